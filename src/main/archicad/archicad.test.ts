@@ -25,7 +25,7 @@ test.each([
     ['dolva:models:archicad-watch', '~/House.pln'],
     ['watchArchicadProject', '/home/ada/House.pln', expect.anything(), '~/House.pln'],
   ],
-])('shapes what a page passes: %j', async ([channel = '', ...args], expected) => {
+])('checks and converts the arguments of a page: %j', async ([channel = '', ...args], expected) => {
   const { part, calls } = recordedCalls<Parameters<typeof archicadHandlers>[0]>();
   const page = openPage({ archicad: { handlers: archicadHandlers(part, testFacts()) } });
   await page.request(String(channel), ...args);

@@ -19,12 +19,12 @@ test.each<[string, unknown, object]>([
       detail: { error: { code: 3 } },
     },
   ],
-])('an Archicad %s is told by a code', async (_case, reply, error) => {
+])('the error code tells about an Archicad %s', async (_case, reply, error) => {
   const port = await answerAsArchicad(() => reply);
   await expect(tapirCall(port, 'Do')).rejects.toMatchObject({ name: 'ArchicadBridgeError', ...error });
 });
 
-test('silence and absence are told apart', async () => {
+test('a timeout differs from an Archicad that isn’t running', async () => {
   const silent = createServer(() => {});
   await new Promise<void>((resolve) => silent.listen(0, '127.0.0.1', resolve));
   const { port: silentPort } = silent.address() as AddressInfo;
@@ -34,7 +34,7 @@ test('silence and absence are told apart', async () => {
   await expect(officialCall(silentPort, 'Do')).rejects.toMatchObject({ code: 'unreachable' });
 });
 
-test('an answer that is no JSON is quoted', async () => {
+test('quotes a response that isn’t JSON', async () => {
   const port = await answerAsArchicad(() => new Error('Out of memory'));
   await expect(officialCall(port, 'Do')).rejects.toMatchObject({
     code: 'unreachable',
@@ -42,7 +42,7 @@ test('an answer that is no JSON is quoted', async () => {
   });
 });
 
-test('a GUID has one form, however Archicad spells it', async () => {
+test('GUIDs are always upper case, however Archicad spells them', async () => {
   const lower = '0f113c0f-5767-4d55-a8ec-816e409e25d2';
   const upper = '0F113C0F-5767-4D55-A8EC-816E409E25D2';
   const port = await answerAsArchicad(() =>
@@ -62,7 +62,7 @@ test.each([
   expect(archicadWaitOf(message)).toEqual(wait);
 });
 
-test('an older add-on lists the floor plan only while its window is in front', async () => {
+test('an older add-on lists the floor plan only while it is the active window', async () => {
   let window = 'FloorPlan';
   const port = await answerAsArchicad((command, parameters) => {
     if (command === 'GetCurrentWindowType') return done({ currentWindowType: window });

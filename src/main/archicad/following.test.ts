@@ -12,7 +12,7 @@ import { createArchicadPlans } from './plan/plans';
 import { testFacts } from './testing/facts';
 import { createArchicadWatches } from './watches';
 
-test('what somebody draws in Archicad comes to the page in one patch, and stays in the plan', async () => {
+test('elements drawn in Archicad reach the page in a single patch, and are stored in the plan', async () => {
   const home = mkdtempSync(join(tmpdir(), 'following-'));
   const file = join(home, 'House.pln');
   const archicad = await startArchicadSimulator({ port: 0, project: file });

@@ -25,7 +25,7 @@ function windows(...names: readonly string[]) {
   return { facts: testFacts({ platform: 'win32', env: { ProgramFiles } }), programOf };
 }
 
-test('the oldest Archicad that reads a project is picked for it', async () => {
+test('picks the oldest Archicad that can read a project', async () => {
   const { facts } = windows('ARCHICAD 28 INT', 'Archicad 27', 'Archicad 26', 'Viewer 29');
   expect((await installedArchicads(facts)).map(({ version }) => version)).toEqual([27, 28]);
   const pick = async (version: number | null) =>
@@ -42,7 +42,7 @@ test('the oldest Archicad that reads a project is picked for it', async () => {
   expect(without).toMatchObject({ archicad: null, problem: null, several: false });
 });
 
-test('an Archicad is found on another disk by its entry in the registry', async () => {
+test('finds an Archicad on another disk by its registry entry', async () => {
   const disk = temporaryFolder();
   const folder = join(disk, 'Büro/ARCHICAD 28');
   mkdirSync(join(folder, 'Uninstall.AC'), { recursive: true });
@@ -60,7 +60,7 @@ test('an Archicad is found on another disk by its entry in the registry', async 
   expect(installs[1]).toEqual({ version: 28, program: join(folder, 'Archicad.exe') });
 });
 
-test('a Mac’s Archicad is found wherever Spotlight knows it', async () => {
+test('finds an Archicad on a Mac through Spotlight', async () => {
   const folder = join(temporaryFolder(), 'Applications/Archicad 28');
   const program = join(folder, 'Archicad 28.app');
   mkdirSync(program, { recursive: true });
@@ -73,22 +73,27 @@ test('a Mac’s Archicad is found wherever Spotlight knows it', async () => {
   ]);
 });
 
-posixTest('Windows starts the picked one of several, and leaves a single one to the file type', async () => {
-  const { facts, programOf } = windows('Archicad 27', 'Archicad 28');
-  const check = await archicadVersionCheck(facts, '/plans/My House.pln', 27);
-  expect(await launchArchicad(facts, '/plans/My House.pln', check)).toBeNull();
-  const got = `${programOf('Archicad 27')}.got`;
-  await vi.waitUntil(() => existsSync(got) && readFileSync(got, 'utf8') !== '');
-  expect(readFileSync(got, 'utf8')).toBe('/plans/My House.pln');
+posixTest(
+  'Windows starts the picked version if several are installed, and otherwise opens the file with its default program',
+  async () => {
+    const { facts, programOf } = windows('Archicad 27', 'Archicad 28');
+    const check = await archicadVersionCheck(facts, '/plans/My House.pln', 27);
+    expect(await launchArchicad(facts, '/plans/My House.pln', check)).toBeNull();
+    const got = `${programOf('Archicad 27')}.got`;
+    await vi.waitUntil(() => existsSync(got) && readFileSync(got, 'utf8') !== '');
+    expect(readFileSync(got, 'utf8')).toBe('/plans/My House.pln');
 
-  const openWithSystem = vi.fn(async () => 'No program for it.');
-  const one = { ...check, several: false };
-  expect(await launchArchicad({ ...facts, openWithSystem }, '/plans/a.pln', one)).toBe('No program for it.');
-  const lost = { ...check, archicad: { version: 27, program: programOf('Archicad 99') } };
-  expect(await launchArchicad(facts, '/plans/a.pln', lost)).toMatch(/ENOENT/);
-});
+    const openWithSystem = vi.fn(async () => 'No program for it.');
+    const one = { ...check, several: false };
+    expect(await launchArchicad({ ...facts, openWithSystem }, '/plans/a.pln', one)).toBe(
+      'No program for it.',
+    );
+    const lost = { ...check, archicad: { version: 27, program: programOf('Archicad 99') } };
+    expect(await launchArchicad(facts, '/plans/a.pln', lost)).toMatch(/ENOENT/);
+  },
+);
 
-test('macOS starts it behind the other windows, beside one that runs, or not at all', async () => {
+test('macOS starts Archicad in the background or as a separate instance, and reports failures', async () => {
   let result = ended();
   const { calls, runProcess } = recordPrograms(() => result);
   const facts = testFacts({ platform: 'darwin', runProcess });
@@ -118,12 +123,12 @@ test.each<[NodeJS.Platform, string, object]>([
   ['win32', '"Archicad.exe","4711","Console","1","9 K"\r\n', { running: true, pids: [4711] }],
   ['win32', '"Archicad.exe",?\r\n', { running: true, pids: null }],
   ['win32', 'INFO: No tasks are running.\r\n', { running: false, pids: [] }],
-])('the processes of %s: %s', async (platform, stdout, expected) => {
+])('finds the processes on %s: %s', async (platform, stdout, expected) => {
   const runProcess = async () => ended(stdout);
   expect(await archicadProcessScan({ platform, runProcess })).toEqual(expected);
 });
 
-test('a system that does not list its processes', async () => {
+test('reports that the system can’t list its processes', async () => {
   const runProcess = async () => ended(APP, '', 1);
   expect(await archicadProcessScan({ platform: 'darwin', runProcess })).toEqual({
     running: false,

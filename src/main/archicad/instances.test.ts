@@ -55,8 +55,8 @@ test.each<[string, Readonly<Record<string, object>>, object | undefined]>([
     { 'API.GetProductInfo': answered({ version: 28 }) },
     { ...UNKNOWN, ...IDLE, archicad: 28, tapir: false },
   ],
-  ['that is something else', { 'API.GetProductInfo': refused(1) }, undefined],
-])('an Archicad %s', async (_case, answers, expected) => {
+  ['that is another program', { 'API.GetProductInfo': refused(1) }, undefined],
+])('reports an Archicad %s', async (_case, answers, expected) => {
   const { instances, port } = await running(answers);
   const [instance, ...others] = await instances.archicadInstances();
   expect(others).toEqual([]);
@@ -64,7 +64,7 @@ test.each<[string, Readonly<Record<string, object>>, object | undefined]>([
   else expect(instance).toBeUndefined();
 });
 
-test('a busy Archicad is told with the project that it had, and holds none', async () => {
+test('a busy Archicad is listed with its last project, but doesn’t count as having it open', async () => {
   const { instances, port, state } = await running();
   expect(await instances.projects.find('/plans/house.PLN')).toMatchObject({
     status: 'open',
@@ -89,7 +89,7 @@ test('a busy Archicad is told with the project that it had, and holds none', asy
   expect(await instances.archicadInstances()).toMatchObject([{ busy: true, lastProject: null }]);
 });
 
-test('an Archicad that stops answering in the middle is busy with a long task', async () => {
+test('an Archicad that stops responding counts as busy with a long task', async () => {
   const port = await answerAsArchicad((command) => {
     if (command === 'API.GetProductInfo') return answered({ version: 28 });
     vi.advanceTimersByTime(15_000);
@@ -102,7 +102,7 @@ test('an Archicad that stops answering in the middle is busy with a long task', 
   ]);
 });
 
-posixTest('a project is found through a link to it, in the Archicad whose port comes first', async () => {
+posixTest('finds a project through a link, in the Archicad with the lowest port', async () => {
   const folder = temporaryFolder();
   mkdirSync(join(folder, 'real'));
   writeFileSync(join(folder, 'real/Häuschen.pln'), '');
@@ -118,7 +118,7 @@ posixTest('a project is found through a link to it, in the Archicad whose port c
   expect((await instances.archicadDocuments()).map(({ port }) => port)).toEqual(ports.slice(1));
 });
 
-test('the add-on is asked for its version once a minute, and after it was forgotten', async () => {
+test('reads the add-on’s version once a minute, and again after it was forgotten', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const { instances, port, asked, state } = await running();
   const timesAsked = () => asked.filter((command) => command === 'GetAddOnVersion').length;

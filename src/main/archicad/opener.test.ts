@@ -97,7 +97,7 @@ async function after(answer: Promise<ArchicadOpened>): Promise<ArchicadOpened & 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a project that is open already is taken at once', async () => {
+test('uses a project that is already open', async () => {
   const { mac, open, starts, said } = desk();
   mac.running = [withProject('/plans/Barn.pln'), withProject('/plans/house.pln', 2)];
   expect(await open()).toMatchObject({ ok: true, opened: 'held', instance: { port: 2 } });
@@ -109,7 +109,7 @@ test.each<[string, readonly ArchicadInstance[], readonly number[], string, strin
   ['none', [], [], 'launched', '/usr/bin/open -g -a'],
   ['one without a project', [empty], [7], 'emptyInstance', '/usr/bin/open -g -a'],
   ['one with another project', [withProject('/plans/Barn.pln')], [7], 'launched', '/usr/bin/open -g -n -a'],
-])('where %s runs, Archicad opens the project', async (_case, before, pids, opened, command) => {
+])('opens the project if %s is running', async (_case, before, pids, opened, command) => {
   const { mac, open, starts, said } = desk();
   Object.assign(mac, { running: before, pids });
   mac.onStart = () => {
@@ -127,7 +127,7 @@ test.each<[string, readonly ArchicadInstance[], readonly number[], string, strin
   ]);
 });
 
-test('a dialog is waited for, then told, and not waited for again at once', async () => {
+test('waits for a dialog, reports it after 3 minutes, and doesn’t wait again for an immediate retry', async () => {
   const { mac, open, starts, said, hints } = desk();
   mac.running = [{ ...withDialog, lastProject: { path: '/plans/Barn.pln', name: 'Barn' } }];
   const answer = await after(open());
@@ -153,7 +153,7 @@ test('a dialog is waited for, then told, and not waited for again at once', asyn
   expect(starts()).toEqual([]);
 });
 
-test('an Archicad that dies on the way is started once more', async () => {
+test('restarts an Archicad once if it ends before it has opened the project', async () => {
   const { mac, open, starts, said, hints } = desk();
   let pid = 10;
   mac.onStart = () => {
@@ -174,7 +174,7 @@ test('an Archicad that dies on the way is started once more', async () => {
   expect(said[again + 1]).toBe('Waiting for Archicad to open House.pln… 2 s');
 });
 
-test('an Archicad without the add-on is told after half a minute, a busy one is waited for', async () => {
+test('reports a missing add-on after half a minute, but waits while Archicad is busy', async () => {
   const { mac, open } = desk();
   const task = { reason: 'task', dialog: null } as const;
   mac.onStart = () => {
@@ -189,7 +189,7 @@ test('an Archicad without the add-on is told after half a minute, a busy one is 
   expect(seconds).toBeGreaterThanOrEqual(130);
 });
 
-test('a question at the start is told in the end', async () => {
+test('reports a dialog that blocks the start of Archicad', async () => {
   const { mac, open, said } = desk();
   mac.onStart = () => {
     mac.pids = [5];
@@ -206,14 +206,14 @@ test('a question at the start is told in the end', async () => {
   expect(said).toContain('Archicad needs an answer before it opens House.pln… 60 s');
 });
 
-test('a project that no Archicad here reads is not tried', async () => {
+test('doesn’t start Archicad for a project that no installed version can read', async () => {
   const { mac, open, starts } = desk();
   mac.problem = 'Too new.';
   expect(await after(open())).toMatchObject({ result: { status: 'failed', message: 'Too new.' } });
   expect(starts()).toEqual([]);
 });
 
-test('an opening goes on until the last who asked for it has gone, and its Archicad is waited for later', async () => {
+test('an opening continues until its last caller cancels, and a later request waits for the same Archicad', async () => {
   const { mac, opener, open, starts, said } = desk();
   mac.onStart = () => {
     mac.pids = [5];
@@ -242,7 +242,7 @@ test('an opening goes on until the last who asked for it has gone, and its Archi
   expect(starts()).toHaveLength(1);
 });
 
-test('the run of a chat is waited for, but not for ever', async () => {
+test('waits for a working agent up to a time limit', async () => {
   const { facts, opener } = desk();
   const busyUntil = (time: number) =>
     vi.spyOn(facts.agentWork, 'isBusy').mockImplementation(async () => Date.now() < time);
@@ -262,9 +262,9 @@ test('the run of a chat is waited for, but not for ever', async () => {
 test.each<[string, 'launched' | 'emptyInstance' | 'held', string, boolean, string | undefined]>([
   ['started for it quits', 'launched', PATH, false, 'QuitArchicad'],
   ['that was empty closes it', 'emptyInstance', PATH, false, 'CloseProject'],
-  ['that had it keeps it', 'held', PATH, false, undefined],
-  ['with another project by now keeps that', 'launched', '/plans/Barn.pln', false, undefined],
-  ['in which somebody worked keeps it', 'launched', PATH, true, undefined],
+  ['that already had it open keeps it', 'held', PATH, false, undefined],
+  ['that now has another project open keeps that one', 'launched', '/plans/Barn.pln', false, undefined],
+  ['in which someone has worked keeps it', 'launched', PATH, true, undefined],
 ])('after an opening, an Archicad %s', async (_case, opened, projectPath, modified, command) => {
   vi.useRealTimers();
   const asked: string[] = [];
@@ -286,7 +286,7 @@ test.each<[string, 'launched' | 'emptyInstance' | 'held', string, boolean, strin
   expect(asked.filter((name) => /Quit|Close/.test(name))).toEqual(command ? [command] : []);
 });
 
-test('a project is opened, read, worked with and closed again', async () => {
+test('opens a project, reads it, selects an element and closes it again', async () => {
   vi.useRealTimers();
   const project = join(temporaryFolder(), 'House.pln');
   saveProjectFile(project, 28);

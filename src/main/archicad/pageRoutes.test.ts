@@ -30,7 +30,7 @@ test.each([
   ['IsAddOnCommandAvailableNow', false],
   ['SetStories', false],
   ['ForgetStories', false],
-])('%s is a read: %s', async (command, isRead) => {
+])('accepts %s as a read: %s', async (command, isRead) => {
   const { asked, archicadReadCall } = await archicad();
   const answer = await archicadReadCall({ path: PATH, command, parameters: { a: 1 } });
   expect(asked).toEqual(isRead ? [[command, { a: 1 }]] : []);
@@ -41,7 +41,7 @@ test.each([
   );
 });
 
-test('reads of Archicad itself have a time limit within bounds', async () => {
+test('limits the timeout of reads to a valid range', async () => {
   const { archicadReadCall } = await archicad();
   const timers = vi.spyOn(globalThis, 'setTimeout');
   for (const [timeoutMs, limit] of [
@@ -55,7 +55,7 @@ test('reads of Archicad itself have a time limit within bounds', async () => {
   }
 });
 
-test('a failure is an answer', async () => {
+test('returns failures instead of throwing', async () => {
   const { archicadReadCall, archicadUiCall } = await archicad('GetLines');
   expect(await archicadReadCall({ path: PATH, command: 'GetLines' })).toEqual({
     ok: false,

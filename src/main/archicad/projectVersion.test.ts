@@ -32,12 +32,16 @@ const project = (...parts: readonly (Buffer | number)[]) =>
   ]);
 
 test.each<[string, Buffer, number | null]>([
-  ['the newest save counts, wherever it stands', project(save(28_100, 100), 50, save(27_000, 90), 90), 28],
-  ['of two with one stamp the later counts', project(save(28_000, 5), save(29_000, 5)), 29],
-  ['a save across two windows', project(save(27_000, 1), WINDOW - 60, save(28_000, 2), 500), 28],
+  [
+    'the newest save counts, wherever it is in the file',
+    project(save(28_100, 100), 50, save(27_000, 90), 90),
+    28,
+  ],
+  ['the later of two saves with the same stamp counts', project(save(28_000, 5), save(29_000, 5)), 29],
+  ['a save across two blocks', project(save(27_000, 1), WINDOW - 60, save(28_000, 2), 500), 28],
   ['a save at the very end', project(20, save(28_000, 2)), 28],
-  ['a save that breaks off', project(save(27_000, 1), 9, save(28_000, 0x01020304).subarray(0, -2)), 27],
-  ['versions that can be none', project(save(8999, 2), save(100_000, 3)), null],
+  ['an incomplete save', project(save(27_000, 1), 9, save(28_000, 0x01020304).subarray(0, -2)), 27],
+  ['invalid versions', project(save(8999, 2), save(100_000, 3)), null],
   ['another kind of file', Buffer.concat([Buffer.from('PK'), project(save(28_000, 1))]), null],
   ['an empty file', Buffer.alloc(0), null],
 ])('%s', async (_case, content, version) => {
@@ -46,7 +50,7 @@ test.each<[string, Buffer, number | null]>([
   expect(await projectFileVersion(path)).toBe(version);
 });
 
-test('a folder and nothing at all have no version', async () => {
+test('returns null for a folder and for a missing file', async () => {
   const folder = temporaryFolder();
   expect(await projectFileVersion(folder)).toBeNull();
   expect(await projectFileVersion(join(folder, 'House.pln'))).toBeNull();

@@ -7,7 +7,7 @@ test.each([
   ['Invalid program status', /^A dialog was opened in Archicad while Dolva was reading the plan,/],
   ['A modal dialog waits for user input', /^A command was started in Archicad while .* press Esc/],
   ['GetStories: unknown', null],
-])('the advice for "%s"', (message, advice) => {
+])('explains the error "%s"', (message, advice) => {
   const text = archicadRefusalAdvice(message, 'reading the plan');
   if (advice) expect(text).toMatch(advice);
   else expect(text).toBeNull();

@@ -85,7 +85,7 @@ function leave(page: ScriptedPage): void {
   page.onDestroyed.emit();
 }
 
-test('pages share a watch, each under its own path, and it ends with the last of them', async () => {
+test('pages share a watch, each with its own path, and it ends with the last of them', async () => {
   const { watches, journals, change } = begin();
   const first = new ScriptedPage(1, shell);
   const second = new ScriptedPage(2, shell);
@@ -104,7 +104,7 @@ test('pages share a watch, each under its own path, and it ends with the last of
   expect(journals.releaseJournal).toHaveBeenCalledTimes(1);
 });
 
-test('a page that leaves while its watch is made leaves none behind, nor does one that fails', async () => {
+test('no watch remains if its page closes while it starts, or if it fails to start', async () => {
   const { watches, journals } = begin();
   const page = new ScriptedPage(1, shell);
   const watching = watches.watchArchicadProject(FILE, page);
@@ -117,7 +117,7 @@ test('a page that leaves while its watch is made leaves none behind, nor does on
   expect(watches.archicadViewerWatching(FILE)).toBe(false);
 });
 
-test('changes that come together are read together', async () => {
+test('reads changes that are made at the same time together', async () => {
   const { watches, plans, change } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
@@ -138,7 +138,7 @@ test('changes that come together are read together', async () => {
   expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.3.0', modelTo: 's.2.0' });
 });
 
-test('stories come without elements', async () => {
+test('a change of stories reads no elements', async () => {
   const { watches, plans, events } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
@@ -148,7 +148,7 @@ test('stories come without elements', async () => {
   expect(plans.readPlanPatch).not.toHaveBeenCalled();
 });
 
-test('what can’t be read is tried again, and left to the pages in the end', async () => {
+test('retries changes that can’t be read, and leaves them to the pages in the end', async () => {
   const { watches, plans, change } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
@@ -183,7 +183,7 @@ test('what can’t be read is tried again, and left to the pages in the end', as
   expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.4.0' });
 });
 
-test('while an agent works in the project, nothing is read, and a 3D model from before counts as old', async () => {
+test('reads nothing while an agent is working, and treats earlier 3D models as out of date', async () => {
   const { watches, plans, change, status } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
@@ -197,7 +197,7 @@ test('while an agent works in the project, nothing is read, and a 3D model from 
   expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, ['A'], [], { from: 's.0.0', to: 's.1.0' });
 });
 
-test('elements without an outline follow once the floor plan is in front', async () => {
+test('reads elements without an outline again once the floor plan is active', async () => {
   const { watches, plans, change } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
@@ -214,7 +214,7 @@ test('elements without an outline follow once the floor plan is in front', async
   });
 });
 
-test('only what the user selects is told, not what Archicad selects after an edit', async () => {
+test('reports selections by the user, but not those that Archicad makes after an edit', async () => {
   const { watches, change, selections } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);

@@ -9,10 +9,10 @@ const ago = (seconds: number) => Date.now() / 1000 - seconds;
 test.each<[string, object | string, boolean]>([
   ['a run without a time', { busy: true, document_path: 'HOME/House.PLN' }, true],
   ['a run a minute ago', { busy: 1, project: 'HOME/house.pln/', time: ago(60) }, true],
-  ['a run left behind', { busy: true, document_path: 'HOME/house.pln', time: ago(91) }, false],
+  ['a run that crashed', { busy: true, document_path: 'HOME/house.pln', time: ago(91) }, false],
   ['a run that has ended', { busy: false, document_path: 'HOME/house.pln' }, false],
   ['a run in another project', { busy: true, document_path: 'HOME/barn.pln', project: '' }, false],
-  ['a file half written', '{"busy": tr', false],
+  ['an incomplete file', '{"busy": tr', false],
 ])('%s', async (_case, state, expected) => {
   const home = temporaryFolder();
   const folder = join(home, 'Dolva/chats/c1/intermediate');
@@ -32,7 +32,7 @@ test.each<[string, object | string, boolean]>([
   expect(told).toEqual(expected ? [true, false] : []);
 });
 
-test('a run that names no time is as old as its file', async () => {
+test('the modification time counts for a run without a time', async () => {
   const home = temporaryFolder();
   const folder = join(home, 'Dolva/chats/c1/intermediate');
   mkdirSync(folder, { recursive: true });
@@ -51,6 +51,6 @@ test.each([
   ['2023-11-14T22:13:20Z', 1_700_000_000_000],
   ['soon', null],
   [undefined, null],
-])('the time %s', (value, expected) => {
+])('parses the time %s', (value, expected) => {
   expect(parseStateTime(value)).toBe(expected);
 });

@@ -22,7 +22,7 @@ function programs(answers: Record<number, There>) {
 const openAt = (port: number) => ({ status: 'open', holder: { port } }) as const;
 const never = new Promise<never>(() => {});
 
-test('one that hangs holds up nobody who works in another', async () => {
+test('a program that hangs doesn’t block requests to other programs', async () => {
   const { holders, asked } = programs({ 1: never, 2: openAt(2) });
   expect(await holders.find('/a')).toEqual(openAt(2));
   asked.length = 0;
@@ -30,7 +30,7 @@ test('one that hangs holds up nobody who works in another', async () => {
   expect(asked).toEqual([2]);
 });
 
-test('nothing is done in a program whose user opened another document while the lock was waited for', async () => {
+test('doesn’t run a task if the user has opened another document while it waited for the lock', async () => {
   const { holders, locks, answers } = programs({ 1: openAt(1) });
   await holders.find('/a');
   const other = locks.withLock(1, async () => {
@@ -43,7 +43,7 @@ test('nothing is done in a program whose user opened another document while the 
   expect(done).toEqual([]);
 });
 
-test('what was read while another document was opened there is not kept', async () => {
+test('discards what was read if another document was opened in the meantime', async () => {
   const { holders, answers } = programs({ 1: openAt(1) });
   const kept: number[] = [];
   const asked = holders.whileOpen('/a', async ({ port }) => {
@@ -55,7 +55,7 @@ test('what was read while another document was opened there is not kept', async 
   expect(kept).toEqual([]);
 });
 
-test('a document is followed to the program that has it now', async () => {
+test('finds a document in the program that has it open now', async () => {
   const { holders, answers } = programs({ 1: openAt(1), 2: { status: 'closed' } });
   await holders.find('/a');
   const told: string[] = [];
@@ -72,13 +72,13 @@ test.each([
     { 1: { status: 'waiting', message: 'Answer it' } },
     { status: 'waiting', message: 'Answer it' },
   ],
-  ['no such program', { 1: null }, { status: 'closed', isProgramRunning: false }],
+  ['that no program is running', { 1: null }, { status: 'closed', isProgramRunning: false }],
   [
-    'another document, and a program that can’t say what it has open',
+    'a program that can’t report its documents',
     { 1: { status: 'closed' }, 2: { status: 'unreachable', message: 'No answer' } },
     { status: 'unreachable', message: 'No answer' },
   ],
-] as const)('%s is told as such', async (_, answers, held) => {
+] as const)('reports %s', async (_, answers, held) => {
   const { holders } = programs(answers);
   expect(await holders.find('/a')).toEqual(held);
   expect(await holders.whileOpen('/a', async () => 'done')).toEqual(held);

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { createDocumentPages } from './DocumentPages';
 
-test('pages that watch a document hear of it once, as does the one that only asked, each under its own path', () => {
+test('notifies each watching or requesting page once, with its own path', () => {
   const shell = new ScriptedShell();
   const watching = shell.windows.createMain().page;
   const asking = shell.windows.createMain().page;

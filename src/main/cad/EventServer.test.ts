@@ -6,7 +6,7 @@ const events: unknown[] = [];
 const server = new EventServer('/element_notification', (event) => events.push(event));
 afterEach(() => server.stop());
 
-test('only the program itself is heard', async () => {
+test('accepts events only from the program itself', async () => {
   await server.start();
   const post = (path: string, headers: Record<string, string> = {}, body: unknown = { newElements: [] }) =>
     requestPort(server.port, { path, headers, body, timeoutMs: 5000 });

@@ -13,7 +13,7 @@ const open = () => {
   return new JournalFile(join(folder, 'kept/changes.jsonl'), join(folder, 'house.pln'));
 };
 
-test('lines come back in order, without torn ones and those of other documents', async () => {
+test('returns lines in order, without incomplete ones and those of other documents', async () => {
   const journal = open();
   expect(await journal.tail(5)).toEqual([]);
   await Promise.all([journal.append({ ids: ['A'] }), journal.append({ t: '2000', kind: 'opened' })]);
@@ -23,7 +23,7 @@ test('lines come back in order, without torn ones and those of other documents',
   expect(await journal.tail(0)).toMatchObject([{ ids: ['A'] }]);
 });
 
-test('the history goes back behind lines that name thousands of elements', async () => {
+test('reads past lines that name thousands of elements', async () => {
   const journal = open();
   const ids = Array.from({ length: 60_000 }, (_, place) => `ÄÄ0F113C0F-5767-4D55-A8EC-${place}`);
   for (let place = 0; place < 50; place += 1) {
@@ -35,7 +35,7 @@ test('the history goes back behind lines that name thousands of elements', async
   expect(await journal.tail(2)).toMatchObject([{ t: '58' }, { t: '59' }]);
 });
 
-test('what others add is told once, also after a cut and behind half a character', async () => {
+test('reports lines of other processes once, even after the file was truncated or a character was incomplete', async () => {
   const journal = open();
   await journal.append({ kind: 'before' });
   const told: unknown[] = [];

@@ -23,7 +23,7 @@ const element = (number: number, id = ''): PlanElement => ({
 const planOf = (elements: readonly PlanElement[]) =>
   ({ version: 1, source: 'Häuser', elements, warnings: [], revision: undefined }) as unknown as PlanDocument;
 
-test('whatever changed between two writings, the file says what the plan does', async () => {
+test('the file always matches the plan, whatever has changed since the last write', async () => {
   const files = new PlanFiles(home, '', 'plan.json');
   const many = Array.from({ length: 1200 }, (_, number) => element(number));
   const changed = many.filter((_, place) => place !== 600);
@@ -42,7 +42,7 @@ test('whatever changed between two writings, the file says what the plan does', 
   }
 });
 
-test('a plan is read again only when its file is another', async () => {
+test('reads a plan again only if its file has changed', async () => {
   const files = new PlanFiles(home, '', 'plan.json');
   const plan = planOf([element(1)]);
   const file = await files.write('/a.pln', plan);

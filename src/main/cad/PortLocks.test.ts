@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { type LockPriority, PortLocks } from './PortLocks';
 
-test('urgent tasks overtake those that wait, and a failure frees the port', async () => {
+test('urgent tasks run before waiting ones, and a failure releases the port', async () => {
   const locks = new PortLocks();
   const order: string[] = [];
   const run = (name: string, priority?: LockPriority) =>
@@ -26,7 +26,7 @@ test('urgent tasks overtake those that wait, and a failure frees the port', asyn
   expect(order).toEqual(['other port', 'high 1', 'high 2', 'a', 'b']);
 });
 
-test('whoever waits is told what for, once it takes long, and when it is over', async () => {
+test('reports a task that takes long, and its end', async () => {
   vi.useFakeTimers({ now: 0 });
   const locks = new PortLocks();
   const told: unknown[] = [];

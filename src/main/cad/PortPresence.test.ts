@@ -2,7 +2,7 @@ import { createServer } from 'node:net';
 import { expect, test, vi } from 'vitest';
 import { PortPresence } from './PortPresence';
 
-test('a program that has ended without a word is missed within two seconds, and one that runs is not', async () => {
+test('notices within two seconds that a program has crashed, and ignores running ones', async () => {
   const listen = async () => {
     const server = createServer((connection) => connection.on('error', () => {}).resume());
     await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));

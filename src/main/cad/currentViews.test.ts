@@ -338,7 +338,7 @@ test.skipIf(isUnderWine).each([
   ['Revit', openRevitModel],
   ['Rhino', openRhinoDocument],
 ])(
-  'however a reading ends, and whatever happens in %s meanwhile, the view is as there in the end',
+  'the view matches %s in the end, however a read ends and whatever happens meanwhile',
   (_name, open) =>
     tryAll(
       open,
@@ -352,7 +352,7 @@ test.skipIf(isUnderWine).each([
 );
 
 test.skipIf(isUnderWine).each([null, 'revision 17'])(
-  'where a bridge in Revit reports "%s" for a revision, only a change without an event stays unseen',
+  'if Revit reports the revision "%s", only changes without an event go unnoticed',
   async (revision) => {
     vi.spyOn(RevitDocument.prototype, 'revision', 'get').mockReturnValue(revision as string);
     const events = ['a change', 'a restart', 'another opening'];

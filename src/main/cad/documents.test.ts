@@ -14,7 +14,7 @@ function openFolder(): string {
   return folder;
 }
 
-posixTest('while a server is out of reach, no path waits for it', () => {
+posixTest('paths don’t wait for an unreachable server', () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const folder = openFolder();
@@ -35,7 +35,7 @@ posixTest('while a server is out of reach, no path waits for it', () => {
   answer(join(folder, 'server'));
 });
 
-posixTest('a link that leads elsewhere now is noticed', async () => {
+posixTest('notices that a link has another target', async () => {
   const folder = openFolder();
   const link = join(folder, 'link');
   expect(sameDocument(link, join(folder, 'server'))).toBe(true);

@@ -5,7 +5,7 @@ import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { documentFolder } from './documents';
 import { moveDocumentData } from './keepAlong';
 
-test('what is kept about the documents in a renamed folder follows them, in place of what was there', async () => {
+test('moves the data of documents in a renamed folder, and replaces older data', async () => {
   const home = temporaryFolder();
   const [old, now] = ['old', 'new'].map((name) => join(home, name)) as [string, string];
   const fileOf = (path: string, prefix: string) => join(documentFolder(path, home, prefix), 'plan.json');

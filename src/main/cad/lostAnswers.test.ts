@@ -25,16 +25,21 @@ function program(...answers: readonly (object | Error)[]) {
 }
 
 test.each([
-  ['an answer that never comes', [failure('timeout'), { replayed: true }], { replayed: true }, 31],
+  ['a response that never arrives', [failure('timeout'), { replayed: true }], { replayed: true }, 31],
   [
-    'a dialog that the change has brought up, and its user closes',
+    'a dialog that the change has opened, until the user closes it',
     [failure('timeout'), ...Array(50).fill(failure('dialog', 409)), { applied: true }],
     { applied: true },
     60,
   ],
-  ['a refusal, once it is heard', [failure('lost'), failure('stale', 409)], failure('stale'), 1],
-  ['a program that has gone', [failure('lost'), failure('unreachable')], failure('lost'), 5],
-])('a change with a key outlasts %s', async (_what, answers, expected, seconds) => {
+  [
+    'a lost response, until the refusal arrives',
+    [failure('lost'), failure('stale', 409)],
+    failure('stale'),
+    1,
+  ],
+  ['a program that has ended', [failure('lost'), failure('unreachable')], failure('lost'), 5],
+])('a change with a key survives %s', async (_what, answers, expected, seconds) => {
   const began = Date.now();
   const answer = sendWithKey(program(...answers), LONGEST_MS).catch((error: unknown) => error);
   await vi.runAllTimersAsync();
@@ -44,7 +49,7 @@ test.each([
   expect(Date.now() - began).toBeLessThanOrEqual(seconds * 1000);
 });
 
-test('an undo is sent once, and the document says what became of it', async () => {
+test('sends an undo only once, and determines the outcome from the document', async () => {
   const undo = async (answer: Promise<object>, shows: boolean | null) => {
     const send = vi.fn(() => answer);
     const result = sendWithoutRepeat('Rhino', send, async () => shows).catch((error: unknown) => error);

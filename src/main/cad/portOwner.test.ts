@@ -11,16 +11,16 @@ const line = (port: number, state: string, uid: number, address = '0100007F') =>
 
 test.each([
   ['the user’s own program', [line(48884, '0A', 1000)], true],
-  ['a stranger’s program', [line(48884, '0A', 1001)], false],
-  ['a stranger’s program on ::', [line(48884, '0A', 1001, '0'.repeat(32))], false],
+  ['another user’s program', [line(48884, '0A', 1001)], false],
+  ['another user’s program on ::', [line(48884, '0A', 1001, '0'.repeat(32))], false],
   [
-    'a stranger’s program on ::ffff:127.0.0.1',
+    'another user’s program on ::ffff:127.0.0.1',
     [line(48884, '0A', 1001, '0000000000000000FFFF00000100007F')],
     false,
   ],
-  ['a program that is not asked, on ::1', [line(48884, '0A', 1001, `${'0'.repeat(24)}01000000`)], null],
-  ['nobody who listens there', [line(48884, '01', 1001), line(48885, '0A', 1001)], null],
-])('Linux tells of %s', (_who, lines, isOwn) => {
+  ['a program that gets no requests, on ::1', [line(48884, '0A', 1001, `${'0'.repeat(24)}01000000`)], null],
+  ['no program on the port', [line(48884, '01', 1001), line(48885, '0A', 1001)], null],
+])('checks the owner of a port on Linux: %s', (_who, lines, isOwn) => {
   expect(isOwnOnLinux([HEAD, ...lines].join('\n'), 48884, 1000)).toBe(isOwn);
 });
 
@@ -40,12 +40,12 @@ const task = (user: string, session = 1) =>
 
 test.each([
   ['the user’s own', 48884, task('OFFICE\\J\uFFFDrg M\uFFFDller'), true],
-  ['a stranger’s', 48884, task('OFFICE\\eve'), false],
+  ['another user’s', 48884, task('OFFICE\\eve'), false],
   ['the user’s own that runs as administrator', 48884, task('Nicht zutreffend'), true],
-  ['a stranger’s whose name is kept back', 48884, task('Nicht zutreffend', 2), false],
-  ['one that has just ended', 48884, 'INFORMATION: Es werden keine Aufgaben ausgef\uFFFDhrt.', true],
-  ['one that Windows serves itself', 48886, task('NT-AUTORIT\uFFFDT\\SYSTEM'), true],
-])('on Windows only a stranger’s program is refused: %s', async (_which, port, tasks, isOwn) => {
+  ['another user’s whose name is hidden', 48884, task('Nicht zutreffend', 2), false],
+  ['a program that has just ended', 48884, 'INFORMATION: Es werden keine Aufgaben ausgef\uFFFDhrt.', true],
+  ['a port that Windows itself serves', 48886, task('NT-AUTORIT\uFFFDT\\SYSTEM'), true],
+])('refuses only programs of other users on Windows: %s', async (_which, port, tasks, isOwn) => {
   const { runProcess, calls } = recordPrograms((line) => {
     if (line.startsWith('netstat')) return ended(NETSTAT);
     return ended(line.includes(`PID eq ${process.pid} `) ? task('OFFICE\\J\uFFFDrg M\uFFFDller') : tasks);
@@ -59,12 +59,12 @@ test.each([
   ['4711\n', 0, true],
   ['', 1, false],
   ['', 127, true],
-])('a Mac lists the user’s own programs: %j, exit code %d', async (printed, code, isOwn) => {
+])('checks the owner of a port on a Mac: %j, exit code %d', async (printed, code, isOwn) => {
   const { runProcess } = recordPrograms(() => ended(printed, '', code));
   expect(await new PortOwners({ platform: 'darwin', env: {}, runProcess }).isOwn(48884)).toBe(isOwn);
 });
 
-test.each(['127.0.0.1', '::'])('a port of this very program is its own: %s', async (address) => {
+test.each(['127.0.0.1', '::'])('a port of this process belongs to the user: %s', async (address) => {
   const server = createServer().listen(0, address);
   await new Promise((resolve) => server.once('listening', resolve));
   const { port } = server.address() as AddressInfo;

@@ -20,21 +20,21 @@ async function serve(answer: RequestListener): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-test('the time limit lasts until the answer is whole', async () => {
+test('the time limit covers the complete response', async () => {
   const stalling = await serve((_request, response) => response.write('{"half":'));
   await expect(requestPort(stalling, { timeoutMs: 50 })).rejects.toThrow(/aborted/);
   const cut = await serve((_request, response) => response.write('{"half":', () => response.destroy()));
   await expect(requestPort(cut, { timeoutMs: 5000 })).rejects.toThrow();
 });
 
-test('a request that found nobody is told from one whose answer got lost', async () => {
+test('distinguishes a request that reached no program from one whose response was lost', async () => {
   const cut = await serve((_request, response) => response.destroy());
   const failure = (port: number) => requestPort(port, { timeoutMs: 5000 }).catch((error: unknown) => error);
   expect(wasRequestSent(await failure(cut))).toBe(true);
   expect(wasRequestSent(await failure(1))).toBe(false);
 });
 
-test('an answer without end is broken off', async () => {
+test('aborts a response that is too long', async () => {
   const endless = await serve((_request, response) => {
     const more = () => {
       while (!response.destroyed && response.write('more '.repeat(1000)));
@@ -45,7 +45,7 @@ test('an answer without end is broken off', async () => {
   await expect(requestPort(endless, { timeoutMs: 5000, mostBytes: 100_000 })).rejects.toThrow('too large');
 });
 
-test('a program that is asked what it is may only say a little', async () => {
+test('limits the size of a program’s description of itself', async () => {
   const talker = await serve((_request, response) => response.end(' '.repeat(2 * SMALL_ANSWER)));
   const status = {
     method: 'GET',
@@ -60,7 +60,7 @@ test('a program that is asked what it is may only say a little', async () => {
   }
 });
 
-test('a scan keeps what answers, in the order of the ports', async () => {
+test('a scan returns the programs that respond, ordered by port', async () => {
   const echo = await serve((request, response) => void request.pipe(response));
   const reply = await requestPort(echo, { body: { name: 'Küche' }, timeoutMs: 5000 });
   expect(reply).toEqual({ status: 200, text: '{"name":"Küche"}' });

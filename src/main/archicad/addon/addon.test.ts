@@ -63,7 +63,7 @@ async function windows(answers: Record<string, ReleaseAnswer> = {}, runProcess =
   return { asked, addon: createArchicadAddon(facts, instances, source) };
 }
 
-test('each installed Archicad gets its add-on, which is fetched once and stays when switched off', async () => {
+test('installs the add-on for each Archicad, downloads it once, and keeps it when it is switched off', async () => {
   installArchicads({ 26: [], 27: [], 28: ['Own.apx'] });
   const { asked, addon } = await windows();
   const status = await addon.enable({ userData, resolveConflicts: false });
@@ -96,14 +96,14 @@ test('each installed Archicad gets its add-on, which is fetched once and stays w
   expect(namesIn(addOnsOf(27))).toEqual([winFile(27)]);
 });
 
-test('without an Archicad, the newest add-on is ready in the library', async () => {
+test('keeps the newest add-on in the library if no Archicad is installed', async () => {
   const { addon } = await windows();
   const { copies } = await addon.enable({ userData, resolveConflicts: false });
   expect(copies).toMatchObject([{ archicad: 30, addOnPath: null, listedIn: null }]);
   expect(existsSync(copies[0]?.libraryPath ?? '')).toBe(true);
 });
 
-test('other add-ons are put aside when asked for, and all of them come back', async () => {
+test('sets other add-ons aside on request, and restores all of them', async () => {
   const active = 'TapirAddOn_AC27_Win.apx';
   const off = `${active}.dolva-disabled`;
   const alone = 'TapirAddOn_AC28_Win.apx';
@@ -125,7 +125,7 @@ test('other add-ons are put aside when asked for, and all of them come back', as
   expect(namesIn(join(userData, 'plugins/archicad/set-aside/AC28'))).toEqual([alone]);
 });
 
-test('an upgrade takes the place of what earlier versions installed, and still owes what they set aside', async () => {
+test('an upgrade replaces earlier installations, and can still restore the add-ons that they set aside', async () => {
   const old = 'TapirAddOn_AC27_Win.apx';
   installArchicads({ 27: [old] });
   const plugins = join(userData, 'plugins/archicad');
@@ -155,7 +155,7 @@ test.each<readonly [ReleaseAnswer, message: string]>([
   [{ body: releaseFile('something else entirely') }, `${FAILED}. What came is not the file`],
   [{ status: 302, location: 'http://releases.test/x' }, `${FAILED}. http://releases.test is not a secure`],
   [{ status: 302, location: path }, `${FAILED}. The server only leads`],
-])('%#: nothing but the released file gets near an Archicad', async (answer, message) => {
+])('%#: only the released file is installed', async (answer, message) => {
   const other = 'TapirAddOn_AC27_Win.apx';
   installArchicads({ 27: [winFile(27), other] });
   const { addon } = await windows({ [path]: answer });
@@ -164,7 +164,7 @@ test.each<readonly [ReleaseAnswer, message: string]>([
   expect((await addon.status(userData, false)).installed).toBe(false);
 });
 
-test('a build that can’t check the add-on installs none, and neither does Linux', async () => {
+test('installs nothing on Linux, or if the build can’t check the add-on', async () => {
   const facts = testFacts({ platform: 'win32', env: {} });
   const release = { address: 'https://releases.test', digests: '' };
   const unchecked = createArchicadAddon(facts, instances, { release });
@@ -174,7 +174,7 @@ test('a build that can’t check the add-on installs none, and neither does Linu
   await expect(linux.enable(options)).rejects.toThrow('can be installed on macOS and Windows.');
 });
 
-test('an Archicad that takes no copy keeps the add-ons that it has', async () => {
+test('an Archicad whose folder can’t be written to keeps its add-ons', async () => {
   const other = 'TapirAddOn_AC27_Win.apx';
   installArchicads({ 27: [winFile(27), other] });
   const { addon } = await windows();
@@ -218,7 +218,7 @@ function administrator() {
   return { state, runProcess };
 }
 
-test('Windows asks once for an administrator, whatever has to change', async () => {
+test('Windows asks for an administrator only once for all changes', async () => {
   const others = ['TapirAddOn_AC27_Win.apx', 'TapirAddOn_AC28_Win.apx'] as const;
   installArchicads({ 27: [others[0], winFile(27)], 28: [others[1]] });
   const { state, runProcess } = administrator();
@@ -250,7 +250,7 @@ test('Windows asks once for an administrator, whatever has to change', async () 
   expect(state.questions).toBe(3);
 });
 
-test('an Archicad whose folder for add-ons has another name is found by what it holds', async () => {
+test('finds an Add-Ons folder with another name by its content', async () => {
   const folder = join(root, 'Graphisoft/Archicad 28');
   mkdirSync(join(folder, 'Zusätze/Standard'), { recursive: true });
   writeFileSync(join(folder, 'Archicad.exe'), '');
@@ -274,7 +274,7 @@ async function mac() {
   return { ...programs, open, listed };
 }
 
-test('a Mac whose Add-Ons folder refuses copies lists the add-on, once Archicad has quit', async () => {
+test('adds the add-on to the list in the preferences if the Add-Ons folder can’t be written to, once Archicad has quit', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { open, running, listed } = await mac();
   const addon = open();
@@ -297,7 +297,7 @@ test('a Mac whose Add-Ons folder refuses copies lists the add-on, once Archicad 
   expect(listed()).toBe(0);
 });
 
-test('a listing that was lost with the app is made at its next start', async () => {
+test('repeats a list change at the next start if the app ended before it was made', async () => {
   const { open, running, listed } = await mac();
   refuseCopies();
   running.add(28);
@@ -307,7 +307,7 @@ test('a listing that was lost with the app is made at its next start', async () 
   expect(listed()).toBe(1);
 });
 
-test('an earlier copy that this Mac account can’t replace is told, and one that is the same will do', async () => {
+test('reports an earlier copy that this Mac account can’t replace, and accepts an identical one', async () => {
   const { open } = await mac();
   const enable = () => open().enable({ userData, resolveConflicts: false });
   const { copies } = await enable();

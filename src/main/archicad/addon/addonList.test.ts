@@ -17,36 +17,33 @@ function listing(entries: readonly string[], more = '') {
   return `<key>Add-On Manager</key><dict>${more}<key>Include</key><dict>${count}${include.join('')}</dict></dict>`;
 }
 
-posixTest(
-  'the new add-on takes the place of earlier ones, and everything else in the list stays',
-  async () => {
-    const earlier = 'lan.null2:///Users/a%20b/it%27s/plugins/archicad/dolva-1/old.bundle';
-    const others = ['lan.null2:///Lib/A%26B.bundle', 'odd', 'lan.null2://%', `${earlier}/../../../../x`];
-    const more = '<key>Own &amp; odd</key><array><real>1.5</real><string>&lt;a&gt;</string></array>';
-    const preferences = new Map([[DOMAIN, listing([earlier, ...others], more)]]);
-    const { runProcess, listOf } = macPrograms(preferences);
-    const list = createAddonList(runProcess);
+posixTest('the new add-on replaces earlier ones in the list, and everything else stays', async () => {
+  const earlier = 'lan.null2:///Users/a%20b/it%27s/plugins/archicad/dolva-1/old.bundle';
+  const others = ['lan.null2:///Lib/A%26B.bundle', 'odd', 'lan.null2://%', `${earlier}/../../../../x`];
+  const more = '<key>Own &amp; odd</key><array><real>1.5</real><string>&lt;a&gt;</string></array>';
+  const preferences = new Map([[DOMAIN, listing([earlier, ...others], more)]]);
+  const { runProcess, listOf } = macPrograms(preferences);
+  const list = createAddonList(runProcess);
 
-    expect(await list.listInAddonManager(DOMAIN, `${OURS}/new.bundle`, OURS)).toBe(true);
-    expect(listOf(DOMAIN)).toMatchObject({
-      'Own & odd': [1.5, '<a>'],
-      'Default Location': '%DEFAULT%',
-      'Use Default Location': true,
-      Disable: { 'Disable Number': 0 },
-      'Manager Dialog': { HideLoadedAddons: true, HorizontalSize: 610 },
-      Include: { 'Include Number': 5, '#1.': others[0], '#4.': others[3], '#5.': ENTRY },
-    });
-    expect(await list.listInAddonManager(DOMAIN, `${OURS}/new.bundle`, OURS)).toBe(false);
-    expect(await list.isListedInAddonManager(DOMAIN, `${OURS}/new.bundle`)).toBe(true);
+  expect(await list.listInAddonManager(DOMAIN, `${OURS}/new.bundle`, OURS)).toBe(true);
+  expect(listOf(DOMAIN)).toMatchObject({
+    'Own & odd': [1.5, '<a>'],
+    'Default Location': '%DEFAULT%',
+    'Use Default Location': true,
+    Disable: { 'Disable Number': 0 },
+    'Manager Dialog': { HideLoadedAddons: true, HorizontalSize: 610 },
+    Include: { 'Include Number': 5, '#1.': others[0], '#4.': others[3], '#5.': ENTRY },
+  });
+  expect(await list.listInAddonManager(DOMAIN, `${OURS}/new.bundle`, OURS)).toBe(false);
+  expect(await list.isListedInAddonManager(DOMAIN, `${OURS}/new.bundle`)).toBe(true);
 
-    expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(true);
-    expect(listOf(DOMAIN)?.Include).toMatchObject({ 'Include Number': 4, '#4.': others[3] });
-    expect(await list.addonListHasEntriesIn(DOMAIN, OURS)).toBe(false);
-    expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(false);
-  },
-);
+  expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(true);
+  expect(listOf(DOMAIN)?.Include).toMatchObject({ 'Include Number': 4, '#4.': others[3] });
+  expect(await list.addonListHasEntriesIn(DOMAIN, OURS)).toBe(false);
+  expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(false);
+});
 
-posixTest('preferences without a list get one', async () => {
+posixTest('creates a list if the preferences have none', async () => {
   const { runProcess, listOf } = macPrograms();
   const list = createAddonList(runProcess);
   expect(await list.unlistAddonManager(DOMAIN, OURS)).toBe(false);
@@ -59,7 +56,7 @@ test.each([
   ['defaults', ended('', '', 3), 'defaults exited with 3'],
   ['plutil', ended('[]'), 'is not a dictionary.'],
   ['plutil', ended('', 'out of memory', 1), 'out of memory'],
-])('a list that %s can’t read is never written over', async (program, answer, reason) => {
+])('never overwrites a list that %s can’t read', async (program, answer, reason) => {
   const preferences = new Map([[DOMAIN, listing(['lan.null2:///Lib/A.bundle'])]]);
   const mac = macPrograms(preferences);
   const before = preferences.get(DOMAIN);
@@ -70,13 +67,13 @@ test.each([
   expect(preferences.get(DOMAIN)).toBe(before);
 });
 
-test('neither is one with values of which JSON knows nothing', async () => {
+test('never overwrites a list with values that JSON can’t represent', async () => {
   const preferences = new Map([[DOMAIN, listing([], '<key>At</key><date>2024-01-01T00:00:00Z</date>')]]);
   const list = createAddonList(macPrograms(preferences).runProcess);
   await expect(list.unlistAddonManager(DOMAIN, OURS)).rejects.toThrow('holds values Dolva does not read.');
 });
 
-test('an Archicad’s folder tells where its preferences are', async () => {
+test('finds the preferences of an Archicad by its folder', async () => {
   const folder = temporaryFolder();
   const preferences = join(folder, 'Preferences');
   mkdirSync(preferences);

@@ -39,7 +39,7 @@ test.each<
   [[ended('', 'python3: command not found', 127)], [], null, MISSING, []],
   [[ended('', '', 3)], [], null, 'Shapely was not installed: Python 3 did not run (exit 3).', []],
 ])(
-  '%#: the scripts’ Python gets Shapely 2, or it is told why not',
+  '%#: installs Shapely 2 for the scripts’ Python, or reports why that failed',
   async (probes, pips, version, error, pip) => {
     const { status, pipOptions } = shapely(probes, pips);
     expect(await status()).toEqual({ version, error });
@@ -47,7 +47,7 @@ test.each<
   },
 );
 
-test('whoever asks meanwhile waits for the same answer, and the next one gets a new one', async () => {
+test('concurrent calls share one result, and the next call checks again', async () => {
   const { calls, status } = shapely([OLD, GOOD, GOOD]);
   const [first, second] = await Promise.all([status(), status()]);
   expect([first, calls.length]).toEqual([second, 3]);

@@ -63,7 +63,7 @@ testUndoAndRedo({
   'an element of each type': types.map((kind) => create(kind, items[kind] ?? {})),
 });
 
-test('what could not be made is told by its place, and what the others sit in has changed', async () => {
+test('reports the index of each element that was not created, and lists the hosts of the others as changed', async () => {
   const { edit } = await openForEditing();
   const door = { ownerWallId: ownerElementId, centerOffset: 0.5 };
   const hostIds = [host];
@@ -85,7 +85,7 @@ test('what could not be made is told by its place, and what the others sit in ha
   });
 });
 
-test('a new element gets what only a placed one can have, and stays when that is refused', async () => {
+test('sets what only an existing element accepts after the creation, and keeps the element if that is refused', async () => {
   const { archicad, edit } = await openForEditing();
   const post = {
     header: { id: 'F-99', layerIndex: 3 },
@@ -106,7 +106,7 @@ test('a new element gets what only a placed one can have, and stays when that is
   expect(made?.details).not.toHaveProperty('post');
 });
 
-test('in a worksheet a label lies on no story', async () => {
+test('labels in a worksheet belong to no story', async () => {
   const { archicad, edits, file } = await openForEditing();
   const operations = [create('Label', { ...ends, text: 'Plaster', floorIndex: 1, floorInd: 1 })];
   const request = { key: 'k', label: 'Label', expected: { revision: null }, operations };

@@ -21,7 +21,7 @@ function beginningOf({ archicad }: OpenProject): OpPoint {
 
 const item = (...points: readonly object[]) => ({ points, linePos: [0, -3], direction: [1, 0] });
 
-test('a dimension holds on to the points of elements that it is placed on', async () => {
+test('a dimension is attached to the points of the elements below it', async () => {
   const project = await openForEditing();
   const before = dimensionsOf(project);
   const beginning = { at: beginningOf(project), element: host };
@@ -57,7 +57,7 @@ test('a dimension holds on to the points of elements that it is placed on', asyn
   ]);
 });
 
-test('a point that Archicad takes for another one stays fixed', async () => {
+test('a point that Archicad confuses with another one stays fixed', async () => {
   const project = await openForEditing();
   const archicad = editedArchicad(project.archicad.port, false);
   const count = dimensionsOf(project).length;
@@ -77,7 +77,7 @@ test('a point that Archicad takes for another one stays fixed', async () => {
   expect(dimensionsOf(project).at(-1)?.details.witnessPoints).not.toMatchObject([{ inIndex: 1 }, {}]);
 });
 
-test('a dimension is made again with other points, and back', async () => {
+test('recreates a dimension with other points, and undoes that', async () => {
   const project = await openForEditing();
   const { archicad, edit, undo, redo } = project;
   const before = dimensionsOf(project);

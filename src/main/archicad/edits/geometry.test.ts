@@ -109,7 +109,7 @@ test.each<[string, ArchicadOp[]]>([
   expect(await project.undo()).toMatchObject({ status: 'not_undoable' });
 });
 
-test('a trim takes away the piece that was clicked, and the element keeps its id', async () => {
+test('a trim removes the clicked piece, and the element keeps its id', async () => {
   const project = await openForEditing();
   const { elements } = project.archicad.house;
   const count = elements.size;
@@ -129,7 +129,7 @@ test('a trim takes away the piece that was clicked, and the element keeps its id
   ]);
 });
 
-test('a wall that is trimmed keeps the windows of the piece that stays', async () => {
+test('a trimmed wall keeps the windows in the remaining piece', async () => {
   const project = await openForEditing();
   const { house } = project.archicad;
   const trimmed = wall('AW-04');
@@ -145,7 +145,7 @@ test('a wall that is trimmed keeps the windows of the piece that stays', async (
   expect(outcome).toMatchObject({ result: { failed: [], created: [now], replaced: [[trimmed, now]] } });
 });
 
-test('what is refused is told element by element', async () => {
+test('reports a refusal for each element', async () => {
   const project = await openForEditing();
   const failures = async (ids: readonly string[], command: GeometryCommand) => {
     const outcome = await project.edit(...geom(ids, command));
@@ -175,7 +175,7 @@ test('what is refused is told element by element', async () => {
   ]);
 });
 
-test('of two edges only the one that was moved is moved back', async () => {
+test('undo moves back only the edge that was moved', async () => {
   const project = await openForEditing();
   const outlineOf = () => project.archicad.house.elements.get(slab)?.details.polygonOutline;
   const before = outlineOf();

@@ -31,76 +31,79 @@ const WAYS = [
   ['undo', 'lose'],
 ] as const;
 
-test.each(WAYS)('an %s may fail at any request (%s): journal, plan and history agree', async (what, way) => {
-  const project = await openForEditing();
-  const { archicad, journal, edits, plans, file } = project;
-  const { house } = archicad;
-  const known = new Set(house.elements.keys());
-  await planOf(project, true);
-  const told = new Set<string>();
-  journal.onSet((set) => {
-    for (const guid of [...set.added, ...set.modified, ...set.deleted]) told.add(guid);
-  });
-  /** Updates the plan like a page that watches the project. */
-  const patchPlan = async () => {
-    const there = [...told].filter((guid) => house.elements.has(guid));
-    const gone = [...told].filter((guid) => !house.elements.has(guid));
-    told.clear();
-    const { revision } = journal.revision();
-    await plans.readPlanPatch(file, there, gone, { from: revision, to: revision });
-  };
+test.each(WAYS)(
+  'journal, plan and undo history agree if any request of an %s fails (%s)',
+  async (what, way) => {
+    const project = await openForEditing();
+    const { archicad, journal, edits, plans, file } = project;
+    const { house } = archicad;
+    const known = new Set(house.elements.keys());
+    await planOf(project, true);
+    const told = new Set<string>();
+    journal.onSet((set) => {
+      for (const guid of [...set.added, ...set.modified, ...set.deleted]) told.add(guid);
+    });
+    /** Updates the plan like a page that watches the project. */
+    const patchPlan = async () => {
+      const there = [...told].filter((guid) => house.elements.has(guid));
+      const gone = [...told].filter((guid) => !house.elements.has(guid));
+      told.clear();
+      const { revision } = journal.revision();
+      await plans.readPlanPatch(file, there, gone, { from: revision, to: revision });
+    };
 
-  let failed = 0;
-  for (let after = 0, isThrough = false; !isThrough; after += 1) {
-    const first = contentOf(house, known);
-    await project.edit(...operations);
-    await patchPlan();
-    const second = contentOf(house, known);
-    const elements = new Map(house.elements);
+    let failed = 0;
+    for (let after = 0, isThrough = false; !isThrough; after += 1) {
+      const first = contentOf(house, known);
+      await project.edit(...operations);
+      await patchPlan();
+      const second = contentOf(house, known);
+      const elements = new Map(house.elements);
 
-    const asked = archicad.requests.length;
-    archicad.act(way, { after });
-    const outcome = await (what === 'edit' ? project.edit(...operations) : project.undo());
-    const { status } = outcome;
-    isThrough = archicad.requests.length - asked <= after;
-    archicad.act('heal');
-    // If the journal's own request has failed, it would retry only a little later.
-    await journal.check('read');
-    const changes = changesSince(elements, project);
-    expect([...told]).toEqual(expect.arrayContaining([...changes]));
+      const asked = archicad.requests.length;
+      archicad.act(way, { after });
+      const outcome = await (what === 'edit' ? project.edit(...operations) : project.undo());
+      const { status } = outcome;
+      isThrough = archicad.requests.length - asked <= after;
+      archicad.act('heal');
+      // If the journal's own request has failed, it would retry only a little later.
+      await journal.check('read');
+      const changes = changesSince(elements, project);
+      expect([...told]).toEqual(expect.arrayContaining([...changes]));
 
-    if (status !== 'ok') {
-      failed += 1;
-      // The earlier step can still be undone. If it is unknown how much of it has already been undone, the
-      // user is asked first.
-      const { canUndo, undoChanged } = edits.archicadUndoStateOf(file);
-      expect({ canUndo, undoChanged }).toEqual({ canUndo: true, undoChanged: status === 'unknown' });
-      expect(outcome).toMatchObject({
-        status: expect.stringMatching(/^(failed|offline|dialog|unknown)$/),
-        message: expect.not.stringMatching(/socket|ECONN|abort/),
-      });
-      if (status === 'unknown') expect(changes).not.toEqual([]);
-      else if (what === 'edit') expect(changes).toEqual([]);
-      else {
-        expect(await project.undo()).toMatchObject({ status: 'ok' });
+      if (status !== 'ok') {
+        failed += 1;
+        // The earlier step can still be undone. If it is unknown how much of it has already been undone, the
+        // user is asked first.
+        const { canUndo, undoChanged } = edits.archicadUndoStateOf(file);
+        expect({ canUndo, undoChanged }).toEqual({ canUndo: true, undoChanged: status === 'unknown' });
+        expect(outcome).toMatchObject({
+          status: expect.stringMatching(/^(failed|offline|dialog|unknown)$/),
+          message: expect.not.stringMatching(/socket|ECONN|abort/),
+        });
+        if (status === 'unknown') expect(changes).not.toEqual([]);
+        else if (what === 'edit') expect(changes).toEqual([]);
+        else {
+          expect(await project.undo()).toMatchObject({ status: 'ok' });
+          expect(contentOf(house, known)).toEqual(first);
+        }
+      } else if (what === 'edit') {
+        await project.undo(true);
+        expect(contentOf(house, known)).toEqual(second);
+      } else {
         expect(contentOf(house, known)).toEqual(first);
       }
-    } else if (what === 'edit') {
-      await project.undo(true);
-      expect(contentOf(house, known)).toEqual(second);
-    } else {
-      expect(contentOf(house, known)).toEqual(first);
+      await patchPlan();
     }
-    await patchPlan();
-  }
-  expect(failed).toBeGreaterThan(1);
-  expect(await planOf(project)).toEqual(await planOf(project, true));
-});
+    expect(failed).toBeGreaterThan(1);
+    expect(await planOf(project)).toEqual(await planOf(project, true));
+  },
+);
 
 const other = (project: OpenProject) => `${project.file}.other.pln`;
 
 test.each<[string, (project: OpenProject) => void, (project: OpenProject) => void, string]>([
-  ['shows the 3D window', ({ archicad }) => archicad.act('window', { type: '3DModel' }), () => {}, 'ok'],
+  ['activates the 3D window', ({ archicad }) => archicad.act('window', { type: '3DModel' }), () => {}, 'ok'],
   [
     'opens a dialog',
     ({ archicad }) => archicad.act('dialog', { title: 'Save As' }),
@@ -108,9 +111,9 @@ test.each<[string, (project: OpenProject) => void, (project: OpenProject) => voi
     'ok',
   ],
   ['closes the project', ({ archicad }) => archicad.act('close'), () => {}, 'offline'],
-  ['opens it anew', ({ archicad, file }) => archicad.act('open', { path: file }), () => {}, 'ok'],
+  ['reopens the project', ({ archicad, file }) => archicad.act('open', { path: file }), () => {}, 'ok'],
   [
-    'gives it another name',
+    'renames the project',
     (project) => project.archicad.act('rename', { path: other(project) }),
     () => {},
     'offline',

@@ -71,7 +71,7 @@ testUndoAndRedo({
   'a copy of a worksheet': (project) => [duplicate(project)],
 });
 
-test('the copy of a worksheet has all that Archicad lets be drawn again', async () => {
+test('the copy of a worksheet contains everything that can be recreated', async () => {
   const project = await openForEditing();
   const p = { x: 0, y: 0 };
   const q = { x: 1, y: 2 };
@@ -106,7 +106,7 @@ test('the copy of a worksheet has all that Archicad lets be drawn again', async 
   expect(await favoritesOf(project)).not.toContain('Dolva copy');
 });
 
-test('what can’t be copied is told, and keeps nothing else back', async () => {
+test('reports what can’t be copied, and copies everything else', async () => {
   const project = await openForEditing();
   const { archicad, edit } = project;
   const before = contentsOf(project, 'WS-01').length;
@@ -152,7 +152,7 @@ test('what can’t be copied is told, and keeps nothing else back', async () => 
   expect(contentsOf(project, 'WS-03')).toHaveLength(before + 2);
 });
 
-test('a copy that fails leaves no worksheet behind', async () => {
+test('a failed copy leaves no worksheet behind', async () => {
   const project = await openForEditing();
   const { archicad, edit } = project;
   const { databases } = archicad.house;
@@ -166,7 +166,7 @@ test('a copy that fails leaves no worksheet behind', async () => {
   expect(taken).toMatchObject({ status: 'rejected', failed: [{ id: 'new: ws-01', message }] });
 });
 
-test('a plugin that is too old to rename a worksheet says what to do', async () => {
+test('asks for an update if the plugin is too old to rename a worksheet', async () => {
   const project = await openForEditing();
   const itemId = itemOf(databaseOf(project, 'WS-01'));
   const message = 'Names can be changed for only those of sections and elevations';

@@ -78,7 +78,7 @@ testUndoAndRedo({
   },
 });
 
-test('a story goes only when nothing is on it', async () => {
+test('deletes a story only if it is empty', async () => {
   const project = await openForEditing();
   const { archicad, edit } = project;
   const [ground, upper] = storiesOf(project);
@@ -111,7 +111,7 @@ test('a story goes only when nothing is on it', async () => {
   expect(project.noteArchicadStoriesEdited).toHaveBeenCalledTimes(1);
 });
 
-test('what happened to the stories in Archicad while they were edited stays', async () => {
+test('keeps changes that were made to the stories in Archicad in the meantime', async () => {
   const project = await openForEditing();
   const { archicad, edit, undo } = project;
   const before = storiesOf(project);
@@ -144,7 +144,7 @@ test('what happened to the stories in Archicad while they were edited stays', as
   expect(await change(high)).toMatchObject({ message: expect.stringMatching(/would lie higher than/) });
 });
 
-test('what can’t be made is told by its name, and the rest is undone alone', async () => {
+test('reports attributes that can’t be created by name, and undoes only the others', async () => {
   const project = await openForEditing();
   const { edit, undo, archicad } = project;
   const save = (...items: readonly object[]) =>
@@ -179,7 +179,7 @@ test('what can’t be made is told by its name, and the rest is undone alone', a
   }
 });
 
-test('an attribute that was changed in Archicad meanwhile stays as it is there', async () => {
+test('doesn’t overwrite an attribute that was changed in Archicad in the meantime', async () => {
   const project = await openForEditing();
   const { archicad, edit, undo, redo } = project;
   const { port, house } = archicad;
@@ -273,7 +273,7 @@ test.each<
       ];
     },
   ],
-])('“%s” is not written over after somebody else has changed it', async (name, make) => {
+])('doesn’t overwrite “%s” after someone else has changed it', async (name, make) => {
   const project = await openForEditing();
   const { archicad, edit, undo } = project;
   const [op, command, renamed] = await make(project);
@@ -292,7 +292,7 @@ test.each<
   expect(content()).toContain('Theirs');
 });
 
-test('a new property is there for every classification', async () => {
+test('a new property is available for every classification', async () => {
   const project = await openForEditing();
   const { archicad, edit } = project;
   await edit({ op: 'ac.class.create', system, id: '1.1', name: 'Elsewhere' });
@@ -307,7 +307,7 @@ test('a new property is there for every classification', async () => {
   expect(sent?.parameters).toMatchObject({ propertyDefinitions: [{ propertyDefinition: { availability } }] });
 });
 
-test('what is deleted stays deleted', async () => {
+test('deletions can’t be undone', async () => {
   const project = await openForEditing();
   const guid = attributeGuid('Surface', project.archicad.house.attributes.get('Surface')?.[0]?.name ?? '');
   const deletions: readonly ArchicadOp[] = [
@@ -382,21 +382,18 @@ test.each<
       attributesToDelete: [{ attributeType: 'Surface', attributeId: { attributeId: { guid } } }],
     }),
   ],
-])(
-  'a %s that was deleted keeps nobody from undoing what was done before',
-  async (_what, make, command, of) => {
-    const project = await openForEditing();
-    await project.edit({ op: 'ac.projectNotes', set: { client: 'Family Tal' } });
-    const operations = await make(project);
-    for (const op of operations) expect(await project.edit(op)).toMatchObject({ status: 'ok' });
-    const [guid = ''] = JSON.stringify(operations).match(/[0-9A-F]{8}-[0-9A-F-]{27}/) ?? [];
-    await tapirCall(project.archicad.port, command, of(guid));
-    const last = `Edit ${operations.length + 1}`;
-    expect(await project.undo()).toMatchObject({
-      status: 'not_undoable',
-      message: `Dolva cannot undo “${last}”: what it changed was deleted.`,
-    });
-    for (const _op of operations) expect(await project.undo()).toMatchObject({ status: 'ok' });
-    expect(project.edits.archicadUndoStateOf(project.file).canUndo).toBe(false);
-  },
-);
+])('a deleted %s doesn’t prevent the undo of earlier steps', async (_what, make, command, of) => {
+  const project = await openForEditing();
+  await project.edit({ op: 'ac.projectNotes', set: { client: 'Family Tal' } });
+  const operations = await make(project);
+  for (const op of operations) expect(await project.edit(op)).toMatchObject({ status: 'ok' });
+  const [guid = ''] = JSON.stringify(operations).match(/[0-9A-F]{8}-[0-9A-F-]{27}/) ?? [];
+  await tapirCall(project.archicad.port, command, of(guid));
+  const last = `Edit ${operations.length + 1}`;
+  expect(await project.undo()).toMatchObject({
+    status: 'not_undoable',
+    message: `Dolva cannot undo “${last}”: what it changed was deleted.`,
+  });
+  for (const _op of operations) expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(project.edits.archicadUndoStateOf(project.file).canUndo).toBe(false);
+});

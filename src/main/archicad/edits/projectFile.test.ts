@@ -20,7 +20,7 @@ const sent = () =>
     .map(({ command, parameters }) => [command, parameters]);
 const isModified = async () => (await project.journal.version()).modified;
 
-test('another project is opened only once the changes of this one are saved', async () => {
+test('opens another project only after unsaved changes were saved', async () => {
   const { archicad, shell, file } = project;
   archicad.act('save');
   await vi.waitFor(async () => expect(await isModified()).toBe(false));
@@ -40,7 +40,7 @@ test('another project is opened only once the changes of this one are saved', as
   ]);
 });
 
-test('what is drawn while the file is chosen is not dropped unasked', async () => {
+test('asks about changes that are made while the user chooses a file', async () => {
   const { archicad, shell } = project;
   archicad.act('save');
   await vi.waitFor(async () => expect(await isModified()).toBe(false));
@@ -56,7 +56,7 @@ test('what is drawn while the file is chosen is not dropped unasked', async () =
   expect(choose).toHaveBeenCalledTimes(1);
 });
 
-test('a file can be chosen first and taken later, also after a question about unsaved changes', async () => {
+test('a file can be chosen first and opened later, even after a question about unsaved changes', async () => {
   const { archicad, shell, edits, file } = project;
   archicad.act('save');
   await vi.waitFor(async () => expect(await isModified()).toBe(false));
@@ -77,7 +77,7 @@ test.each<[string, () => Promise<object>]>([
   ['saved', () => project.edits.saveArchicadProject(project.file)],
   ['copied', () => act('saveAs')],
   ['shared', () => act('teamwork')],
-])('another project that was opened meanwhile is not %s', async (_what, run) => {
+])('a project that was opened in the meantime is not %s', async (_what, run) => {
   const { archicad, shell } = project;
   shell.saveAnswers.push(inFolder('Copy.pln'));
   let answer: Promise<object> | undefined;
@@ -89,7 +89,7 @@ test.each<[string, () => Promise<object>]>([
   expect(sent()).toEqual([]);
 });
 
-test('an edit is a change to save', async () => {
+test('an edit counts as an unsaved change', async () => {
   project.archicad.act('save');
   await vi.waitFor(async () => expect(await isModified()).toBe(false));
   await project.edit({ op: 'ac.move', ids: [wall('IW-02')], by: [1, 0, 0] });
@@ -98,7 +98,7 @@ test('an edit is a change to save', async () => {
   await vi.waitFor(async () => expect(await isModified()).toBe(false));
 });
 
-test('a save whose answer got lost is told by the file', async () => {
+test('the file shows whether a save with a lost response was successful', async () => {
   const { archicad, edits, file } = project;
   archicad.act('lose', { command: 'SaveProject' });
   expect(await edits.saveArchicadProject(file)).toEqual({ status: 'ok' });
@@ -109,7 +109,7 @@ test('a save whose answer got lost is told by the file', async () => {
   });
 });
 
-test('a name without its ending never overwrites a file unasked', async () => {
+test('asks before a name without an extension overwrites a file', async () => {
   const { shell } = project;
   const there = inFolder('House.v2.pln');
   writeFileSync(there, '');
@@ -126,7 +126,7 @@ test('a name without its ending never overwrites a file unasked', async () => {
   expect(await act('saveAs', false, now)).toEqual({ status: 'ok', path: inFolder('Shed.PLN') });
 });
 
-test('a file of another version is left to the Archicad that reads it', async () => {
+test('a file of another version is opened in the Archicad that can read it', async () => {
   const { instances, shell } = project;
   const barn = inFolder('Barn.pln');
   const check = vi.spyOn(instances, 'archicadVersionCheck');
@@ -140,7 +140,7 @@ test('a file of another version is left to the Archicad that reads it', async ()
   expect(sent()).toEqual([]);
 });
 
-test('what Archicad refuses ends the action, in its own words', async () => {
+test('an action ends with Archicad’s message if it is refused', async () => {
   const { archicad, shell, edits, file } = project;
   shell.saveAnswers.push(inFolder('Shed.pln'));
   archicad.act('fail', { command: 'SaveProject', message: 'The disk is full' });

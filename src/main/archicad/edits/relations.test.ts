@@ -74,7 +74,7 @@ testUndoAndRedo({
   }),
 });
 
-test('a group that was dissolved and made again can still be taken back', async () => {
+test('a group that was dissolved and recreated can still be undone', async () => {
   const project = await openForEditing();
   await project.edit({ op: 'ac.group', ids });
   const group = groupOf(project);
@@ -85,7 +85,7 @@ test('a group that was dissolved and made again can still be taken back', async 
   expect(groupOf(project)).toBe('');
 });
 
-test('what is refused is told of each element', async () => {
+test('reports a refusal for each element', async () => {
   const project = await openForEditing();
   const { archicad, edit } = project;
   const [first = '', second = ''] = ids;
@@ -110,14 +110,14 @@ test('what is refused is told of each element', async () => {
   expect(await edit({ op: 'ac.merge', ids: [first, door('D-02')] })).toMatchObject({ status: 'failed' });
 });
 
-test('a link that was refused beside another of its element is not taken back', async () => {
+test('undo skips a refused link, even if another link of its element was created', async () => {
   const { edit, undo } = await openForEditing();
   const links = [subtraction, link(ids[0] ?? '', 'Subtraction')];
   expect(await edit({ op: 'ac.solidLink', links })).toMatchObject({ result: { failed: [{ id: ids[0] }] } });
   expect(await undo()).toMatchObject({ status: 'ok', result: { failed: [] } });
 });
 
-test('a trim that only the roof tells of is found', async () => {
+test('finds a trim that only the roof reports', async () => {
   const { edit, undo } = await openForEditing();
   const column = partGuid('column', 'C-01');
   await edit({ op: 'ac.trim', ids: [column], trimmer: roof });
@@ -128,7 +128,7 @@ test('a trim that only the roof tells of is found', async () => {
   expect(await edit(untrim)).toMatchObject({ status: 'rejected' });
 });
 
-test('favorites for undo go with the last tab, or at the next start', async () => {
+test('deletes the favorites for undo after the last tab was closed, or at the next start', async () => {
   const project = await openForEditing();
   const names = () => favoritesOf(project);
   await makeFavorite(project, wall('AW-01'), 'Outer Wall');
@@ -148,7 +148,7 @@ test('favorites for undo go with the last tab, or at the next start', async () =
   await vi.waitFor(async () => expect(await names()).toEqual(['Outer Wall']));
 });
 
-test('favorites for undo go once nobody needs them', async () => {
+test('deletes the favorites for undo once no step needs them', async () => {
   const project = await openForEditing();
   const { archicad, edit } = project;
   await makeFavorite(project, wall('AW-01'), 'Outer Wall');

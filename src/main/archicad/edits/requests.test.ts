@@ -17,7 +17,7 @@ afterEach(() => void vi.useRealTimers());
 const makeEdit = ({ edits, file }: OpenProject, revision: string | null, ...operations: ArchicadOp[]) =>
   edits.runArchicadOps(file, { key: 'k', label: 'Move', expected: { revision }, operations });
 
-test('an edit that can’t be made says what to do', async () => {
+test('an edit that can’t be made explains what to do', async () => {
   const project = await openForEditing();
   const { archicad, edits, file } = project;
   const isBusy = vi.spyOn(AgentWork.prototype, 'isBusy').mockResolvedValueOnce(true);
@@ -51,7 +51,7 @@ test('an edit that can’t be made says what to do', async () => {
   expect(edits.archicadUndoStateOf(file).canUndo).toBe(false);
 });
 
-test('an edit that is refused in the middle is done in part, and what is done can be taken back', async () => {
+test('the completed part of an edit that was refused halfway can be undone', async () => {
   const project = await openForEditing();
   const { house } = project.archicad;
   const before = contentOf(house, new Set());
@@ -88,7 +88,7 @@ test.each<[string, string, ArchicadOp, object]>([
       message: /^Edit 1: The connection to Archicad broke off. One element has changed by then/,
     },
   ],
-])('an edit whose answer never comes is told as it was found (%s %s)', async (way, command, op, outcome) => {
+])('determines the outcome of an edit without a response (%s %s)', async (way, command, op, outcome) => {
   const project = await openForEditing();
   const { house } = project.archicad;
   const before = contentOf(house, new Set());
@@ -100,7 +100,7 @@ test.each<[string, string, ArchicadOp, object]>([
   expect(contentOf(house, new Set())).toEqual(before);
 });
 
-test('an edit of what somebody else has changed is refused, and nothing else is', async () => {
+test('refuses only edits of elements that someone else has changed', async () => {
   const project = await openForEditing();
   const { archicad, journal } = project;
   const { revision, session } = journal.revision();
@@ -122,7 +122,7 @@ test('an edit of what somebody else has changed is refused, and nothing else is'
   }
 });
 
-test('a change by somebody else is not taken back unasked', async () => {
+test('asks before an undo overwrites someone else’s change', async () => {
   const project = await openForEditing();
   const { archicad, journal, edits, file } = project;
   await project.edit(move(id));
@@ -144,7 +144,7 @@ test('a change by somebody else is not taken back unasked', async () => {
   expect(await project.undo(true)).toMatchObject({ result: { undo: { canUndo: false, canRedo: true } } });
 });
 
-test('what can’t be taken back says so once, and gives way to the step below', async () => {
+test('a step that can’t be undone is reported once, and then discarded', async () => {
   const project = await openForEditing();
   expect(await project.undo()).toMatchObject({ status: 'not_undoable', message: 'Nothing to undo.' });
   expect(await project.redo()).toMatchObject({ status: 'not_undoable', message: 'Nothing to redo.' });
@@ -159,7 +159,7 @@ test('what can’t be taken back says so once, and gives way to the step below',
   expect(await project.undo()).toMatchObject({ status: 'ok' });
 });
 
-test('an undo that Archicad refuses for now stays, and skips only what was deleted', async () => {
+test('an undo that Archicad refuses can be repeated, and skips only deleted elements', async () => {
   const project = await openForEditing();
   const { archicad } = project;
   const before = contentOf(archicad.house, new Set());
@@ -176,7 +176,7 @@ test('an undo that Archicad refuses for now stays, and skips only what was delet
   expect(contentOf(archicad.house, new Set()).elements).toHaveLength(before.elements.length - 1);
 });
 
-test('steps that are done again find what was made again under its new id', async () => {
+test('redone steps find recreated elements under their new ids', async () => {
   const project = await openForEditing();
   const { house } = project.archicad;
   const known = new Set(house.elements.keys());
@@ -207,7 +207,7 @@ test('steps that are done again find what was made again under its new id', asyn
   }
 });
 
-test('the history holds fifty steps of one session', async () => {
+test('the history contains up to fifty steps of one session', async () => {
   const project = await openForEditing();
   const { archicad, journal, edits, file } = project;
   for (let step = 0; step < 51; step += 1) await project.edit(move(id));
@@ -222,7 +222,7 @@ test('the history holds fifty steps of one session', async () => {
   expect(await project.undo()).toMatchObject({ message: 'Nothing to undo.' });
 });
 
-test('edits and undos that are asked for at once take their turns', async () => {
+test('concurrent edits and undos run one after the other', async () => {
   const project = await openForEditing();
   const { house } = project.archicad;
   const before = contentOf(house, new Set());
@@ -231,7 +231,7 @@ test('edits and undos that are asked for at once take their turns', async () => 
   expect(contentOf(house, new Set())).toEqual(before);
 });
 
-test('a request that fails leaves no favorites for undo behind, and no redo confuses those of another', async () => {
+test('a failed edit leaves no favorites for undo behind, and redos don’t confuse their favorites', async () => {
   const project = await openForEditing();
   const { archicad } = project;
   const { port, house } = archicad;
@@ -261,7 +261,7 @@ test('a request that fails leaves no favorites for undo behind, and no redo conf
   expect(await kept()).toEqual([]);
 });
 
-test('an edit that took effect in part can be taken back, whatever else was refused', async () => {
+test('a partly refused edit can be undone', async () => {
   const project = await openForEditing();
   const { archicad, noteArchicadStoriesEdited, file } = project;
   const { house } = archicad;

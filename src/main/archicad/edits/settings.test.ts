@@ -73,7 +73,7 @@ testUndoAndRedo({
   'a marker': twice(marker('Round'), marker('Square')),
 });
 
-test('what Archicad can’t change is not asked of it', async () => {
+test('doesn’t request changes that Archicad can’t make', async () => {
   const { archicad, edit } = await openForEditing();
   const depth = await edit(modify('Door', [door('D-02'), door('D-03')], { revealDepthOffset: 0.1 }));
   const message = 'Archicad takes a reveal depth only once, so Dolva does not change it.';
@@ -89,7 +89,7 @@ test('what Archicad can’t change is not asked of it', async () => {
   expect(archicad.requests.filter(({ command }) => command.startsWith('Modify'))).toEqual([]);
 });
 
-test('a wall keeps its new display when only the view depth is refused', async () => {
+test('a wall keeps its new display option if only the view depth is refused', async () => {
   const project = await openForEditing();
   const archicad = editedArchicad(project.archicad.port, false);
   const written: unknown[] = [];
@@ -111,7 +111,7 @@ test('a wall keeps its new display when only the view depth is refused', async (
   ]);
 });
 
-test('furniture that is moved in the plan keeps its height', async () => {
+test('furniture keeps its height when it is moved in the plan', async () => {
   const { archicad, edit } = await openForEditing();
   archicad.act('change', { ids: 'F-03', details: { origin: { x: 1, y: 1, z: 0.7 } } });
   await edit(modify('Object', [sofa, partGuid('object', 'F-03')], { coordinates: { x: 1, y: 2 } }));
@@ -120,7 +120,7 @@ test('furniture that is moved in the plan keeps its height', async () => {
   });
 });
 
-test('refusals are told element by element, and the others are undone alone', async () => {
+test('reports a refusal for each element, and undoes only the other changes', async () => {
   const { archicad, edit, undo } = await openForEditing();
   archicad.act('refuse', { ids: 'IW-03', message: 'It is someone else’s' });
   const before = archicad.house.elements.get(wall('IW-03'));
@@ -133,7 +133,7 @@ test('refusals are told element by element, and the others are undone alone', as
   expect(archicad.house.elements.get(wall('IW-03'))).toEqual(before);
 });
 
-test('the door of a wall that refuses its new shape stays where it is', async () => {
+test('a door stays where it is if its wall refuses a new shape', async () => {
   const { archicad, edit } = await openForEditing();
   const before = archicad.house.elements.get(door('D-02'));
   const id = wall('IW-02');
@@ -152,7 +152,7 @@ test('the door of a wall that refuses its new shape stays where it is', async ()
   expect(archicad.house.elements.get(door('D-02'))).toEqual(before);
 });
 
-test('what could not be put back as it was can’t be undone', async () => {
+test('a change can’t be undone if the previous value can’t be restored', async () => {
   const { edit, undo } = await openForEditing();
   expect(await edit(marker('Round'))).toMatchObject({
     status: 'ok',
@@ -161,7 +161,7 @@ test('what could not be put back as it was can’t be undone', async () => {
   expect(await undo()).toMatchObject({ status: 'not_undoable' });
 });
 
-test('a text with lines is made again where Archicad refuses to change it', async () => {
+test('recreates a text with several lines if Archicad refuses to change it', async () => {
   const { archicad, edit, undo, redo } = await openForEditing();
   const runs = [
     { text: 'Terrace\n', bold: true, penIndex: 5 },

@@ -23,7 +23,7 @@ const placed = { position: { x: 1, y: 2 }, text: 'North side' };
 test.each<[string, type: string, details: Fields, written: Fields, old: Fields | null]>([
   ['a thickness', 'Wall', straight, { thickness: 0.4 }, { thickness: 0.3 }],
   ['no thickness of a tapered wall', 'Wall', tapered, { thickness: 0.4 }, null],
-  ['an own height', 'Wall', ownHeight, { height: 3 }, { height: 2.7 }],
+  ['a height of its own', 'Wall', ownHeight, { height: 3 }, { height: 2.7 }],
   [
     'a link that the edit makes',
     'Wall',
@@ -68,7 +68,7 @@ test.each<[string, type: string, details: Fields, written: Fields, old: Fields |
     { style: { bold: true } },
     { runs: [{ text: 'North', bold: true }, { text: ' side' }], style: { bold: false } },
   ],
-  ['a place', 'Text', placed, { coordinate: { x: 5, y: 5 } }, { coordinate: { x: 1, y: 2, z: 0 } }],
+  ['a position', 'Text', placed, { coordinate: { x: 5, y: 5 } }, { coordinate: { x: 1, y: 2, z: 0 } }],
   [
     'an override as a whole',
     'Slab',
@@ -78,12 +78,12 @@ test.each<[string, type: string, details: Fields, written: Fields, old: Fields |
       top: { overridden: false, index: 2 },
     },
   ],
-  ['nothing of what is unknown', 'Slab', { level: 0 }, { zCoordinate: 1, color: 2 }, null],
+  ['nothing if a value is unknown', 'Slab', { level: 0 }, { zCoordinate: 1, color: 2 }, null],
 ])('%s is read back', (_name, type, details, written, old) => {
   expect(snapshotModifyFields(type, written, { type, details })).toEqual(old);
 });
 
-test('settings that could not all be kept are not restored, and leave no favorites behind', async () => {
+test('settings are not restored if some of them could not be stored, and no favorites are left behind', async () => {
   const { archicad } = await openForEditing();
   const edited = editedArchicad(archicad.port, false);
   const ids = [wall('IW-01'), '11111111-2222-3333-4444-555555555555', wall('IW-03')];
@@ -94,7 +94,7 @@ test('settings that could not all be kept are not restored, and leave no favorit
   ]);
 });
 
-test('a dimension is read back with the elements that its points are tied to', async () => {
+test('reads a dimension with the elements that its points are attached to', async () => {
   const { archicad } = await openForEditing();
   const edited = editedArchicad(archicad.port, false);
   const tied = partGuid('dimension', 'DM-03');

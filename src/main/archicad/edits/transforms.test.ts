@@ -11,8 +11,8 @@ const origin = [1, 2] as const;
 testUndoAndRedo({
   'a move': [{ op: 'ac.move', ids, by: [1, 0.5, 0] }],
   'a copy by moving': [{ op: 'ac.move', ids, by: [0, 5, 0], copy: true }],
-  'a turn': [{ op: 'ac.rotate', ids, origin, angle: 0.4 }],
-  'a turned copy': [{ op: 'ac.rotate', ids, origin, angle: 0.4, copy: true }],
+  'a rotation': [{ op: 'ac.rotate', ids, origin, angle: 0.4 }],
+  'a rotated copy': [{ op: 'ac.rotate', ids, origin, angle: 0.4, copy: true }],
   'a mirroring': [{ op: 'ac.mirror', ids, axis: [origin, [4, 3]] }],
   'a mirrored copy': [{ op: 'ac.mirror', ids, axis: [origin, [4, 3]], copy: true }],
   'a row of copies': [{ op: 'ac.multiply', ids, count: 3, by: [0, 4, 0], distribute: true }],
@@ -26,7 +26,7 @@ testUndoAndRedo({
 const sentTo = ({ archicad }: OpenProject, command: string) =>
   archicad.requests.filter((request) => request.command === command).map(({ parameters }) => parameters);
 
-test('a door goes with its wall, and fares as the wall does', async () => {
+test('a door moves with its wall and has the same result', async () => {
   const project = await openForEditing();
   const both = [door('D-02'), wall('IW-02')];
   expect(await project.edit({ op: 'ac.move', ids: both, by: [1, 0, 0] })).toMatchObject({
@@ -43,7 +43,7 @@ test('a door goes with its wall, and fares as the wall does', async () => {
   });
 });
 
-test('a group moves once, and a copy of it can be taken back', async () => {
+test('a group moves once, and its copy can be undone', async () => {
   const project = await openForEditing();
   const members = [wall('IW-02'), wall('IW-03')];
   const elements = members.map((guid) => ({ elementId: { guid } }));
@@ -67,7 +67,7 @@ test('a group moves once, and a copy of it can be taken back', async () => {
   expect(begin()).toEqual(before);
 });
 
-test('a group whose members could not be read is not moved', async () => {
+test('doesn’t move a group whose members can’t be read', async () => {
   const { archicad, journal, edit } = await openForEditing();
   const members = [wall('IW-02'), wall('IW-03')];
   const elementGroups = [{ elements: members.map((guid) => ({ elementId: { guid } })) }];
@@ -84,7 +84,7 @@ test('a group whose members could not be read is not moved', async () => {
   expect(members.map((id) => archicad.house.elements.get(id))).toEqual(before);
 });
 
-test('a door without its wall is not turned or mirrored out of it', async () => {
+test('doesn’t rotate or mirror a door out of its wall', async () => {
   const project = await openForEditing();
   const id = door('D-02');
   const host = project.archicad.house.elements.get(wall('IW-02'));
@@ -109,7 +109,7 @@ test('a door without its wall is not turned or mirrored out of it', async () => 
   });
 });
 
-test('only what was moved is moved back', async () => {
+test('undo moves back only the elements that were moved', async () => {
   const project = await openForEditing();
   const all = [wall('IW-02'), wall('IW-03'), partGuid('wall', 'AW-01')];
   project.archicad.act('refuse', { ids: ['IW-03'], message: 'It is hidden' });
@@ -119,7 +119,7 @@ test('only what was moved is moved back', async () => {
   expect(await project.undo()).toMatchObject({ result: { ids: [all[0], all[2]] } });
 });
 
-test('a door that goes with its wall is not refused', async () => {
+test('doesn’t refuse a door that moves with its wall', async () => {
   const { archicad, edit } = await openForEditing();
   archicad.act('refuse', { ids: ['IW-03'], message: 'It is hidden' });
   expect(await edit({ op: 'ac.delete', ids: [wall('IW-02'), door('D-02'), wall('IW-03')] })).toMatchObject({

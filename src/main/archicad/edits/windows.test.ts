@@ -31,7 +31,7 @@ const editWorksheet = () => {
   return project.edits.runArchicadOps(project.file, request);
 };
 
-test('an edit has the floor plan in front, and gives the window back also when it fails', async () => {
+test('activates the floor plan for an edit, and restores the window even if the edit fails', async () => {
   project.archicad.act('window', { type: '3DModel' });
   await project.edit(move);
   project.archicad.act('fail', { command: 'MoveElements' });
@@ -44,7 +44,7 @@ test('an edit has the floor plan in front, and gives the window back also when i
   expect(inFront()).toBe('3DModel');
 });
 
-test('a worksheet stays in front between edits, and goes a moment after the last', async () => {
+test('a worksheet stays active between edits, until a moment after the last one', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   for (let round = 0; round < 3; round += 1) {
     expect(await editWorksheet()).toMatchObject({ status: 'ok' });
@@ -60,7 +60,7 @@ test('a worksheet stays in front between edits, and goes a moment after the last
   expect(shown().slice(4)).toEqual([{ databaseId: { guid: worksheet } }, { windowType: 'FloorPlan' }]);
 });
 
-test('nothing is changed when the worksheet doesn’t come to the front', async () => {
+test('changes nothing if the worksheet can’t be activated', async () => {
   project.archicad.act('fail', { command: 'ChangeWindow', message: 'It is hidden' });
   expect(await editWorksheet()).toMatchObject({ status: 'failed', message: 'ChangeWindow: It is hidden' });
   worksheet = project.archicad.house.databases.find(({ type }) => type !== 'Worksheet')?.guid ?? '';
@@ -69,7 +69,7 @@ test('nothing is changed when the worksheet doesn’t come to the front', async 
   });
 });
 
-test('a worksheet within an edit of the floor plan leaves no window behind', async () => {
+test('restores the window after a floor plan edit that used a worksheet', async () => {
   const { port } = project.archicad;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   project.archicad.act('window', { type: '3DModel' });

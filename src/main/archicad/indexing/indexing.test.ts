@@ -44,7 +44,7 @@ async function openHouse(elements?: number) {
   return { home, file, archicad, instances, journals, opener, watches, adapter, connect };
 }
 
-test('indexes a house, and takes in what happens to it afterwards', async () => {
+test('indexes a house and its later changes', async () => {
   const { home, archicad, connect } = await openHouse();
   const session = await connect();
   const store = storeInProcess();
@@ -147,7 +147,7 @@ test('indexes a house, and takes in what happens to it afterwards', async () => 
   });
 });
 
-test('takes in stories that were renamed, added or deleted, also while nobody followed', async () => {
+test('indexes renamed, added and deleted stories, even if the project wasn’t being followed', async () => {
   const { home, archicad, connect } = await openHouse();
   const session = await connect();
   const store = storeInProcess();
@@ -180,7 +180,7 @@ test('takes in stories that were renamed, added or deleted, also while nobody fo
   expect(await stories()).toEqual(['Lobby', 'Offices', 'Roof']);
 });
 
-test('takes in nothing of another project that is opened in the same Archicad', async () => {
+test('indexes nothing from another project that is opened in the same Archicad', async () => {
   const { archicad, file, connect } = await openHouse();
   const session = await connect();
   const page = session.page('elements', null);
@@ -192,7 +192,7 @@ test('takes in nothing of another project that is opened in the same Archicad', 
   await expect(session.revision()).rejects.toThrow('no longer open');
 });
 
-test('reads every element in a pass during which others are deleted', async () => {
+test('reads every element even if others are deleted during the pass', async () => {
   const { archicad, connect } = await openHouse(600);
   const session = await connect();
   const read: string[] = [];
@@ -207,7 +207,7 @@ test('reads every element in a pass during which others are deleted', async () =
   expect(left.filter((id) => !read.includes(id))).toEqual([]);
 });
 
-test('reads named elements with all there is to know of them, and says which are gone', async () => {
+test('reads all data of the requested elements, and reports deleted ones', async () => {
   const { archicad, connect } = await openHouse();
   const session = await connect();
   const wall = partGuid('wall', 'IW-01');
@@ -223,7 +223,7 @@ test('reads named elements with all there is to know of them, and says which are
   ]);
 });
 
-test('asks once for what this Archicad lacks, and marks elements that it tells less about', async () => {
+test('sends a missing command only once, and marks elements with incomplete data', async () => {
   const { archicad, connect } = await openHouse();
   archicad.act('addOn', { version: '1.2.3' });
   const session = await connect();
@@ -234,7 +234,7 @@ test('asks once for what this Archicad lacks, and marks elements that it tells l
   expect(ofElements.every(([, version]) => /^s\d+\.[\da-f]{10}p$/.test(version))).toBe(true);
 });
 
-test('fails a page that a dialog keeps back, instead of leaving its rows out', async () => {
+test('a page fails while a dialog blocks Archicad, instead of omitting rows', async () => {
   const { archicad, connect } = await openHouse();
   const session = await connect();
   archicad.act('dialog', { title: 'Save As' });
@@ -252,12 +252,12 @@ test.each([
   ['/p/House Backup.pln', false],
   ['/p/Backup.pln', true],
   ['/p/House.bpn', false],
-])('takes %s for a project: %s', async (path, isProject) => {
+])('accepts %s as a project: %s', async (path, isProject) => {
   const { adapter } = await openHouse();
   expect(adapter.accepts(path)).toBe(isProject);
 });
 
-test('connects only to what is open, unless it may open something', async () => {
+test('connects only to an open project, unless it may open one', async () => {
   const { archicad, adapter, opener, file } = await openHouse();
   const session = await connected(adapter.connect(file, looking));
   archicad.act('open', { path: null });
@@ -278,17 +278,17 @@ test('connects only to what is open, unless it may open something', async () => 
 test.each([
   ['closes a project that it had opened', () => {}, 1],
   [
-    'leaves it open where somebody has changed it',
+    'leaves it open if someone has changed it',
     (house: House): void => void house.archicad.act('delete', { ids: ['D-03'] }),
     0,
   ],
   [
-    'leaves it open where its stories were edited',
+    'leaves it open if its stories were edited',
     (house: House): void => void house.archicad.act('stories', { stories: house.archicad.house.stories }),
     0,
   ],
   [
-    'leaves it open where a page shows it',
+    'leaves it open if a page shows it',
     (house: House): void => void house.watches.archicadViewerWatching.mockReturnValue(true),
     0,
   ],

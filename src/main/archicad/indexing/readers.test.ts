@@ -26,12 +26,12 @@ test.each([
   ['String', 'multiEnum', [choice('A'), constant('ext')], { num: null, text: 'A; Außen' }],
   ['Boolean', 'booleanList', [true, false], { num: null, text: 'Yes; No' }],
   ['Real', 'numberList', [], null],
-])('keeps a %s that comes as %s %j', (valueType, type, value, cell) => {
+])('converts a value of type %s that arrives as %s %j', (valueType, type, value, cell) => {
   const definition = { type: valueType, choices: new Map([['ext', 'Außen']]) };
   expect(propertyValueCell({ status: 'normal', type, value }, definition)).toEqual(cell);
 });
 
-test('tells a property without a value from one that the element does not have', () => {
+test('distinguishes a property without a value from one that the element doesn’t have', () => {
   const definition = { type: 'String', choices: null };
   expect(propertyValueCell({ status: 'userUndefined' }, definition)).toBeNull();
   expect(propertyValueCell({ status: 'notAvailable' }, definition)).toBeUndefined();
@@ -44,12 +44,12 @@ test.each([
   [{ name: 'oak', type: 'Integer', value: 2, valueDescription: 'Oak' }, { num: 2, text: 'Oak' }, null],
   [{ name: 'grid', type: 'RealNum', value: [1, 2] }, { num: null, text: '[1,2]' }, null],
   [{ name: 'about', type: 'Title', value: 'About' }, undefined, undefined],
-])('keeps the GDL parameter %j', (parameter, cell, unit) => {
+])('converts the GDL parameter %j', (parameter, cell, unit) => {
   const kept = gdlValue(parameter);
   expect([kept?.cell, kept?.key.unit]).toEqual([cell, unit]);
 });
 
-test('takes numbers of IFC for numbers only where their type says so', () => {
+test('treats IFC values as numbers only if their type is numeric', () => {
   const read = (valueType: string, value: string) => ifcValue({ name: 'N', valueType, value })?.cell.num;
   expect([read('IfcLengthMeasure', '1.5e-3'), read('IfcLabel', '15'), read('IfcReal', 'ten')]).toEqual([
     0.0015,
@@ -58,7 +58,7 @@ test('takes numbers of IFC for numbers only where their type says so', () => {
   ]);
 });
 
-test('gives quantities their units', () => {
+test('assigns units to quantities', () => {
   const units = ['netWallArea', 'grossVolume', 'centerLength', 'doorNumber'].map((name) => quantityKey(name));
   expect(units.map(({ name, unit, storage }) => [name, unit, storage])).toEqual([
     ['Net wall area', 'm2', 'double'],
@@ -68,7 +68,7 @@ test('gives quantities their units', () => {
   ]);
 });
 
-test('walks through the settings of an element', () => {
+test('reads nested settings of an element', () => {
   const settings = readElementSettings({
     buildingMaterialId: { guid: W },
     compositeId: { guid: '00000000-0000-0000-0000-000000000000' },
@@ -86,7 +86,7 @@ test('walks through the settings of an element', () => {
   ]);
 });
 
-test('sums what one element bounds of a room, and finds the rooms behind it', async () => {
+test('adds up the area that an element bounds of a room, and finds the adjacent rooms', async () => {
   const part = { connectedElementId: { guid: W }, isExternal: false };
   const boundaries = [
     { ...part, area: 4.00001, neighbouringZoneElementId: { guid: Y } },
@@ -101,7 +101,7 @@ test('sums what one element bounds of a room, and finds the rooms behind it', as
   ]);
 });
 
-test('names the parts of an element without the element in their name', async () => {
+test('removes the element type from the names of its parts', async () => {
   const parts = { cWallPanels: [element(Y), element(W)], railingPosts: [element(Z)] };
   const port = await answerAsArchicad(() => done({ subelements: [parts] }));
   expect(await readSubelements(new ArchicadCommandSession(port), [W])).toEqual([
@@ -110,7 +110,7 @@ test('names the parts of an element without the element in their name', async ()
   ]);
 });
 
-test('tells round ports from others, and what they are connected to', async () => {
+test('distinguishes round ports from others, and reads their connections', async () => {
   const common = { domain: 'Duct', width: 0.2, height: 0.3, systemId: { guid: S } };
   const ports = [
     { ...common, portId: { guid: Y }, shape: 'Circular', flow: 'FlowIn', position: { x: 1, y: 2 } },
@@ -132,7 +132,7 @@ test('tells round ports from others, and what they are connected to', async () =
   expect(read.relations).toEqual([[W, 'member_of_system', `mepsys:${S}`, null]]);
 });
 
-test('learns the properties of a type from three of its elements, once', async () => {
+test('determines the properties of a type once, based on three of its elements', async () => {
   const asked: unknown[] = [];
   const port = await answerAsArchicad((command, parameters) => {
     if (command.startsWith('API.')) return refused(4010);

@@ -7,7 +7,7 @@ afterEach(() => void vi.useRealTimers());
 const WALL = '00000000-0000-0000-0000-00000000000A';
 const DOOR = '00000000-0000-0000-0000-00000000000B';
 
-test('an edit that creates elements has every change while it runs, then only those of what it made', () => {
+test('attributes all changes to a running edit that creates elements, and later only changes of these elements', () => {
   const attribution = new Attribution();
   const sourceOf = (...ids: string[]) => attribution.of(ids, false).source;
   const finish = attribution.noteEdit([], 'ac.create', 'Wall');
@@ -18,7 +18,7 @@ test('an edit that creates elements has every change while it runs, then only th
   expect(sourceOf(WALL)).toBe('archicad');
 });
 
-test('of several edits of one element, a change belongs to the last', () => {
+test('attributes a change to the last edit of its element', () => {
   const attribution = new Attribution();
   const labels = ['Drag', 'Rotate', 'Undo: Rotate'].map((label) => {
     attribution.noteEdit([WALL], 'ac.move', label)();
@@ -27,7 +27,7 @@ test('of several edits of one element, a change belongs to the last', () => {
   expect(labels).toEqual(['Drag', 'Rotate', 'Undo: Rotate']);
 });
 
-test('an agent has what its scripts named for a minute, and everything while it works', () => {
+test('attributes all changes to a working agent, and for a minute those that its scripts have reported', () => {
   const attribution = new Attribution();
   expect(attribution.noteAgentLines([{ t: '', ids: ['no guid'] }, { t: '' }])).toBe(false);
   expect(attribution.noteAgentLines([{ t: '', ids: [WALL.toLowerCase()], op: 'move', label: null }])).toBe(

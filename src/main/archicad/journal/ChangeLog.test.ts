@@ -15,7 +15,7 @@ const changes = (given: Partial<ObservedChanges> = {}): ObservedChanges => ({
 
 const sha1 = (text: string) => createHash('sha1').update(text).digest('hex').slice(0, 8);
 
-test('each revision follows from the one before and the elements', () => {
+test('each revision depends on the previous one and on the changed elements', () => {
   const log = new ChangeLog('ABCDEF0123', '19723.x');
   log.append(changes({ reopened: true }));
   const set = log.append(changes({ added: ['A'], modified: ['B'], deleted: ['C'] }));
@@ -23,7 +23,7 @@ test('each revision follows from the one before and the elements', () => {
   expect(log.ended).toMatchObject({ revision: set.revision.replace('ABCDEF01', 'offline'), session: null });
 });
 
-test('only what is kept can be read again', () => {
+test('reports if requested changes are no longer in the log', () => {
   const log = new ChangeLog('s', '');
   expect(log.since(0)).toEqual([]);
   for (let count = 0; count < 5001; count += 1) log.append(changes());
@@ -32,7 +32,7 @@ test('only what is kept can be read again', () => {
   expect(log.since(5001)).toEqual([]);
 });
 
-test('what several checks have found is told as one set, the editor’s if any is', () => {
+test('merges the changes of several checks, and attributes them to the editor if any of them is its own', () => {
   const log = new ChangeLog('s', '');
   log.append(changes({ modified: ['before'] }));
   log.append(changes({ added: ['A'], source: 'editor', op: 'ac.move' }));

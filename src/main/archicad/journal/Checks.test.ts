@@ -23,7 +23,7 @@ function begin(checkMs = CHECK_MS) {
   return { checks, reasons };
 }
 
-test('all who ask during a check share the next one, which has the strongest of their reasons', async () => {
+test('callers during a check share the next one, which gets the strongest of their reasons', async () => {
   const { checks, reasons } = begin();
   const first = checks.check('idle');
   const others = (['read', 'write', 'event'] as const).map((reason) => checks.check(reason));
@@ -34,7 +34,7 @@ test('all who ask during a check share the next one, which has the strongest of 
   for (const found of await Promise.all(others)) expect(found?.added).toEqual(['idle', 'write']);
 });
 
-test('it looks by itself now and then, and the seldomer the longer that takes', async () => {
+test('checks periodically, and less often if checks take long', async () => {
   const { checks, reasons } = begin();
   await vi.advanceTimersByTimeAsync(35_000);
   expect(reasons).toEqual(['idle', 'idle', 'idle']);
@@ -47,7 +47,7 @@ test('it looks by itself now and then, and the seldomer the longer that takes', 
   expect(slow.reasons).toEqual(['idle']);
 });
 
-test('events and busy agents have it look again and again, but not all the time', async () => {
+test('events and working agents cause more checks, at a limited rate', async () => {
   const { checks, reasons } = begin();
   for (let count = 0; count < 12; count += 1) {
     checks.noteEvent();

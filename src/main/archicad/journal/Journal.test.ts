@@ -95,7 +95,7 @@ function post(body: object): Promise<void> {
   });
 }
 
-test('what a user does becomes one set a burst, told, numbered and written down', async () => {
+test('groups changes by the user into one numbered set, which is reported and written to the journal', async () => {
   const { journal, sets } = await follow();
   expect(journal.status()).toMatchObject({ state: 'live', tracking: true, port: archicad.port });
   archicad.act('move', { ids: [WALL], by: [1, 0] });
@@ -114,13 +114,13 @@ test('what a user does becomes one set a burst, told, numbered and written down'
   });
 });
 
-test('what scripts wrote down is told in the spelling of all others', async () => {
+test('returns ids in journal lines of scripts in upper case', async () => {
   const id = guidOf(WALL) ?? '';
   await journals.appendJournalLine(file, { ids: [id.toLowerCase()] });
   expect(await journals.readJournalTail(file)).toMatchObject([{ ids: [id] }]);
 });
 
-test('a check finds what nobody reported, and says who did it', async () => {
+test('a check finds unreported changes and determines who made them', async () => {
   const { journal } = await follow();
   await moveByCommand();
   expect(await journal.check('read')).toMatchObject({ source: 'archicad', checkpoint: true });
@@ -136,7 +136,7 @@ test('a check finds what nobody reported, and says who did it', async () => {
   expect(keptStates()).toBe(1);
 });
 
-test('looking for what nobody reported lists nothing a second time', async () => {
+test('periodic checks don’t list reported changes again', async () => {
   const { sets } = await follow();
   archicad.act('move', { ids: [WALL], by: [1, 0] });
   await eventually(() => expect(sets).toHaveLength(1));
@@ -148,7 +148,7 @@ test('looking for what nobody reported lists nothing a second time', async () =>
   expect(sets[1]?.modified).not.toContain(guidOf(WALL));
 });
 
-test('a line of an agent’s script puts its name to the change', async () => {
+test('a journal line of the agent’s script attributes the change to the agent', async () => {
   const { journal, sets } = await follow();
   await journals.appendJournalLine(file, { kind: 'opened' });
   await vi.advanceTimersByTimeAsync(1500);
@@ -165,7 +165,7 @@ test('a line of an agent’s script puts its name to the change', async () => {
   expect(journal.status().agentBusy).toBe(false);
 });
 
-test('saving leaves nothing unsaved, though the check after it finds edits made before', async () => {
+test('a project is unmodified after saving, even if the next check finds earlier edits', async () => {
   const { journal, sets } = await follow();
   await moveByCommand();
   archicad.act('save');
@@ -175,7 +175,7 @@ test('saving leaves nothing unsaved, though the check after it finds edits made 
   await eventually(async () => expect(await journal.version()).toMatchObject({ modified: true }));
 });
 
-test('a closed project is followed again when it is opened, in a session of its own', async () => {
+test('follows a reopened project in a new session', async () => {
   const { journal, events } = await follow();
   const { session } = journal.revision();
   archicad.act('close');
@@ -195,7 +195,7 @@ test('a closed project is followed again when it is opened, in a session of its 
   expect(events).toEqual(['Close', 'Open']);
 });
 
-test('what happens in another project that takes its place is not recorded', async () => {
+test('doesn’t record changes of another project that was opened instead', async () => {
   const { journal, sets, events } = await follow();
   archicad.act('delay', { command: 'GetProjectInfo', ms: 100, times: 1 });
   archicad.act('open', { path: join(home, 'Barn.pln') });
@@ -209,13 +209,13 @@ test('what happens in another project that takes its place is not recorded', asy
   expect(sets).toEqual([]);
 });
 
-test('a project that is saved under another name is another project', async () => {
+test('a project that is saved under another name counts as another project', async () => {
   const { journal } = await follow();
   archicad.act('rename', { path: join(home, 'Villa.pln') });
   await eventually(() => expect(journal.status()).toMatchObject({ state: 'offline', port: null }));
 });
 
-test('an edit is recorded as the editor’s, even if a dialog keeps Archicad from saying so at first', async () => {
+test('attributes an edit to the editor even if a dialog delays the check', async () => {
   const { journal, sets } = await follow();
   const finish = journal.noteEditorOp([guidOf(WALL) ?? ''], 'ac.move', 'Move');
   await moveByCommand();
@@ -226,7 +226,7 @@ test('an edit is recorded as the editor’s, even if a dialog keeps Archicad fro
   await eventually(() => expect(sets).toMatchObject([{ source: 'editor', label: 'Move' }]));
 });
 
-test('nobody but Archicad can say that a project was closed or opened', async () => {
+test('an event alone doesn’t prove that a project was closed or opened', async () => {
   const { journal, events } = await follow();
   const { session } = journal.revision();
   await post({ projectEvent: { event: 'Close' } });
@@ -238,7 +238,7 @@ test('nobody but Archicad can say that a project was closed or opened', async ()
   expect(events).toEqual([]);
 });
 
-test('tracking begins as soon as Archicad can remember its elements', async () => {
+test('tracking begins as soon as Archicad can store element states', async () => {
   archicad.act('fail', { command: 'CaptureElementState', code: 7, message: 'Busy' });
   const { journal } = await follow();
   expect(journal.status()).toMatchObject({ state: 'live', tracking: false });
@@ -248,8 +248,8 @@ test('tracking begins as soon as Archicad can remember its elements', async () =
 });
 
 test.each([
-  ['a failed one leaves the session', 'CaptureElementState', 'Out of memory', true],
-  ['a lost state begins a new one', 'GetElementChangesSince', 'The element state does not exist', false],
+  ['a failed check keeps the session', 'CaptureElementState', 'Out of memory', true],
+  ['a lost state begins a new session', 'GetElementChangesSince', 'The element state does not exist', false],
 ])('checks: %s', async (_name, command, message, isKept) => {
   const { journal } = await follow();
   await journal.check('read');
@@ -266,7 +266,7 @@ test.each([
   expect(sent('RemoveElementNotificationClient')).toHaveLength(1);
 });
 
-posixTest('every path to a project leads to one journal, which ends with its last owner', async () => {
+posixTest('all paths to a project share one journal, which ends with its last owner', async () => {
   const link = join(home, 'Link.pln');
   symlinkSync(file, link);
   const [first, second] = await Promise.all([

@@ -18,7 +18,7 @@ test.each<[string, object[], object | null]>([
   ],
   ['in its own place', [{ changedElements: [inPlaceOf(A)] }], { modified: [A] }],
   ['no element at all', [{ newElements: [{ guid: 'A' }, null], changedElements: 'A' }], null],
-])('an element that is %s', (_name, notifications, expected) => {
+])('merges notifications about an element that is %s', (_name, notifications, expected) => {
   const notified = new NotifiedChanges();
   for (const notification of notifications) notified.collect({ ...notification });
   const nothing = { added: [], modified: [], deleted: [], replaced: [] };

@@ -3,7 +3,7 @@ import { addStampedChanges } from './StateTracker';
 
 const stamps = (text: string) => new Map(text.split(' ').map((entry) => [entry.slice(0, 1), entry.slice(1)]));
 
-test('stamps tell of changes that Archicad leaves out, and of none twice', () => {
+test('stamps reveal changes that Archicad doesn’t report, each of them once', () => {
   const reported = { added: ['N'], modified: ['M'], deleted: ['D'] };
   const before = stamps('A1 B1 C D1 E1 M1 G1 H1');
   // B has changed, C has its first stamp, E has lost its stamp, G was deleted and X was added. L was added

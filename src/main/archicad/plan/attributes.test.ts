@@ -25,7 +25,7 @@ test.each([
   [['Documentation', 'Model'], 'Model'],
   [['Print', 'Documentation'], 'Documentation'],
   [['Print'], 'Print'],
-])('of the pen tables %s, the plan is drawn with %s', async (names, chosen) => {
+])('from the pen tables %s, picks %s for the plan', async (names, chosen) => {
   const port = await answerAsArchicad(
     archicadWith({
       'API.GetAttributesByType PenTable': answered({ attributeIds: names.map(id) }),
@@ -46,7 +46,7 @@ test.each([
   expect(warnings[0]).toBe('Fills unavailable: GetAttributesByType: not today');
 });
 
-test('an older add-on leaves the fills to Archicad, and composites without their use', async () => {
+test('reads fills from Archicad itself if the add-on is too old, and composites without their use', async () => {
   const port = await answerAsArchicad(
     archicadWith({
       'API.GetAttributesByType Fill': answered({ attributeIds: [id('F')] }),
@@ -67,7 +67,7 @@ test('an older add-on leaves the fills to Archicad, and composites without their
   expect(warnings).toContain('What composites build unavailable: GetComposites: not today');
 });
 
-test('an Archicad that takes no requests any more ends the reading', async () => {
+test('stops reading if Archicad no longer accepts requests', async () => {
   const port = await answerAsArchicad(() => refused(4001, 'It has a modal dialog: “Save”'));
   await expect(readProjectAttributes(port)).rejects.toMatchObject({ code: 'user_input' });
 });

@@ -46,14 +46,14 @@ async function read(properties: readonly object[]) {
   return { built: walls.map(({ material, composite }) => material ?? composite), asked, warnings };
 }
 
-test('walls get what they are built of by its name', async () => {
+test('finds the materials of walls by name', async () => {
   const { built, asked, warnings } = await read([MATERIAL, COMPOSITE]);
   expect(built).toEqual(['BRICK', 'CAVITY', 'BRICK']);
   expect(asked).toEqual([[component('a'), component('c')]]);
   expect(warnings).toEqual([]);
 });
 
-test('without the property of materials, composites are still found', async () => {
+test('finds composites even if there is no property for materials', async () => {
   const { built, warnings } = await read([{ error: {} }, COMPOSITE]);
   expect(built).toEqual([undefined, 'CAVITY', undefined]);
   expect(warnings).toEqual(['No building-material property: walls are drawn with a plain cut fill.']);

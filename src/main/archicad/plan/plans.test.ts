@@ -90,7 +90,7 @@ async function patch(changed: readonly string[], deleted: readonly string[] = []
 const planned = async (id: string) =>
   (await plans.readCachedPlan(path))?.elements.find((element) => element.id === id);
 
-test('a project becomes a plan, which serves until it is old or asked for anew', async () => {
+test('reads the plan of a project, and reuses it until it is old or a new one is requested', async () => {
   const [first, joined] = await Promise.all([prepare(), prepare(true)]);
   expect(first).toMatchObject({ status: 'ready', source: 'converted', app: 'archicad' });
   expect(joined).toBe(first);
@@ -110,7 +110,7 @@ test('a project becomes a plan, which serves until it is old or asked for anew',
   expect(await prepare(true)).toMatchObject({ source: 'converted' });
 });
 
-test('the agent gets the plan as it is now, also while a run works in the project', async () => {
+test('the agent gets the current plan, even while it is working in the project', async () => {
   const look = async () => (await plans.prepareArchicadPlan(path, () => {}, { ofAgent: true })).source;
   await prepare();
   // The project isn't being followed, so it is unknown whether it has changed.
@@ -125,7 +125,7 @@ test('the agent gets the plan as it is now, also while a run works in the projec
   expect(await look()).toBe('converted');
 });
 
-test('the plan of an older version may spell its elements in another way', async () => {
+test('converts the ids in a plan of an older version to upper case', async () => {
   const { path: file } = await prepare();
   const door = await planned('D-02');
   const text = (await readFile(file, 'utf8')).replaceAll(/[\dA-F]{8}(-[\dA-F]{4}){3}-[\dA-F]{12}/g, (guid) =>
@@ -138,7 +138,7 @@ test('the plan of an older version may spell its elements in another way', async
   expect(await planned(note)).toEqual({ ...door, id: note });
 });
 
-test('another window makes way for the floor plan, and comes back after a failure', async () => {
+test('activates the floor plan for the read, and restores the window after a failure', async () => {
   archicad.act('window', { type: '3DModel' });
   archicad.act('fail', { command: 'GetDetailsOfElements', code: 1, message: 'Out of memory' });
   expect(await prepare()).toMatchObject({
@@ -154,7 +154,7 @@ test.each([
   ['Measuring elements…', 'a dialog', 'A dialog (“Save”) was opened in Archicad'],
   ['Reading attributes…', 'a dialog', 'A dialog (“Save”) was opened in Archicad'],
   ['Listing elements…', 'another project', '; reading it again failed: The project is not open in Archicad.'],
-])('the last plan stays when at "%s" the user opens %s', async (moment, what, warning) => {
+])('keeps the last plan if, during "%s", the user opens %s', async (moment, what, warning) => {
   const { path: file } = await prepare();
   const before = await readFile(file, 'utf8');
   const result = await prepare(true, (message) => {
@@ -168,7 +168,7 @@ test.each([
   expect(await readFile(file, 'utf8')).toBe(before);
 });
 
-test('a cancelled reading ends and leaves nothing; the next begins anew', async () => {
+test('a cancelled read stores nothing, and the next one starts again', async () => {
   let next: ReturnType<typeof prepare> | undefined;
   const cancelled = await prepare(false, (message) => {
     if (message !== 'Listing elements…') return;
@@ -180,7 +180,7 @@ test('a cancelled reading ends and leaves nothing; the next begins anew', async 
   expect(await next).toMatchObject({ source: 'converted' });
 });
 
-test('without Archicad the last plan shows', async () => {
+test('returns the last plan if Archicad isn’t available', async () => {
   said.isOpen = false;
   expect(await prepare()).toMatchObject({ status: 'failed', message: 'No Archicad.' });
   said.isOpen = true;
@@ -192,7 +192,7 @@ test('without Archicad the last plan shows', async () => {
   });
 });
 
-test('a change brings along everything that is drawn otherwise for it', async () => {
+test('a patch includes all elements that look different because of a change', async () => {
   expect(await plans.readPlanPatch(path, [], [], { from: null, to: null })).toBeNull();
   await prepare();
   archicad.act('change', { ids: ['D-01'], details: { width: 1.3 } });
@@ -207,7 +207,7 @@ test('a change brings along everything that is drawn otherwise for it', async ()
   expect(await planned('D-01')).toBeUndefined();
 });
 
-test('a moved wall brings the walls that it met and those that it meets now', async () => {
+test('a patch for a moved wall includes the walls that it met before and meets now', async () => {
   await prepare();
   archicad.act('move', { ids: ['AW-02'], by: [1, 0] });
   const { elements, pendingPolygons } = await patch([guidOf('AW-02')]);
@@ -216,7 +216,7 @@ test('a moved wall brings the walls that it met and those that it meets now', as
   expect(pendingPolygons).toEqual([]);
 });
 
-test('with another window in front elements keep their cuts, and are asked for again', async () => {
+test('elements keep their cuts while another window is active, and are read again later', async () => {
   await prepare();
   const cut = (await planned('AW-01'))?.cut;
   archicad.act('window', { type: '3DModel' });
@@ -227,7 +227,7 @@ test('with another window in front elements keep their cuts, and are asked for a
   expect((await planned('AW-02'))?.cut).toBeUndefined();
 });
 
-test('on a full disk a change is shown all the same, and the next one builds on it', async () => {
+test('shows a change even if the disk is full, and the next change builds on it', async () => {
   const { path: file } = await prepare();
   const kept = await readFile(file, 'utf8');
   const full = Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
@@ -252,7 +252,7 @@ test('on a full disk a change is shown all the same, and the next one builds on 
   expect(widths).toEqual([1.3, 1.2]);
 });
 
-test('only what is on the floor plan gets into the plan', async () => {
+test('only elements on the floor plan are added to the plan', async () => {
   await prepare();
   const worksheet = archicad.house.databases.find(({ type }) => type === 'Worksheet')?.guid ?? '';
   const line = archicad.house.elements.get(guidOf('LI-01'));
@@ -274,7 +274,7 @@ test('only what is on the floor plan gets into the plan', async () => {
   expect(await planned('DRAWN')).toBeDefined();
 });
 
-test('edited stories keep the scale of the plan', async () => {
+test('keeps the scale of the plan when stories are edited', async () => {
   await prepare();
   archicad.act('stories', { stories: [{ name: 'Cellar', index: -1 }, { index: 0 }] });
   const stories = await plans.refreshPlanStories(path);

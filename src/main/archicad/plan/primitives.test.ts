@@ -18,7 +18,7 @@ const hatchBorder = {
   doFrame: false,
 };
 
-test('a hatch becomes its area, without the lines of its pattern', () => {
+test('converts a hatch to its area without the lines of its pattern', () => {
   const converted = convertDrawingPrimitives([
     { type: 'Ctrl_HatchBorderBeg', hatchBorder },
     AREA,
@@ -42,7 +42,7 @@ test('a hatch becomes its area, without the lines of its pattern', () => {
   expect(converted[3]).not.toHaveProperty('fill');
 });
 
-test('what has no place or shape is left out', () => {
+test('omits primitives without a position or shape', () => {
   const converted = convertDrawingPrimitives([
     { ...LINE, c2: null },
     { type: 'Arc', orig: at(5, 5), r: 2, ratio: 0 },

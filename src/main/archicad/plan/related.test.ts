@@ -38,12 +38,12 @@ test.each<[string, readonly PlanElement[], boolean]>([
   ['on another story', [wall('w', [10, 0, 10, 5], { story: 1 })], false],
   ['in the middle, being curved', [wall('w', [0, -5, 0, 5], { arc: true })], false],
   ['by beginning far to the left', [wall('w', [-500, 0, 0, 0])], true],
-])('a wall that meets the changed one %s', (_case, walls, touches) => {
+])('finds a wall that meets the changed one %s', (_case, walls, touches) => {
   const found = wallsTouching([CHANGED, FAR, ...walls], [FAR, CHANGED]);
   expect(found).toEqual(touches ? ['w'] : []);
 });
 
-test('what is written beside an element follows it', () => {
+test('finds the dimensions and labels of an element', () => {
   const witnesses = [{ at: { x: 0, y: 0 }, onLine: { x: 0, y: 1 }, value: 0, base: 'W' }];
   const elements = [
     element('dimension', { dimension: { witnesses } as unknown as PlanElement['dimension'] }),

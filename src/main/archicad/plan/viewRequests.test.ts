@@ -54,7 +54,7 @@ function ask({ rebuild = false, force = false } = {}) {
   );
 }
 
-test('a view is drawn once for each state of the project', async () => {
+test('draws a view once for each revision of the project', async () => {
   expect(await ask()).toMatchObject({ ok: true, cached: false, view: { elements: [{ guid: 'L' }] } });
   expect(await ask()).toMatchObject({ ok: true, cached: true, view: { elements: [{ guid: 'L' }] } });
   expect(await ask({ force: true })).toMatchObject({ cached: false });
@@ -66,7 +66,7 @@ test('a view is drawn once for each state of the project', async () => {
   expect(await ask()).toMatchObject({ cached: false });
 });
 
-test('the last drawing serves where Archicad can give none', async () => {
+test('returns the last drawing if Archicad can’t provide a new one', async () => {
   view = 'broken';
   expect(await ask()).toMatchObject({
     ok: false,
@@ -89,7 +89,7 @@ test('the last drawing serves where Archicad can give none', async () => {
   expect(await ask()).toMatchObject({ ok: false, code: 'offline' });
 });
 
-test('an empty section is drawn anew, an empty worksheet is just empty', async () => {
+test('redraws an empty section, but not an empty worksheet', async () => {
   view = { windowType: 'Section', elements: [] };
   await ask();
   expect(rebuilds).toEqual([false, true]);
@@ -98,7 +98,7 @@ test('an empty section is drawn anew, an empty worksheet is just empty', async (
   expect(rebuilds).toEqual([false, true, false]);
 });
 
-test('what lies in a worksheet can be edited', async () => {
+test('the elements of a worksheet can be edited', async () => {
   view = { windowType: 'Worksheet', elements: [{ primitives: [LINE] }, DRAWN] };
   expect(await ask()).toMatchObject({
     view: {

@@ -41,7 +41,7 @@ test.each([
   ['#1=IFC…', FILE],
   ['#1= IFC…', FILE.replaceAll('=IFC', '= IFC')],
 ])(
-  'only black styles that are no surfaces are materials of objects, also of those placed by a map: %s',
+  'black styles that aren’t surfaces are materials of objects, including mapped ones: %s',
   async (_, file) => {
     const path = join(temporaryFolder(), 'model.ifc');
     writeFileSync(path, file, 'latin1');
@@ -51,7 +51,7 @@ test.each([
   },
 );
 
-test('a large file is read whole, wherever its pieces end', async () => {
+test('reads a large file completely, wherever its blocks end', async () => {
   const path = join(temporaryFolder(), 'model.ifc');
   const filling = '#1=IFCCARTESIANPOINT((0.,0.,0.));\n'.repeat(20_000);
   const names = Array.from({ length: 40 }, (_, at) => `Style ${at}`);

@@ -87,7 +87,7 @@ function open() {
 }
 
 posixTest(
-  'pictures come from the first library that has them, and out of a container only when one is new',
+  'takes images from the first library that has them, and unpacks containers only for new ones',
   async () => {
     const { home, write, heard, library, runs, collect } = open();
     write('Office/deep/Brick Wall.JPG');
@@ -152,7 +152,7 @@ const objectOf = (libPart: string, color = 1, guid = libPart): ObjectPart => ({
   parameters: { color },
 });
 
-posixTest('materials of library parts get the pictures that their scripts choose', async () => {
+posixTest('materials of library parts get the images that their scripts select', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const { write, heard, library, runs, collect } = open();
   write('Office/Chair.gsm', part('color'));
@@ -199,7 +199,7 @@ posixTest('materials of library parts get the pictures that their scripts choose
   expect(runs()).toEqual([]);
 });
 
-posixTest('parts and pictures of the same name are told apart', async () => {
+posixTest('distinguishes parts and images with the same name', async () => {
   const { write, library, collect } = open();
   const long = 'Very long name '.repeat(6);
   for (const [folder, picture] of [
@@ -217,7 +217,7 @@ posixTest('parts and pictures of the same name are told apart', async () => {
   expect(await picturesOf('Two')).toEqual(['second', 'second again']);
 });
 
-test('a part is found in a container wherever a window ends', async () => {
+test('finds a part in a container wherever a block ends', async () => {
   const { write } = open();
   const filling = Buffer.alloc(64, '.gsm');
   for (let shift = 0; shift < 64; shift += 7) {

@@ -12,7 +12,7 @@ import { createArchicadSurfaces } from './surfaces';
 const surfacesFileIn = (folder: string): SurfacesFile =>
   JSON.parse(readFileSync(join(folder, 'surfaces.json'), 'utf8'));
 
-test('a running project gives its surfaces with their pictures, and faces that are painted', async () => {
+test('reads the surfaces of an open project with their images, and its painted faces', async () => {
   const simulator = await startArchicadSimulator({ port: 0 });
   try {
     const folder = temporaryFolder();
@@ -59,7 +59,7 @@ const square = (surfaceId: string, z = 0) => ({
 
 const BRICK = 'A1B2C3D4-0000-4000-A000-000000000001';
 
-test('what Archicad refuses to tell is left out, and the rest stays', async () => {
+test('omits data that Archicad refuses to return, and keeps the rest', async () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const walls = Array.from({ length: 250 }, (_, at) => ({ elementId: { guid: `WALL-${at}` } }));
   let batches = 0;

@@ -9,8 +9,8 @@ const TRIANGLE = [at(0, 0), at(1, 0), at(0, 1)];
 const ENDS = { begCoordinate: at(1, 1), midCoordinate: at(2, 2), endCoordinate: at(3, 3) };
 
 test.each<[string, string, object, object]>([
-  ['lies around its line', 'Wall', WALL, { wall: { b: at(4, 0), width: 0.3, left: 0.15, right: 0.15 } }],
-  ['lies inside of its line', 'Wall', OUTSIDE, { wall: { left: 0.1, right: expect.closeTo(0.2) } }],
+  ['is centred on its line', 'Wall', WALL, { wall: { b: at(4, 0), width: 0.3, left: 0.15, right: 0.15 } }],
+  ['is on the inside of its line', 'Wall', OUTSIDE, { wall: { left: 0.1, right: expect.closeTo(0.2) } }],
   [
     'is flipped and curved',
     'Wall',
@@ -24,7 +24,7 @@ test.each<[string, string, object, object]>([
     { wallPolygon: { outline: TRIANGLE } },
   ],
   [
-    'has a hole that is none beside one with an arc',
+    'has an invalid hole and one with an arc',
     'Slab',
     {
       polygonOutline: [...TRIANGLE, { x: 'broken' }],
@@ -43,25 +43,25 @@ test.each<[string, string, object, object]>([
     },
   ],
   [
-    'is whole whatever it says',
+    'is always a full circle',
     'Circle',
     { origin: at(0.00004, 1), ratio: 0, begAngle: 1, endAngle: 2, isWhole: false },
     { arc: { origin: at(0, 1), ratio: 1, begAngle: 0, endAngle: 2 * Math.PI, whole: true } },
   ],
   [
-    'points at its element',
+    'has a leader to its element',
     'Label',
     { ...ENDS, ownerElementId: { guid: 'W' }, leaderLine: { hasLeaderLine: true, leaderShape: 'Wavy' } },
     { parent: 'W', label: { position: at(3, 3), leader: [at(1, 1), at(2, 2), at(3, 3)], hasLeader: true } },
   ],
   [
-    'stands without a leader',
+    'has no leader',
     'Label',
     { ...ENDS, hasLeaderLine: false, leaderLine: { hasLeaderLine: true }, style: { penIndex: 7 } },
     { label: { position: at(1, 1), pen: 7, hasLeader: false, style: { pen: 7 } } },
   ],
   [
-    'is built and shown in its own way',
+    'has its own material, pens and visibility',
     'Shell',
     {
       compositeId: { attributeId: { guid: 'C' } },
@@ -71,11 +71,11 @@ test.each<[string, string, object, object]>([
     },
     { composite: 'C', pens: { cutFill: 4 }, visibility: { showOnHome: true, auto: false, showRelAbove: 2 } },
   ],
-])('an element that %s: %s', (_case, type, details, parts) => {
+])('reads an element that %s: %s', (_case, type, details, parts) => {
   expect(readElementDetails(type, { ...details })).toMatchObject(parts);
 });
 
-test('a morph shows its faces that look up, where it was moved to', () => {
+test('reads the upward faces of a morph at its position', () => {
   const vertices = [0, 1].flatMap((z) => [at(0, 0), at(1, 0), at(1, 1), at(0, 1)].map((v) => ({ ...v, z })));
   const polygons = [
     { vertexIds: [5, 6, 7, 8] },
@@ -92,7 +92,7 @@ test('a morph shows its faces that look up, where it was moved to', () => {
   expect(readElementDetails('Morph', { body, origin }).morph?.top).toEqual(top);
 });
 
-test('a dimension tells what it measures', () => {
+test('reads the measured points of a dimension', () => {
   const dimension = readDimension({
     dimensionLinePosition: at(0, 2),
     direction: at(3, 4),

@@ -31,7 +31,7 @@ test.each<[string, string | number | undefined]>([
   expect(pictureAfter(lines)).toBe(picture);
 });
 
-test('a material gets the texture that is defined last before it, over both scripts', () => {
+test('a material gets the last texture that was defined before it, across both scripts', () => {
   const master = `
     pic = "oak.jpg"
     DEFINE TEXTURE "Wood Grain" pic, 0.5, 2 * 1, 1 + 0.4, 90
