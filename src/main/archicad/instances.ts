@@ -2,7 +2,7 @@ import type { ArchicadPlugin } from '../../shared/cad/archicad/link';
 import { classifyArchicadPlugin } from '../../shared/cad/archicad/plugin';
 import { isRecord } from '../../shared/isRecord';
 import { filledOr } from '../../shared/read';
-import { DocumentHolders, type HeldThere } from '../cad/DocumentHolders';
+import { DocumentHolders, type PortReport } from '../cad/DocumentHolders';
 import { sameDocument } from '../cad/documents';
 import { scanPorts } from '../cad/portRequest';
 import {
@@ -84,14 +84,14 @@ async function askProject(port: number): Promise<ProjectState> {
   };
 }
 
-type Asked = HeldThere<{ readonly port: number }> | null;
+type Report = PortReport<{ readonly port: number }> | null;
 
 /** Asks the Archicad on one port whether it has the project open. Returns null if there is none. */
 async function askWhetherOpen(
   port: number,
   path: string,
   note: (project: NonNullable<ArchicadInstance['lastProject']>) => void,
-): Promise<Asked> {
+): Promise<Report> {
   try {
     const project = await tapirCall(port, 'GetProjectInfo', {}, PROJECT_MS);
     const open = filledOr(project.projectPath, filledOr(project.projectLocation, null));
@@ -113,7 +113,7 @@ async function askWhetherOpen(
   }
 }
 
-async function askAfterLostAnswer(port: number): Promise<Asked> {
+async function askAfterLostAnswer(port: number): Promise<Report> {
   const reply = await askProduct(port, PRODUCT_MS).catch(() => null);
   const isArchicad = reply && (reply.succeeded || archicadRefusing(reply));
   return isArchicad ? { status: 'unreachable', message: LONG_TASK_RUNS } : null;
@@ -142,7 +142,7 @@ export function createArchicadInstances(
   const archicadAddonOf = (port: number, timeoutMs = ADDON_MS) =>
     readAddon(port, timeoutMs).catch(() => knownAddon(port));
 
-  const look = async (port: number): Promise<ArchicadInstance | null> => {
+  const readInstance = async (port: number): Promise<ArchicadInstance | null> => {
     const product = await askProduct(port, PRODUCT_MS).catch(() => null);
     if (!product) {
       lastProjects.delete(port);
@@ -164,13 +164,13 @@ export function createArchicadInstances(
     };
   };
 
-  const archicadInstances = () => scanPorts(ports, look);
+  const archicadInstances = () => scanPorts(ports, readInstance);
 
-  const ask = async (port: number, path: string): Promise<HeldThere<ArchicadHolder> | null> => {
-    const there = await askWhetherOpen(port, path, (project) => lastProjects.set(port, project));
-    return there?.status === 'open'
+  const ask = async (port: number, path: string): Promise<PortReport<ArchicadHolder> | null> => {
+    const report = await askWhetherOpen(port, path, (project) => lastProjects.set(port, project));
+    return report?.status === 'open'
       ? { status: 'open', holder: { port, addon: await archicadAddonOf(port) } }
-      : there;
+      : report;
   };
   const projects = new DocumentHolders<ArchicadHolder>({ ports, ask, withLock: withArchicadLock });
 

@@ -65,19 +65,19 @@ function desk() {
     archicadVersionCheck: async () => ({ ...check, problem: mac.problem }),
   };
   const opener = createArchicadOpener(facts, { instances, journals: { runningJournal: () => null } });
-  const said: string[] = [];
+  const messages: string[] = [];
   const hints: (string | undefined)[] = [];
   const open = (signal?: AbortSignal) =>
     opener.ensureArchicadDocument(
       PATH,
       (message, hint) => {
-        said.push(message);
+        messages.push(message);
         hints.push(hint);
       },
       signal,
     );
   const starts = () => calls.filter((line) => line.startsWith('/usr/bin/open'));
-  return { mac, facts, opener, open, said, hints, starts };
+  return { mac, facts, opener, open, messages, hints, starts };
 }
 
 const later = (seconds: number, act: () => void) => void setTimeout(act, seconds * 1000);
@@ -98,11 +98,11 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test('uses a project that is already open', async () => {
-  const { mac, open, starts, said } = desk();
+  const { mac, open, starts, messages } = desk();
   mac.running = [withProject('/plans/Barn.pln'), withProject('/plans/house.pln', 2)];
   expect(await open()).toMatchObject({ ok: true, opened: 'held', instance: { port: 2 } });
   expect(starts()).toEqual([]);
-  expect(said).toEqual(['Looking for Archicad…']);
+  expect(messages).toEqual(['Looking for Archicad…']);
 });
 
 test.each<[string, readonly ArchicadInstance[], readonly number[], string, string]>([
@@ -110,7 +110,7 @@ test.each<[string, readonly ArchicadInstance[], readonly number[], string, strin
   ['one without a project', [empty], [7], 'emptyInstance', '/usr/bin/open -g -a'],
   ['one with another project', [withProject('/plans/Barn.pln')], [7], 'launched', '/usr/bin/open -g -n -a'],
 ])('opens the project if %s is running', async (_case, before, pids, opened, command) => {
-  const { mac, open, starts, said } = desk();
+  const { mac, open, starts, messages } = desk();
   Object.assign(mac, { running: before, pids });
   mac.onStart = () => {
     if (opened === 'launched') mac.pids = [...pids, 8];
@@ -121,14 +121,14 @@ test.each<[string, readonly ArchicadInstance[], readonly number[], string, strin
   };
   expect(await after(open())).toMatchObject({ ok: true, opened, seconds: 10 });
   expect(starts()).toEqual([`${command} ${APP} ${PATH}`]);
-  expect(said.slice(1, 3)).toEqual([
+  expect(messages.slice(1, 3)).toEqual([
     'Archicad 27 is not installed: opening House.pln in Archicad 28…',
     'Waiting for Archicad to open House.pln… 2 s',
   ]);
 });
 
 test('waits for a dialog, reports it after 3 minutes, and doesn’t wait again for an immediate retry', async () => {
-  const { mac, open, starts, said, hints } = desk();
+  const { mac, open, starts, messages, hints } = desk();
   mac.running = [{ ...withDialog, lastProject: { path: '/plans/Barn.pln', name: 'Barn' } }];
   const answer = await after(open());
   expect(answer).toMatchObject({
@@ -140,7 +140,7 @@ test('waits for a dialog, reports it after 3 minutes, and doesn’t wait again f
         'The Archicad with Barn open has had a dialog open (“Save As”) for 3 minutes, so Dolva could not reach it. Close or answer the dialog in Archicad, then retry.',
     },
   });
-  expect(said[2]).toBe('Archicad has a dialog open: waiting… 3 s');
+  expect(messages[2]).toBe('Archicad has a dialog open: waiting… 3 s');
   expect(hints[2]).toBe(
     'The Archicad with Barn open has a dialog open (“Save As”) and takes no requests until it is closed. Switch to Archicad and close or answer the dialog: loading goes on by itself. Until then Dolva cannot ask it whether House.pln is already open there.',
   );
@@ -154,7 +154,7 @@ test('waits for a dialog, reports it after 3 minutes, and doesn’t wait again f
 });
 
 test('restarts an Archicad once if it ends before it has opened the project', async () => {
-  const { mac, open, starts, said, hints } = desk();
+  const { mac, open, starts, messages, hints } = desk();
   let pid = 10;
   mac.onStart = () => {
     mac.pids = [pid++];
@@ -169,9 +169,9 @@ test('restarts an Archicad once if it ends before it has opened the project', as
     },
   });
   expect(starts()).toHaveLength(2);
-  const again = said.indexOf('Archicad closed before it had opened House.pln: opening it again…');
+  const again = messages.indexOf('Archicad closed before it had opened House.pln: opening it again…');
   expect(hints[again]).toMatch(/^Archicad closed before the project was open/);
-  expect(said[again + 1]).toBe('Waiting for Archicad to open House.pln… 2 s');
+  expect(messages[again + 1]).toBe('Waiting for Archicad to open House.pln… 2 s');
 });
 
 test('reports a missing add-on after half a minute, but waits while Archicad is busy', async () => {
@@ -190,7 +190,7 @@ test('reports a missing add-on after half a minute, but waits while Archicad is 
 });
 
 test('reports a dialog that blocks the start of Archicad', async () => {
-  const { mac, open, said } = desk();
+  const { mac, open, messages } = desk();
   mac.onStart = () => {
     mac.pids = [5];
     mac.running = [withDialog];
@@ -203,7 +203,7 @@ test('reports a dialog that blocks the start of Archicad', async () => {
         'Archicad did not finish opening House.pln within 4 minutes: it is still waiting for an answer in a dialog (“Save As”). Switch to Archicad and answer it, then retry.',
     },
   });
-  expect(said).toContain('Archicad needs an answer before it opens House.pln… 60 s');
+  expect(messages).toContain('Archicad needs an answer before it opens House.pln… 60 s');
 });
 
 test('doesn’t start Archicad for a project that no installed version can read', async () => {
@@ -214,7 +214,7 @@ test('doesn’t start Archicad for a project that no installed version can read'
 });
 
 test('an opening continues until its last caller cancels, and a later request waits for the same Archicad', async () => {
-  const { mac, opener, open, starts, said } = desk();
+  const { mac, opener, open, starts, messages } = desk();
   mac.onStart = () => {
     mac.pids = [5];
   };
@@ -226,19 +226,19 @@ test('an opening continues until its last caller cancels, and a later request wa
   expect(await answers[0]).toMatchObject(CANCELLED);
   opener.cancelArchicadOpen('/plans/HOUSE.pln');
   expect(await answers[2]).toMatchObject(CANCELLED);
-  const before = said.length;
+  const before = messages.length;
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(said.length).toBe(before + 5);
+  expect(messages.length).toBe(before + 5);
   second.abort();
   expect(await answers[1]).toMatchObject(CANCELLED);
   await vi.advanceTimersByTimeAsync(60_000);
-  expect(said.length).toBe(before + 5);
+  expect(messages.length).toBe(before + 5);
 
   later(5, () => {
     mac.running = [withProject(PATH)];
   });
   expect(await after(open())).toMatchObject({ ok: true, opened: 'launched' });
-  expect(said.at(before + 6)).toBe('Waiting for Archicad to open House.pln…');
+  expect(messages.at(before + 6)).toBe('Waiting for Archicad to open House.pln…');
   expect(starts()).toHaveLength(1);
 });
 
@@ -246,13 +246,13 @@ test('waits for a working agent up to a time limit', async () => {
   const { facts, opener } = desk();
   const busyUntil = (time: number) =>
     vi.spyOn(facts.agentWork, 'isBusy').mockImplementation(async () => Date.now() < time);
-  const said: string[] = [];
-  const wait = () => opener.waitForArchicadRun(PATH, (message) => void said.push(message));
+  const messages: string[] = [];
+  const wait = () => opener.waitForArchicadRun(PATH, (message) => void messages.push(message));
   busyUntil(Date.now() + 5000);
   const ends = wait();
   await vi.advanceTimersByTimeAsync(6000);
   expect(await ends).toBe(true);
-  expect(said.at(-1)).toBe('Waiting for a Dolva chat to finish in Archicad… 3 s');
+  expect(messages.at(-1)).toBe('Waiting for a Dolva chat to finish in Archicad… 3 s');
   busyUntil(Number.POSITIVE_INFINITY);
   const never = wait();
   await vi.advanceTimersByTimeAsync(600_000);

@@ -31,7 +31,7 @@ const WITHOUT_ADDON_MS = 30_000;
  * Number of successive checks without the started processes after which Archicad counts as ended. In a single
  * check, it may just be replacing its process.
  */
-const GONE_LOOKS = 2;
+const CHECKS_UNTIL_ENDED = 2;
 
 type Instances = readonly ArchicadInstance[];
 type Opened = Extract<ArchicadOpened, { readonly ok: true }>;
@@ -139,7 +139,7 @@ export class ProjectOpening {
     const name = basename(path);
     let launch = first;
     let began = Date.now();
-    let looksGone = 0;
+    let checksWithoutProcess = 0;
     let withoutAddonSince: number | null = null;
     let launched: ArchicadInstance | null = null;
     while (Date.now() - began < OPENING_LIMIT_MS) {
@@ -154,13 +154,13 @@ export class ProjectOpening {
         return { ok: true, instance, opened: launch.openedIn(instance.port) };
       }
       checkCancelled(request);
-      looksGone = pids && launch.isGone(pids) ? looksGone + 1 : 0;
-      if (looksGone === GONE_LOOKS) {
+      checksWithoutProcess = pids && launch.isGone(pids) ? checksWithoutProcess + 1 : 0;
+      if (checksWithoutProcess === CHECKS_UNTIL_ENDED) {
         this.#launch = null;
         if (launch.isRelaunch) throw new OpeningFailed('document_not_open', closedTwice(name));
         launch = await this.#start(request, instances, true);
         began = Date.now();
-        looksGone = 0;
+        checksWithoutProcess = 0;
         withoutAddonSince = null;
         continue;
       }

@@ -23,13 +23,13 @@ test.each<[string, object | string, boolean]>([
   const work = new AgentWork(home, 'archicad-state.json');
   expect(await work.isBusy(join(home, 'house.pln'))).toBe(expected);
 
-  const told: boolean[] = [];
-  const stop = work.follow(join(home, 'house.pln'), (isBusy) => told.push(isBusy));
-  await work.look();
+  const reported: boolean[] = [];
+  const stop = work.follow(join(home, 'house.pln'), (isBusy) => reported.push(isBusy));
+  await work.check();
   rmSync(folder, { recursive: true });
-  await work.look();
+  await work.check();
   stop();
-  expect(told).toEqual(expected ? [true, false] : []);
+  expect(reported).toEqual(expected ? [true, false] : []);
 });
 
 test('the modification time counts for a run without a time', async () => {

@@ -5,11 +5,11 @@ import type { Stop } from '../../shared/lifecycle';
 import { documentKey } from './documents';
 
 const SECONDS_BELOW = 1e12;
-const LOOK_MS = 2000;
+const CHECK_MS = 2000;
 
 interface Follower {
   readonly key: string;
-  readonly tell: (isBusy: boolean) => void;
+  readonly onChange: (isBusy: boolean) => void;
   wasBusy: boolean;
 }
 
@@ -20,7 +20,7 @@ interface Follower {
 export class AgentWork {
   readonly #followers = new Set<Follower>();
   #timer: NodeJS.Timeout | undefined;
-  #looking = false;
+  #isChecking = false;
 
   constructor(
     private readonly home: string,
@@ -33,13 +33,13 @@ export class AgentWork {
   }
 
   /**
-   * Calls `tell` whenever the agent starts or stops working in the document. The files are read once per
+   * Calls `onChange` whenever the agent starts or stops working in the document. The files are read once per
    * check, however many documents are followed.
    */
-  follow(path: string, tell: (isBusy: boolean) => void): Stop {
-    const follower: Follower = { key: documentKey(path), tell, wasBusy: false };
+  follow(path: string, onChange: (isBusy: boolean) => void): Stop {
+    const follower: Follower = { key: documentKey(path), onChange, wasBusy: false };
     this.#followers.add(follower);
-    this.#timer ??= setInterval(() => void this.look(), LOOK_MS).unref();
+    this.#timer ??= setInterval(() => void this.check(), CHECK_MS).unref();
     return () => {
       this.#followers.delete(follower);
       if (this.#followers.size > 0) return;
@@ -49,17 +49,17 @@ export class AgentWork {
   }
 
   /** Checks all followed documents. This also happens every two seconds. */
-  async look(): Promise<void> {
-    if (this.#looking) return;
-    this.#looking = true;
+  async check(): Promise<void> {
+    if (this.#isChecking) return;
+    this.#isChecking = true;
     const busy = await this.#busyDocuments().finally(() => {
-      this.#looking = false;
+      this.#isChecking = false;
     });
     for (const follower of [...this.#followers]) {
       const isBusy = busy.has(follower.key);
       if (isBusy === follower.wasBusy) continue;
       follower.wasBusy = isBusy;
-      follower.tell(isBusy);
+      follower.onChange(isBusy);
     }
   }
 

@@ -8,22 +8,23 @@ export interface Changes<Id> {
  * counts.
  */
 export class ChangedIds<Id> {
-  readonly #isGone = new Map<Id, boolean>();
+  readonly #isDeleted = new Map<Id, boolean>();
 
   get isEmpty(): boolean {
-    return this.#isGone.size === 0;
+    return this.#isDeleted.size === 0;
   }
 
   add({ changed, deleted }: Changes<Id>): void {
-    for (const id of changed) this.#isGone.set(id, false);
-    for (const id of deleted) this.#isGone.set(id, true);
+    for (const id of changed) this.#isDeleted.set(id, false);
+    for (const id of deleted) this.#isDeleted.set(id, true);
   }
 
   take(): Changes<Id> {
-    const ids = [...this.#isGone];
-    this.#isGone.clear();
-    const those = (wanted: boolean) => ids.filter(([, isGone]) => isGone === wanted).map(([id]) => id);
-    return { changed: those(false), deleted: those(true) };
+    const ids = [...this.#isDeleted];
+    this.#isDeleted.clear();
+    const idsWhere = (wanted: boolean) =>
+      ids.filter(([, isDeleted]) => isDeleted === wanted).map(([id]) => id);
+    return { changed: idsWhere(false), deleted: idsWhere(true) };
   }
 
   /** Returns changes to the queue that could not be processed. Newer changes of the same elements win. */

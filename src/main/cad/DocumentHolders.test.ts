@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { DocumentHolders, type HeldThere } from './DocumentHolders';
+import { DocumentHolders, type PortReport } from './DocumentHolders';
 import { PortLocks } from './PortLocks';
 
-type There = HeldThere<{ readonly port: number }> | null | Promise<never>;
+type Report = PortReport<{ readonly port: number }> | null | Promise<never>;
 
 /** Simulates programs that respond as given for their port, and records which ports were asked. */
-function programs(answers: Record<number, There>) {
+function programs(answers: Record<number, Report>) {
   const asked: number[] = [];
   const locks = new PortLocks();
   const holders = new DocumentHolders({
@@ -58,12 +58,12 @@ test('discards what was read if another document was opened in the meantime', as
 test('finds a document in the program that has it open now', async () => {
   const { holders, answers } = programs({ 1: openAt(1), 2: { status: 'closed' } });
   await holders.find('/a');
-  const told: string[] = [];
-  holders.changed.on((path) => told.push(path));
+  const changed: string[] = [];
+  holders.changed.on((path) => changed.push(path));
   await holders.find('/a');
   Object.assign(answers, { 1: null, 2: openAt(2) });
   expect(await holders.whileOpen('/a', async ({ port }) => port)).toEqual({ status: 'open', result: 2 });
-  expect(told).toEqual(['/a']);
+  expect(changed).toEqual(['/a']);
 });
 
 test.each([

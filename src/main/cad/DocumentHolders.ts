@@ -3,7 +3,7 @@ import { DocumentMap } from './DocumentMap';
 import type { LockPriority } from './PortLocks';
 
 /** What the program on one port reports about a document. */
-export type HeldThere<Holder> =
+export type PortReport<Holder> =
   | { readonly status: 'open'; readonly holder: Holder }
   | { readonly status: 'closed' }
   /** The program shows a dialog or waits for input. It accepts no requests until the user has responded. */
@@ -13,7 +13,7 @@ export type HeldThere<Holder> =
 
 /** Whether any running program has a document open. "closed" is only reported if that is certain. */
 export type Held<Holder> =
-  | Exclude<HeldThere<Holder>, { readonly status: 'closed' }>
+  | Exclude<PortReport<Holder>, { readonly status: 'closed' }>
   | { readonly status: 'closed'; readonly isProgramRunning: boolean };
 
 export type NotHeld = Exclude<Held<never>, { readonly status: 'open' }>;
@@ -23,7 +23,7 @@ export type NotHeld = Exclude<Held<never>, { readonly status: 'open' }>;
  * status that the program reported.
  */
 class NotOpenAnyMore extends Error {
-  constructor(readonly there: Exclude<HeldThere<never>, { readonly status: 'open' }> | null) {
+  constructor(readonly report: Exclude<PortReport<never>, { readonly status: 'open' }> | null) {
     super('The document is no longer open there.');
   }
 }
@@ -31,7 +31,7 @@ class NotOpenAnyMore extends Error {
 interface Programs<Holder> {
   readonly ports: readonly number[];
   /** Returns null if no such program responds on the port. */
-  readonly ask: (port: number, path: string) => Promise<HeldThere<Holder> | null>;
+  readonly ask: (port: number, path: string) => Promise<PortReport<Holder> | null>;
   readonly withLock: <Result>(
     port: number,
     task: () => Promise<Result>,
@@ -61,7 +61,7 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
   constructor(private readonly programs: Programs<Holder>) {}
 
   /** Returns what the program on one port reports, or null if there is none. */
-  at(path: string, port: number): Promise<HeldThere<Holder> | null> {
+  at(path: string, port: number): Promise<PortReport<Holder> | null> {
     return this.programs.ask(port, path);
   }
 
@@ -71,10 +71,10 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
    */
   async find(path: string): Promise<Held<Holder>> {
     const last = this.#known.get(path)?.port ?? null;
-    const there = last === null ? null : await this.programs.ask(last, path);
-    if (last === null || !there || there.status === 'closed') return this.#search(path);
-    this.#note(path, { status: there.status, port: last });
-    return there;
+    const report = last === null ? null : await this.programs.ask(last, path);
+    if (last === null || !report || report.status === 'closed') return this.#search(path);
+    this.#note(path, { status: report.status, port: last });
+    return report;
   }
 
   /**
@@ -90,8 +90,8 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
   ): Promise<{ readonly status: 'open'; readonly result: Result } | NotHeld> {
     const runAt = (port: number) => this.#runAt(port, path, task, priority, doing);
     const last = this.#known.get(path)?.port ?? null;
-    const there = last === null ? null : await runAt(last);
-    if (there && there.status !== 'closed') return there;
+    const outcome = last === null ? null : await runAt(last);
+    if (outcome && outcome.status !== 'closed') return outcome;
     const found = await this.#search(path);
     if (found.status !== 'open') return found;
     return (await runAt(found.holder.port)) ?? { status: 'closed', isProgramRunning: false };
@@ -103,8 +103,8 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
    * two requests.
    */
   async confirm(path: string, port: number): Promise<void> {
-    const there = await this.at(path, port);
-    if (there?.status !== 'open') throw new NotOpenAnyMore(there);
+    const report = await this.at(path, port);
+    if (report?.status !== 'open') throw new NotOpenAnyMore(report);
   }
 
   /** Records that a program has just opened the document. */
@@ -126,18 +126,18 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
     doing?: string,
   ): Promise<{ readonly status: 'open'; readonly result: Result } | NotHeld | null> {
     const attempt = async () => {
-      const there = await this.programs.ask(port, path);
-      if (there && there.status !== 'closed') this.#note(path, { status: there.status, port });
-      return there?.status === 'open'
-        ? ({ status: 'open', result: await task(there.holder) } as const)
-        : there;
+      const report = await this.programs.ask(port, path);
+      if (report && report.status !== 'closed') this.#note(path, { status: report.status, port });
+      return report?.status === 'open'
+        ? ({ status: 'open', result: await task(report.holder) } as const)
+        : report;
     };
     const run = async () => {
-      const there = await attempt().catch((error: unknown) => {
-        if (error instanceof NotOpenAnyMore) return error.there;
+      const outcome = await attempt().catch((error: unknown) => {
+        if (error instanceof NotOpenAnyMore) return error.report;
         throw error;
       });
-      return there?.status === 'closed' ? ({ status: 'closed', isProgramRunning: true } as const) : there;
+      return outcome?.status === 'closed' ? ({ status: 'closed', isProgramRunning: true } as const) : outcome;
     };
     return this.programs.withLock(port, run, priority, doing);
   }
@@ -148,15 +148,15 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
    */
   async #search(path: string): Promise<Held<Holder>> {
     const { ports, ask } = this.programs;
-    let waiting: HeldThere<Holder> | null = null;
-    let unreachable: HeldThere<Holder> | null = null;
+    let waiting: PortReport<Holder> | null = null;
+    let unreachable: PortReport<Holder> | null = null;
     let isProgramRunning = false;
     const open = await firstOf(ports, async (port) => {
-      const there = await ask(port, path).catch(() => null);
-      isProgramRunning ||= there !== null;
-      if (there?.status === 'waiting') waiting = there;
-      if (there?.status === 'unreachable') unreachable = there;
-      return there?.status === 'open' ? there : null;
+      const report = await ask(port, path).catch(() => null);
+      isProgramRunning ||= report !== null;
+      if (report?.status === 'waiting') waiting = report;
+      if (report?.status === 'unreachable') unreachable = report;
+      return report?.status === 'open' ? report : null;
     });
     this.#note(path, { status: open ? 'open' : 'closed', port: open?.holder.port ?? null });
     return open ?? waiting ?? unreachable ?? { status: 'closed', isProgramRunning };

@@ -24,7 +24,7 @@ export class DocumentMap<Value> {
   delete(path: string): void {
     const key = this.#keyOf(path);
     this.#values.delete(key);
-    for (const [known, its] of this.#keys) if (its === key) this.#keys.delete(known);
+    for (const [known, valueKey] of this.#keys) if (valueKey === key) this.#keys.delete(known);
   }
 
   values(): readonly Value[] {

@@ -14,8 +14,12 @@ test('notifies each watching or requesting page once, with its own path', () => 
     pages.push('/home/ada/House.rvt', 'MODELS_REVIT_PATCH', patch, { page, path: 'house.rvt' });
   push(asking);
   push(watching);
-  const told = ({ pushed }: typeof asking) => pushed.map(([, record]) => (record as { path: string }).path);
-  expect([told(watching), told(asking)]).toEqual([['~/House.rvt', '~/House.rvt'], ['house.rvt']]);
+  const pathsSentTo = ({ pushed }: typeof asking) =>
+    pushed.map(([, record]) => (record as { path: string }).path);
+  expect([pathsSentTo(watching), pathsSentTo(asking)]).toEqual([
+    ['~/House.rvt', '~/House.rvt'],
+    ['house.rvt'],
+  ]);
   pages.remove('/home/ada/house.rvt', watching);
   expect(onLast).toHaveBeenCalledOnce();
 });

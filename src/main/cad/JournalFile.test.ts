@@ -38,27 +38,27 @@ test('reads past lines that name thousands of elements', async () => {
 test('reports lines of other processes once, even after the file was truncated or a character was incomplete', async () => {
   const journal = open();
   await journal.append({ kind: 'before' });
-  const told: unknown[] = [];
-  const stop = journal.follow((lines) => told.push(...lines.map(({ kind }) => kind)));
-  const look = async (count: number) => {
+  const reported: unknown[] = [];
+  const stop = journal.follow((lines) => reported.push(...lines.map(({ kind }) => kind)));
+  const expectReported = async (count: number) => {
     await vi.advanceTimersByTimeAsync(1500);
-    await vi.waitFor(() => expect(told.length).toBe(count));
+    await vi.waitFor(() => expect(reported.length).toBe(count));
   };
   const add = (text: string) => appendFileSync(journal.path, text);
   await new Promise((resolve) => setTimeout(resolve, 50));
   add('{"t":"1","kind":"Küche"}\n{"t":"2",');
-  await look(1);
+  await expectReported(1);
   add('"kind":"rest"}\n');
-  await look(2);
+  await expectReported(2);
   // This is more than one check reads. Only the complete lines at the end are reported, each of them once.
   add(`${'ü'.repeat(2_100_000)}\n${'ü'.repeat(2_000_000)}\n{"t":"3","kind":"end"}\n`);
-  await look(3);
+  await expectReported(3);
   add('{"t":"4","kind":"next"}\n');
-  await look(4);
+  await expectReported(4);
   truncateSync(journal.path);
-  await look(4);
+  await expectReported(4);
   add('{"t":"5","kind":"anew"}\n');
-  await look(5);
+  await expectReported(5);
   stop();
-  expect(told).toEqual(['Küche', 'rest', 'end', 'next', 'anew']);
+  expect(reported).toEqual(['Küche', 'rest', 'end', 'next', 'anew']);
 });

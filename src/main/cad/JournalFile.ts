@@ -6,7 +6,7 @@ import type { Stop } from '../../shared/lifecycle';
 import { createTaskQueue } from '../taskQueue';
 import { sameDocument } from './documents';
 
-const LOOK_MS = 1500;
+const CHECK_MS = 1500;
 /** Default number of lines. */
 const LINES = 200;
 const MOST_READ = 4_194_304;
@@ -76,7 +76,7 @@ export class JournalFile {
     let offset: number | null = null;
     let reading = false;
     let stopped = false;
-    const look = async () => {
+    const check = async () => {
       if (reading) return;
       reading = true;
       try {
@@ -95,8 +95,8 @@ export class JournalFile {
         reading = false;
       }
     };
-    void look();
-    const timer = setInterval(() => void look(), LOOK_MS).unref();
+    void check();
+    const timer = setInterval(() => void check(), CHECK_MS).unref();
     return () => {
       stopped = true;
       clearInterval(timer);

@@ -8,7 +8,7 @@ import type { Changes } from './ChangedIds';
  */
 export class ModelChanges<Id> {
   #now = 0;
-  readonly #elements = new Map<Id, { readonly at: number; readonly isGone: boolean }>();
+  readonly #elements = new Map<Id, { readonly at: number; readonly isDeleted: boolean }>();
   /** Points in time up to which the export alone, and the export with its patches, contain all changes. */
   #exportedAt = 0;
   #patchedAt = 0;
@@ -26,8 +26,8 @@ export class ModelChanges<Id> {
   note(changed: readonly Id[], deleted: readonly Id[]): void {
     if (changed.length + deleted.length === 0) return;
     this.#now += 1;
-    for (const id of changed) this.#elements.set(id, { at: this.#now, isGone: false });
-    for (const id of deleted) this.#elements.set(id, { at: this.#now, isGone: true });
+    for (const id of changed) this.#elements.set(id, { at: this.#now, isDeleted: false });
+    for (const id of deleted) this.#elements.set(id, { at: this.#now, isDeleted: true });
   }
 
   /**
@@ -46,8 +46,9 @@ export class ModelChanges<Id> {
   lackedBy(page: ShellPage | null): Changes<Id> {
     const since = this.#since(page);
     const lacked = [...this.#elements].filter(([, { at }]) => at > since);
-    const those = (wanted: boolean) => lacked.filter(([, { isGone }]) => isGone === wanted).map(([id]) => id);
-    return { changed: those(false), deleted: those(true) };
+    const idsWhere = (wanted: boolean) =>
+      lacked.filter(([, { isDeleted }]) => isDeleted === wanted).map(([id]) => id);
+    return { changed: idsWhere(false), deleted: idsWhere(true) };
   }
 
   /** Returns the last patch if it contains all changes that the page lacks, otherwise null. */

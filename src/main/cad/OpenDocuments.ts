@@ -1,5 +1,5 @@
 import { BridgeError } from './bridgeRequest';
-import { DocumentHolders, type HeldThere } from './DocumentHolders';
+import { DocumentHolders, type PortReport } from './DocumentHolders';
 import { sameDocument } from './documents';
 import type { LockPriority, PortLocks } from './PortLocks';
 import { scanPorts } from './portRequest';
@@ -67,7 +67,7 @@ export class OpenDocuments<Program extends RunningProgram> {
   }
 
   /** Returns what the program on one port reports, or null if there is none. */
-  at(path: string, port: number): Promise<HeldThere<HolderOf<Program>> | null> {
+  at(path: string, port: number): Promise<PortReport<HolderOf<Program>> | null> {
     return this.#holders.at(path, port);
   }
 
@@ -93,7 +93,7 @@ export class OpenDocuments<Program extends RunningProgram> {
     throw new BridgeError(held.status === 'waiting' ? 'busy' : 'unreachable', 0, held.message);
   }
 
-  async #ask(port: number, path: string): Promise<HeldThere<HolderOf<Program>> | null> {
+  async #ask(port: number, path: string): Promise<PortReport<HolderOf<Program>> | null> {
     try {
       const instance = await this.programs.look(port);
       if (!instance) return null;

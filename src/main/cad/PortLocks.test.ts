@@ -29,8 +29,8 @@ test('urgent tasks run before waiting ones, and a failure releases the port', as
 test('reports a task that takes long, and its end', async () => {
   vi.useFakeTimers({ now: 0 });
   const locks = new PortLocks();
-  const told: unknown[] = [];
-  locks.long.on((port, task) => told.push([port, task?.what ?? null]));
+  const reported: unknown[] = [];
+  locks.long.on((port, task) => reported.push([port, task?.what ?? null]));
   const sleep = (ms: number) => () => new Promise<void>((resolve) => setTimeout(resolve, ms));
   const done = [
     locks.withLock(1, sleep(100), 'normal', 'moving a wall'),
@@ -40,7 +40,7 @@ test('reports a task that takes long, and its end', async () => {
   expect(locks.longTaskAt(1)).toEqual({ what: 'saving', since: new Date(100).toISOString() });
   await vi.runAllTimersAsync();
   await Promise.all(done);
-  expect(told).toEqual([
+  expect(reported).toEqual([
     [1, 'saving'],
     [1, null],
   ]);

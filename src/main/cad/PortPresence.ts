@@ -1,6 +1,6 @@
 import { connect } from 'node:net';
 
-const LOOK_MS = 1000;
+const CHECK_MS = 1000;
 
 /**
  * Notices within a few seconds that the program on a port has ended. A program that crashes can't report
@@ -10,7 +10,7 @@ export class PortPresence {
   #port: number | null = null;
   #timer: NodeJS.Timeout | undefined;
 
-  constructor(private readonly onGone: () => void) {}
+  constructor(private readonly onEnd: () => void) {}
 
   /** Watches another port, or none if it is null. */
   follow(port: number | null): void {
@@ -30,9 +30,9 @@ export class PortPresence {
       connection.on('connect', goOn);
       connection.on('error', ({ code }: NodeJS.ErrnoException) => {
         // Any other error may come from a program that is only busy.
-        if (code === 'ECONNREFUSED' && port === this.#port) this.onGone();
+        if (code === 'ECONNREFUSED' && port === this.#port) this.onEnd();
         goOn();
       });
-    }, LOOK_MS).unref();
+    }, CHECK_MS).unref();
   }
 }

@@ -31,7 +31,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
   readonly #server = new EventServer(this.eventPath, (event) => {
     if (!this.owner.ended) this.take(event);
   });
-  readonly #looks = createTaskQueue();
+  readonly #inTurn = createTaskQueue();
   readonly #presence = new PortPresence(() => void this.reconcile());
   #timer: NodeJS.Timeout | undefined;
   #reconciledAt = 0;
@@ -79,7 +79,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
       }),
     );
     owner.own(agentWork.follow(this.file, (agentBusy) => this.tell({ agentBusy } as Partial<State>)));
-    await agentWork.look();
+    await agentWork.check();
   }
 
   async stop(): Promise<void> {
@@ -90,7 +90,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
 
   /** Finds the program that has the document open and subscribes to its events. */
   reconcile(): Promise<void> {
-    return this.#looks(async () => {
+    return this.#inTurn(async () => {
       if (this.owner.ended) return;
       try {
         const held = await this.documents.find(this.file);
@@ -125,9 +125,9 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
    */
   async #hasMissedNews(): Promise<boolean> {
     const { port } = this.#state;
-    const there = port === null ? null : await this.documents.at(this.file, port);
-    if (there?.status !== 'open') return there?.status === 'closed';
-    return this.isNews(there.holder);
+    const report = port === null ? null : await this.documents.at(this.file, port);
+    if (report?.status !== 'open') return report?.status === 'closed';
+    return this.isNews(report.holder);
   }
 
   /** Whether the program reports a newer state of the document than its events did. */

@@ -61,20 +61,20 @@ interface Caller {
 class SharedOpening<Opened> {
   readonly #controller = new AbortController();
   readonly #callers = new Set<Caller>();
-  readonly #answer: Promise<Opened>;
-  #said: Parameters<PrepareProgressListener> | null = null;
+  readonly #result: Promise<Opened>;
+  #lastProgress: Parameters<PrepareProgressListener> | null = null;
 
   constructor(
     private readonly cancelled: Opened,
     open: (request: Pick<OpeningRequest, 'progress' | 'signal'>) => Promise<Opened>,
     private readonly onEnd: () => void,
   ) {
-    const progress: PrepareProgressListener = (...said) => {
-      this.#said = said;
-      for (const caller of this.#callers) caller.progress(...said);
+    const progress: PrepareProgressListener = (...update) => {
+      this.#lastProgress = update;
+      for (const caller of this.#callers) caller.progress(...update);
     };
     const { signal } = this.#controller;
-    this.#answer = open({ progress, signal }).finally(onEnd);
+    this.#result = open({ progress, signal }).finally(onEnd);
   }
 
   join(progress: PrepareProgressListener, signal?: AbortSignal): Promise<Opened> {
@@ -90,8 +90,8 @@ class SharedOpening<Opened> {
       const caller: Caller = { progress, signal, leave };
       this.#callers.add(caller);
       signal?.addEventListener('abort', leave);
-      if (this.#said) progress(...this.#said);
-      this.#answer.then(resolve, reject).finally(() => signal?.removeEventListener('abort', leave));
+      if (this.#lastProgress) progress(...this.#lastProgress);
+      this.#result.then(resolve, reject).finally(() => signal?.removeEventListener('abort', leave));
       if (signal?.aborted) leave();
     });
   }

@@ -35,7 +35,7 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
   #toldTo: string | null = null;
   #patchedTo: string | null = null;
   /** Counters of the changes that were reported in this session. */
-  readonly #told = new Set<number>();
+  readonly #reported = new Set<number>();
 
   get isEmpty(): boolean {
     return this.#ids.isEmpty && !this.#tables && this.#since === null;
@@ -58,7 +58,7 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
     const last = parseRevision(this.#toldTo);
     const now = parseRevision(revision);
     if (last?.session !== now?.session) this.noteRevision(revision);
-    if (now) this.#told.add(now.counter);
+    if (now) this.#reported.add(now.counter);
     this.#ids.add(changes);
     this.#tables ||= changes.tables === true;
     if (last && now?.session === last.session && (isCut || now.counter > last.counter + 1)) {
@@ -78,16 +78,16 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
     this.#toldTo = revision;
     if (last?.session === now.session) this.#addSince(last.counter);
     else {
-      this.#told.clear();
+      this.#reported.clear();
       this.leaveToPages();
     }
   }
 
   /** Returns the changes in the history that were not reported yet, each of them once. */
   takeUntold(history: readonly HistorySet<Id>[]): readonly HistorySet<Id>[] {
-    const untold = history.filter(({ counter }) => !this.#told.has(counter));
-    for (const { counter } of untold) this.#told.add(counter);
-    return untold;
+    const unreported = history.filter(({ counter }) => !this.#reported.has(counter));
+    for (const { counter } of unreported) this.#reported.add(counter);
+    return unreported;
   }
 
   /**

@@ -8,9 +8,9 @@ import { pause } from './SharedOpenings';
 const PATIENCE_MS = 30_000;
 /** Delays in ms before each retry, so that the program can recover from what caused the loss. */
 const AGAIN_MS = [300, 1000, 3000] as const;
-const LOOK_MS = 300;
-const LOOKS = 10;
-const LATER_LOOK_MS = 3000;
+const CHECK_MS = 300;
+const MAX_CHECKS = 10;
+const LATER_CHECK_MS = 3000;
 
 /**
  * Sends a change that has a key. If the response is lost, the change is sent again: the key keeps the program
@@ -55,7 +55,7 @@ export async function sendWithoutRepeat<Reply>(
   const seen = async () => {
     await pause(PATIENCE_MS, wait.signal);
     while (!wait.signal.aborted && !(await look().catch(() => null))) {
-      await pause(LATER_LOOK_MS, wait.signal);
+      await pause(LATER_CHECK_MS, wait.signal);
     }
     return null;
   };
@@ -74,8 +74,8 @@ export async function sendWithoutRepeat<Reply>(
 
 async function lookWhetherDone(look: () => Promise<boolean | null>): Promise<boolean | null> {
   let last: boolean | null = null;
-  for (let looks = 0; looks < LOOKS; looks += 1) {
-    await pause(LOOK_MS);
+  for (let looks = 0; looks < MAX_CHECKS; looks += 1) {
+    await pause(CHECK_MS);
     last = await look().catch(() => null);
     if (last) return true;
   }

@@ -17,7 +17,7 @@ import type {
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
 import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds';
-import { failureBetween, findCompletedOperation, findLostOutcome, type Looked } from './lostAnswers';
+import { type EditSpan, failureBetween, findCompletedOperation, findLostOutcome } from './lostAnswers';
 import { uniqueIds } from './replies';
 import {
   archicadOpTouchedIds,
@@ -81,12 +81,12 @@ export async function applyOpsStep(
   const { cleanup, hasWritten } = first;
   const created = createdBy(first.ran);
   if (!request.databaseId) parts.plans.noteCreatedElements(file, created);
-  const looked = { journal, before, endedAt: Date.now() };
+  const span = { journal, before, endedAt: Date.now() };
   history.settle();
   // Checked after a failure as well, so that the changes made before it become visible.
   await journal.check('write');
   endNote(created);
-  const run = withFoundDone(request, first, looked);
+  const run = withFoundDone(request, first, span);
   const { ran, failure } = run;
   const results = ran.map(({ result }) => result);
   const replaced = results.flatMap((result) => result.replaced);
@@ -111,7 +111,7 @@ export async function applyOpsStep(
   const refusal =
     failure && !isPartly
       ? mayHaveChanged
-        ? await findLostOutcome(request, run, looked)
+        ? await findLostOutcome(request, run, span)
         : failureBetween(failure.error, rest !== null)
       : failed.length > 0 && !ran.some(tookEffect)
         ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
@@ -136,8 +136,8 @@ export async function applyOpsStep(
 }
 
 /** Treats an operation whose response was lost as completed if the elements show that it was. */
-function withFoundDone(request: StepRequest, run: RunUnderLock, looked: Looked): RunUnderLock {
-  const found = run.isUnclear ? findCompletedOperation(request, run, looked) : null;
+function withFoundDone(request: StepRequest, run: RunUnderLock, span: EditSpan): RunUnderLock {
+  const found = run.isUnclear ? findCompletedOperation(request, run, span) : null;
   if (!found) return run;
   const ran = [...run.ran, found];
   return {

@@ -86,9 +86,9 @@ export function checkOpsFresh(
   if (session && known?.session === session.slice(0, 8)) {
     const { complete, sets } = journal.changesSince(known.counter, session);
     if (complete) {
-      const asked = new Set(uniqueIds(ids));
+      const requested = new Set(uniqueIds(ids));
       const others = sets.filter(({ source }) => source !== 'editor').flatMap(idsOf);
-      const changed = [...new Set(others.filter((id) => asked.has(id)))];
+      const changed = [...new Set(others.filter((id) => requested.has(id)))];
       if (changed.length === 0) return null;
       const message = 'These elements changed in Archicad since the editor last read them.';
       return { status: 'stale', message, expected, current, ids: changed };

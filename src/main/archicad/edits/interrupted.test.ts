@@ -39,17 +39,17 @@ test.each(WAYS)(
     const { house } = archicad;
     const known = new Set(house.elements.keys());
     await planOf(project, true);
-    const told = new Set<string>();
+    const reported = new Set<string>();
     journal.onSet((set) => {
-      for (const guid of [...set.added, ...set.modified, ...set.deleted]) told.add(guid);
+      for (const guid of [...set.added, ...set.modified, ...set.deleted]) reported.add(guid);
     });
     /** Updates the plan like a page that watches the project. */
     const patchPlan = async () => {
-      const there = [...told].filter((guid) => house.elements.has(guid));
-      const gone = [...told].filter((guid) => !house.elements.has(guid));
-      told.clear();
+      const changed = [...reported].filter((guid) => house.elements.has(guid));
+      const deleted = [...reported].filter((guid) => !house.elements.has(guid));
+      reported.clear();
       const { revision } = journal.revision();
-      await plans.readPlanPatch(file, there, gone, { from: revision, to: revision });
+      await plans.readPlanPatch(file, changed, deleted, { from: revision, to: revision });
     };
 
     let failed = 0;
@@ -69,7 +69,7 @@ test.each(WAYS)(
       // If the journal's own request has failed, it would retry only a little later.
       await journal.check('read');
       const changes = changesSince(elements, project);
-      expect([...told]).toEqual(expect.arrayContaining([...changes]));
+      expect([...reported]).toEqual(expect.arrayContaining([...changes]));
 
       if (status !== 'ok') {
         failed += 1;

@@ -13,7 +13,7 @@ import {
   showsInElements,
 } from './sequence';
 
-export interface Looked {
+export interface EditSpan {
   readonly journal: ArchicadJournal;
   /** Revision before the edit. */
   readonly before: JournalRevision;
@@ -27,7 +27,7 @@ export interface Looked {
 export function findCompletedOperation(
   { operations }: { readonly operations: readonly ArchicadOp[] },
   { ran, failure }: SequenceResult,
-  { journal, before, endedAt }: Looked,
+  { journal, before, endedAt }: EditSpan,
 ): RanOperation | null {
   const op = operations[ran.length];
   const isLost = failure?.error instanceof ArchicadBridgeError && failure.error.isLost;
@@ -43,7 +43,7 @@ export function findCompletedOperation(
   return isDone ? { op, result: { ...NOTHING_DONE, ok }, undoing: failure.undoing } : null;
 }
 
-export type FoundOut = EditFailure | { readonly status: 'unknown'; readonly message: string };
+export type LostOutcome = EditFailure | { readonly status: 'unknown'; readonly message: string };
 
 /**
  * Determines the outcome of an edit that was interrupted after its first change, or whose response was lost.
@@ -52,8 +52,8 @@ export type FoundOut = EditFailure | { readonly status: 'unknown'; readonly mess
 export async function findLostOutcome(
   { label, operations }: { readonly label: string; readonly operations: readonly ArchicadOp[] },
   { ran, failure }: SequenceResult,
-  { journal, before, endedAt }: Looked,
-): Promise<FoundOut> {
+  { journal, before, endedAt }: EditSpan,
+): Promise<LostOutcome> {
   const failed = archicadEditFailure(failure?.error);
   const error = failure?.error instanceof ArchicadBridgeError ? failure.error : null;
   const why = asSentence(error?.reason ?? failed.message);

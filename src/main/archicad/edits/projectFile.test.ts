@@ -111,13 +111,13 @@ test('the file shows whether a save with a lost response was successful', async 
 
 test('asks before a name without an extension overwrites a file', async () => {
   const { shell } = project;
-  const there = inFolder('House.v2.pln');
-  writeFileSync(there, '');
+  const existing = inFolder('House.v2.pln');
+  writeFileSync(existing, '');
   shell.saveAnswers.push(inFolder('House.v2'), null);
   expect(await act('saveAs')).toEqual({ status: 'canceled' });
   expect(shell.dialogsShown).toMatchObject([
     { title: 'Save As', defaultPath: inFolder('House copy.pln') },
-    { defaultPath: there },
+    { defaultPath: existing },
   ]);
   shell.saveAnswers.push(inFolder('House.v3'));
   expect(await act('saveAs')).toEqual({ status: 'ok', path: inFolder('House.v3.pln') });

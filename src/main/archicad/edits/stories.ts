@@ -51,13 +51,13 @@ function storiesToWrite(
 ): readonly OpStory[] | null {
   if (before.length === 0) return wanted;
   const known = byIndex(before);
-  const asked = byIndex(wanted);
-  const there = byIndex(current);
+  const requested = byIndex(wanted);
+  const present = byIndex(current);
   const written: OpStory[] = [];
-  for (const index of [...new Set([...asked.keys(), ...there.keys()])].sort((a, b) => a - b)) {
+  for (const index of [...new Set([...requested.keys(), ...present.keys()])].sort((a, b) => a - b)) {
     const old = known.get(index);
-    const story = asked.get(index);
-    const now = there.get(index);
+    const story = requested.get(index);
+    const now = present.get(index);
     if (!old) {
       if (story && now) return null;
       written.push(...[story ?? now].filter((each) => each !== undefined));
@@ -99,8 +99,8 @@ async function setStories(
   if (!written) return { ...failedWith(CHANGED_MEANWHILE), lapsed: 'the stories were changed meanwhile' };
   const wrongLevel = levelRefusal(written);
   if (wrongLevel !== null) return failedWith(wrongLevel);
-  const gone = current.filter(({ index }) => !written.some((story) => story.index === index));
-  for (const { index } of gone.filter((story) => !op.allowDelete?.includes(story.index))) {
+  const deleted = current.filter(({ index }) => !written.some((story) => story.index === index));
+  for (const { index } of deleted.filter((story) => !op.allowDelete?.includes(story.index))) {
     const count = await storyElementCount(archicad, index, active);
     if (count === null) return failedWith(`Archicad could not say whether story ${index} is empty.`);
     const elements = count === 1 ? 'an element' : `${count} elements`;

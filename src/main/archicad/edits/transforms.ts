@@ -217,9 +217,9 @@ export const transforms = {
       if (failed.length === 0) return { ok, failed };
       // A door is deleted together with its wall, and Archicad then reports it as missing.
       const refused = failed.map(({ id }) => id);
-      const there = await readDetails(archicad, refused, ['type']).catch(() => null);
-      const isGone = (id: string) => there !== null && !there.has(id);
-      return { ok: [...ok, ...refused.filter(isGone)], failed: failed.filter(({ id }) => !isGone(id)) };
+      const existing = await readDetails(archicad, refused, ['type']).catch(() => null);
+      const isDeleted = (id: string) => existing !== null && !existing.has(id);
+      return { ok: [...ok, ...refused.filter(isDeleted)], failed: failed.filter(({ id }) => !isDeleted(id)) };
     },
     inverse: null,
   },

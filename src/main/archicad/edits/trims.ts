@@ -84,11 +84,11 @@ export async function readElementTrims(
   archicad: EditedArchicad,
   ids: readonly string[],
 ): Promise<readonly TrimPair[]> {
-  const asked = uniqueIds(ids);
-  if (asked.length === 0) return [];
-  const answers = await readTrims(archicad, asked);
+  const requested = uniqueIds(ids);
+  if (requested.length === 0) return [];
+  const answers = await readTrims(archicad, requested);
   const silent = new Set<string>();
-  const pairs = asked.flatMap((id, place): readonly TrimPair[] => {
+  const pairs = requested.flatMap((id, place): readonly TrimPair[] => {
     const answer = answers[place];
     if (isRecord(answer) && !answer.error) {
       return recordsOf(answer.trimmedBy).flatMap((trim) => {

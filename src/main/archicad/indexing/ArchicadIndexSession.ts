@@ -72,7 +72,7 @@ export class ArchicadIndexSession implements IndexSession {
   readonly #opened: OpenedProject;
   readonly #io: ArchicadCommandSession;
   readonly #project: ProjectFacts;
-  #hasLeft = false;
+  #hasEnded = false;
   /**
    * Ids of the elements in each running pass. Cursors are indexes into these lists, so a list must not change
    * while elements are added or deleted. Otherwise, elements that move forward would be skipped.
@@ -122,11 +122,11 @@ export class ArchicadIndexSession implements IndexSession {
    */
   async #ofProject<Result>(read: () => Promise<Result>): Promise<Result> {
     const { projects, port } = this.#opened;
-    if (this.#hasLeft) throw new Error(LEFT);
+    if (this.#hasEnded) throw new Error(LEFT);
     const result = await read();
     const held = await projects.whileOpen(this.file, async (holder) => holder.port === port);
     if (held.status === 'open' && held.result) return result;
-    this.#hasLeft = true;
+    this.#hasEnded = true;
     throw new Error(held.status === 'open' ? LEFT : notOpenMessage(held));
   }
 
@@ -264,7 +264,7 @@ export class ArchicadIndexSession implements IndexSession {
   }
 
   async revision(isNow = false): Promise<IndexRevision> {
-    if (this.#hasLeft) throw new Error(LEFT);
+    if (this.#hasEnded) throw new Error(LEFT);
     const { journal, port } = this.#opened;
     await journal.freshen(isNow);
     if (journal.status().port !== port) throw new Error(LEFT);
@@ -308,8 +308,8 @@ export class ArchicadIndexSession implements IndexSession {
       () => new Set(ids),
     );
     const batches: IndexBatch[] = asked.includes(DOCUMENT) ? [await this.#document()] : [];
-    const gone = ids.filter((id) => !present.has(id));
-    if (gone.length > 0) batches.push({ domain: 'elements', subjects: [], deleted: gone });
+    const deleted = ids.filter((id) => !present.has(id));
+    if (deleted.length > 0) batches.push({ domain: 'elements', subjects: [], deleted });
     const seen = new Set(ids);
     const work = ids.filter((id) => present.has(id));
     while (work.length > 0) {

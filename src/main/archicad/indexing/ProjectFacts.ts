@@ -66,10 +66,10 @@ export class ProjectFacts {
       for (let start = 0; start < guids.length; start += TYPES_AT_ONCE) {
         const slice = guids.slice(start, start + TYPES_AT_ONCE);
         const answer = await this.io.tryOfficial('GetTypesOfElements', { elements: elementsOf(slice) });
-        const told = byElement(slice, answer, (entry) =>
+        const found = byElement(slice, answer, (entry) =>
           filledOr(fieldsOf(entry.typeOfElement ?? entry).elementType, null),
         );
-        for (const [guid, type] of told) types.set(guid, type);
+        for (const [guid, type] of found) types.set(guid, type);
       }
       return types;
     });

@@ -33,20 +33,20 @@ export async function readMepPorts(io: ArchicadCommandSession, ids: readonly str
   const all = [...byId].flatMap(([id, ports]) =>
     ports.flatMap((port) => {
       const guid = namedGuidOf(port.portId);
-      return guid ? [{ id, port: guid, told: port }] : [];
+      return guid ? [{ id, port: guid, data: port }] : [];
     }),
   );
   const memberships = new Map(
-    all.flatMap(({ id, told }) => {
-      const system = catalogueId('mepsys', told.systemId);
+    all.flatMap(({ id, data }) => {
+      const system = catalogueId('mepsys', data.systemId);
       return system ? [[`${id} ${system}`, [id, 'member_of_system', system, null] as const]] : [];
     }),
   );
   return {
-    ports: all.map(({ id, port, told }) => portRow(id, port, told)),
-    port_links: all.flatMap(({ id, port, told }) => {
-      const other = namedGuidOf(told.connectedElementId);
-      const otherPort = namedGuidOf(told.connectedPortId);
+    ports: all.map(({ id, port, data }) => portRow(id, port, data)),
+    port_links: all.flatMap(({ id, port, data }) => {
+      const other = namedGuidOf(data.connectedElementId);
+      const otherPort = namedGuidOf(data.connectedPortId);
       return other && otherPort ? [[id, port, other, otherPort] as const] : [];
     }),
     relations: [...memberships.values()],
@@ -55,22 +55,22 @@ export async function readMepPorts(io: ArchicadCommandSession, ids: readonly str
 
 const FLOWS: Readonly<Record<string, string>> = { FlowIn: 'in', FlowOut: 'out' };
 
-function portRow(id: string, port: string, told: Fields): IndexPort {
-  const { name, nominalSize, connectionStyle, isPhysicallyConnected } = told;
-  const shape = filledOr(told.shape, null);
-  const width = numberOr(told.width, null);
-  const height = numberOr(told.height, null);
+function portRow(id: string, port: string, data: Fields): IndexPort {
+  const { name, nominalSize, connectionStyle, isPhysicallyConnected } = data;
+  const shape = filledOr(data.shape, null);
+  const width = numberOr(data.width, null);
+  const height = numberOr(data.height, null);
   const isRound = /circ|round/i.test(shape ?? '');
   return {
     id,
     port,
-    domain: filledOr(told.domain, null),
+    domain: filledOr(data.domain, null),
     shape,
     ...(isRound ? { d: width } : { w: width, h: height }),
-    origin: pointOf(told.position),
-    dir: pointOf(told.direction),
-    flow: FLOWS[textOr(told.flow, '')] ?? null,
-    system: catalogueId('mepsys', told.systemId),
+    origin: pointOf(data.position),
+    dir: pointOf(data.direction),
+    flow: FLOWS[textOr(data.flow, '')] ?? null,
+    system: catalogueId('mepsys', data.systemId),
     connected: typeof isPhysicallyConnected === 'boolean' ? isPhysicallyConnected : null,
     extra: { name, nominalSize, connectionStyle },
   };

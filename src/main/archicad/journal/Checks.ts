@@ -122,8 +122,8 @@ export class Checks {
   #rest(checkMs: number): void {
     clearTimeout(this.#idle);
     if (this.#isStopped) return;
-    const look = () => (this.log() ? void this.check('idle') : this.#rest(0));
-    this.#idle = setTimeout(look, Math.max(IDLE_MS, checkMs * REST_PER_CHECK)).unref();
+    const checkIfPossible = () => (this.log() ? void this.check('idle') : this.#rest(0));
+    this.#idle = setTimeout(checkIfPossible, Math.max(IDLE_MS, checkMs * REST_PER_CHECK)).unref();
   }
 
   /**

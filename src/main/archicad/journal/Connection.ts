@@ -44,7 +44,7 @@ export class Connection {
   #unconfirmed: readonly ProjectEvent[] = [];
   #confirmations = 0;
   #isStopped = false;
-  #lookedAt = 0;
+  #checkedAt = 0;
   readonly #timer: NodeJS.Timeout;
   readonly #presence = new PortPresence(() => void this.reconnect());
   #soon: NodeJS.Timeout | undefined;
@@ -59,7 +59,7 @@ export class Connection {
     private readonly onConfirmed: (event: ProjectEvent) => void,
   ) {
     this.#timer = setInterval(() => {
-      if (!this.#holder || Date.now() - this.#lookedAt >= RECONNECT_MS) void this.reconnect();
+      if (!this.#holder || Date.now() - this.#checkedAt >= RECONNECT_MS) void this.reconnect();
     }, AWAY_MS).unref();
   }
 
@@ -112,7 +112,7 @@ export class Connection {
 
   async #connect(): Promise<void> {
     const events = this.#unconfirmed;
-    this.#lookedAt = Date.now();
+    this.#checkedAt = Date.now();
     const found = await this.#find();
     if (this.#isStopped) return;
     const last = events.at(-1);
@@ -136,9 +136,9 @@ export class Connection {
   /** Returns null if the Archicad that had the project open is running, but can't report what is open. */
   async #find(): Promise<Held<ArchicadHolder> | null> {
     const { projects } = this.instances;
-    const there = this.#holder && (await projects.at(this.file, this.#holder.port));
-    if (there?.status === 'open') return there;
-    return there && there.status !== 'closed' ? null : projects.find(this.file);
+    const report = this.#holder && (await projects.at(this.file, this.#holder.port));
+    if (report?.status === 'open') return report;
+    return report && report.status !== 'closed' ? null : projects.find(this.file);
   }
 
   async #hold({ port, addon }: ArchicadHolder, isReopened: boolean): Promise<void> {

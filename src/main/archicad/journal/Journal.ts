@@ -42,7 +42,7 @@ interface Session {
   readonly tracker: StateTracker | null;
 }
 
-type Told = Pick<JournalStatus, 'state' | 'message' | 'agentBusy' | 'savedAt' | 'activeWindow'>;
+type OwnStatus = Pick<JournalStatus, 'state' | 'message' | 'agentBusy' | 'savedAt' | 'activeWindow'>;
 
 /**
  * Follows one project. Archicad reports many of the changes, and checks find the rest. Both are added to the
@@ -50,7 +50,7 @@ type Told = Pick<JournalStatus, 'state' | 'message' | 'agentBusy' | 'savedAt' | 
  */
 export class Journal implements ArchicadJournal {
   readonly #owner: Owner;
-  readonly #server = new EventServer('/element_notification', (event) => this.#take(event));
+  readonly #server = new EventServer('/element_notification', (event) => this.#handleNotification(event));
   #connection: Connection | null = null;
   #session: Session | null = null;
   #lastRevision: JournalRevision = {
@@ -81,7 +81,7 @@ export class Journal implements ArchicadJournal {
   readonly onSelection = this.#selections.on;
   readonly onStatus = this.#statuses.on;
 
-  #told: Told = {
+  #ownStatus: OwnStatus = {
     state: 'offline',
     message: 'Connecting to Archicad…',
     agentBusy: false,
@@ -128,7 +128,7 @@ export class Journal implements ArchicadJournal {
     );
     this.#owner.own(
       this.facts.agentWork.follow(this.file, (agentBusy) => {
-        this.#tell({ agentBusy });
+        this.#updateStatus({ agentBusy });
         this.#checks.setAgentBusy(agentBusy);
       }),
     );
@@ -148,7 +148,7 @@ export class Journal implements ArchicadJournal {
   status(): JournalStatus {
     const holder = this.#connection?.holder ?? null;
     return {
-      ...this.#told,
+      ...this.#ownStatus,
       port: holder?.port ?? null,
       addon: holder?.addon ?? null,
       session: this.#session?.log.session ?? null,
@@ -214,7 +214,7 @@ export class Journal implements ArchicadJournal {
         this.#notified.take();
         void this.#endSession();
       }
-      this.#tell({ state: 'offline', message: news.message });
+      this.#updateStatus({ state: 'offline', message: news.message });
       return;
     }
     const { holder, isMoved, isReopened } = news;
@@ -232,7 +232,7 @@ export class Journal implements ArchicadJournal {
     this.#flush();
     const isTracking = Boolean(this.#session?.tracker);
     const untracked = `${WITHOUT_TRACKING}${holder.addon?.ok ? '.' : ' until Dolva’s Archicad plugin is loaded.'}`;
-    this.#tell({ state: 'live', message: isTracking ? LIVE : untracked });
+    this.#updateStatus({ state: 'live', message: isTracking ? LIVE : untracked });
     if (isMoved) void this.check('reconnect');
   }
 
@@ -292,24 +292,24 @@ export class Journal implements ArchicadJournal {
     // the changed elements only once.
     this.#flush();
     for (const [source, guids] of found.late) {
-      const told = { added: [], modified: guids, deleted: [], op: null, label: null };
-      this.#append(log, { ...told, source, checkpoint: true });
+      const changes = { added: [], modified: guids, deleted: [], op: null, label: null };
+      this.#append(log, { ...changes, source, checkpoint: true });
     }
     const ids = idsOf(found);
     if (ids.length === 0) return null;
-    const who = this.#attribution.of(ids, this.#told.agentBusy, reason);
+    const who = this.#attribution.of(ids, this.#ownStatus.agentBusy, reason);
     tracker.attribute(found.unstamped, who.source);
     // Periodic checks only look for lost notifications, so elements that have already been reported are left
     // out. The changes of an edit in progress are kept, because the edit waits for them.
     const isForLost = reason === 'idle' && who.source !== 'editor';
-    const isNews = (guid: string) => !(isForLost && (earlier.has(guid) || this.#reported.has(guid)));
-    const news = {
-      added: found.added.filter(isNews),
-      modified: found.modified.filter(isNews),
-      deleted: found.deleted.filter(isNews),
+    const isUnreported = (guid: string) => !(isForLost && (earlier.has(guid) || this.#reported.has(guid)));
+    const unreported = {
+      added: found.added.filter(isUnreported),
+      modified: found.modified.filter(isUnreported),
+      deleted: found.deleted.filter(isUnreported),
     };
-    if (idsOf(news).length === 0) return null;
-    return this.#append(log, { ...who, ...news, checkpoint: true });
+    if (idsOf(unreported).length === 0) return null;
+    return this.#append(log, { ...who, ...unreported, checkpoint: true });
   }
 
   #beginAnew(): void {
@@ -325,7 +325,7 @@ export class Journal implements ArchicadJournal {
     if (!changes) return;
     const { replaced, ...lists } = changes;
     for (const guid of idsOf(lists)) this.#reported.add(guid);
-    const who = this.#attribution.of(idsOf(lists), this.#told.agentBusy);
+    const who = this.#attribution.of(idsOf(lists), this.#ownStatus.agentBusy);
     this.#append(log, { ...who, ...lists, ...(replaced.length > 0 && { replaced }), checkpoint: false });
   }
 
@@ -354,7 +354,7 @@ export class Journal implements ArchicadJournal {
     return set;
   }
 
-  #take(notification: unknown): void {
+  #handleNotification(notification: unknown): void {
     // Notifications only count while the connection holds, because another project may be open by now.
     if (!isRecord(notification)) return;
     const { selectionChanged, projectEvent } = notification;
@@ -377,10 +377,10 @@ export class Journal implements ArchicadJournal {
     if (!isRecord(projectEvent)) return;
     const event = filledOr(projectEvent.event, null);
     const cause = filledOr(projectEvent.cause, null);
-    if (event) this.#hear({ event, cause, sequence: numberOr(projectEvent.sequence, null) });
+    if (event) this.#handleEvent({ event, cause, sequence: numberOr(projectEvent.sequence, null) });
   }
 
-  #hear(event: ProjectEvent): void {
+  #handleEvent(event: ProjectEvent): void {
     if (isOpeningOrClosing(event)) {
       this.#flush();
       void this.#connection?.confirm(event);
@@ -402,7 +402,7 @@ export class Journal implements ArchicadJournal {
     // The project may have been saved under another name, which makes it another project.
     void this.reconnect();
     const savedAt = new Date();
-    this.#tell({ savedAt: savedAt.toISOString() });
+    this.#updateStatus({ savedAt: savedAt.toISOString() });
     await this.check('save');
     // The changes that this check found were saved as well, unless others were reported since.
     if (this.#notifiedAt <= savedAt.getTime()) this.#isModified = false;
@@ -412,12 +412,12 @@ export class Journal implements ArchicadJournal {
     const answer = await tapirCall(port, 'GetCurrentWindowType', {}, WINDOW_MS).catch(() => null);
     if (this.#owner.ended) return;
     const activeWindow = filledOr(answer?.currentWindowType, null);
-    this.#tell({ activeWindow });
+    this.#updateStatus({ activeWindow });
     if (event === 'ChangeWindow' && activeWindow === 'FloorPlan') this.#checks.noteEvent();
   }
 
-  #tell(change: Partial<Told>): void {
-    this.#told = { ...this.#told, ...change };
+  #updateStatus(change: Partial<OwnStatus>): void {
+    this.#ownStatus = { ...this.#ownStatus, ...change };
     const status = this.status();
     const text = JSON.stringify(status);
     if (text === this.#lastStatus) return;
@@ -427,9 +427,9 @@ export class Journal implements ArchicadJournal {
 }
 
 /** Calls a listener whose errors must not affect the journal. */
-function quietly(tell: () => void): void {
+function quietly(notify: () => void): void {
   try {
-    tell();
+    notify();
   } catch (error) {
     console.error('[archicad] told by a journal', error);
   }

@@ -123,6 +123,6 @@ export function addStampedChanges(
     if (!source) (last === undefined ? added : modified).push(guid);
     else if (!late.get(source)?.push(guid)) late.set(source, [guid]);
   }
-  const gone = [...before.keys()].filter((guid) => !known.has(guid) && !now.has(guid));
-  return { added, modified, deleted: [...reported.deleted, ...gone], late };
+  const deleted = [...before.keys()].filter((guid) => !known.has(guid) && !now.has(guid));
+  return { added, modified, deleted: [...reported.deleted, ...deleted], late };
 }

@@ -69,13 +69,13 @@ export async function askInBatches<Item>(
   take: (item: Item, answer: Fields | null) => void,
 ): Promise<void> {
   const batchAt = (start: number) => items.slice(start, start + size);
-  let asked = items.length > 0 ? ask(batchAt(0)) : undefined;
+  let pending = items.length > 0 ? ask(batchAt(0)) : undefined;
   for (let start = 0; start < items.length; start += size) {
-    const answers = itemsOf(await asked);
+    const answers = itemsOf(await pending);
     if (start + size < items.length) {
-      asked = ask(batchAt(start + size));
+      pending = ask(batchAt(start + size));
       // The request may fail before the loop awaits it.
-      asked.catch(() => {});
+      pending.catch(() => {});
       await requestSent();
     }
     batchAt(start).forEach((item, place) => {

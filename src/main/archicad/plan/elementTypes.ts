@@ -64,9 +64,9 @@ export async function readElementTypes(
   };
   await ignoreFailure(() =>
     askInBatches(guids, TYPES_AT_ONCE, ask, (guid, answer) => {
-      const told = isRecord(answer?.typeOfElement) ? answer.typeOfElement : {};
-      const type = filledOr(told.elementType, textOr(answer?.elementType, ''));
-      if (type) types.set(spelledAs(guid, guidOf(told.elementId)), type);
+      const found = isRecord(answer?.typeOfElement) ? answer.typeOfElement : {};
+      const type = filledOr(found.elementType, textOr(answer?.elementType, ''));
+      if (type) types.set(spelledAs(guid, guidOf(found.elementId)), type);
     }),
   );
   if (!scan || types.size >= guids.length) return types;

@@ -30,13 +30,13 @@ let path: string;
 let archicad: ArchicadSimulator;
 let plans: ArchicadPlans;
 /** State of the simulated parts that the plans depend on. */
-let said: { isOpen: boolean; revision: string };
+let simulated: { isOpen: boolean; revision: string };
 
 beforeEach(async () => {
   home = await mkdtemp(join(tmpdir(), 'plans-'));
   path = join(home, 'House.pln');
   archicad = await startArchicadSimulator({ port: 0, project: path });
-  said = { isOpen: true, revision: 'offline.0.00000000' };
+  simulated = { isOpen: true, revision: 'offline.0.00000000' };
   plans = createArchicadPlans(testFacts({ home }), neighbours());
 });
 
@@ -49,13 +49,13 @@ function neighbours() {
   const instance = { port: archicad.port, projectName: 'House' } as ArchicadInstance;
   const opener: Partial<ArchicadOpener> = {
     ensureArchicadDocument: async () =>
-      said.isOpen
+      simulated.isOpen
         ? { ok: true, instance, opened: 'held' }
         : { ok: false, result: { status: 'failed', app: 'archicad', message: 'No Archicad.', path } },
   };
-  const isFollowed = () => !said.revision.startsWith('offline');
+  const isFollowed = () => !simulated.revision.startsWith('offline');
   const journal: Partial<ArchicadJournal> = {
-    revision: () => ({ revision: said.revision, counter: null, session: null, serial: null }),
+    revision: () => ({ revision: simulated.revision, counter: null, session: null, serial: null }),
     status: () => ({ state: isFollowed() ? 'live' : 'offline', tracking: isFollowed() }) as JournalStatus,
     reconnect: async () => {},
     freshen: async () => {},
@@ -81,7 +81,7 @@ const guidOf = (id: string): string =>
 const commands = () => archicad.requests.map(({ command }) => command);
 
 async function patch(changed: readonly string[], deleted: readonly string[] = []) {
-  const reach = { from: 's.1.a', to: said.revision };
+  const reach = { from: 's.1.a', to: simulated.revision };
   const result = await plans.readPlanPatch(path, changed, deleted, reach);
   if (!result) throw new Error('there is no plan');
   return { ...result, ids: result.elements.map(({ id }) => id).sort() };
@@ -111,18 +111,18 @@ test('reads the plan of a project, and reuses it until it is old or a new one is
 });
 
 test('the agent gets the current plan, even while it is working in the project', async () => {
-  const look = async () => (await plans.prepareArchicadPlan(path, () => {}, { ofAgent: true })).source;
+  const readAsAgent = async () => (await plans.prepareArchicadPlan(path, () => {}, { ofAgent: true })).source;
   await prepare();
   // The project isn't being followed, so it is unknown whether it has changed.
-  expect(await look()).toBe('converted');
-  said.revision = 's.1.a';
+  expect(await readAsAgent()).toBe('converted');
+  simulated.revision = 's.1.a';
   vi.spyOn(AgentWork.prototype, 'isBusy').mockResolvedValue(true);
-  expect([await look(), await look()]).toEqual(['converted', 'cache']);
-  said.revision = 's.2.b';
+  expect([await readAsAgent(), await readAsAgent()]).toEqual(['converted', 'cache']);
+  simulated.revision = 's.2.b';
   await patch([guidOf('AW-01')]);
-  expect(await look()).toBe('cache');
-  said.revision = 's.3.c';
-  expect(await look()).toBe('converted');
+  expect(await readAsAgent()).toBe('cache');
+  simulated.revision = 's.3.c';
+  expect(await readAsAgent()).toBe('converted');
 });
 
 test('converts the ids in a plan of an older version to upper case', async () => {
@@ -181,11 +181,11 @@ test('a cancelled read stores nothing, and the next one starts again', async () 
 });
 
 test('returns the last plan if Archicad isn’t available', async () => {
-  said.isOpen = false;
+  simulated.isOpen = false;
   expect(await prepare()).toMatchObject({ status: 'failed', message: 'No Archicad.' });
-  said.isOpen = true;
+  simulated.isOpen = true;
   await prepare();
-  said.isOpen = false;
+  simulated.isOpen = false;
   expect(await prepare(true)).toMatchObject({
     status: 'ready',
     warning: 'Showing the last plan read from Archicad. No Archicad.',

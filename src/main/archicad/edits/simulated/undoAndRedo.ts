@@ -63,11 +63,11 @@ function differences(found: Content, wanted: Content): readonly object[] {
   const more = texts(found, wanted);
   const less = texts(wanted, found);
   return Array.from({ length: Math.max(more.length, less.length) }, (_, at) => {
-    const is = more[at] ?? '';
-    const was = less[at] ?? '';
-    const start = [...is].findIndex((letter, place) => letter !== was[place]);
+    const foundText = more[at] ?? '';
+    const wantedText = less[at] ?? '';
+    const start = [...foundText].findIndex((letter, place) => letter !== wantedText[place]);
     const part = (text: string) => text.slice(Math.max(start - 100, 0), start + 200);
-    return { found: part(is), wanted: part(was) };
+    return { found: part(foundText), wanted: part(wantedText) };
   });
 }
 
