@@ -38,7 +38,7 @@ test('quotes a response that isn’t JSON', async () => {
   const port = await answerAsArchicad(() => new Error('Out of memory'));
   await expect(officialCall(port, 'Do')).rejects.toMatchObject({
     code: 'unreachable',
-    reason: 'Archicad answered with status 200 and no JSON: Error: Out of memory',
+    reason: 'Archicad sent an unreadable response (status 200): Error: Out of memory',
   });
 });
 

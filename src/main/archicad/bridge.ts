@@ -16,7 +16,7 @@ const FLOOR_PLAN_MS = 60_000;
 const WINDOW_MS = 5000;
 
 const NOT_RUNNING = 'Archicad is no longer running';
-const BROKEN_OFF = 'the connection to Archicad broke off';
+const BROKEN_OFF = 'the connection to Archicad was interrupted';
 
 /**
  * Commands that check whether Archicad is running. Their responses are limited in size, because any program
@@ -95,7 +95,7 @@ export async function archicadCall(
     return isRecord(reply) ? (reply as ArchicadReply) : {};
   } catch {
     const beginning = text.trim().slice(0, SHOWN_CHARACTERS) || 'nothing';
-    throw new UnreadableAnswer(`Archicad answered with status ${status} and no JSON: ${beginning}`);
+    throw new UnreadableAnswer(`Archicad sent an unreadable response (status ${status}): ${beginning}`);
   }
 }
 

@@ -8,7 +8,7 @@ export const TAPIR_MISSING =
   'The Archicad plugin is not loaded in this Archicad. Enable it in Settings → Plugins and restart Archicad.';
 export const ARCHICAD_RUN_BUSY =
   'A Dolva chat is still working in this Archicad project. Wait for the run to finish or stop it in the chat, then retry.';
-export const AGENT_AT_WORK = 'Dolva is working in this project: the plan follows when it has finished.';
+export const AGENT_AT_WORK = 'Dolva is working in this project: the plan is updated when it has finished.';
 
 /** Returns the reason why a project can't be used right now. */
 export const notOpenMessage = (held: NotHeld): string =>

@@ -161,7 +161,7 @@ test('retries changes that can’t be read, and leaves them to the pages in the 
     [['A', 'B'], []],
     ...Array.from({ length: 3 }, () => [['A'], ['B']]),
   ]);
-  const unread = { patchedTo: 's.0.0', planProblem: expect.stringMatching(/did not give some changes/) };
+  const unread = { patchedTo: 's.0.0', planProblem: expect.stringMatching(/changes could not be read/) };
   expect(pushedTo(page, 'LIVE')).toMatchObject([
     unread,
     unread,

@@ -29,9 +29,9 @@ const EVENT_KINDS = new Map<string, ArchicadLiveEvent['kind']>([
 ]);
 
 const PROBLEMS: Readonly<Record<PlanProblem, string>> = {
-  waiting: 'Archicad is busy: what has changed there is shown once it answers.',
-  unread: 'Archicad did not give some changes. Dolva asks again.',
-  unkept: 'The disk is full: the plan shows what changed, but Dolva cannot keep it.',
+  waiting: 'Archicad is busy: changes there are shown once it responds.',
+  unread: 'Some changes could not be read from Archicad. Dolva tries again.',
+  unkept: 'The disk is full: the plan shows the changes, but Dolva cannot save them.',
 };
 
 interface Parts {

@@ -24,7 +24,7 @@ export type NotHeld = Exclude<Held<never>, { readonly status: 'open' }>;
  */
 class NotOpenAnyMore extends Error {
   constructor(readonly report: Exclude<PortReport<never>, { readonly status: 'open' }> | null) {
-    super('The document is no longer open there.');
+    super('The document is no longer open in this program.');
   }
 }
 

@@ -68,10 +68,10 @@ export async function askBridge(
   } catch (error) {
     if (error instanceof NoAnswerInTime) throw new BridgeError('timeout', 0, late);
     if (error instanceof AnswerTooLarge) {
-      throw new BridgeError('too_large', 0, `${program} answered more than can be taken in.`);
+      throw new BridgeError('too_large', 0, `The response from ${program} is too large.`);
     }
     throw wasRequestSent(error)
-      ? new BridgeError('lost', 0, `${program} broke off the connection before it had answered.`)
+      ? new BridgeError('lost', 0, `${program} broke off the connection before it responded.`)
       : new BridgeError('unreachable', 0, `No ${program} answers on port ${port}.`);
   }
 }
@@ -89,7 +89,7 @@ export class BridgeToken {
 
   async show<Reply>(port: number, write: (token: string | null) => Promise<Reply>): Promise<Reply> {
     if (!(await this.owners.isOwn(port))) {
-      const message = `Another user of this computer runs what answers in the place of ${this.program}.`;
+      const message = `The program that responds in place of ${this.program} belongs to another user of this computer.`;
       throw new BridgeError('not_own', 0, message);
     }
     try {

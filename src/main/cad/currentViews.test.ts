@@ -338,7 +338,7 @@ test.skipIf(isUnderWine).each([
   ['Revit', openRevitModel],
   ['Rhino', openRhinoDocument],
 ])(
-  'the view matches %s in the end, however a read ends and whatever happens meanwhile',
+  'the view matches %s in the end, however a read ends and whatever happens in between',
   (_name, open) =>
     tryAll(
       open,

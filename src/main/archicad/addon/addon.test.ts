@@ -152,9 +152,9 @@ const path = `/v1/${winFile(27)}`;
 test.each<readonly [ReleaseAnswer, message: string]>([
   [{ status: 503, body: Buffer.from('') }, `${FAILED} (HTTP 503).`],
   [{ body: Buffer.from('short') }, 'The Archicad plugin download was empty.'],
-  [{ body: releaseFile('something else entirely') }, `${FAILED}. What came is not the file`],
+  [{ body: releaseFile('something else entirely') }, `${FAILED}. The downloaded file is not the one`],
   [{ status: 302, location: 'http://releases.test/x' }, `${FAILED}. http://releases.test is not a secure`],
-  [{ status: 302, location: path }, `${FAILED}. The server only leads`],
+  [{ status: 302, location: path }, `${FAILED}. The server redirected`],
 ])('%#: only the released file is installed', async (answer, message) => {
   const other = 'TapirAddOn_AC27_Win.apx';
   installArchicads({ 27: [winFile(27), other] });

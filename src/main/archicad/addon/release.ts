@@ -103,7 +103,7 @@ async function download({ release, fetch }: AddonSource, name: string): Promise<
   }
   if (sha256Of(bytes) !== expected) {
     throw new Error(
-      `${failed}. What came is not the file that this version of Dolva was released with. Try again on another network, or update Dolva.`,
+      `${failed}. The downloaded file is not the one that this version of Dolva was released with. Try again on another network, or update Dolva.`,
     );
   }
   return bytes;
@@ -128,5 +128,5 @@ async function read(get: typeof fetch, address: string) {
     await response.body?.cancel();
     url = new URL(next, url);
   }
-  throw new Error('The server only leads from one address to the next.');
+  throw new Error('The server redirected too many times.');
 }

@@ -61,7 +61,7 @@ export async function createElements(
   items: readonly Fields[],
 ): Promise<Creation> {
   const known = createCommandByType[type];
-  if (!known) throw new Error(`Dolva can make no element of type “${type}”.`);
+  if (!known) throw new Error(`Dolva can’t create elements of type “${type}”.`);
   const [command, list] = known;
   const reply = await archicad.tapir(command, { [list]: items });
   const entries = itemsOf(reply.elements);

@@ -40,7 +40,7 @@ async function runGeometryCommand(archicad: EditedArchicad, op: GeometryOp): Res
       return resize(archicad, op);
     default: {
       const unknown: never = op;
-      throw new Error(`Dolva knows no geometry command “${String(Object(unknown).command)}”.`);
+      throw new Error(`Dolva does not support the geometry command “${String(Object(unknown).command)}”.`);
     }
   }
 }

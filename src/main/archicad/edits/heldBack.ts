@@ -53,9 +53,9 @@ function comparable(value: unknown): string {
  * Returns the result of an edit that wrote nothing. Only the first message is shown, so it lists all names.
  */
 export function heldBackResult(names: readonly string[], ids = names): Partial<OpResult> {
-  const [are, stay, they] = names.length === 1 ? ['was', 'stays', 'it is'] : ['were', 'stay', 'they are'];
+  const were = names.length === 1 ? 'was' : 'were';
   const named = names.map((name) => `“${name}”`).join(' and ');
-  const message = `${named} ${are} changed in Archicad meanwhile and ${stay} as ${they} there`;
+  const message = `${named} ${were} changed in Archicad in the meantime and ${were} not overwritten`;
   const failed = ids.map((id): RefusedElement => ({ id, message, isHeldBack: true }));
   return { failed, lapsed: message };
 }

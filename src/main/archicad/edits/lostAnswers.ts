@@ -62,19 +62,19 @@ export async function findLostOutcome(
   const { complete, sets } = journal.changesSince(before.counter ?? 0, before.session);
   const unknown = (found: string) => ({ status: 'unknown' as const, message: `${label}: ${why} ${found}` });
   if (!complete || !journal.hasCheckedSince(endedAt)) {
-    return unknown('Nobody can say whether it was done: look in Archicad before you do it again.');
+    return unknown('It is unknown whether this was done: check in Archicad before you try again.');
   }
   const { length } = uniqueIds(sets.filter(({ source }) => source === 'editor').flatMap(idsOf));
   if (length > 0) {
     const changed = length === 1 ? 'One element has' : `${length} elements have`;
     return unknown(
-      `${changed} changed by then: look in Archicad whether that is all. Its own Undo takes it back.`,
+      `${changed} already changed: check in Archicad whether that is everything. Archicad's own Undo reverts it.`,
     );
   }
   // Archicad has refused the edit and reverted what it had begun.
   if (!error?.isLost) return failed;
   if (!operations.slice(0, ran.length + 1).every(showsInElements)) {
-    return unknown('Look in Archicad whether it was done before you do it again.');
+    return unknown('Check in Archicad whether it was done before you try again.');
   }
   return nothingChanged(why);
 }
@@ -93,5 +93,9 @@ export function failureBetween(error: unknown, isUndoHalfDone: boolean): EditFai
   if (!(error instanceof ArchicadBridgeError) || error.code !== 'timeout') return archicadEditFailure(error);
   const why = asSentence(error.reason);
   if (!isUndoHalfDone) return nothingChanged(why);
-  return { status: 'failed', code: 'not_done', message: `${why} A part is undone: undo again for the rest.` };
+  return {
+    status: 'failed',
+    code: 'not_done',
+    message: `${why} Only a part was undone: undo again for the rest.`,
+  };
 }

@@ -133,7 +133,7 @@ test('keeps changes that were made to the stories in Archicad in the meantime', 
   for (const stories of [renamed(0, 'Shop'), [...before, attic]]) {
     expect(await change(stories)).toMatchObject({
       status: 'rejected',
-      message: expect.stringMatching(/^The stories were changed in Archicad meanwhile/),
+      message: expect.stringMatching(/^The stories were changed in Archicad in the meantime/),
     });
   }
   // The user has agreed to lose the elements on story 1, but not those on story 2.
@@ -141,7 +141,7 @@ test('keeps changes that were made to the stories in Archicad in the meantime', 
     message: expect.stringMatching(/^Story 2 has .* on it now/),
   });
   const high = before.map((story) => (story.index === 1 ? { ...story, level: 99 } : story));
-  expect(await change(high)).toMatchObject({ message: expect.stringMatching(/would lie higher than/) });
+  expect(await change(high)).toMatchObject({ message: expect.stringMatching(/would be higher than/) });
 });
 
 test('reports attributes that can’t be created by name, and undoes only the others', async () => {
@@ -203,7 +203,7 @@ test('doesn’t overwrite an attribute that was changed in Archicad in the meant
       overwriteExisting: true,
     });
   await paint('Oak', 5);
-  const message = '“Oak” was changed in Archicad meanwhile and stays as it is there';
+  const message = '“Oak” was changed in Archicad in the meantime and was not overwritten';
   expect(await change(renamed(oak, 'Larch'))).toMatchObject({ status: 'rejected', message });
   expect(await change(renamed(oak, 'Larch'), renamed(glass, 'Window'))).toMatchObject({
     status: 'ok',
@@ -228,7 +228,7 @@ test('doesn’t overwrite an attribute that was changed in Archicad in the meant
     attributes: [{ attributeType: 'Surface', guid: attributeGuid('Surface', 'Steel') }],
   });
   expect(await change(renamed(oak, 'Larch'), renamed(steel, 'Iron'))).toMatchObject({
-    message: '“Oak” and “Steel” were changed in Archicad meanwhile and stay as they are there',
+    message: '“Oak” and “Steel” were changed in Archicad in the meantime and were not overwritten',
   });
 });
 
@@ -280,7 +280,7 @@ test.each<
   const byOthers = (to: string) => tapirCall(archicad.port, command, renamed(to));
   const content = () => JSON.stringify(contentOf(archicad.house, new Set()).project);
   await byOthers('Theirs');
-  const held = { isHeldBack: true, message: /changed in Archicad meanwhile/ };
+  const held = { isHeldBack: true, message: /changed in Archicad in the meantime/ };
   expect(await edit(op)).toMatchObject({ status: 'rejected', failed: [held] });
   expect(content()).toContain('Theirs');
 

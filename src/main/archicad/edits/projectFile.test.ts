@@ -105,7 +105,7 @@ test('the file shows whether a save with a lost response was successful', async 
   archicad.act('cut', { command: 'SaveProject' });
   expect(await edits.saveArchicadProject(file)).toMatchObject({
     status: 'failed',
-    message: 'The connection to Archicad broke off. Look there whether the project is saved.',
+    message: 'The connection to Archicad was interrupted. Check in Archicad whether the project was saved.',
   });
 });
 

@@ -22,7 +22,7 @@ const LONG_MS = 600_000;
 
 const FILTERS = [{ name: 'Archicad project', extensions: ['pln'] }];
 const DOING = {
-  new: 'making a new project',
+  new: 'creating a new project',
   open: 'opening a project',
   saveAs: 'saving the project',
   teamwork: 'sending and receiving',
@@ -116,7 +116,7 @@ export function createProjectFileActions(
           return failureOf(error, 'Archicad did not save.');
         }
         if ((await versionOnDisk(file)) !== before) return { status: 'ok' };
-        const message = `${asSentence(error.reason)} Look there whether the project is saved.`;
+        const message = `${asSentence(error.reason)} Check in Archicad whether the project was saved.`;
         return { status: 'failed', code: error.code, message };
       }
     },

@@ -41,7 +41,7 @@ test('an edit that can’t be made explains what to do', async () => {
   });
   expect(await edits.runArchicadOps(file, {} as never)).toMatchObject({ code: 'bad_request' });
   const paint = { op: 'ac.paint', ids: [id] } as unknown as ArchicadOp;
-  expect(await project.edit(paint)).toMatchObject({ message: 'Dolva knows no edit “ac.paint”.' });
+  expect(await project.edit(paint)).toMatchObject({ message: 'Dolva does not support the edit “ac.paint”.' });
 
   archicad.act('close');
   expect(await project.edit(move(id))).toEqual({
@@ -71,7 +71,10 @@ test.each<[string, string, ArchicadOp, object]>([
     'cut',
     'MoveElements',
     move(column),
-    { status: 'failed', message: 'The connection to Archicad broke off. Nothing was changed: try again.' },
+    {
+      status: 'failed',
+      message: 'The connection to Archicad was interrupted. Nothing was changed: try again.',
+    },
   ],
   [
     'lose',
@@ -85,7 +88,7 @@ test.each<[string, string, ArchicadOp, object]>([
     copy(column),
     {
       status: 'unknown',
-      message: /^Edit 1: The connection to Archicad broke off. One element has changed by then/,
+      message: /^Edit 1: The connection to Archicad was interrupted. One element has already changed/,
     },
   ],
 ])('determines the outcome of an edit without a response (%s %s)', async (way, command, op, outcome) => {

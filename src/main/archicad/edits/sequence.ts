@@ -53,7 +53,7 @@ function kindOf(op: ArchicadOp): OperationKind {
   // Each kind only accepts its own operations, but TypeScript can't infer that `op` is one of them.
   const kind = operationKinds[op.op] as OperationKind | undefined;
   if (kind) return kind;
-  throw new Error(`Dolva knows no edit “${op.op}”.`);
+  throw new Error(`Dolva does not support the edit “${op.op}”.`);
 }
 
 /** Returns the elements that others must not have changed in the meantime. */

@@ -8,7 +8,7 @@ import { readDetails, refusalMessage } from './replies';
 const CHANGE_MS = 30_000;
 
 const CHANGED_MEANWHILE =
-  'The stories were changed in Archicad meanwhile. Open Story Settings again to see them as they are.';
+  'The stories were changed in Archicad in the meantime. Open Story Settings again to see the current ones.';
 
 export const stories = {
   'ac.stories': {
@@ -86,7 +86,7 @@ function levelRefusal(written: readonly OpStory[]): string | null {
   const [story, above] = ordered.slice(place);
   return place < 0
     ? null
-    : `“${story?.name}” would lie higher than “${above?.name}” above it. Give it a lower elevation.`;
+    : `“${story?.name}” would be higher than “${above?.name}” above it. Give it a lower elevation.`;
 }
 
 async function setStories(
@@ -96,7 +96,8 @@ async function setStories(
   const failedWith = (message: string) => ({ failed: [{ id: 'stories', message }] });
   const { stories: current, active } = await readStories(archicad);
   const written = storiesToWrite(op, current);
-  if (!written) return { ...failedWith(CHANGED_MEANWHILE), lapsed: 'the stories were changed meanwhile' };
+  if (!written)
+    return { ...failedWith(CHANGED_MEANWHILE), lapsed: 'the stories were changed in the meantime' };
   const wrongLevel = levelRefusal(written);
   if (wrongLevel !== null) return failedWith(wrongLevel);
   const deleted = current.filter(({ index }) => !written.some((story) => story.index === index));

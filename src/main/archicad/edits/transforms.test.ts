@@ -78,7 +78,7 @@ test('doesn’t move a group whose members can’t be read', async () => {
     archicad.act('cut', { command });
     expect(await edit({ op: 'ac.move', ids: members, by: [1, 0, 0] })).toEqual({
       status: 'offline',
-      message: 'The connection to Archicad broke off.',
+      message: 'The connection to Archicad was interrupted.',
     });
   }
   expect(members.map((id) => archicad.house.elements.get(id))).toEqual(before);

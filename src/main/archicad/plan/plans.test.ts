@@ -241,7 +241,7 @@ test('shows a change even if the disk is full, and the next change builds on it'
   // The plan on the disk lacks the change, even though it is recent.
   expect(await prepare()).toMatchObject({
     source: 'cache',
-    warning: expect.stringMatching(/no room left for it on the disk/),
+    warning: expect.stringMatching(/the disk is full/),
   });
   archicad.act('change', { ids: ['D-02'], details: { width: 1.2 } });
   expect(await patch([guidOf('D-02')])).toMatchObject({ isKept: true });

@@ -18,7 +18,7 @@ import { AGENT_AT_WORK, ARCHICAD_RUN_BUSY, archicadRefusalAdvice, readingWaitsMe
 import { readArchicadPlan } from './readPlan';
 
 const FRESH_MS = 120_000;
-const DISK_FULL = 'there is no room left for it on the disk.';
+const DISK_FULL = 'the disk is full, so it could not be saved.';
 const LAST_PLAN = 'Showing the last plan read from Archicad';
 
 export interface PlanPreparation {
