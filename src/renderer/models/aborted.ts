@@ -1,4 +1,7 @@
-/** What a cancelled load or build rejects with. Whoever cancelled it drops the error silently. */
+/**
+ * Returns the error with which a cancelled load or build rejects. The caller that cancelled it ignores the
+ * error.
+ */
 export const aborted = () => new DOMException('aborted', 'AbortError');
 
 export const isAbort = (error: unknown) => error instanceof Error && error.name === 'AbortError';

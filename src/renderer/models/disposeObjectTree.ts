@@ -1,7 +1,7 @@
 import type { BufferGeometry, Material, Object3D } from 'three';
 import { emptyObject } from './emptyObject';
 
-/** Frees what the graphics card holds for the meshes and lines under `root`. They can be drawn again. */
+/** Frees the graphics memory of all meshes and lines under `root`. They can still be drawn again. */
 export function releaseDrawing(root: Object3D): void {
   root.traverse((object) => {
     const { geometry, material } = object as {

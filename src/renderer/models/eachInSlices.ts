@@ -7,7 +7,9 @@ export interface SliceOptions {
 
 const SLICE_MS = 20;
 
-/** A long loop that lets the page answer its user in between. Rejects with an "AbortError" once aborted. */
+/**
+ * Runs a long loop in slices, so that the page stays responsive. Rejects with an "AbortError" when aborted.
+ */
 export async function eachInSlices<Item>(
   items: readonly Item[],
   work: (item: Item) => void,

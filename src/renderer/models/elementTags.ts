@@ -11,7 +11,9 @@ export function ownElementTag(object: Object3D): string | null {
   return typeof tag === 'string' ? tag : null;
 }
 
-/** The element that a picked object belongs to: its own tag or that of the nearest tagged ancestor. */
+/**
+ * Returns the element that a picked object belongs to: its own tag or that of the nearest tagged ancestor.
+ */
 export function elementOfObject(object: Object3D): string | null {
   for (let at: Object3D | null = object; at !== null; at = at.parent) {
     const tag = ownElementTag(at);

@@ -1,37 +1,39 @@
 import type { Group, Object3D } from 'three';
 
-/** What a building element is called; `id` is also the tag its objects carry. */
+/** Describes a building element. Its `id` is also the tag of its objects. */
 export interface ElementDescriptor {
   readonly id: string;
   readonly name?: string;
   readonly type?: string;
-  /** The storey's name. */
+  /** Name of the storey. */
   readonly storey?: string;
-  /** The storey's IFC GlobalId. */
+  /** IFC GlobalId of the storey. */
   readonly storeyId?: string;
 }
 
 export interface Storey {
   readonly name: string;
-  /** Of its floor, in metres. */
+  /** Height of the floor in metres. */
   readonly elevation: number;
   readonly globalId?: string;
 }
 
-/** A model as every 3D view shows it: in metres, Y up. Whoever holds it calls `dispose` once. */
+/** A model that all 3D views can show, in metres with Y up. Its owner calls `dispose` once. */
 export interface PreparedModel {
-  /** Its own uniform scale is the factor from the file's unit to metres. */
+  /** Root of all objects. Its uniform scale converts the file's unit to metres. */
   readonly root: Group;
   readonly elements: readonly ElementDescriptor[];
-  /** The objects that carry a tag themselves; an element's meshes lie at or below them. */
+  /**
+   * Objects that carry each element's tag. The meshes of an element are these objects or their descendants.
+   */
   readonly objectsByElement: ReadonlyMap<string, readonly Object3D[]>;
   readonly storeys: readonly Storey[];
   readonly meshCount: number;
-  /** The caller puts the warning of the preparation in front. */
+  /** Warnings to show to the user. The caller inserts the warning from the file's preparation first. */
   warnings: string[];
-  /** The caller sets it when the preparation told of an approximate conversion. */
+  /** Whether the conversion was approximate. Set by the caller after preparing the file. */
   approximate?: boolean;
-  /** May be extended by those who add textures to the model. */
+  /** Frees the model. Code that adds textures to the model may extend this. */
   dispose: () => void;
 }
 
@@ -39,7 +41,7 @@ export interface LoadOptions {
   readonly path?: string;
   readonly name?: string;
   readonly signal?: AbortSignal;
-  /** Whether the file comes from another program, which may have written it in another unit than metres. */
+  /** Whether another program wrote the file, so that its unit may not be metres. */
   readonly isForeign?: boolean;
   readonly onProgress?: (done: number, total: number) => void;
   /** Called with each part as soon as it is read, and with the share read so far, 0 to 1. The loader keeps the part. */
@@ -47,8 +49,11 @@ export interface LoadOptions {
 }
 
 export interface ModelLoader {
-  /** In lower case, without the dot. */
+  /** File extensions in lower case, without the dot. */
   readonly exts: readonly string[];
-  /** Takes the bytes over: they can't be read afterwards. Rejects with an "AbortError" once aborted. */
+  /**
+   * Loads a model. The bytes are transferred and can't be read afterwards. Rejects with an "AbortError" when
+   * aborted.
+   */
   load(bytes: Uint8Array<ArrayBuffer>, options?: LoadOptions): Promise<PreparedModel>;
 }

@@ -2,9 +2,9 @@ import { Vector3 } from 'three';
 import type { ElementPart } from './SceneElement';
 import { writeVector } from './writeVector';
 
-/** Vertices that are closer than this many metres count as one. */
+/** Distance in metres below which two vertices count as one. */
 const WELD = 1e-4;
-/** Faces that meet at less than 30° flow into each other. */
+/** Cosine of 30°. Faces that meet at a smaller angle form a smooth surface without an edge line. */
 const SMOOTH = Math.cos(Math.PI / 6);
 
 const a = new Vector3();
@@ -12,41 +12,44 @@ const b = new Vector3();
 const c = new Vector3();
 const normal = new Vector3();
 
-/** An index that the array is known to hold. */
+/** Returns the entry at an index that is known to exist. */
 const at = (numbers: ArrayLike<number>, place: number) => numbers[place] as number;
 
 /**
- * Finds the lines by which a form is drawn: its borders, and the folds where two faces meet at an angle.
- * Models have millions of triangles, so it works on plain numbers in tables that it uses again.
+ * Finds the edge lines of a shape: its borders, and the folds where two faces meet at an angle. Models have
+ * millions of triangles, so it stores plain numbers in hash tables and reuses them.
  */
 export class EdgeFinder {
   #slots = new Int32Array(256);
-  /** The slots in use, less one. */
+  /** Number of slots in use, minus one. */
   #mask = 0;
-  /** For each vertex of the part the first at the same place. */
+  /** For each vertex of the part, the first vertex at the same position. */
   #welded = new Int32Array(0);
-  /** For each edge its two vertices, then 1 for a drawn fold, 0 for a border, -1 for a smooth passage. */
+  /**
+   * Three numbers for each edge: its two vertices, then 1 for a visible fold, 0 for a border or -1 for a
+   * smooth edge.
+   */
   #edges = new Int32Array(0);
-  /** For each edge the normal of the face that it was first met in. */
+  /** For each edge, the normal of the first face that contains it. */
   #normals = new Float32Array(0);
   #edgeCount = 0;
   #points = new Float32Array(3 * 1024);
-  /** How many points were found so far; two make a line. */
+  /** Number of points found so far. Two points make a line. */
   count = 0;
 
-  /** All points found so far, three numbers each. */
+  /** All points found so far, as three numbers each. */
   get points(): Float32Array {
     return this.#points.slice(0, this.count * 3);
   }
 
-  /** Adds lines to those found before: two points each, three numbers a point. */
+  /** Adds existing lines to the result. Each line has two points of three numbers. */
   addLines(points: readonly number[]): void {
     this.#reserve(points.length);
     this.#points.set(points, this.count * 3);
     this.count += points.length / 3;
   }
 
-  /** Adds the lines of a part to those found before. */
+  /** Adds the edge lines of a part to the result. */
   find(positions: Float32Array, index: Uint32Array, part: ElementPart): void {
     this.#weld(positions, part);
     this.#clearSlots(part.indexCount);
@@ -116,7 +119,7 @@ export class EdgeFinder {
       const start = at(this.#edges, edge * 3);
       const end = at(this.#edges, edge * 3 + 1);
       if ((start === to && end === from) || (start === from && end === to)) {
-        // Passed twice in the same direction, it belongs to a face that is inside out.
+        // If both faces pass the edge in the same direction, one of them is inside out.
         this.#meet(edge, start === to ? 1 : -1);
         return;
       }
@@ -137,7 +140,7 @@ export class EdgeFinder {
     else if (this.#edges[edge * 3 + 2] === 0) this.#edges[edge * 3 + 2] = -1;
   }
 
-  /** Makes room for more numbers. */
+  /** Makes room for the given number of additional numbers. */
   #reserve(numbers: number): void {
     const most = this.count * 3 + numbers;
     if (this.#points.length >= most) return;

@@ -5,13 +5,19 @@ import type { MeshBucket } from './MeshBucket';
 import { edgeLineMaterial } from './materials';
 import type { SceneElement } from './SceneElement';
 
-/** Beyond, the lines would take longer than a user waits. */
+/**
+ * Maximum number of triangles for which edge lines are computed. Larger models would keep the user waiting
+ * too long.
+ */
 const MAX_TRIANGLES = 3_000_000;
 
 export const isTooLargeForLines = (buckets: readonly MeshBucket[]): boolean =>
   buckets.reduce((sum, { fullIndex }) => sum + fullIndex.length, 0) / 3 > MAX_TRIANGLES;
 
-/** The lines of all elements in one object; its index holds those that are shown. Null when there are none. */
+/**
+ * Draws the edge lines of all elements as one object, whose index holds the lines that are shown. Returns
+ * null if the model has no lines or is too large for them.
+ */
 export async function drawEdgeLines(
   buckets: readonly MeshBucket[],
   elements: readonly SceneElement[],
@@ -45,5 +51,8 @@ export async function drawEdgeLines(
   return lines;
 }
 
-/** Leaves and grilles are drawn by their picture; the lines would show the card that carries it. */
+/**
+ * Whether the texture of a material cuts out its shape, as for leaves and grilles. Lines would show the flat
+ * card behind the texture.
+ */
 const isCutOut = ({ alphaTest }: Material) => alphaTest > 0;

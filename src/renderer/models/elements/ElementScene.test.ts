@@ -75,7 +75,7 @@ test('lines are drawn at borders and folds, not within a flat or a gently bent f
   add('flat', new Mesh(new PlaneGeometry(1, 1, 4, 4), wood));
   const leaf = new PlaneGeometry(1, 1).rotateX(0.4).translate(0, 0, 9);
   add('cut out', new Mesh(leaf, new MeshStandardMaterial({ alphaTest: 0.5 })));
-  // Without shared vertices and with one face inside out, as files often have them.
+  // Its vertices aren't shared and one face is inside out, as is common in real files.
   const loose = new BoxGeometry(1, 1, 1).toNonIndexed();
   const turned = loose.getAttribute('position');
   for (const axis of [0, 1, 2]) {

@@ -37,13 +37,13 @@ export type BuildStage = 'merging' | 'outlining';
 export interface BuildOptions {
   readonly signal?: AbortSignal;
   readonly onProgress?: (done: number, total: number, stage: BuildStage) => void;
-  /** Whether the edges of elements are ever shown, which take long to find. True by default. */
+  /** Whether edge lines are computed, which takes long. Defaults to true. */
   readonly hasEdges?: boolean;
 }
 
 /**
- * A model of any number of elements in a few merged meshes, one for each material. Each element still can be
- * hidden, highlighted and found: the scene knows where its triangles lie.
+ * Draws a model with any number of elements as a few merged meshes, one for each material. Elements can still
+ * be hidden, highlighted and picked one by one, because the scene knows the triangles of each.
  */
 export class ElementScene {
   readonly root = new Group();
@@ -71,7 +71,10 @@ export class ElementScene {
     this.root.add(...buckets.map(({ mesh }) => mesh), ...(lines ? [lines] : []), this.overlays);
   }
 
-  /** Takes over what the model is made of, and leaves its root empty; the caller still disposes of the model. */
+  /**
+   * Builds the scene from the contents of a model and empties the model's root. The caller still disposes of
+   * the model.
+   */
   static async build(
     model: PreparedModel,
     { signal, onProgress, hasEdges = true }: BuildOptions = {},
@@ -91,7 +94,7 @@ export class ElementScene {
     return this.buckets.reduce((sum, { fullIndex }) => sum + fullIndex.length / 3, 0);
   }
 
-  /** About what it takes in memory. */
+  /** Approximate memory use in bytes. */
   get bytes(): number {
     const geometries = [...this.buckets, ...(this.lines ? [this.lines] : [])].map(({ geometry }) => geometry);
     const arrays = geometries.flatMap(({ index, attributes }) => [index, ...Object.values(attributes)]);
@@ -103,7 +106,7 @@ export class ElementScene {
     return this.edgesOn || this.style === 'hidden_line';
   }
 
-  /** Null shows every element. */
+  /** Shows only the elements that pass the filter, or all of them for null. */
   setFilter(isShown: ((element: SceneElement) => boolean) | null): void {
     for (const element of this.elements) element.visible = !isShown || isShown(element);
     const shown = this.elements.filter(({ visible }) => visible);
@@ -125,7 +128,9 @@ export class ElementScene {
     this.fillOverlay(this.hoverOverlay, this.shownHover);
   }
 
-  /** The paper is the colour of faces that only hide what lies behind them, as CSS writes it. */
+  /**
+   * Sets how faces and edges are drawn. `paper` is the CSS colour of the faces in the "hidden_line" style.
+   */
   setVisualStyle(style: VisualStyle, edgesOn: boolean, paper?: string): void {
     this.style = style;
     this.edgesOn = edgesOn;
@@ -142,7 +147,7 @@ export class ElementScene {
 
   #showLines(): void {
     if (!this.lines) return;
-    // Without them, nothing would be left of this style.
+    // In the "hidden_line" style the lines must not be left out to save time: nothing else is visible.
     setOptional(this.lines, this.style !== 'hidden_line');
     this.lines.visible = this.linesWanted && this.lines.geometry.drawRange.count > 0;
   }
@@ -187,7 +192,7 @@ export class ElementScene {
     return screenBounds(this.#known(ids), camera, width, height);
   }
 
-  /** Around the visible elements; null without any. */
+  /** Returns the box around the visible elements, or null if there are none. */
   visibleBox(): Box3 | null {
     const box = new Box3();
     for (const element of this.elements) if (element.visible) box.union(element.box);

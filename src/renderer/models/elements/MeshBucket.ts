@@ -14,7 +14,7 @@ import type { ElementPart } from './SceneElement';
 import { planarTextureCoordinates, textureFrameOf } from './TextureFrame';
 import { writeVector } from './writeVector';
 
-/** What a material needs of each vertex beside position and normal. */
+/** A vertex attribute that a material needs besides position and normal. */
 interface Extra {
   readonly name: string;
   readonly size: number;
@@ -25,15 +25,15 @@ const vector = new Vector3();
 const normalMatrix = new Matrix3();
 
 /**
- * All that carries one material, merged into one mesh in world space. First every mesh is announced, so that
- * the arrays are made once, in their final length; then each is added.
+ * Merges all meshes of one material into a single mesh in world space. Every mesh is announced first, so that
+ * the arrays are allocated once at their final length. Then each mesh is added.
  */
 export class MeshBucket {
   readonly geometry = new BufferGeometry();
   readonly mesh: Mesh;
   positions = new Float32Array();
   normals = new Float32Array();
-  /** With the triangles of every element; the geometry's own index holds those that are shown. */
+  /** Triangles of all elements. The index of the geometry holds only those that are shown. */
   fullIndex = new Uint32Array();
   readonly #extras: readonly Extra[];
   #vertexCount = 0;
@@ -62,7 +62,7 @@ export class MeshBucket {
     this.#indexCount = 0;
   }
 
-  /** Takes a mesh in at its place in the world, and grows the box around it. */
+  /** Adds a mesh with its world transform, and expands the box to contain it. */
   add(source: BufferGeometry, place: Matrix4, box: Box3): ElementPart {
     const part: ElementPart = {
       bucket: this.place,
@@ -94,7 +94,8 @@ export class MeshBucket {
   }
 
   #addIndices({ index }: BufferGeometry, place: Matrix4, part: ElementPart): void {
-    // A mirrored mesh would turn its faces inside out, and their light with them.
+    // Mirroring turns faces inside out, which also breaks their lighting. Swapping two corners turns them
+    // back.
     const corners = place.determinant() < 0 ? [0, 2, 1] : [0, 1, 2];
     let at = part.indexStart;
     for (let triangle = 0; triangle < part.indexCount; triangle += 3) {
@@ -138,7 +139,7 @@ export class MeshBucket {
   }
 }
 
-/** Whole triangles only. */
+/** Returns the number of indices in complete triangles. */
 function indexCountOf(source: BufferGeometry): number {
   const count = source.index?.count ?? source.getAttribute('position').count;
   return count - (count % 3);

@@ -1,9 +1,9 @@
 import type { Box3 } from 'three';
 import type { ElementDescriptor } from '../preparedModel';
 
-/** What one mesh of the model gave to a bucket. Its indices all point into its own vertices. */
+/** The part of a bucket that comes from one mesh. Its indices refer only to its own vertices. */
 export interface ElementPart {
-  /** The bucket's place in the scene. */
+  /** Index of the bucket in the scene. */
   readonly bucket: number;
   readonly vertexStart: number;
   readonly vertexCount: number;
@@ -14,14 +14,14 @@ export interface ElementPart {
 export interface SceneElement {
   readonly id: string;
   readonly ref: ElementDescriptor;
-  /** Around every vertex, in the world. */
+  /** Bounding box in world space. */
   readonly box: Box3;
   readonly parts: ElementPart[];
-  /** Lines that are drawn besides its edges: two points each, three numbers a point. */
+  /** Additional lines that are drawn with the edges. Each line has two points of three numbers. */
   readonly curves?: readonly number[];
-  /** Its range among the vertices of the edge lines. */
+  /** Start of the element's range among the vertices of the edge lines. */
   edgeStart: number;
   edgeCount: number;
-  /** Whether the filter lets it through. */
+  /** Whether the element passes the current filter. */
   visible: boolean;
 }

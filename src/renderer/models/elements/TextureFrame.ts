@@ -1,18 +1,18 @@
 import { type Material, Matrix3, Vector3 } from 'three';
 
-/** How the picture of a material lies on the surfaces that carry it. */
+/** Describes how the texture of a material is laid onto surfaces. */
 export interface TextureFrame {
-  /** Metres that one repetition of the picture covers. */
+  /** Width in metres that one repetition of the texture covers. */
   readonly xSize: number;
   readonly ySize: number;
-  /** Radians. */
+  /** Angle in radians. */
   readonly rotation: number;
-  /** Begins at the corner of each mesh instead of at the origin of the world. */
+  /** Whether the texture starts at the corner of each mesh instead of the world's origin. */
   readonly fromCorner: boolean;
 }
 
 const KEY = 'archicadTexture';
-/** By the upward part of its normal, a face beyond this counts as horizontal. */
+/** Vertical component of a unit normal above which a face counts as horizontal. */
 const HORIZONTAL = 0.98;
 
 export function textureFrameOf(material: Material): TextureFrame | null {
@@ -23,7 +23,10 @@ export function setTextureFrame(material: Material, frame: TextureFrame): void {
   material.userData[KEY] = frame;
 }
 
-/** Lays the picture flat on every face, upright on walls and north up on floors; two numbers a vertex. */
+/**
+ * Projects the texture flat onto every face, upright on walls and with north up on floors. Returns two
+ * numbers per vertex.
+ */
 export function planarTextureCoordinates(
   positions: Float32Array,
   normals: Float32Array,

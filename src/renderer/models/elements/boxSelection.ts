@@ -4,7 +4,7 @@ import { clipFlatRingToRect, flatRingArea } from '../../../shared/geometry/flatR
 import type { MeshBucket } from './MeshBucket';
 import type { SceneElement } from './SceneElement';
 
-/** In normalised device coordinates, -1 to 1 with y up; its corners in any order. */
+/** A rectangle in normalised device coordinates, from -1 to 1 with y up. Its corners can be in any order. */
 export interface NdcRect {
   readonly x0: number;
   readonly y0: number;
@@ -12,16 +12,16 @@ export interface NdcRect {
   readonly y1: number;
 }
 
-/** In pixels of the canvas, y down. */
+/** A rectangle in pixels of the canvas, with y down. */
 export type ScreenRect = NdcRect;
 
-/** Elements that lie in the box, or all that it touches. */
+/** Whether a selection box takes only the elements inside it, or all that it touches. */
 export type BoxSelectMode = 'inside' | 'touch';
 
-/** Of an element's area on the screen, the share that makes it lie inside. */
+/** Share of an element's visible area that must lie in the box for the element to count as inside. */
 const INSIDE_SHARE = 0.8;
 
-/** The elements that a box drawn on the screen selects, in their order. */
+/** Returns the ids of the visible elements that a box drawn on the screen selects. */
 export function elementsInRect(
   buckets: readonly MeshBucket[],
   elements: readonly SceneElement[],
@@ -50,7 +50,10 @@ export function elementsInRect(
   return elements.filter(isSelected).map(({ id }) => id);
 }
 
-/** The rectangle on the screen around some visible elements; null when none is in view. */
+/**
+ * Returns the rectangle on the screen around the visible elements among those given, or null if none is in
+ * view.
+ */
 export function screenBounds(
   elements: Iterable<SceneElement | undefined>,
   camera: Camera,
@@ -78,7 +81,7 @@ interface Bounds {
 
 type Triangle = readonly [Vector2, Vector2, Vector2];
 
-/** Where points of the world appear on the screen. */
+/** Projects points of the world onto the screen. */
 class ScreenView {
   readonly #matrix: Matrix4;
   readonly #point = new Vector4();
@@ -88,13 +91,13 @@ class ScreenView {
     this.#matrix = new Matrix4().multiplyMatrices(camera.projectionMatrix, camera.matrixWorldInverse);
   }
 
-  /** Null for a point that doesn't lie in front of the camera. */
+  /** Returns null for a point that isn't in front of the camera. */
   project(x: number, y: number, z: number): Vector2 | null {
     const point = this.#point.set(x, y, z, 1).applyMatrix4(this.#matrix);
     return point.w > 1e-6 ? new Vector2(point.x / point.w, point.y / point.w) : null;
   }
 
-  /** Those of the eight that lie in front of the camera. */
+  /** Returns the corners of the box that are in front of the camera. */
   corners({ min, max }: Box3): Vector2[] {
     const corners: Vector2[] = [];
     for (const x of [min.x, max.x]) {
@@ -109,7 +112,7 @@ class ScreenView {
   }
 }
 
-/** The triangles that lie wholly in front of the camera. */
+/** Returns the triangles of an element that are completely in front of the camera. */
 function trianglesOf(buckets: readonly MeshBucket[], element: SceneElement, view: ScreenView): Triangle[] {
   const triangles: Triangle[] = [];
   const vertex = new Vector3();
@@ -164,11 +167,11 @@ function shareInside(rect: Bounds, triangles: readonly Triangle[]): number {
     }
   }
   if (total > 1e-12) return inside / total;
-  // Seen edge-on, a sheet has no area.
+  // A flat element that is seen edge-on has no area, so its vertices are counted instead.
   return triangles.length === 0 ? 0 : vertices / (triangles.length * 3);
 }
 
-/** Unless a line separates them; touching counts. */
+/** Whether a triangle and a rectangle overlap or touch. They don't if a side of either separates them. */
 function triangleTouches(rect: Bounds, triangle: Triangle): boolean {
   if (isBeside(rect, triangle)) return false;
   const corners = [

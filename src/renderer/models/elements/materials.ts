@@ -1,10 +1,13 @@
 import { DoubleSide, LineBasicMaterial, MeshStandardMaterial } from 'three';
 
-/** For the faces of a model: edge lines and overlays draw over those that they lie on. */
+/**
+ * Material settings that push the faces of a model back slightly, so that edge lines and overlays on them
+ * stay visible.
+ */
 export const BEHIND_LINES = { polygonOffset: true, polygonOffsetFactor: 1, polygonOffsetUnits: 1 };
 const OVERLAY = { polygonOffset: true, polygonOffsetFactor: -2, polygonOffsetUnits: -2, side: DoubleSide };
 
-// All scenes share these. One that is disposed of frees what the graphics card holds for them, not more.
+// All scenes share these materials. Disposing of one only frees its graphics memory; it can still be used.
 export const selectionMaterial = new MeshStandardMaterial({
   ...OVERLAY,
   color: '#2f6bff',

@@ -7,9 +7,9 @@ import { MeshBucket } from './MeshBucket';
 import type { SceneElement } from './SceneElement';
 
 export interface MergedMeshes {
-  /** In the order in which their materials are first met. */
+  /** Ordered by the first use of their materials. */
   readonly buckets: readonly MeshBucket[];
-  /** In the order in which they are first met. */
+  /** Ordered by their first mesh. */
   readonly elements: readonly SceneElement[];
 }
 
@@ -19,7 +19,7 @@ interface Piece {
   readonly place: Matrix4;
 }
 
-/** Merges the meshes of a model by material, and notes where each element's triangles went. */
+/** Merges the meshes of a model by material, and records the triangles of each element. */
 export async function mergeMeshes(
   model: Pick<PreparedModel, 'root' | 'elements'>,
   options: SliceOptions,
@@ -65,7 +65,7 @@ function piecesOf(root: Object3D): readonly Piece[] {
   return pieces;
 }
 
-/** Where a mesh stands in the world; an instanced one stands in many places. */
+/** Returns the world transform of a mesh. An instanced mesh has one for each instance. */
 function placesOf(mesh: Mesh): readonly Matrix4[] {
   const { isInstancedMesh, count, instanceMatrix } = mesh as Partial<InstancedMesh>;
   if (!isInstancedMesh || !instanceMatrix) return [mesh.matrixWorld];

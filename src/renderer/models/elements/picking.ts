@@ -4,7 +4,7 @@ import type { SceneElement } from './SceneElement';
 
 export interface PickHit {
   readonly id: string;
-  /** From where the ray begins. */
+  /** Distance from the origin of the ray. */
   readonly distance: number;
 }
 
@@ -15,7 +15,7 @@ const hit = new Vector3();
 
 const TINY = 1e-300;
 
-/** The nearest face of a visible element between the near and far distances of the raycaster. */
+/** Finds the nearest face of a visible element between the near and far distances of the raycaster. */
 export function pickElement(
   buckets: readonly MeshBucket[],
   elements: readonly SceneElement[],
@@ -49,9 +49,13 @@ export function pickElement(
   return best;
 }
 
-/** Tells how far along the ray a box begins: 0 from within, less when it is missed. */
+/**
+ * Returns a function that computes the distance along the ray at which it enters a box: 0 if the ray starts
+ * inside, negative if it misses.
+ */
 function boxEntry({ origin, direction }: Ray): (box: Box3) => number {
-  // Not quite zero, as a box that begins where the ray does would give no number.
+  // A tiny number replaces zero, because a box that starts exactly at the ray's origin would otherwise result
+  // in NaN.
   const perX = 1 / (direction.x || TINY);
   const perY = 1 / (direction.y || TINY);
   const perZ = 1 / (direction.z || TINY);

@@ -1,8 +1,8 @@
 import type { BufferGeometry } from 'three';
 
 /**
- * Has a geometry draw nothing but some ranges of its full index, each a start and a length. Without a full
- * index the vertices themselves count on. No vertex moves, and the index keeps its place in memory. False when
+ * Makes a geometry draw only some ranges of its full index, each given by start and length. Without a full
+ * index, vertices are drawn in their own order. Neither vertices nor index are reallocated. Returns false if
  * nothing is left to draw.
  */
 export function showRanges(

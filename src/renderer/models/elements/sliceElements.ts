@@ -2,7 +2,7 @@ import { BufferAttribute, BufferGeometry } from 'three';
 import type { MeshBucket } from './MeshBucket';
 import type { SceneElement } from './SceneElement';
 
-/** A copy of what some elements are made of, as one geometry. */
+/** Copies the triangles of some elements into a new geometry. */
 export function sliceElements(
   buckets: readonly MeshBucket[],
   elements: readonly SceneElement[],

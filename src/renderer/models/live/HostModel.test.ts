@@ -8,11 +8,11 @@ import { HostModel } from './HostModel';
 const MIB = 1024 * 1024;
 const element = (id: string) => ({ name: id, extras: { id }, mesh: 0 });
 
-/** What the program exports now, and how large the core says that is. */
+/** Elements that the simulated program exports. */
 let exported: readonly string[] = [];
 let prepared: Partial<PrepareResult> = {};
 let size = 1;
-/** Files are read no sooner than this. */
+/** Delays the reading of files until it resolves. */
 let reading = Promise.resolve();
 let core: ReturnType<typeof fakeDolva>;
 let host: HostModel | null = null;
@@ -59,7 +59,7 @@ test('a model comes with what has changed since its export, and follows each cha
   prepared = { patches: [patch({ ids: ['roof'] }), patch({ removed: ['door'] })] };
   const model = await open();
   expect(elements()).toEqual(['roof', 'wall']);
-  // Whatever became of its file, the old shape is wrong.
+  // The old shape is wrong even if the file with the new one can't be read.
   reading = Promise.reject(new Error('gone'));
   await model.applyPatch(patch({ ids: ['wall'] }));
   expect(elements()).toEqual(['roof']);
@@ -75,7 +75,7 @@ test('what changes while a new export loads is not lost with it', async () => {
   });
   exported = ['wall', 'window', 'stair'];
   const refresh = model.refresh();
-  // This one the export has already.
+  // The new export already contains this change.
   const early = model.applyPatch(patch({ removed: ['wall'] }));
   await vi.waitFor(() => expect(core.calls.at(-1)?.method).toBe('fs.readFileBuffer'));
   const late = [
@@ -86,7 +86,7 @@ test('what changes while a new export loads is not lost with it', async () => {
   read();
   await Promise.all([refresh, early, ...late]);
   expect(elements()).toEqual(['lamp', 'stair', 'wall']);
-  // Before its first frame, it looks as the last one did.
+  // The new model is filtered like the last one before its first frame is drawn.
   const hidden = model.shown?.scene.elements.filter(({ visible }) => !visible);
   expect([model.shown?.scene === scene, hidden?.map(({ id }) => id)]).toEqual([false, ['stair']]);
 });
@@ -101,7 +101,7 @@ test('a new export that fails leaves the last one, and says why', async () => {
   });
   expect(elements()).toEqual(['door', 'wall']);
 
-  // Starting over, there is nothing to patch any more.
+  // Loading starts over, so there is no model to patch.
   const patched = model.applyPatch(patch({ ids: ['lamp'] }));
   model.retry({ force: true });
   expect(await patched).toBeNull();

@@ -11,39 +11,41 @@ import type { PatchedSceneStats } from './PatchedScene';
 
 export interface HostModelState {
   readonly load: ViewerLoadState<ShownHostModel>;
-  /** What is done for a new export while the last one is shown. */
+  /** Message about a new export that is being loaded while the last model is still shown. */
   readonly updating: string | null;
-  /** Why the last one is still shown. */
+  /** Reason why the model couldn't be updated. */
   readonly updateError: string | null;
-  /** Counts up whenever the model has other elements. */
+  /** Counter that increases whenever the elements of the model change. */
   readonly changes: number;
 }
 
 interface Run {
   readonly stop: AbortController;
-  /** Patches that the coming model lacks: those that arrived after the core had answered. */
+  /** Patches that the new model lacks because they arrived after the core had exported it. */
   missed: ModelPatch[] | null;
 }
 
 const START = { load: { phase: 'preparing' }, updating: null, updateError: null } as const;
 
-/** The 3D model of a document that is open in a CAD program, and keeps changing there. */
+/**
+ * Loads the 3D model of a document that is open in a CAD program, and updates it when the document changes.
+ */
 export class HostModel {
   readonly state = createStore<HostModelState>(() => ({ ...START, changes: 0 }));
-  /** What to draw; it stays the same when another model takes the place of the last. */
+  /** Object to draw. It stays the same when a new model replaces the last one. */
   readonly root = new Group();
-  /** How it was looked at when its view went away. */
+  /** Camera position when the view was last closed. */
   place: CameraPlace | null = null;
-  /** For what the camera was placed last; null before the first time. */
+  /** Story filter that the camera was last fitted to, or null before the first time. */
   fitted: string | null = null;
   #run: Run | null = null;
-  /** Patches and new models go one after the other. */
+  /** Resolves when the last patch or new model has been applied. They are applied one after the other. */
   #turn: Promise<unknown> = Promise.resolve();
 
   constructor(
     readonly src: string,
     readonly app: string,
-    /** The last request for a new export that was followed. */
+    /** Value of the last request for a new export that was handled. */
     public refreshToken: number,
   ) {
     this.load();
@@ -62,7 +64,7 @@ export class HostModel {
     return ['preparing', 'reading', 'parsing', 'merging'].includes(this.state.getState().load.phase);
   }
 
-  /** Starts over. */
+  /** Removes the current model and loads it again. */
   load({ force = false, loadAnyway = false } = {}): void {
     const run = this.#begin();
     this.#replace(null);
@@ -74,19 +76,22 @@ export class HostModel {
     });
   }
 
-  /** For people who were told why there is no model. */
+  /** Loads the model again at the user's request, after a failure was shown. */
   retry(options?: { readonly force: boolean }): void {
-    // What still runs for it would answer the next request as well.
+    // An export that is still running would also be the response to the new request.
     if (!isHttpUrl(this.src)) dolva.models.cancelPrepare(this.src).catch(() => {});
     this.load(options);
   }
 
-  /** With a new export, unless one is on its way: its editor tells the model what has changed since. */
+  /**
+   * Loads a new export, unless a model is loading already: the editor then patches that model with later
+   * changes.
+   */
   reload(): void {
     if (!this.isLoading) this.retry({ force: true });
   }
 
-  /** Exports the model anew, and shows the last one until the new one is there. */
+  /** Exports the model again, and shows the last one until the new one is loaded. */
   async refresh(): Promise<void> {
     if (!this.shown) return;
     const run = this.#begin();
@@ -103,7 +108,10 @@ export class HostModel {
     set({ updating: null, updateError: `The 3D view was not updated: ${reason || 'it can’t be shown'}` });
   }
 
-  /** With ids as the model has them. Null when there is no model, or another one by now. */
+  /**
+   * Applies a change of the document, with ids as used in the model. Returns null if there is no model or it
+   * has been replaced.
+   */
   applyPatch(patch: ModelPatch): Promise<PatchedSceneStats | null> {
     this.#run?.missed?.push(patch);
     return this.#inTurn(async () => {
@@ -141,7 +149,7 @@ export class HostModel {
     };
     const end = await loadHostModel(this.src, { ...options, app: this.app, signal, onPrepared });
     const missed = run.missed ?? [];
-    // Those that arrive from now on get their turn after the new model.
+    // Patches that arrive from now on are queued after the new model.
     run.missed = null;
     if (end.phase !== 'ready') return end;
     return this.#inTurn(async () => {
@@ -158,7 +166,7 @@ export class HostModel {
     return result;
   }
 
-  /** In one step, so that no frame is drawn without a model, or with hidden elements. */
+  /** Replaces the model in one step, so that no frame is drawn without a model or with hidden elements. */
   #replace(next: ShownHostModel | null): void {
     const last = this.shown;
     this.root.clear();

@@ -23,7 +23,7 @@ import { SelectionMarquee } from './SelectionMarquee';
 import { useHostModel } from './useHostModel';
 import { useSelectionBox } from './useSelectionBox';
 
-/** While there is no model. */
+/** State that is used while there is no model. */
 const nothing = createStore<HostModelState>(() => ({
   load: { phase: 'preparing' },
   updating: null,
@@ -32,7 +32,7 @@ const nothing = createStore<HostModelState>(() => ({
 }));
 const NO_IDS: readonly string[] = [];
 
-/** The live 3D view of a document that is open in a CAD program. */
+/** Shows the live 3D model of a document that is open in a CAD program. */
 export function HostModelView3D(props: HostModelView3DProps) {
   const { src, app = 'archicad', idCodec = ifcGuidCodec, enabled, visible, refreshToken = 0 } = props;
   const { storyFilter = null, hidden, isolated, selected = NO_IDS, areaSelect = false, boxMode } = props;
@@ -79,13 +79,13 @@ export function HostModelView3D(props: HostModelView3DProps) {
   });
 
   const selection = useMemo(() => tagsOf(idCodec, selected), [idCodec, selected]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: patches bring elements that may be selected.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: patches add elements that may be selected.
   useLayoutEffect(() => {
     scene?.setHighlight(selection, taken);
     viewport?.requestRender();
   }, [viewport, scene, selection, taken, changes]);
 
-  // Told before `onReadyChange`, so that nobody compares the revision of another export.
+  // Must run before `onReadyChange`, so that no listener compares the revision of the previous export.
   const tellShown = useEffectEvent((revision: string | null) => props.onShown?.(revision));
   useEffect(() => {
     if (shown) tellShown(shown.prepared.revision ?? null);
@@ -155,7 +155,7 @@ export function HostModelView3D(props: HostModelView3DProps) {
   );
 }
 
-/** Draws the model, and puts the camera back to where it was when the view went away. */
+/** Draws the model, and restores the camera position from when the view was last closed. */
 function usePlacedModel(viewport: ModelViewport | null, host: HostModel | null): void {
   useLayoutEffect(() => {
     if (!viewport || !host) return;
@@ -176,7 +176,7 @@ function usePlacedModel(viewport: ModelViewport | null, host: HostModel | null):
   }, [viewport, host]);
 }
 
-/** Frames the model once it can be seen, and again when other stories are shown. */
+/** Fits the camera to the model when it first becomes visible, and again when the story filter changes. */
 function useFitting(
   viewport: ModelViewport | null,
   host: HostModel | null,
@@ -198,7 +198,7 @@ interface NotesProps {
   readonly warnings: readonly string[];
 }
 
-/** What has to be known of the model that is shown. */
+/** Shows the progress of an update, its error, and warnings about the model. */
 function Notes({ updating, error, warnings }: NotesProps) {
   const pill = 'flex min-w-0 items-center gap-1.5 rounded-full bg-raised px-2.5 py-0.5 text-sm shadow-sm';
   return (

@@ -6,7 +6,7 @@ export interface LiveBadgeProps {
   readonly className?: string;
 }
 
-/** Whether a view follows the document that is open in its CAD program. */
+/** Shows whether a view follows the document that is open in its CAD program. */
 export function LiveBadge({ status: { state, message }, className }: LiveBadgeProps) {
   const isLive = state === 'live';
   return (

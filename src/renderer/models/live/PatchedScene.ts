@@ -16,7 +16,7 @@ import { elementOfObject, setElementTag } from '../elementTags';
 import { isMesh } from '../loading/isMesh';
 import type { ElementDescriptor, PreparedModel } from '../preparedModel';
 
-/** One mesh of a patched element, with its place in the world of the whole model. */
+/** One mesh of a patched element with its world transform. */
 interface PatchedPiece {
   readonly geometry: BufferGeometry;
   readonly place: Matrix4;
@@ -33,8 +33,8 @@ export interface PatchedSceneStats {
 type Filter = (element: SceneElement) => boolean;
 
 /**
- * A model that keeps changing in its CAD program: the whole of it as it was loaded, and over it a small scene of
- * the elements that changed since, which are hidden in the whole. It is used like one scene.
+ * Draws a model that keeps changing in its CAD program. The changed elements are in a small scene of their
+ * own and hidden in the loaded one. Callers use both like a single scene.
  */
 export class PatchedScene {
   readonly root = new Group();
@@ -42,7 +42,7 @@ export class PatchedScene {
   patches = 0;
   readonly parts = new Map<string, PatchedPiece[]>();
   readonly refs = new Map<string, ElementDescriptor>();
-  /** What the base no longer shows. */
+  /** Ids of the elements that are hidden in the base scene. */
   readonly masked = new Set<string>();
   keep: Filter | null = null;
   style: Parameters<ElementScene['setVisualStyle']> | null = null;
@@ -74,7 +74,10 @@ export class PatchedScene {
     };
   }
 
-  /** Patches go one after the other. Without a model, the changed elements only disappear. */
+  /**
+   * Replaces changed elements and removes deleted ones. Callers apply one patch at a time. Without a model,
+   * the changed elements are only removed.
+   */
   async applyPatch(
     model: PreparedModel | null,
     changed: readonly string[],
@@ -157,7 +160,7 @@ export class PatchedScene {
     for (const scene of this.#scenes) scene.setHighlight(...highlight);
   }
 
-  /** Takes over what another scene shows, and how. */
+  /** Takes over the filter, style and highlights of another scene. */
   lookLike({ keep, style, highlight }: PatchedScene): void {
     this.setFilter(keep);
     if (style) this.setVisualStyle(...style);
@@ -199,7 +202,7 @@ export class PatchedScene {
     );
   }
 
-  /** What both scenes answer, or the one that has an answer. */
+  /** Joins the results of both scenes. If only one has a result, returns that. */
   #joined<Answer extends object>(
     ask: (scene: ElementScene) => Answer | null,
     join: (one: Answer, other: Answer) => Answer,

@@ -5,14 +5,14 @@ import type { ScreenRect } from '../elements/boxSelection';
 export interface SelectionMarqueeProps {
   readonly box: ScreenRect;
   readonly mode: BoxTake;
-  /** As Archicad draws it. */
+  /** Whether the box is drawn as in Archicad. */
   readonly isArchicadLook: boolean;
 }
 
-/** Half of its width, in pixels. */
+/** Half the width of the cross in pixels. */
 const CROSS = 4;
 
-/** A box that is being drawn over a 3D view. */
+/** Shows the selection box that the user draws over a 3D view. */
 export function SelectionMarquee({ box: { x0, y0, x1, y1 }, mode, isArchicadLook }: SelectionMarqueeProps) {
   const rect = {
     x: Math.min(x0, x1),

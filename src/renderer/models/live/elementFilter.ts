@@ -4,7 +4,7 @@ import { type IdCodec, tagsOf } from './idCodec';
 
 type Filters = Pick<HostModelView3DProps, 'storyFilter' | 'hidden' | 'isolated'>;
 
-/** Null when every element is shown. */
+/** Returns a function that decides whether an element is shown, or null if all are. */
 export function elementFilter(
   { storyFilter, hidden, isolated }: Filters,
   codec: IdCodec,
@@ -13,7 +13,7 @@ export function elementFilter(
   if (storyFilter) {
     const { ifcId, name } = storyFilter;
     tests.push(({ ref: { storey, storeyId } }) => {
-      // What belongs to no story is part of each.
+      // Elements without a story are shown on every story.
       if (!storey && !storeyId) return true;
       return ifcId ? storeyId === ifcId : storey === name;
     });

@@ -5,7 +5,7 @@ import type { HostPoint } from './hostViewTypes';
 import type { IdCodec } from './idCodec';
 import type { PatchedScene } from './PatchedScene';
 
-/** What lies under a point of the window, in the metres of the document. */
+/** Returns the point of the model below a position in the window, in metres of the document. */
 export function hostPointAt(
   viewport: ModelViewport,
   scene: PatchedScene | null,
@@ -27,7 +27,7 @@ export function hostPointAt(
   return { x, y: -z, z: y, id: hit && fromModel(hit.id) };
 }
 
-/** Where a height of the document lies on the canvas; only a side view has one place for it. */
+/** Returns the vertical position of a height on the canvas, or null if this isn't a side view. */
 export function screenYOfHeight({ mode, ortho, canvas }: ModelViewport, height: number): number | null {
   if (mode !== 'side') return null;
   ortho.updateMatrixWorld();

@@ -7,7 +7,7 @@ import type { HostModelView3DHandle, HostModelView3DProps } from './hostViewType
 
 const SRC = '/Harbour House/House.pln';
 
-/** Exports the simulated house, as often as it is asked. */
+/** Exports the simulated house for every request. */
 const core = fakeDolva({
   models: {
     prepare: async () => ({ status: 'ready', app: 'archicad', path: '/cache/model.ifc' }),

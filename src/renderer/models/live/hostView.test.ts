@@ -32,7 +32,7 @@ test.each([
 test('points are told in metres with z up, and heights lead back to the canvas', async () => {
   const site = boxModel([{ id: 'tower', size: [10, 20, 10], at: [0, 0, -2] }]);
   const scene = new PatchedScene(await ElementScene.build(site));
-  // From the south, with 30 metres to each side of the picture's middle.
+  // Looks from the south, and shows 30 metres to each side of the centre.
   const ortho = new OrthographicCamera(-30, 30, 30, -30, 0.01, 1000);
   ortho.position.set(0, 10, 100);
   ortho.updateMatrixWorld();
@@ -52,7 +52,7 @@ test('points are told in metres with z up, and heights lead back to the canvas',
     return point && [point.id, ...[point.x, point.y, point.z].map(Math.round)];
   };
   expect(pointAt(320, 350)).toEqual(['tower', 2, -3, 5]);
-  // Beside the model, as far away as its middle.
+  // A point beside the model is as far away as the model's centre.
   expect(pointAt(500, 300)).toEqual([null, 20, 2, 10]);
   expect(screenYOfHeight(viewport, 5)).toBeCloseTo(350);
   expect(screenYOfHeight({ ...viewport, mode: '3d' } as ModelViewport, 5)).toBeNull();

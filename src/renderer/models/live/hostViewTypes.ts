@@ -8,72 +8,78 @@ import type { IdCodec } from './idCodec';
 import type { PatchedSceneStats } from './PatchedScene';
 
 export interface StoryFilter {
-  /** The story's GlobalId in the model; its name decides only without one. */
+  /** GlobalId of the story in the model. Without it, the name decides. */
   readonly ifcId?: string;
   readonly name: string;
 }
 
-/** Elements go by the ids of the CAD program that has the document open. */
+/** Elements are identified by the ids of the CAD program that has the document open. */
 export interface HostModelView3DProps {
   readonly ref?: Ref<HostModelView3DHandle>;
-  /** The document's path, or a web address. */
+  /** Path or web address of the document. */
   readonly src: string;
   readonly app?: 'archicad' | 'revit' | 'rhino';
   readonly idCodec?: IdCodec;
-  /** Nothing is loaded before it is true, and nothing kept once it is false again. */
+  /** Whether the model is loaded. It is disposed of when this becomes false. */
   readonly enabled: boolean;
-  /** False while another view lies over this one. */
+  /** Whether the view can be seen. False while another view covers it. */
   readonly visible: boolean;
   readonly storyFilter?: StoryFilter | null;
   readonly selected?: Iterable<string>;
-  /** A click; null beside all elements. */
+  /** Called when the user clicks an element, or with null for a click beside all elements. */
   onPick?(id: string | null, additive: boolean): void;
   onHover?(id: string | null): void;
-  /** Whether there are elements to see. */
+  /** Called with whether there are elements to show. */
   onReadyChange?(ready: boolean): void;
-  /** Called with the revision of each export that is shown; null where none is known. */
+  /** Called with the revision of each export that is shown, or null if it is unknown. */
   onShown?(revision: string | null): void;
-  /** Each new value exports the model anew, behind the one that is shown. */
+  /** Each new value exports the model again while the last one stays visible. */
   readonly refreshToken?: number;
-  /** Dragging draws a box that selects. */
+  /** Whether dragging draws a selection box. */
   readonly areaSelect?: boolean;
   onPickMany?(ids: readonly string[], additive: boolean): void;
-  /** What a box takes; with it, boxes are drawn as Archicad draws them. */
+  /**
+   * Returns whether a box selects what it touches or only what is inside. If given, boxes are drawn as in
+   * Archicad.
+   */
   boxMode?(box: ScreenRect): BoxTake;
-  /** After every frame. */
+  /** Called after every frame. */
   onViewChange?(): void;
   readonly hidden?: ReadonlySet<string>;
-  /** With it, nothing else is shown. */
+  /** Ids of the only elements that are shown, if not null. */
   readonly isolated?: ReadonlySet<string> | null;
   readonly visualStyle?: VisualStyle;
   readonly detailLevel?: 'Coarse' | 'Medium' | 'Fine';
   readonly zoomSensitivity?: number;
 }
 
-/** In metres with z up, as plans have it. */
+/** A point in metres with z up, as in plans. */
 export interface HostPoint {
   readonly x: number;
   readonly y: number;
   readonly z: number;
-  /** The element there. */
+  /** Element at this point. */
   readonly id: string | null;
 }
 
 export interface HostModelView3DHandle {
   fit(): void;
-  /** Null goes back to the perspective. */
+  /** Shows the model from one side, or in perspective for null. */
   setSideView(side: SideView | null): void;
-  /** What lies under a point of the window; beside all elements, as far away as the model's centre. */
+  /**
+   * Returns the point of the model below a position in the window. Beside all elements, its distance is that
+   * of the model's centre.
+   */
   pickPoint(clientX: number, clientY: number): HostPoint | null;
-  /** Where a height in metres lies on the canvas, in a side view. */
+  /** Returns the vertical position on the canvas of a height in metres, or null if this isn't a side view. */
   screenYOf(height: number): number | null;
   capturePng(): Promise<Blob>;
-  /** Where these elements can be seen; null when they can't. */
+  /** Returns the rectangle on the canvas around these elements, or null if none is in view. */
   screenBoundsOf(ids: readonly string[]): ScreenRect | null;
-  /** Has the program export the model anew, and starts over, unless it is loading. */
+  /** Makes the program export the model again and loads it from scratch, unless it is loading already. */
   reload(): void;
-  /** Exports the model anew, behind the one that is shown. */
+  /** Makes the program export the model again, and shows the last one until the new one is loaded. */
   refresh(): Promise<void>;
-  /** Null while there is no model that could be patched. */
+  /** Applies a change of the document. Returns null if there is no model to patch. */
   applyPatch(patch: ModelPatch): Promise<PatchedSceneStats | null>;
 }

@@ -17,7 +17,7 @@ import {
 import type { ViewerLoadState } from '../viewer/ViewerLoadState';
 import { PatchedScene, type PatchedSceneStats } from './PatchedScene';
 
-/** The exported model of a document, with what changed since. */
+/** The exported model of a document, including the changes since its export. */
 export class ShownHostModel {
   readonly #ended = new AbortController();
 
@@ -31,10 +31,13 @@ export class ShownHostModel {
     return this.scene.base.elements.length === 0 && this.scene.delta === null;
   }
 
-  /** One after the other. Rejects with an "AbortError" once the model is gone. */
+  /**
+   * Applies a change of the document. Callers apply one at a time. Rejects with an "AbortError" if the model
+   * has been disposed of.
+   */
   async patch({ path, ids, empty, removed }: ModelPatch): Promise<PatchedSceneStats> {
     const { signal } = this.#ended;
-    // Without its file, the old shapes still have to go.
+    // The old shapes must be removed even if the file with the new ones can't be read.
     const model = ids.length > 0 ? await loadPatchModel(path, signal).catch(() => null) : null;
     throwIfAborted(signal);
     return this.scene.applyPatch(model, [...ids, ...empty], removed, signal);
@@ -55,13 +58,13 @@ async function loadPatchModel(path: string, signal: AbortSignal): Promise<Prepar
 export interface LoadHostModelOptions extends LoadFileOptions {
   readonly app: string;
   readonly onPrepared: () => void;
-  /** The user agreed to load a large file. */
+  /** Whether the user agreed to load a large file. */
   readonly loadAnyway: boolean;
-  /** Behind a model that is shown. */
+  /** Whether the last model stays visible while this one loads. */
   readonly inBackground: boolean;
 }
 
-/** Has a CAD program export its document, and makes the export into a model that can be patched. */
+/** Makes a CAD program export its document, and loads the export as a model that can be patched. */
 export function loadHostModel(
   src: string,
   options: LoadHostModelOptions,

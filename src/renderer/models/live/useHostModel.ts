@@ -4,7 +4,7 @@ import type { ModelViewport } from '../scene/ModelViewport';
 import { KeptModels } from '../viewer/KeptModels';
 import { HostModel } from './HostModel';
 
-/** Those of tabs that are behind others. They don't hear of patches meanwhile; their editors notice that. */
+/** Models of hidden tabs. They receive no patches, which their editors notice when the tab is shown again. */
 const kept = new KeptModels<HostModel>();
 
 export interface HostModelOptions {
@@ -14,7 +14,7 @@ export interface HostModelOptions {
   readonly refreshToken: number;
 }
 
-/** The model of a document, loaded once it may be and there is a viewport to draw it; null before. */
+/** Returns the model of a document, or null until loading is enabled and the viewport exists. */
 export function useHostModel(
   viewport: ModelViewport | null,
   { src, app, enabled, refreshToken }: HostModelOptions,
@@ -22,7 +22,7 @@ export function useHostModel(
   const tab = useViewerContext()?.id;
   const [model, setModel] = useState<HostModel | null>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a model that is loaded now is as new as can be.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new `refreshToken` is handled below.
   useLayoutEffect(() => {
     if (!viewport) return;
     let current = tab === undefined ? null : kept.take(tab);

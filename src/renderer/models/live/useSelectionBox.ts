@@ -13,15 +13,18 @@ export interface SelectionBoxOptions {
 }
 
 export interface SelectionBox {
-  /** In pixels of the canvas, from the first corner to the pointer; null while none is drawn. */
+  /** Box in pixels of the canvas, from the first corner to the pointer, or null if none is being drawn. */
   readonly box: ScreenRect | null;
-  /** What it takes so far. */
+  /** Ids of the elements that the box would select now. */
   readonly taken: ReadonlySet<string>;
 }
 
 const NONE: SelectionBox = { box: null, taken: new Set() };
 
-/** Has the primary button draw boxes that select. A press that doesn't move is left to others. */
+/**
+ * Lets the user draw selection boxes with the primary mouse button. A click without movement is not handled
+ * here.
+ */
 export function useSelectionBox(
   viewport: ModelViewport | null,
   scene: PatchedScene | null,
@@ -44,7 +47,10 @@ export function useSelectionBox(
     let press: PointerEvent | null = null;
     let box: ScreenRect | null = null;
     let frame = 0;
-    /** When the next preview may begin: one that takes long must not hold up the pointer. */
+    /**
+     * Earliest time of the next preview. Slow previews are spaced out so that the box keeps up with the
+     * pointer.
+     */
     let notBefore = 0;
 
     const preview = () => {
@@ -72,7 +78,7 @@ export function useSelectionBox(
 
     listen('pointerdown', (event) => {
       if (press || event.button !== 0) {
-        // A second finger moves the view.
+        // Two fingers move the view.
         if (event.pointerType === 'touch') end();
         return;
       }
@@ -106,7 +112,7 @@ export function useSelectionBox(
       event.stopImmediatePropagation();
       end();
     };
-    // Before whatever else Escape would leave.
+    // Captured first, so that Escape only cancels the box and nothing else.
     window.addEventListener('keydown', cancel, { signal, capture: true });
     return () => {
       listening.abort();
@@ -117,7 +123,7 @@ export function useSelectionBox(
   return state;
 }
 
-/** From pixels of the canvas to normalised device coordinates. */
+/** Converts pixels of the canvas to normalised device coordinates. */
 function toDevice({ x0, y0, x1, y1 }: ScreenRect, { clientWidth, clientHeight }: HTMLElement): ScreenRect {
   const across = (x: number) => (x / Math.max(1, clientWidth)) * 2 - 1;
   const up = (y: number) => 1 - (y / Math.max(1, clientHeight)) * 2;

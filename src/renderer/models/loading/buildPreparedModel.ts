@@ -7,13 +7,16 @@ import { isMesh } from './isMesh';
 import { levelsOf, type NamedLevel } from './levels';
 
 export interface ModelParts {
-  /** Gets the first object that carries the tag. */
+  /** Returns the details of an element. Called with the first object that carries its tag. */
   readonly describe: (object: Object3D, tag: string) => ElementDescriptor;
   readonly levels?: readonly NamedLevel[];
   readonly signal?: AbortSignal | undefined;
 }
 
-/** The last step of every loader. */
+/**
+ * Completes a loaded model: collects its elements and storeys, and prepares meshes for display. Every loader
+ * ends with this.
+ */
 export async function buildPreparedModel(
   root: Group,
   { describe, levels = [], signal }: ModelParts,
@@ -32,7 +35,7 @@ export async function buildPreparedModel(
       meshCount += 1;
       completeGeometry(object);
       for (const material of [object.material].flat()) materials.add(material);
-      // They take long to find in a large model.
+      // Boxes take long to compute in a large model, so they are skipped if the file states all heights.
       const box = hasHeights ? null : new Box3().setFromObject(object);
       if (box && !box.isEmpty()) {
         const element = elementOfObject(object) ?? '';
@@ -53,7 +56,7 @@ export async function buildPreparedModel(
   await eachInSlices(objects, take, signal ? { signal } : {});
 
   for (const material of materials) material.side = DoubleSide;
-  // Noted now: a scene may take the meshes over and leave the tree empty.
+  // Collected now, because a scene may take the meshes and leave the tree empty.
   const textures = texturesOf(materials);
   return {
     root,
@@ -82,7 +85,7 @@ function texturesOf(materials: Iterable<Material>): ReadonlySet<Texture> {
 
 function disposeTexture(texture: Texture): void {
   texture.dispose();
-  // A decoded picture would keep its memory until the next collection.
+  // Without this, a decoded image keeps its memory until the next garbage collection.
   const picture = texture.source.data as Partial<ImageBitmap> | null;
   picture?.close?.();
 }

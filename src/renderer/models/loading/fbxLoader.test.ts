@@ -20,7 +20,7 @@ const connection = (id: number) => `
   C: "OO",${id + 1},0
   C: "OO",${id},${id + 1}`;
 
-// The format counts tabs.
+// The FBX format uses tabs for nesting.
 const file = `; FBX 7.3.0 project file
 FBXHeaderExtension: {
   FBXVersion: 7300

@@ -31,7 +31,7 @@ export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {})
   });
 };
 
-/** The reader wants its textures at once; their pictures are read once it is through. */
+/** Creates textures immediately, as the FBX reader requires, and loads their images after it has finished. */
 class FbxPictures extends Loader<Texture, string> {
   readonly #wanted = new Map<Texture, string>();
 
@@ -48,14 +48,14 @@ class FbxPictures extends Loader<Texture, string> {
     return texture;
   }
 
-  /** Answers the textures whose picture can't be had. */
+  /** Loads all images, and returns the textures whose image is missing. */
   async read(): Promise<ReadonlySet<Texture>> {
     const lost = new Set<Texture>();
     await Promise.all(
       Array.from(this.#wanted, async ([texture, name]) => {
         try {
           texture.image = await createImageBitmap(await this.#file(name), { imageOrientation: 'flipY' });
-          // The graphics library can't flip decoded pictures.
+          // The graphics library can't flip decoded images, so they are flipped while decoding.
           texture.flipY = false;
           texture.needsUpdate = true;
         } catch {
@@ -67,13 +67,14 @@ class FbxPictures extends Loader<Texture, string> {
   }
 
   async #file(name: string): Promise<Blob> {
-    // One that the model itself holds.
+    // The image is embedded in the model.
     if (/^(?:blob|data):/.test(name)) {
       const file = await (await fetch(name)).blob();
       URL.revokeObjectURL(name);
       return file;
     }
-    // Most exporters write where the picture lay on their own machine.
+    // Most exporters write the path that the image had on their own machine, so several places near the model
+    // are tried.
     const picture = fileNameOf(name);
     const model = fileNameOf(this.model ?? '');
     const media = `${model.slice(0, -extensionOf(model).length - 1)}.fbm`;
@@ -84,7 +85,7 @@ class FbxPictures extends Loader<Texture, string> {
   }
 }
 
-/** A texture without a picture would draw everything black. */
+/** Removes textures without an image, which would make surfaces black. */
 function dropTextures(scene: Object3D, lost: ReadonlySet<Texture>): void {
   scene.traverse((object) => {
     if (!isMesh(object)) return;

@@ -1,15 +1,16 @@
 import { readFileBytes } from '../../app/files/fileBytes';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 
-/** The path or the web address of a file in the model's folder, or below it. */
+/** Returns the path or web address of a file in the model's folder or a folder below it. */
 export function fileBesideModel(model: string, name: string): string {
   if (!isHttpUrl(model)) return model.replace(/[^/\\]*$/, '') + name;
   return new URL(name.split('/').map(encodeURIComponent).join('/'), model).href;
 }
 
 /**
- * Reads a file that a model names: the first of these that lies in its folder, or below it. Null for all others,
- * since a model that somebody sent must neither look into other folders nor tell the web that it was opened.
+ * Reads a file that a model refers to. Returns the first one that exists in the model's folder or below it,
+ * or null. Other places are never read: a model from somebody else must not access other folders or reveal on
+ * the web that it was opened.
  */
 export async function readBesideModel(
   model: string | undefined,
@@ -22,7 +23,7 @@ export async function readBesideModel(
     try {
       return new Blob([await readFileBytes(fileBesideModel(model, name), signal)]);
     } catch {
-      // It isn't there.
+      // The file doesn't exist here, so the next reference is tried.
     }
   }
   return null;

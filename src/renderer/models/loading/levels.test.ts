@@ -17,7 +17,7 @@ test.each<[string, readonly number[], readonly number[]]>([
 test('a level lies where the file says, else where most of what names it stands', () => {
   const standing: readonly (readonly [storey: string, bottoms: readonly number[]])[] = [
     ['Upper', [3, 3.01, 2.99, 2.7, 3.9, 3.9]],
-    // Slabs reach below the floor, and windows hang above it.
+    // Slabs reach below the floor, and windows are above it.
     ['ground ', [-0.3, 0, 0, 0, 0.9, 0.9, 0.9, 0.9]],
     ['Attic', [6.2]],
   ];

@@ -1,20 +1,20 @@
 import type { ElementDescriptor, Storey } from '../preparedModel';
 
-/** A level as its file tells it. */
+/** A level as described in the file. */
 export interface NamedLevel {
   readonly name: string;
   readonly globalId?: string | undefined;
-  /** In metres, in the scene. */
+  /** Height in metres in the scene. */
   readonly elevation?: number | undefined;
 }
 
-/** How low the parts of a model lie, in metres. */
+/** Heights of the undersides of a model's parts in metres. */
 export interface Bottoms {
   readonly ofMeshes: readonly number[];
   readonly ofElements: ReadonlyMap<string, number>;
 }
 
-/** Elements stand on a floor when their undersides lie this close together. */
+/** Distance in metres within which the undersides of elements count as the same height. */
 const FLOOR_GRID_M = 0.05;
 
 const FEWEST_MESHES = 4;
@@ -24,8 +24,8 @@ const LEAST_HEIGHT_M = 1.5;
 export const levelKey = (name: string): string => name.trim().toLowerCase();
 
 /**
- * The levels of a model from the lowest up: as high as the file says, else where the elements stand that name
- * them. Where nothing names any, they are guessed.
+ * Returns the levels of a model from the lowest to the highest. A level's height comes from the file or else
+ * from the elements that name the level. If no levels are named, they are guessed from the meshes.
  */
 export function levelsOf(
   named: readonly NamedLevel[],
@@ -67,7 +67,10 @@ export function storeyLevels(
   });
 }
 
-/** Slabs reach below the floor, and windows hang above it: most of the rest stands on it. */
+/**
+ * Returns the height of the floor on which elements stand: the lowest height that many of them share. Slabs
+ * reach below the floor and windows are above it, so neither the minimum nor the average would be right.
+ */
 function floorUnder(bottoms: readonly number[]): number | undefined {
   const counts = countBy(bottoms, FLOOR_GRID_M);
   const most = Math.max(...counts.values());
@@ -75,7 +78,9 @@ function floorUnder(bottoms: readonly number[]): number | undefined {
   return crowded.length > 0 ? Math.min(...crowded) : undefined;
 }
 
-/** Guesses the levels of a model that names none: heights at which the bottoms of many meshes lie. */
+/**
+ * Guesses the levels of a model without named ones, from heights that the undersides of many meshes share.
+ */
 export function detectLevels(bottoms: readonly number[]): readonly Storey[] {
   if (bottoms.length < FEWEST_MESHES) return [];
   const fewest = Math.max(3, bottoms.length * 0.05);

@@ -1,7 +1,7 @@
 import { readAs } from '../../app/files/readAs';
 import type { ModelLoader } from '../preparedModel';
 
-/** What a format needs comes with its first file. */
+/** Creates a loader. The code for its format is loaded with the first file. */
 function loader(
   exts: readonly string[],
   format: string,
@@ -22,7 +22,7 @@ const loaders = [
   loader(['fbx'], 'FBX', async () => (await import('./fbxLoader')).loadFbx),
 ];
 
-/** The loader for a prepared file, by the lower-case extension of its path without the dot. */
+/** Returns the loader for a file extension, given in lower case and without the dot. */
 export function loaderForPath(extension: string): ModelLoader | undefined {
   return loaders.find(({ exts }) => exts.includes(extension));
 }

@@ -1,4 +1,4 @@
-/** Gives each mesh of a file its name as tag, or a number when it has none. */
+/** Returns a function that tags the meshes of a file by name, or by number if they have none. */
 export function meshTags(): (name: string | undefined) => string {
   let last = 0;
   return (name) => {

@@ -1,9 +1,9 @@
 import { Box3, type Object3D, Vector3 } from 'three';
 
-/** The unit that a format prescribes; "auto" guesses it from the size of the model. */
+/** The unit that a format prescribes, or "auto" to guess it from the size of the model. */
 export type UnitHint = 'auto' | 'mm' | 'cm';
 
-// Hardly anything that people build is longer, in metres and in centimetres.
+// Largest plausible extents of a model whose unit is metres or centimetres. Hardly any building is longer.
 const LONGEST_M = 1500;
 const LONGEST_CM = 5000;
 

@@ -16,11 +16,11 @@ import { useNow } from '../../kit/useNow';
 import { RenderInstructions } from './RenderInstructions';
 
 export interface RenderButtonProps {
-  /** The model's path. */
+  /** Path of the model. */
   readonly src: string;
-  /** Makes a PNG picture of the present view. */
+  /** Returns a PNG image of the current view. */
   readonly capture: () => Promise<Blob>;
-  /** In words, for the service. */
+  /** Description of the view for the service. */
   readonly view: string;
   readonly disabled?: boolean;
   readonly disabledReason?: string;
@@ -28,7 +28,10 @@ export interface RenderButtonProps {
 
 const { openPrompt, closePrompt, start, cancel } = RenderJobsStore.getState();
 
-/** Has the service make a picture of the view, after the user's own instructions; nothing where it can't. */
+/**
+ * Asks the service to render the current view with the user's instructions. Hidden if Dolva runs without the
+ * hosted service.
+ */
 export function RenderButton(props: RenderButtonProps) {
   return isServiceLocal() ? null : <OfferedRender {...props} />;
 }
@@ -88,12 +91,12 @@ function OfferedRender({ src, capture, view, disabled = false, disabledReason }:
   );
 }
 
-/** Asks for instructions at the model's button, unless there is no project to render for. */
+/** Opens the input for render instructions, unless there is no project to render for. */
 export function openRenderPrompt(src: string): void {
   if (openProject()) openPrompt(src);
 }
 
-/** The project that a render belongs to; the user is told why there can be none. */
+/** Returns the project that a render belongs to. If there is none, tells the user why and returns null. */
 function openProject(): string | null {
   if (isServiceLocal()) {
     toast.message('Rendering needs the hosted service, which this Dolva runs without.');

@@ -9,7 +9,7 @@ interface FileEntry {
   uri?: string;
 }
 
-/** What the reader has made sure of by then. */
+/** The fields of a glTF document that are used here. The reader has validated them. */
 interface GltfDocument {
   readonly buffers?: readonly FileEntry[];
   readonly images?: readonly FileEntry[];
@@ -17,7 +17,10 @@ interface GltfDocument {
   readonly materials?: readonly unknown[];
 }
 
-/** Hands the reader the files that lie beside a model. Without its pictures, a model keeps its colours. */
+/**
+ * Provides the glTF reader with the files beside a model. If images are missing, surfaces keep their plain
+ * colours.
+ */
 export class FilesOfGltf {
   readonly #addresses: string[] = [];
 
@@ -48,7 +51,7 @@ export class FilesOfGltf {
     if (lost.size > 0) dropTextures(materials, lost);
   }
 
-  /** Puts an address in place of the name; answers whether the file is there. */
+  /** Replaces a file name with an address that the reader can load. Returns whether the file exists. */
   async #find(entry: FileEntry): Promise<boolean> {
     const { uri } = entry;
     if (uri === undefined || uri.startsWith('data:')) return true;
@@ -61,7 +64,10 @@ export class FilesOfGltf {
   }
 }
 
-/** Wherever a material refers to them: there are many kinds, and extensions add more. */
+/**
+ * Removes missing textures from materials. It searches all properties, because there are many kinds of
+ * textures and extensions add more.
+ */
 function dropTextures(value: unknown, lost: ReadonlySet<number>): void {
   if (Array.isArray(value)) for (const item of value) dropTextures(item, lost);
   if (!isRecord(value)) return;

@@ -41,7 +41,7 @@ test('a cancelled load ends with an AbortError', async () => {
   await expect(loading).rejects.toMatchObject({ name: 'AbortError', message: 'aborted' });
 });
 
-/** A triangle whose corners and picture lie in files of their own. */
+/** Returns a glTF document with one triangle, whose vertices and image are in separate files. */
 const document = (bin: string, nodes: readonly object[] = [{ mesh: 0 }]) => ({
   asset: { version: '2.0' },
   scene: 0,
@@ -69,12 +69,12 @@ const loadBeside = (file: object) => {
 };
 
 test('files beside a model are read, and none from elsewhere', async () => {
-  // Only browsers have it.
+  // Node doesn't have this class, but the loader uses it.
   vi.stubGlobal('ProgressEvent', Event);
   const model = await loadBeside(document('./parts/the%20house.bin'));
   const [mesh] = (model.objectsByElement.get('mesh-1') ?? []) as readonly Mesh[];
   expect(mesh?.geometry.getAttribute('position').count).toBe(3);
-  // Without its picture it is red, and not black.
+  // Without its image, the surface is red instead of black.
   expect(mesh?.material).toMatchObject({ map: null, color: { r: 1, g: 0, b: 0 } });
 });
 

@@ -11,7 +11,7 @@ import { describeNode, tagElements } from './tagElements';
 import { yieldBetweenNodes } from './yieldBetweenNodes';
 
 export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isForeign } = {}) => {
-  // Its decoder starts with the first compressed mesh.
+  // The decoder only starts when a compressed mesh is found.
   const draco = new DRACOLoader();
   const files = new FilesOfGltf(path, signal);
   try {

@@ -1,6 +1,6 @@
 import type { Object3D } from 'three';
 
-/** What exporters write to a node of a glTF file beside its geometry. */
+/** Returns a value that the exporter stored with a node of a glTF file. */
 export type NodeMetadata = (key: string) => string | undefined;
 
 const ID_KEYS = ['id', 'element_id', 'elementId'];
@@ -18,12 +18,12 @@ export function metadataId(node: Object3D): string | undefined {
   return ID_KEYS.map(metadata).find((id) => id !== undefined);
 }
 
-/** Exporters and readers number what has no name of its own. */
+/** Returns the name of a node, unless it is a number that an exporter or the reader generated. */
 export function meaningfulName({ name }: Object3D): string | undefined {
   return name !== '' && !/^mesh_\d+(_\d+)?(_instance_\d+)?$/.test(name) ? name : undefined;
 }
 
-/** Those that the elements name; the file has no list of them. */
+/** Returns the levels that elements refer to. The file has no list of levels. */
 export function levelsIn(scene: Object3D): readonly { readonly name: string }[] {
   const names = new Set<string>();
   scene.traverse((node) => {

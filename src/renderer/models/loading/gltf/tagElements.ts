@@ -5,15 +5,16 @@ import { isMesh } from '../isMesh';
 import { meshTags } from '../meshTags';
 import { meaningfulName, metadataId, metadataOf } from './metadata';
 
-/** Tags the nodes that stand for the elements of a scene. */
+/** Tags the nodes that represent the elements of a scene. */
 export function tagElements(scene: Object3D): void {
   const tagOf = meshTags();
   scene.traverse((mesh) => {
     if (!isMesh(mesh) && !(mesh instanceof LineSegments)) return;
     const nodes = wayUp(mesh, scene);
-    // Lines without an id are only drawn.
+    // Lines without an id are drawn but aren't elements.
     if (!isMesh(mesh) && !nodes.some(metadataId)) return;
-    // An id on a node above counts before a name on the mesh: files name each piece of an element.
+    // The id of an ancestor takes precedence over the name of the mesh, because files name each piece of an
+    // element.
     const node = nodes.find(metadataId) ?? nodes.find(meaningfulName) ?? mesh;
     if (ownElementTag(node) === null) setElementTag(node, metadataId(node) ?? tagOf(meaningfulName(node)));
   });
@@ -29,7 +30,7 @@ export function describeNode(node: Object3D, id: string): ElementDescriptor {
   const metadata = metadataOf(node);
   const hasId = metadataId(node) !== undefined;
   const kind = hasId ? [metadata('family'), metadata('type')].filter(Boolean).join(': ') : '';
-  // The reader notes the node's own name there too, and that of an element is often just its id.
+  // The reader also stores the node's own name here, which is often just the id of the element.
   const name = metadata('name');
   const kindOfNode = isMesh(node) ? 'Mesh' : 'Object';
   return {

@@ -4,7 +4,7 @@ import { yieldToEventLoop } from '../../yieldToEventLoop';
 
 const TURN_MS = 20;
 
-/** The reader would do all its work in one go. This gives the page its turn between the nodes. */
+/** Lets the page respond between the nodes of a file. Otherwise, the reader would block it until the end. */
 export function yieldBetweenNodes(parser: GLTFParser): GLTFLoaderPlugin {
   refuseRings(parser.json.nodes ?? []);
   let began = performance.now();
@@ -23,14 +23,17 @@ export function yieldBetweenNodes(parser: GLTFParser): GLTFLoaderPlugin {
   };
 }
 
-/** Each node waits for its children, so those that contain each other would wait for ever. */
+/**
+ * Throws if nodes contain each other. The reader would wait forever, because each node waits for its
+ * children.
+ */
 function refuseRings(nodes: readonly { readonly children?: readonly number[] }[]): void {
   const parents = new Map<number, number>();
   for (const { children = [] } of nodes) {
     for (const child of children) parents.set(child, (parents.get(child) ?? 0) + 1);
   }
   const free = [...nodes.keys()].filter((node) => !parents.has(node));
-  // Grows while it is walked through.
+  // The list grows during the loop.
   for (const node of free) {
     for (const child of nodes[node]?.children ?? []) {
       const left = (parents.get(child) ?? 0) - 1;

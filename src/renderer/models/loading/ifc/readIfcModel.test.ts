@@ -10,7 +10,7 @@ import { readIfcModel } from './worker/readIfcModel';
 const api = new IfcAPI();
 beforeAll(() => api.Init());
 
-/** As the loader does it, without workers between. */
+/** Loads a file as the loader does, but without workers. */
 async function load(file: string, readers = 1): Promise<PreparedModel> {
   const builder = new IfcModelBuilder();
   let storeys: readonly IfcStorey[] = [];
@@ -48,7 +48,7 @@ test('the products of an IFC file are elements with their storeys and styles', a
   const brick = materialOf(model, guidOf('wall', 0));
   expect([brick.name, brick.color.toArray()]).toEqual(['Brick', [0.7, 0.3, 0.2]]);
   expect(materialOf(model, guidOf('wall', 1))).toBe(brick);
-  // This style hangs on the material of the wall, not on its geometry.
+  // This style is assigned to the material of the wall instead of its geometry.
   expect(materialOf(model, guidOf('wall', 3)).name).toBe('Plaster');
 });
 

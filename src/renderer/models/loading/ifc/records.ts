@@ -1,12 +1,12 @@
 import type { ElementDescriptor } from '../../preparedModel';
 
-/** Red, green, blue and alpha, 0 to 1. */
+/** Red, green, blue and alpha, from 0 to 1. */
 export type Colour = readonly [number, number, number, number];
 
-/** Where a form's numbers begin and end in the arrays of its batch. */
+/** Start and end of a geometry's numbers in the arrays of its batch. */
 export type Range = readonly [number, number];
 
-/** The geometry of one part or of many: a column that stands a hundred times is handed over once. */
+/** A geometry that parts share: a column that occurs a hundred times is transferred once. */
 export interface IfcForm {
   readonly id: number;
   readonly vertices: Range;
@@ -14,35 +14,38 @@ export interface IfcForm {
 }
 
 export interface IfcPart {
-  /** In this batch or an earlier one. */
+  /** Id of a geometry in this batch or an earlier one. */
   readonly form: number;
   readonly colour: Colour;
-  /** The name of its surface style; empty without one. */
+  /** Name of the surface style, or an empty string. */
   readonly style: string;
-  /** 4 by 4, in column order. */
+  /** 4×4 matrix in column-major order. */
   readonly placement: readonly number[];
 }
 
 export interface IfcProduct {
   readonly element: ElementDescriptor;
-  /** Its place in the list of storeys. */
+  /** Index in the list of storeys. */
   readonly storey: number | undefined;
   readonly parts: readonly IfcPart[];
 }
 
-/** The geometry of many products lies in two arrays: one for each form would take long to hand over. */
+/**
+ * A number of products whose geometries share two arrays, because transferring an array for each would be
+ * slow.
+ */
 export interface IfcBatch {
   readonly kind: 'batch';
   readonly products: readonly IfcProduct[];
   readonly forms: readonly IfcForm[];
-  /** Six numbers a vertex: position and normal. */
+  /** Position and normal of each vertex, six numbers in total. */
   readonly vertices: Float32Array;
   readonly indices: Uint32Array;
   readonly done: number;
   readonly total: number;
 }
 
-/** Which part of a file's products a reader reads: large files have several readers. */
+/** The share of a file's products that one reader reads. Large files have several readers. */
 export interface IfcShare {
   readonly index: number;
   readonly of: number;
@@ -51,13 +54,16 @@ export interface IfcShare {
 export interface IfcStorey {
   readonly name: string;
   readonly globalId: string | undefined;
-  /** Of its floor, as high as the vertices; unknown when the file doesn't place it. */
+  /**
+   * Height of the floor in the same coordinates as the vertices. Undefined if the file doesn't place the
+   * storey.
+   */
   readonly elevation: number | undefined;
 }
 
-/** What the worker tells the page while it reads a file; the end or a failure comes last. */
+/** A message from the worker to the page. The last one reports the end or a failure. */
 export type IfcNews =
   | IfcBatch
   | { readonly kind: 'end'; readonly storeys: readonly IfcStorey[] }
-  /** In words for people. */
+  /** The message is shown to the user. */
   | { readonly kind: 'failure'; readonly message: string };

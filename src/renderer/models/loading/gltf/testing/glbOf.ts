@@ -7,11 +7,11 @@ interface GlbNode {
 
 interface GlbMesh {
   readonly name?: string;
-  /** How many pieces it has, as one with several materials does. */
+  /** Number of pieces, such as one for each material. */
   readonly pieces?: number;
 }
 
-/** A GLB file whose meshes consist of one triangle, with legs of one metre, in each piece. */
+/** Creates a GLB file. Each mesh has pieces of one triangle, whose legs are one metre long. */
 export async function glbOf(
   nodes: readonly GlbNode[],
   meshes: readonly GlbMesh[] = [{}],

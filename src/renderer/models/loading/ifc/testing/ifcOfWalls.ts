@@ -6,12 +6,12 @@ FILE_SCHEMA(('IFC4'));
 ENDSEC;
 DATA;`;
 
-/** Twenty-two characters that tell what they stand for. */
+/** Returns a readable GlobalId of 22 characters. */
 export const guidOf = (kind: string, at: number) => `${kind}${at}`.padEnd(22, '_');
 
 /**
- * A building as programs write it: storeys with walls four metres long, each with a window opening. The
- * walls of even storeys have the style "Brick" on their geometry, the others "Plaster" on their material.
+ * Returns an IFC file as programs write it: storeys with walls four metres long, each with a window opening.
+ * The walls of even storeys have the style "Brick" on their geometry, the others "Plaster" on their material.
  */
 export function ifcOfWalls(storeys: number, wallsPerStorey: number): string {
   const lines: string[] = [HEADER];

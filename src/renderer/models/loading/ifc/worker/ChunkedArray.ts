@@ -1,6 +1,6 @@
 import type { Range } from '../records';
 
-/** Gathers pieces and lays them into one array at the end. */
+/** Collects pieces and joins them into one array. */
 export class ChunkedArray<Numbers extends Float32Array | Uint32Array> {
   #pieces: Numbers[] = [];
   #length = 0;
@@ -14,7 +14,7 @@ export class ChunkedArray<Numbers extends Float32Array | Uint32Array> {
     return [start, this.#length];
   }
 
-  /** All that was gathered; the next piece begins anew. */
+  /** Returns all pieces as one array, and starts again with none. */
   take(): Numbers {
     const all = new this.Kind(this.#length);
     let at = 0;

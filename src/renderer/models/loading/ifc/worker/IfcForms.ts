@@ -3,8 +3,8 @@ import type { IfcForm } from '../records';
 import { ChunkedArray } from './ChunkedArray';
 
 /**
- * Copies the forms of an open model out of the reader, each once. Its numbers alone don't tell them apart: a
- * column with a hole in it comes under the number of the column without.
+ * Copies each distinct geometry of an open model out of the reader once. The reader's ids aren't unique: a
+ * column with a hole has the same id as the column without one. A checksum of the contents tells them apart.
  */
 export class IfcForms {
   readonly #vertices = new ChunkedArray<Float32Array>(Float32Array);
@@ -17,7 +17,7 @@ export class IfcForms {
     private readonly model: number,
   ) {}
 
-  /** Undefined without any triangles. */
+  /** Returns the id of a geometry, or undefined if it has no triangles. */
   idOf(item: number): number | undefined {
     const { api } = this;
     const geometry = api.GetGeometry(this.model, item);
@@ -42,7 +42,7 @@ export class IfcForms {
     }
   }
 
-  /** Those that have come since the last call. */
+  /** Returns the geometries that were added since the last call. */
   take() {
     const forms = this.#new;
     this.#new = [];
@@ -52,7 +52,7 @@ export class IfcForms {
 
 const BYTES = 4;
 
-/** Of so many numbers of four bytes, from an address on. */
+/** Computes a checksum of `length` numbers of four bytes, starting at an address in bytes. */
 function checksum(memory: Uint32Array, address: number, length: number): string {
   const start = address / BYTES;
   let one = length;

@@ -5,8 +5,8 @@ import type { IfcNews, IfcShare } from '../records';
 import { readIfcModel } from './readIfcModel';
 
 /*
- * Reads one file and is ended by the page. The reader's memory only ever grows, so that of a large model
- * would otherwise stay taken until the page closes.
+ * Reads one file in a worker, which the page then ends. The memory of the reader never shrinks, so a large
+ * model would otherwise occupy it until the page closes.
  */
 
 export interface IfcReading {
@@ -24,7 +24,7 @@ const starting = startReader();
 async function startReader(): Promise<IfcAPI> {
   const api = new IfcAPI();
   await api.Init(() => readerFile, true);
-  // Of some valid files it would write a line for each element, which takes longer than reading it.
+  // For some valid files the reader would log a line per element, which takes longer than reading them.
   api.SetLogLevel(LogLevel.LOG_LEVEL_OFF);
   return api;
 }
@@ -34,7 +34,8 @@ function open(api: IfcAPI, bytes: Uint8Array): number {
     const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
     if (model >= 0) return model;
   } catch {
-    // Its own words tell of a missing header line as of a fault in the program.
+    // The reader's own message describes a missing header line like a fault in the program, so it is
+    // replaced.
   }
   throw new ReadProblem("This IFC file can't be read: it is damaged, or no IFC model of a known version.");
 }

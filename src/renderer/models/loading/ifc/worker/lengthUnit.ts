@@ -11,12 +11,12 @@ const PREFIXES: Readonly<Record<string, number>> = {
   MICRO: 1e-6,
 };
 
-/** The metres of a file's unit, as which the reader takes it, too. */
+/** Returns the length of the file's unit in metres, by the same rules as the reader. */
 export function lengthUnit(lines: IfcLines): number {
   const metresOf = (unit: IfcLine | undefined): number => {
     const [conversion] = refsOf(unit?.ConversionFactor);
     if (conversion === undefined) return PREFIXES[textOf(unit?.Prefix) ?? ''] ?? 1;
-    // Such as feet.
+    // Units such as feet are defined by a conversion.
     const measure = lines.read(conversion);
     const [of] = refsOf(measure?.UnitComponent);
     return (numberOf(measure?.ValueComponent) ?? 1) * (of === undefined ? 1 : metresOf(lines.read(of)));

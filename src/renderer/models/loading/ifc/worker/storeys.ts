@@ -5,13 +5,13 @@ import { lengthUnit } from './lengthUnit';
 
 export interface IfcStoreys {
   readonly storeys: readonly StoreyLine[];
-  /** The place in that list, by product. What lies in a space or in another element has no storey. */
+  /** Index of each product's storey. Products in a space or in another element have none. */
   readonly byProduct: ReadonlyMap<number, number>;
 }
 
 export interface StoreyLine extends Omit<IfcStorey, 'elevation'> {
   readonly placement: number | undefined;
-  /** Above the building's own zero, in the file's unit. */
+  /** Height above the zero level of the building, in the file's unit. */
   readonly height: number | undefined;
 }
 
@@ -38,12 +38,12 @@ export function readIfcStoreys(lines: IfcLines): IfcStoreys {
 }
 
 const UP = 14;
-/** In the file's unit. */
+/** Tolerance in the file's unit. */
 const SAME_HEIGHT = 1e-6;
-/** The reader moves a model with Y up. */
+/** Index of the vertical shift in the matrix by which the reader moves a model. That matrix has Y up. */
 const MOVED_UP = 13;
 
-/** Returns how high the storeys lie in the model as the reader hands it over. */
+/** Returns the storeys with their heights in the model as the reader returns it. */
 export function placedStoreys(
   api: IfcAPI,
   model: number,
@@ -53,7 +53,7 @@ export function placedStoreys(
   const heightOf = (placement: number | undefined) =>
     placement === undefined ? undefined : api.GetWorldTransformMatrix(model, placement)[UP];
   const places = storeys.map(({ placement }) => heightOf(placement));
-  // Some programs place all storeys at the zero of their building, and only state their heights.
+  // Some programs place all storeys at the zero level of the building and only state their heights.
   const isPlaced = storeys.some(({ placement }, at) => {
     const [parent] = placement === undefined ? [] : refsOf(lines.read(placement)?.PlacementRelTo);
     return Math.abs((places[at] ?? 0) - (heightOf(parent) ?? 0)) > SAME_HEIGHT;

@@ -10,23 +10,23 @@ import {
 import type { Colour } from '../records';
 import { type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
 
-/** Which surface styles a file gives to its geometry, by their names. */
+/** Names of the surface styles that a file assigns to its geometry. */
 export interface IfcStyleIndex {
-  /** By representation item. */
+  /** Style names keyed by representation item. */
   readonly byItem: ReadonlyMap<number, string>;
-  /** Those of a product's materials. */
+  /** Style names of the materials of each product. */
   readonly byProduct: ReadonlyMap<number, readonly string[]>;
   readonly colours: ReadonlyMap<string, Colour>;
 }
 
-/** From a styled item over an assignment, which older files put between, to the style. */
+/** Maximum number of steps from a styled item to its style. Older files put an assignment between them. */
 const STYLE_LEVELS = 3;
 const MATERIAL_LEVELS = 4;
 const SAME_COLOUR = 0.02;
 
 const SURFACE_MODELS: ReadonlySet<unknown> = new Set([IFCSHELLBASEDSURFACEMODEL, IFCFACEBASEDSURFACEMODEL]);
 
-/** What leads from sets of materials to the materials themselves. */
+/** Attributes that lead from a set of materials to the single materials. */
 const MATERIAL_PARTS = [
   'ForLayerSet',
   'ForProfileSet',
@@ -63,7 +63,7 @@ export function readIfcStyles(lines: IfcLines): IfcStyleIndex {
     const style = item && styleOf(id);
     if (!item || !style) continue;
     byItem.set(item, style);
-    // The reader gives the geometry of such a model by its shells.
+    // The reader returns the geometry of such a model by its shells, so they get the style too.
     if (!SURFACE_MODELS.has(lines.typeOf(item))) continue;
     const model = lines.read(item);
     for (const shell of refsOf(model?.SbsmBoundary ?? model?.FbsmFaces)) {
@@ -119,7 +119,10 @@ function colourOf(lines: IfcLines, shadings: readonly number[]): Colour | undefi
   });
 }
 
-/** The reader tells a geometry's colour but not its style, which may then come from the materials. */
+/**
+ * Returns the style of a geometry. The reader only reports its colour, so a style from the product's
+ * materials is found by comparing colours.
+ */
 export function styleForGeometry(
   { byItem, byProduct, colours }: IfcStyleIndex,
   product: number,
