@@ -6,7 +6,7 @@ import { root, setUp } from './setup.mjs';
 const ONE = '--figure';
 
 process.env.DOLVA_BROWSER = setUp({ needsBrowser: true });
-// Only installed by now.
+// Imported here, because `setUp` may have just installed it.
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport(resolve(root, 'e2e/bench/figures.ts'), {
   root,
@@ -14,7 +14,10 @@ const { module } = await runnerImport(resolve(root, 'e2e/bench/figures.ts'), {
   logLevel: 'warn',
 });
 
-/** In a group of processes of its own: whatever a figure leaves behind when it fails would slow the next one. */
+/**
+ * Runs a figure in a process group of its own. Processes that a failed figure leaves behind would slow down
+ * the next one, so the whole group is killed.
+ */
 function runAlone(name) {
   const figure = spawn(process.execPath, [fileURLToPath(import.meta.url), ONE, name], {
     stdio: 'inherit',
@@ -24,7 +27,7 @@ function runAlone(name) {
     try {
       process.kill(-figure.pid, 'SIGKILL');
     } catch {
-      // All of it has ended.
+      // All processes of the group have already ended.
     }
   };
   process.on('exit', endGroup);

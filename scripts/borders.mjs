@@ -3,8 +3,10 @@ import { dirname, join, relative, sep } from 'node:path';
 import { root } from './setup.mjs';
 
 /**
- * What the folders of the pages may import of each other, and what to do where that is not enough. Only the
- * page's entry and `workbench/` may import everything; `dev/` helps tests and galleries, and is free for all.
+ * Import rules for the folders of the pages: what each folder may import, and advice for when this isn't
+ * enough. Only the entry of
+ * the page and `workbench/` may import everything. All folders may import `dev/`, which contains helpers for
+ * tests and galleries.
  */
 const BORDERS = {
   kit: [[], 'What a piece needs of the app comes in as a property, or the piece belongs to the app.'],
@@ -38,14 +40,14 @@ const BORDERS = {
 const FREE = new Set(['', 'workbench']);
 const pages = join(root, 'src', 'renderer');
 
-/** The folder with borders of its own in which a file lies; "" for the files beside them. */
+/** Returns the folder whose import rules apply to a file, or "" for files outside these folders. */
 function areaOf(path) {
   const [first, second, third] = path.split(sep);
   if (second === undefined) return '';
   return first === 'editors' && third !== undefined ? `editors/${second}` : first;
 }
 
-/** Tells every import of the pages that crosses a border the wrong way; answers whether there is none. */
+/** Reports all forbidden imports between the folders of the pages. Returns whether there are none. */
 export function checkBorders() {
   const complaints = [];
   for (const path of readdirSync(pages, { recursive: true })) {
@@ -56,7 +58,7 @@ export function checkBorders() {
       complaints.push(`src/renderer/${area}/ needs its line in scripts/borders.mjs.`);
       continue;
     }
-    // Also what loads lazily, in a worker or in place of a module under test.
+    // Also finds lazy imports, workers and mocked modules.
     for (const [, target] of readFileSync(join(pages, path), 'utf8').matchAll(/'(\.\.\/[^'\n]+)'/g)) {
       const imported = relative(pages, join(pages, dirname(path), target));
       const other = areaOf(imported);

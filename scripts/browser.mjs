@@ -23,7 +23,7 @@ const WINDOWS_PLACES = [env.PROGRAMFILES, env['PROGRAMFILES(X86)'], env.LOCALAPP
     join(folder, 'Chromium', 'Application', 'chrome.exe'),
   ]);
 
-/** Names of programs on a Mac, with the ids by which macOS finds them wherever they are. */
+/** Browsers on macOS, with the bundle ids by which the system finds them in any folder. */
 const MAC_BROWSERS = new Map([
   ['Chromium', 'org.chromium.Chromium'],
   ['Google Chrome for Testing', 'com.google.chrome.for.testing'],
@@ -45,7 +45,7 @@ function isProgram(path) {
   }
 }
 
-/** Returns what a program of the system prints, or an empty text. */
+/** Runs a program and returns its output, or an empty string if it fails. */
 function ask(file, ...args) {
   try {
     return execFileSync(file, args, { encoding: 'utf8', stdio: ['ignore', 'pipe', 'ignore'], timeout: 5000 });
@@ -55,8 +55,10 @@ function ask(file, ...args) {
 }
 
 /**
- * Returns the installed browsers of a Mac, the user's own last. macOS can't tell two browsers apart that are the same
- * program: while the app runs in the user's own, links from other programs may open there and be lost.
+ * Returns the installed browsers of a Mac, with the user's default browser last. macOS can't distinguish two
+ * instances of the
+ * same browser. If the app uses the default browser, links from other programs may open in the app's instance
+ * and be lost.
  */
 export function macBrowsers(folders, exists = isProgram, answer = ask) {
   const programIn = (bundle, name) => join(bundle, 'Contents/MacOS', name);
@@ -85,14 +87,14 @@ function onPath(names) {
   return (env.PATH ?? '').split(delimiter).flatMap((folder) => names.map((name) => join(folder, name)));
 }
 
-/** The browser that draws the app's windows, or null. */
+/** Returns the browser that shows the app's windows, or null. */
 export function findBrowser() {
   const wanted = env.DOLVA_BROWSER;
   const places = wanted ? [wanted, ...onPath([wanted])] : [...installedBrowsers(), ...onPath(PROGRAMS)];
   return places.find(isProgram) ?? null;
 }
 
-/** Installs packages of Debian where this user may do so, and does nothing elsewhere. */
+/** Installs Debian packages if the user has the necessary rights. Does nothing on other systems. */
 export function installDebianPackages(...names) {
   if (platform !== 'linux' || process.getuid() !== 0 || !existsSync('/etc/debian_version')) return;
   const apt = (...args) =>
@@ -106,11 +108,11 @@ export function installDebianPackages(...names) {
       apt('install', '-y', '--no-install-recommends', ...names);
     });
   } catch {
-    // The command has printed what went wrong.
+    // The command has already printed the error.
   }
 }
 
-/** Installs the browser of Debian, and returns its program or null. */
+/** Installs Chromium from the Debian packages. Returns the path of the browser, or null. */
 export function installBrowser() {
   if (env.DOLVA_BROWSER) return null;
   installDebianPackages('chromium');

@@ -9,10 +9,11 @@ import { root } from './setup.mjs';
 const { version } = JSON.parse(readFileSync(resolve(root, 'package.json'), 'utf8'));
 const at = (path) => resolve(root, path);
 
-// People who run the app from its sources want to see what a tool did; a shipped build keeps it folded away.
+// Builds from source show the details of tools by default, which is useful for developers. Packaged builds
+// hide them.
 process.env.VITE_SHOW_TOOL_DETAILS ??= 'true';
 
-/** On a busy machine, the bundler would print how long each plugin took. */
+/** Hides the bundler's timing warnings, which appear on busy machines. */
 const customLogger = createLogger('warn');
 const { warn } = customLogger;
 customLogger.warn = (message, options) => {
@@ -21,7 +22,7 @@ customLogger.warn = (message, options) => {
 
 const common = { configFile: false, logLevel: 'warn', customLogger, clearScreen: false };
 
-/** What the PDF library fetches by name while it reads: character maps, fonts, decoders. */
+/** Copies files that the PDF library loads at runtime: character maps, fonts and decoders. */
 const pdfFiles = {
   name: 'pdf-files',
   generateBundle() {
@@ -35,7 +36,7 @@ const pdfFiles = {
   },
 };
 
-/** The pages with everything they load. */
+/** Build configuration of the pages. */
 const pages = {
   ...common,
   root: at('src/renderer'),
@@ -52,7 +53,10 @@ const pages = {
   },
 };
 
-/** Plain scripts that a page runs at once, before its first module and before styles paint. */
+/**
+ * Returns the configuration of a plain script that a page runs immediately, before its first module and
+ * before the first paint.
+ */
 const script = (name, entry) => ({
   ...common,
   build: {
@@ -64,12 +68,14 @@ const script = (name, entry) => ({
   },
 });
 
-/** Node programs, with those of their threads beside them; their packages stay outside the bundle. */
+/**
+ * Returns the configuration of a Node program and its worker threads. Packages aren't included in the bundle.
+ */
 export const program = (name, entry, threads = {}) => ({
   ...common,
   define: {
     __APP_VERSION__: JSON.stringify(version),
-    // Only a packed build has some.
+    // Only packaged builds contain settings.
     __BUILT_IN_SETTINGS__: '{}',
     __ARCHICAD_ADDON_RELEASE__: JSON.stringify({
       address: process.env.DOLVA_ADDON_RELEASE ?? '',
@@ -86,7 +92,7 @@ export const program = (name, entry, threads = {}) => ({
     sourcemap: true,
     rolldownOptions: {
       input: { index: at(entry), ...threads },
-      // All in one folder: the code finds its neighbours by relative addresses.
+      // All files must be in the same folder, because the code refers to them by relative URLs.
       output: { entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js' },
     },
   },

@@ -26,7 +26,7 @@ test('a checkout must not lie where projects and chats are kept, whatever its na
   const checkout = join(folder, 'dolva');
   mkdirSync(checkout);
   expect(problemWith(checkout)).toBeNull();
-  // Leads to the same folder, as the other spelling does on macOS.
+  // This link simulates a file system that ignores the letter case, as on macOS.
   symlinkSync(checkout, join(folder, 'Dolva'), 'junction');
   expect(problemWith(checkout)).toContain('Move the source code');
 });

@@ -1,4 +1,4 @@
-/** Closes a run with one plain line, which any tool can read. */
+/** Vitest reporter that ends the output with a single line, which is easy to parse. */
 export default class CountReporter {
   onTestRunEnd(modules, unhandledErrors) {
     const tests = modules.flatMap((module) => [...module.children.allTests()]);

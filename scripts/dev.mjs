@@ -1,4 +1,5 @@
-// The app, built anew and shown again whenever a source changes, and the kit page beside it.
+// Runs the app in development: rebuilds and reloads it whenever a source file changes, and serves the gallery
+// of UI components.
 import { spawn } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
@@ -19,14 +20,15 @@ function startCore() {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
     env: { ...env, DOLVA_BROWSER: browser, DOLVA_USER_DATA: userData, DOLVA_INSPECT: '1' },
   });
-  // Closing the window ends the work; a restart replaces `core` first.
+  // The development server exits when the window is closed. A restart replaces `core` first, so it doesn't
+  // trigger this.
   const started = core;
   started.on('exit', () => core === started && process.exit(0));
 }
 
 let restart = Promise.resolve();
 
-/** One after the other: a core that starts beside an older one leaves the work to that. */
+/** Restarts run one after the other, because a core exits immediately if another one is running. */
 function restartCore() {
   restart = restart.then(async () => {
     const old = core;
@@ -41,12 +43,12 @@ function restartCore() {
   return restart;
 }
 
-/** The browser's inspection port reloads the pages; the app itself needs no way to do so. */
+/** Reloads the pages through the debugging port of the browser. */
 async function reloadPages() {
   const portFile = join(userData, 'browser', 'DevToolsActivePort');
   if (!existsSync(portFile)) return;
   const [port] = readFileSync(portFile, 'utf8').split('\n');
-  // The file outlives the browser that wrote it.
+  // The file may be left over from a browser that has ended.
   const answer = await fetch(`http://127.0.0.1:${port}/json`).catch(() => null);
   const targets = answer ? await answer.json() : [];
   for (const { type, webSocketDebuggerUrl } of targets) {
@@ -56,7 +58,7 @@ async function reloadPages() {
   }
 }
 
-/** Builds these parts now, which the answer waits for, and again after every change. */
+/** Builds the given parts, and resolves when this is done. Builds them again after every change. */
 async function watch(names, onChange) {
   let pending;
   const soon = () => {
@@ -78,7 +80,7 @@ async function watch(names, onChange) {
   await Promise.all(names.map(firstBuild));
 }
 
-// An interrupt in the terminal reaches the core by itself; anything else has to be passed on.
+// Ctrl+C in the terminal also reaches the core. Other signals must be forwarded.
 for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => core?.kill(signal) ?? process.exit(0));
 process.on('SIGINT', () => core ?? process.exit(0));
 

@@ -1,6 +1,7 @@
-// The core as `npm run dev` starts it. Windows has no signals: SIGTERM would end the core at once, with what it was about
-// to save. So the core is sent the signal's name, and acts as if the signal had come.
+// Starts the core for `npm run dev`. Windows has no signals, so `SIGTERM` would end the core before it has
+// saved its data.
+// Instead, the core receives the name of the signal as a message and behaves as if the signal had arrived.
 process.on('message', (signal) => process.emit(signal));
-// Waiting for a message must not keep the core running.
+// The message channel must not keep the core running.
 process.channel?.unref();
 await import('../dist/main/index.js');

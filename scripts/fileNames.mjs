@@ -3,8 +3,9 @@ import { join } from 'node:path';
 import { root } from './setup.mjs';
 
 /**
- * Reports modules of one folder whose names differ only in the case of their letters; returns whether there are
- * none. Windows and macOS ignore case, so an import without an ending would find the wrong module there.
+ * Reports modules in the same folder whose names differ only in letter case. Returns whether there are none.
+ * Windows and
+ * macOS ignore the case, so an import without an extension would find the wrong module.
  */
 export function checkFileNames() {
   const seen = new Map();

@@ -3,7 +3,7 @@ import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path/posix';
 import { root } from './setup.mjs';
 
-/** Code in backticks, and folders or modules anywhere in the text. */
+/** Matches names in backticks, and paths of folders or modules. */
 const NAMES = /`([\w.-]+)(?:\(\))?`|(?<![\w./-])([\w./-]+(?:\/|\.(?:tsx?|mjs)))(?![\w/])/g;
 const IN_COMMENTS = /`([A-Za-z_]\w+)(?:\(\))?`|(?<![\w./-])([\w./-]+\.(?:tsx?|mjs))(?!\w)/g;
 const LINKS = /\]\((?!https?:|#)([^)#]+)/g;
@@ -14,8 +14,9 @@ const namesIn = (text, pattern) =>
   new Set([...text.matchAll(pattern)].map(([, quoted, path]) => quoted ?? path));
 
 /**
- * Reports names in documents and comments that the code no longer has, and links between documents that lead
- * nowhere. Returns whether there are none.
+ * Reports names in documents and comments that no longer exist in the code, and broken links between
+ * documents.
+ * Returns whether there are none.
  */
 export function checkGuide() {
   const list = execFileSync('git', ['ls-files', '-co', '--exclude-standard'], {
@@ -50,10 +51,10 @@ export function checkGuide() {
   return complaints.length === 0;
 }
 
-/** Documents for users and administrators also name files and programs of others. */
+/** Documents for users and administrators may also mention files and programs outside this project. */
 const isAboutCode = (path) => path !== 'README.md' && !path.startsWith('docs/');
 
-/** Returns the path and all folders around it, each with a slash in front. */
+/** Returns the path and all its parent folders, each with a leading slash. */
 function placesOf(path) {
   const folder = dirname(path);
   return [`/${path}`, ...(folder === '.' ? [] : placesOf(folder))];

@@ -1,6 +1,6 @@
 const { platform } = process;
 const DISK_FULL = [/ENOSPC|EDQUOT/, () => 'the disk is full'];
-/** What npm's error codes mean for the user. */
+/** Explanations for npm's error codes. */
 const REASONS = [
   DISK_FULL,
   [
@@ -22,15 +22,16 @@ const REASONS = [
 ];
 
 /**
- * Returns why npm gave up, and whether another try could help. Only the error that ended npm counts: before it, npm
- * also prints warnings and failures that it has got over.
+ * Returns the reason why npm failed, and whether a retry would be useless. Only considers the final error,
+ * because npm also
+ * prints warnings and errors from which it has recovered.
  */
 export function npmFailureIn(printed, folder) {
   const errors = Array.from(printed.matchAll(/^npm (?:error|ERR!) ?(.*)$/gm), ([, line]) => line.trim());
   const partOf = (name) => errors.find((line) => line.startsWith(`${name} `))?.slice(name.length + 1);
   const log = /A complete log of this run can be found in: (.*)/.exec(printed)?.[1];
   const ending = log ? `. npm’s log: ${log}` : '';
-  // A package is compiled only where its ready-made part could not be fetched.
+  // npm only compiles a package if its prebuilt binary could not be downloaded.
   const compiling = partOf('gyp ERR! stack');
   const code = compiling ?? partOf('code') ?? printed;
   const known = REASONS.find(([pattern]) => pattern.test(code));

@@ -1,4 +1,4 @@
-// Makes the app one program file for this system: Node, with all that the app needs inside.
+// Packages the app as a single executable for this system, which includes Node.
 import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
@@ -6,9 +6,9 @@ import { brotliCompressSync, constants } from 'node:zlib';
 import { root, setUp } from './setup.mjs';
 
 setUp({ needsBrowser: false, needsBuild: false });
-// A shipped build keeps what a tool did folded away.
+// Packaged builds hide the details of tools by default.
 process.env.VITE_SHOW_TOOL_DETAILS ??= 'false';
-// Only installed by now.
+// Imported here, because `setUp` may have just installed their dependencies.
 const { buildPacked } = await import('./packed/build.mjs');
 const { installPackages, installSupplies, manifestOf, WORK } = await import('./packed/install.mjs');
 const { licencesOf } = await import('./packed/licences.mjs');
@@ -16,7 +16,7 @@ const { makeProgram, releaseFileOf } = await import('./packed/program.mjs');
 const { signRelease, takeReleaseKey } = await import('./packed/release.mjs');
 
 const work = join(root, WORK);
-/** Sources, tools, and what is for other systems. */
+/** Matches files that the app doesn't need: sources, tools, and binaries for other systems. */
 const UNUSED = new RegExp(
   [
     '/(deps|src|obj|obj\\.target|scripts|test|third_party|typings|wasm64)/',
@@ -26,7 +26,7 @@ const UNUSED = new RegExp(
   ].join('|'),
 );
 
-/** Everything in the folder, with the path that it has inside the app. */
+/** Returns the files in a folder with their content and their path inside the app. */
 function filesIn(folder, place) {
   return readdirSync(folder, { recursive: true, withFileTypes: true })
     .filter((entry) => entry.isFile())

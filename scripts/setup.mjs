@@ -1,4 +1,5 @@
-// Makes a fresh clone ready to run. Only Node's own modules here: nothing else is installed yet.
+// Prepares a fresh clone. This module can only import Node's own modules, because no packages are installed
+// yet.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
@@ -12,20 +13,20 @@ import { showWork } from './showWork.mjs';
 export const root = resolve(fileURLToPath(import.meta.url), '../..');
 const [major, minor] = process.versions.node.split('.').map(Number);
 
-/** Ends the program with one sentence that says what is missing. */
+/** Prints what is missing and exits. */
 export function missing(sentence) {
   console.error(sentence);
   process.exit(1);
 }
 
-/** Does the work unless the stamp says that it was done for this very state. */
+/** Runs `work` unless the stamp file shows that it was already done for the same state. */
 export function once(stamp, state, work) {
   const path = join(root, stamp);
   const digest = createHash('sha256').update(state).digest('hex');
   try {
     if (readFileSync(path, 'utf8') === digest) return;
   } catch {
-    // Never done here.
+    // The stamp doesn't exist yet.
   }
   work();
   mkdirSync(dirname(path), { recursive: true });
@@ -45,7 +46,8 @@ function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
     encoding: 'utf8',
     maxBuffer: 64 * 1024 * 1024,
     shell: command === 'npm' && process.platform === 'win32',
-    // Set by an outer `npm` for its own run only.
+    // `NODE_ENV` is overridden, because an outer value such as `production` would omit the development
+    // packages.
     env: { ...process.env, NODE_ENV: 'development', ...env },
   });
 }
@@ -61,7 +63,7 @@ function installPackages() {
     };
     const failure = showWork('Installing packages, which takes a minute or two', () => {
       const first = install('ci');
-      // A lock file made on another system can lack this one's builds.
+      // A lock file created on another system may lack the binaries for this one.
       return first && !first.isFinal ? install('install', '--no-package-lock') : first;
     });
     if (failure) missing(`The packages could not be installed: ${failure.reason}`);
@@ -80,7 +82,7 @@ function stateOf(folder) {
     .join('\n');
 }
 
-/** Returns a text that changes with everything that a build is made of. */
+/** Returns a text that changes whenever an input of the build changes. */
 export const sourceState = () =>
   `${stateOf('src')} ${read('scripts/builds.mjs')} ${read('package.json')} ${read('package-lock.json')}`;
 
@@ -93,7 +95,10 @@ function buildApp() {
   });
 }
 
-/** Answers the browser's program; null only where the app can do without. */
+/**
+ * Installs and builds what is missing. Returns the path of the browser, or null if there is none and the app
+ * doesn't need it.
+ */
 export function setUp({ needsBrowser, needsBuild = true }) {
   if (major < 20 || (major === 20 && minor < 19))
     missing(`Dolva needs Node.js 20.19 or newer; this is ${process.version}.`);

@@ -12,8 +12,9 @@ const SHOW = `
 `;
 
 /**
- * Does work that keeps this process waiting. Meanwhile the terminal shows what is done and for how long, which takes
- * a process of its own.
+ * Runs synchronous work and shows its duration in the terminal. The display needs a separate process, because
+ * the work
+ * blocks this one.
  */
 export function showWork(what, work) {
   const isTerminal = Boolean(process.stdout.isTTY);

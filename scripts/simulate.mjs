@@ -1,9 +1,9 @@
-// A simulated CAD program, for trying the app without the real one.
+// Starts a simulated CAD program, for trying the app without the real one.
 import { resolve } from 'node:path';
 import { root, setUp } from './setup.mjs';
 
 setUp({ needsBrowser: false, needsBuild: false });
-// Only installed by now.
+// Imported here, because `setUp` may have just installed it.
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport(resolve(root, 'src/simulators/run.ts'), {
   root,

@@ -1,12 +1,12 @@
 import { afterEach, expect, vi } from 'vitest';
 import { namesOfOpenOwners } from '../src/shared/lifecycle';
 
-// Runs after the hooks of the test's own file, which are the ones to close things.
+// Runs after the hooks of the test file, which must close everything that a test has opened.
 afterEach(() => {
   expect(namesOfOpenOwners(), 'something opened in this test was never closed').toEqual([]);
 });
 
-// By itself `toMatchObject` takes a regular expression for an empty record, which everything matches.
+// By default, `toMatchObject` treats a regular expression as an empty object, which matches everything.
 expect.addEqualityTesters([
   (one, other) => {
     const [text, pattern] = other instanceof RegExp ? [one, other] : [other, one];
@@ -15,7 +15,7 @@ expect.addEqualityTesters([
   },
 ]);
 
-// Its own second is soon over on a busy machine.
+// The default timeout of one second is too short on a busy machine.
 const { waitFor } = vi;
 vi.waitFor = (callback, options = {}) =>
   waitFor(callback, typeof options === 'number' ? options : { timeout: 10_000, ...options });

@@ -5,9 +5,9 @@ import { LIGHTS, LINE_SHADERS, SHADOW_SHADERS, SOLID_SHADERS } from './shaders';
 import type { Line, Solid, Vec } from './solids';
 
 const SHADOW_SIZE = 2048;
-/** Holds everything that throws a shadow. */
+/** Radius in metres of the area that the lights cover. It contains all objects that cast shadows. */
 const LIT_RADIUS = 27;
-/** Metres. */
+/** Maximum edge length in metres of the triangles in `#fineSolids`. */
 const PIECE = 1.4;
 
 export interface Light {
@@ -15,7 +15,7 @@ export interface Light {
   readonly colour: Vec;
 }
 
-/** Draws solids, lit by sixteen lights that all throw shadows, and lines over them. */
+/** Draws solids with sixteen lights that all cast shadows, and lines on top of them. */
 export class Stage {
   readonly #gl: WebGL2RenderingContext;
   readonly #shadow: Program;
@@ -24,7 +24,7 @@ export class Stage {
   readonly #shadowLayers: readonly WebGLFramebuffer[];
   readonly #sunCasters: Mesh;
   readonly #skyCasters: Mesh;
-  /** The same in small pieces, whose corners take the light of the sky. */
+  /** All solids, cut into small triangles. The sky light is computed at their corners. */
   readonly #fineSolids: Mesh;
   readonly #lines: Mesh;
 
@@ -69,7 +69,7 @@ export class Stage {
     const { width, height } = gl.canvas;
     gl.viewport(0, 0, width, height);
     gl.clear(gl.COLOR_BUFFER_BIT | gl.DEPTH_BUFFER_BIT);
-    // First what is nearest at each place, so that only this has to be lit.
+    // Fills the depth buffer first, so that only visible surfaces are lit.
     gl.colorMask(false, false, false, false);
     this.#shadow.use({ view });
     this.#fineSolids.draw();

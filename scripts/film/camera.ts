@@ -5,15 +5,15 @@ import { add, type Vec } from './solids';
 interface Look {
   readonly at: number;
   readonly target: Vec;
-  /** Degrees: round the hall, from its front; and up from the ground. */
+  /** Angles of the camera in degrees: around the hall, starting at its front, and above the ground. */
   readonly round: number;
   readonly up: number;
   readonly distance: number;
-  /** How much the frame's height shows at the target, in metres. */
+  /** Visible height at the target in metres. */
   readonly height: number;
 }
 
-/** Each shot is one movement; the film cuts to the next. */
+/** Camera positions, grouped by shot. Each shot is one continuous movement, followed by a cut. */
 const SHOTS: readonly (readonly Look[])[] = [
   [
     { at: 0, target: [0, 0, 0], round: 90, up: 89.9, distance: 300, height: 34 },
@@ -40,7 +40,7 @@ const numbersOf = ({ target, round, up, distance, height }: Look) => [
   Math.log(height),
 ];
 
-/** A smooth way through the values at their times, which never swings past them. */
+/** Interpolates smoothly between the camera positions, without overshooting. */
 function between(looks: readonly Look[], time: number): readonly number[] {
   const values = looks.map(numbersOf);
   const last = looks.length - 1;
@@ -53,7 +53,7 @@ function between(looks: readonly Look[], time: number): readonly number[] {
 
   return numbersOf(looks[next] as Look).map((to, i) => {
     const from = values[next - 1]?.[i] ?? 0;
-    /** How fast the value changes before this look. */
+    /** Returns the speed at which the value changes before a position. */
     const pace = (look: number) => {
       const end = Math.min(last, Math.max(1, look));
       const passed = (looks[end]?.at ?? 0) - (looks[end - 1]?.at ?? 0);

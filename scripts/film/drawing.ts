@@ -10,7 +10,9 @@ const circle = (x: number, z: number, radius: number) =>
   });
 const flat = (...points: readonly (readonly [number, number])[]) => points.map(([x, z]): Vec => [x, 0.02, z]);
 const draws = (from: number, takes: number): Life => ({ from, takes, gone: PLAN_GONE });
-/** On the floor, which comes up later, and only until the hall stands. */
+/**
+ * Draws a line at the height of the floor, which appears later. The line disappears when the hall is built.
+ */
 const onFloor = (points: readonly Vec[], from: number, takes: number, width: number, light: number) =>
   drawn(
     points.map(([x, , z]): Vec => [x, 0.24, z]),
@@ -19,7 +21,7 @@ const onFloor = (points: readonly Vec[], from: number, takes: number, width: num
     light,
   );
 
-/** As a plotter writes them, in a box one wide and two high. */
+/** Outlines of the digits in the style of a plotter, in a box of width 1 and height 2. */
 const DIGITS = [
   '0,0 1,0 1,2 0,2 0,0',
   '0.1,1.6 0.6,2 0.6,0',
@@ -33,7 +35,7 @@ const DIGITS = [
   '0,0 1,0.9 1,2 0,2 0,1 1,1',
 ].map((stroke) => stroke.split(' ').map((point) => point.split(',').map(Number)));
 
-/** A number on the ground, to be read from the water. */
+/** Writes a number on the ground, readable from the side of the water. */
 function written(number: number, x: number, z: number, height: number, life: Life): readonly Line[] {
   const digits = [...String(number)].map(Number);
   const step = height * 0.75;
@@ -47,7 +49,9 @@ function written(number: number, x: number, z: number, height: number, life: Lif
   });
 }
 
-/** The first stroke, the axes with their bubbles, and what stands on them. */
+/**
+ * Returns the plan: the first line, the numbered axes, and the outlines of everything that stands on them.
+ */
 function plan(): readonly Line[] {
   const axes = FRAMES.flatMap((z, i) => {
     const from = bar(1) + i * 0.16;
@@ -91,7 +95,7 @@ function plan(): readonly Line[] {
   ];
 }
 
-/** The lie of the land to one side, the water to the other. */
+/** Returns the contour lines of the land on one side and of the water on the other. */
 function site(): readonly Line[] {
   const shore = (x: number, z: number, i: number) =>
     x + Math.sin(z * 0.07 + i * 0.35) * (1.6 + i * 0.25) + Math.sin(z * 0.031 - i * 0.2) * 3;

@@ -16,7 +16,7 @@ const picture = screen.getContext('2d', { willReadFrequently: true }) as CanvasR
 const model = Object.assign(document.createElement('canvas'), size);
 const stage = new Stage(model, HALL, DRAWING);
 
-/** The sun, and a sky that is the same all round. */
+/** Returns the lights: the sun, and a uniform sky. */
 function lightsAt(time: number): readonly Light[] {
   const dusk = smooth(bar(8, 2), bar(10), time);
   const angle = -1.5 + time * 0.028;
@@ -37,7 +37,7 @@ function lightsAt(time: number): readonly Light[] {
   return [sunlight, ...sky];
 }
 
-/** Lit when the sun goes. */
+/** Returns the brightness of the lamps, which are turned on at sunset. */
 const lampsAt = (time: number) => smooth(bar(8, 3), bar(10), time) * (1 - smooth(bar(11), bar(12), time));
 
 function drawField(): void {
@@ -53,7 +53,7 @@ function drawField(): void {
   picture.restore();
 }
 
-/** A breath of grain, without which the dark gradients show steps. */
+/** Returns a slight noise pattern, which hides the visible steps in dark gradients. */
 function grainOf(side: number): CanvasPattern | null {
   const tile = new ImageData(side, side);
   let seed = 1;
@@ -78,14 +78,14 @@ function drawFrame(time: number): void {
   picture.fillRect(0, 0, size.width, size.height);
 }
 
-/** What the maker asks the page for; files travel as data addresses. */
+/** Functions that `make.mjs` calls in the page. They return files as data URLs. */
 const film = {
   frames: Math.round(DURATION * RATE),
   frame(index: number): string {
     drawFrame(index / RATE);
     return screen.toDataURL('image/jpeg', 0.97);
   },
-  /** Both channels in turn, as plain numbers. */
+  /** Returns the samples of both channels alternately, as 32-bit floats. */
   async score(): Promise<string> {
     const score = await renderScore();
     const left = score.getChannelData(0);

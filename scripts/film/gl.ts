@@ -1,9 +1,12 @@
-/** The few things of WebGL that the film needs. */
+/** Minimal wrapper around WebGL with only the functions that the film needs. */
 export interface Mesh {
   draw(): void;
 }
 
-/** Records of numbers, cut into inputs of these sizes. With corners, each record is drawn as a strip of them. */
+/**
+ * Creates a mesh from records of numbers. `sizes` splits each record into shader inputs. With `corners`, each
+ * record is drawn as a strip with these corners.
+ */
 export function mesh(
   gl: WebGL2RenderingContext,
   sizes: readonly number[],
@@ -86,7 +89,7 @@ export class Program {
 
   use(values: Readonly<Record<string, Value | undefined>>): void {
     const { gl } = this;
-    // biome-ignore lint/correctness/useHookAtTopLevel: WebGL's own word, and no hook
+    // biome-ignore lint/correctness/useHookAtTopLevel: this is a WebGL function and not a React hook
     gl.useProgram(this.#program);
     for (const [name, value] of Object.entries(values)) {
       const place = gl.getUniformLocation(this.#program, name);

@@ -2,7 +2,7 @@ import { MARK_INK } from '../../src/renderer/kit/markShape';
 import { BEAT, bar } from './beats';
 import { add, box, type Solid, type Vec } from './solids';
 
-/** Metres for each unit of the logo's drawing: its mark is the hall's frame. */
+/** Metres per unit of the logo drawing. The logo's mark has the shape of the hall's frames. */
 const SCALE = 0.045;
 const ORIGIN = { x: 398.238, y: 535.004 };
 export const inHall = ([x, y]: readonly [number, number], z = 0): Vec => [
@@ -13,7 +13,7 @@ export const inHall = ([x, y]: readonly [number, number], z = 0): Vec => [
 
 export const FRAMES = Array.from({ length: 9 }, (_, i) => 18 - i * 4.5);
 const END = FRAMES.at(-1) ?? 0;
-/** One leg lands on each beat. */
+/** Returns the time at which the leg of a frame lands. One lands on each beat. */
 const landingOf = (frame: number) => bar(5, FRAMES.length - 1 - frame);
 
 const UNDRESSED = bar(11, 1.6);
@@ -37,7 +37,7 @@ function frames(): readonly Solid[] {
   });
 }
 
-/** Slats along the hall, over the outer side of a beam. */
+/** Returns slats along the hall, on the outer side of a beam. */
 function slats(
   from: Vec,
   to: Vec,
@@ -101,7 +101,7 @@ const HEAD: Shape = Array.from({ length: 12 }, (_, i) => [
   1.64 + 0.13 * Math.sin((i * Math.PI) / 6),
 ]);
 
-/** Flat people of card, as on a working model. */
+/** Returns flat figures of people, like the cardboard ones of architectural models. */
 function people(): readonly Solid[] {
   const places: readonly (readonly [number, number, number])[] = [
     [3.6, 14, 0.3],

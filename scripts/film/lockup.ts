@@ -9,7 +9,7 @@ import { BEAT, bar, LANDING, smooth } from './beats';
 
 const INK = '#f7f7f9';
 const [MAST = [], LEG = []] = MARK_INK;
-/** From the joint to the foot. */
+/** Direction from the joint to the foot of the leg. */
 const LEG_WAY = { x: 0.748, y: 0.6637 };
 
 function legUpTo(part: number): Path2D {
@@ -24,7 +24,7 @@ function legUpTo(part: number): Path2D {
   return new Path2D(`${pathOf(points)}Z`);
 }
 
-/** The lines by which the logo was drawn. */
+/** Returns the construction lines of the logo. */
 function construction(): Path2D {
   const lines = new Path2D();
   for (const outline of MARK_INK) {
@@ -53,7 +53,7 @@ function construction(): Path2D {
 }
 const CONSTRUCTION = construction();
 
-/** The film's last picture, and how it comes about. */
+/** Draws the logo of the last frame, and the animation that leads to it. */
 export function drawLockup(picture: CanvasRenderingContext2D, time: number): void {
   if (time < bar(11, 2)) return;
   picture.save();

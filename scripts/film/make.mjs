@@ -1,4 +1,4 @@
-// Draws the film of the first start and sets it to music: `node scripts/film/make.mjs`, with ffmpeg installed.
+// Renders the film of the first start with its music. Run `node scripts/film/make.mjs`; requires ffmpeg.
 import { execFileSync } from 'node:child_process';
 import { mkdirSync } from 'node:fs';
 import { writeFile } from 'node:fs/promises';
@@ -66,7 +66,7 @@ function encode() {
     '2',
     '-i',
     join(drafts, 'score.f32'),
-    // Rounded any less exactly, the greys turn green.
+    // Without accurate rounding, grey areas get a green tint.
     '-vf',
     'scale=out_range=tv:out_color_matrix=bt709:flags=accurate_rnd+full_chroma_int+full_chroma_inp',
     '-pix_fmt',
@@ -87,7 +87,7 @@ function encode() {
     'aac',
     '-b:a',
     '160k',
-    // The index comes first, so that a page can play what it has.
+    // Places the index at the beginning, so that playback can start during the download.
     '-movflags',
     '+faststart',
     result,

@@ -1,6 +1,6 @@
 import { add, cross, dot, unit, type Vec } from './solids';
 
-/** Column by column, as the graphics card wants it. */
+/** 4 × 4 matrix in column-major order, as WebGL expects it. */
 export type Matrix = readonly number[];
 
 export function times(a: Matrix, b: Matrix): Matrix {
@@ -9,7 +9,7 @@ export function times(a: Matrix, b: Matrix): Matrix {
   return Array.from({ length: 16 }, (_, i) => cell(i % 4, Math.floor(i / 4)));
 }
 
-/** `up` may be anything that isn't the way of the look itself. */
+/** Returns the view matrix of a camera. `up` must not be parallel to the viewing direction. */
 export function lookFrom(eye: Vec, target: Vec, up: Vec = [0, 1, 0]): Matrix {
   const back = unit(add(eye, target, -1));
   const right = unit(cross(up, back));
@@ -47,7 +47,7 @@ export function perspective(tangent: number, aspect: number, near: number, far: 
 
 export interface View {
   readonly view: Matrix;
-  /** Brings what is drawn on an edge a little nearer than the edge itself. */
+  /** Moves lines slightly towards the camera, so that they aren't hidden by the edges on which they lie. */
   readonly lift: number;
 }
 

@@ -9,7 +9,10 @@ const lifeRecord = ({ from, takes, gone = FOREVER }: Life, eased: boolean) => [
   eased ? 1 : 0,
 ];
 
-/** Numbers for the graphics card: one record for each corner of the solid's triangles, none of them longer than this. */
+/**
+ * Returns the vertex records of a solid for WebGL: one for each corner of its triangles. Triangles are split
+ * until no edge is longer than `largest`.
+ */
 export function trianglesOf(solid: Solid, largest: number): readonly (readonly number[])[] {
   const { axis, life, tone } = solid;
   const faces = facesOf(solid);
@@ -31,7 +34,7 @@ export function trianglesOf(solid: Solid, largest: number): readonly (readonly n
 
 type Triangle = readonly [Vec, Vec, Vec];
 
-/** Halves the longest side until no side is longer than this. */
+/** Splits a triangle at its longest edge until no edge is longer than `longest`. */
 function cut([a, b, c]: Triangle, longest: number): readonly Triangle[] {
   const [ab, bc, ca] = [add(b, a, -1), add(c, b, -1), add(a, c, -1)].map((side) => Math.hypot(...side)) as [
     number,

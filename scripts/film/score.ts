@@ -6,7 +6,10 @@ const FADE_OUT_S = 1.5;
 const LOUDNESS = 1.4;
 const LOW_D_HZ = 73.416;
 
-/** In half tones above the low D, the bass first. One chord a bar, the last where the logo stands. */
+/**
+ * Chords in semitones above the low D, with the bass first. There is one for each bar, and the last one
+ * accompanies the finished logo.
+ */
 const CHORDS: readonly (readonly [number, ...number[]])[] = [
   [0, 12, 19, 26, 28],
   [0, 12, 19, 24, 28],
@@ -23,10 +26,10 @@ const CHORDS: readonly (readonly [number, ...number[]])[] = [
   [-5, 7, 14, 24, 26],
   [0, 12, 19, 28, 31],
 ];
-/** One for each frame of the hall as its leg comes down, and the logo's own. */
+/** Notes for the landing legs: one for each frame of the hall, and the last one for the logo. */
 const LANDINGS = [19, 21, 24, 26, 28, 31, 33, 36, 40];
 
-/** How strongly each overtone sounds. */
+/** Strength of each overtone, for three instruments. */
 const FELT = [0, 1, 0.42, 0.2, 0.09, 0.05, 0.02];
 const STRINGS = [0, 1, 0.3, 0.16, 0.08, 0.06, 0.04, 0.02];
 const WOOD = [0, 1, 0, 0, 0.22, 0, 0, 0, 0, 0.05];
@@ -36,10 +39,10 @@ interface Note {
   readonly tone: number;
   readonly loud: number;
   readonly voice: readonly number[];
-  /** Seconds to full strength, and to a third of it after that. */
+  /** Time in seconds until the note reaches its full volume, and then until it has decayed to a third. */
   readonly rise: number;
   readonly fall: number;
-  /** When it is let go. */
+  /** Time at which the note is released. */
   readonly until?: number;
 }
 
@@ -66,7 +69,10 @@ function pads(): Note[] {
   });
 }
 
-/** Few notes while the plan is drawn, twice as many while the hall is built, none under the last chords. */
+/**
+ * Returns the piano notes: few while the plan is drawn, twice as many while the hall is built, and none
+ * during the last chords.
+ */
 function piano(): Note[] {
   return CHORDS.slice(0, 12).flatMap(([, ...upper], i) => {
     const perBar = i >= 4 && i < 9 ? 8 : 4;
@@ -97,7 +103,7 @@ function landings(): Note[] {
   ];
 }
 
-/** The film's music, made anew and the same each time. */
+/** Generates the music of the film. The result is always identical. */
 export function renderScore(): Promise<AudioBuffer> {
   const studio = new OfflineAudioContext(2, Math.round(DURATION * RATE), RATE);
   const master = studio.createGain();
@@ -125,7 +131,7 @@ export function renderScore(): Promise<AudioBuffer> {
     if (until !== undefined) strength.gain.setTargetAtTime(0, until, 0.5);
     const place = studio.createStereoPanner();
     place.pan.value = Math.max(-0.6, Math.min(0.6, (tone - 24) / 40));
-    // A felt hammer's tone is bright only for a moment.
+    // A piano with felt hammers only sounds bright for a moment.
     const felt = studio.createBiquadFilter();
     felt.frequency.setValueAtTime(voice === FELT ? 3600 : 2200, at);
     if (voice === FELT) felt.frequency.setTargetAtTime(700, at, 0.35);
@@ -141,7 +147,7 @@ export function renderScore(): Promise<AudioBuffer> {
 const waveOf = (studio: BaseAudioContext, overtones: readonly number[]) =>
   studio.createPeriodicWave(new Float32Array(overtones.length), Float32Array.from(overtones));
 
-/** A hall's echo: noise that dies away and grows dull. */
+/** Returns the reverberation of a hall: noise that fades out and becomes duller. */
 function echoOf(studio: BaseAudioContext, seconds: number): AudioBuffer {
   const echo = studio.createBuffer(2, seconds * RATE, RATE);
   let seed = 7;

@@ -1,4 +1,7 @@
-/** The first is the sun, lit for each pixel; the others are the sky, lit for each corner of a piece. */
+/**
+ * Number of lights. The first one is the sun, computed for each pixel. The others form the sky, computed for
+ * each vertex.
+ */
 export const LIGHTS = 16;
 
 const LIGHTING = `
@@ -16,7 +19,7 @@ float reach(int light, vec3 seen) {
   return texture(shadows, vec4(seen.xy, float(light), seen.z - .0008));
 }`;
 
-/** Whatever grows is cut off where its growth has got to. */
+/** Cuts off objects at the point that their growth has reached. */
 const GROWTH = `
 uniform float now;
 vec3 grown(vec3 p, vec3 axis, vec2 span, vec4 life) {

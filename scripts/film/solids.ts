@@ -1,9 +1,12 @@
-/** Metres; x across the hall, y up, z along it. */
+/** Point or direction in metres: x across the hall, y up, z along it. */
 export type Vec = readonly [x: number, y: number, z: number];
 
-/** When something comes and goes, in seconds of the film. */
+/** Times in seconds at which an object appears and disappears. */
 export interface Life {
-  /** It grows along `axis` from its lowest point there to its highest. */
+  /**
+   * Start of the growth. The object grows along its `axis`, from the lowest to the highest point in this
+   * direction.
+   */
   readonly from: number;
   readonly takes: number;
   readonly gone?: number;
@@ -14,9 +17,9 @@ export interface Solid {
   readonly depth: Vec;
   readonly axis: Vec;
   readonly life: Life;
-  /** 0 is black, 1 is white. */
+  /** Brightness from 0 (black) to 1 (white). */
   readonly tone: number;
-  /** Too thin to keep the light of the sky away. */
+  /** Whether the solid is too thin to block the light of the sky. */
   readonly airy?: boolean;
 }
 
@@ -24,13 +27,16 @@ export interface Line {
   readonly a: Vec;
   readonly b: Vec;
   readonly axis: Vec;
-  /** Where along the axis the growth begins and ends. */
+  /** Positions along the axis at which the growth starts and ends. */
   readonly span: readonly [number, number];
   readonly life: Life;
-  /** Pixels of the film. */
+  /** Line width in pixels of the film. */
   readonly width: number;
   readonly light: number;
-  /** Edges keep the pace of their solid; a drawn line has one speed. */
+  /**
+   * Whether the growth starts and ends slowly. This is used for edges, which must match their solid. Drawn
+   * lines grow at constant speed.
+   */
   readonly eased?: boolean;
 }
 
@@ -52,7 +58,7 @@ export function spanOf(points: readonly Vec[], axis: Vec): readonly [number, num
   return [Math.min(...along), Math.max(...along)];
 }
 
-/** A convex outline pushed through space. */
+/** Returns the faces of a solid, whose convex outline is extruded along `depth`. */
 export function facesOf({ outline, depth }: Solid): readonly (readonly Vec[])[] {
   const far = outline.map((point) => add(point, depth));
   const sides = outline.map((point, i) => {
@@ -88,7 +94,7 @@ export function box(min: Vec, max: Vec, look: Pick<Solid, 'axis' | 'life' | 'ton
   return { outline, depth: [0, 0, max[2] - z], ...look };
 }
 
-/** A line that is drawn from its first point to its last, all pieces at one speed. */
+/** Returns a line that is drawn from its first point to its last at constant speed. */
 export function drawn(points: readonly Vec[], life: Life, width = 2, light = 0.5): readonly Line[] {
   const pieces = points.slice(1).map((b, i) => ({ a: points[i] as Vec, b }));
   const lengths = pieces.map(({ a, b }) => Math.hypot(b[0] - a[0], b[1] - a[1], b[2] - a[2]));

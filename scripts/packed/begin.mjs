@@ -1,4 +1,5 @@
-// What a packed build runs first, in each of its processes: the child processes of the app are this same file.
+// Entry point of a packaged build. All processes of the app start here, because its child processes run the
+// same file.
 import { existsSync, readFileSync, realpathSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import { homedir } from 'node:os';
@@ -10,13 +11,17 @@ import { sayWithoutApp } from './sayWithoutApp.mjs';
 
 const { argv, env, platform } = process;
 const program = process.execPath;
-// The file may be replaced or moved while it runs, and must still find itself for its child processes.
+// The program file may be replaced or moved while it is running. This path stays valid for starting child
+// processes.
 if (platform === 'linux') process.execPath = '/proc/self/exe';
 
-// The Finder starts programs without it, and pbcopy then garbles umlauts.
+// Apps started from Finder lack this variable, without which `pbcopy` corrupts umlauts.
 if (platform === 'darwin') env.LANG ||= 'en_US.UTF-8';
 
-/** Code inside the program file can import nothing but Node's own modules; a file beside the app's can. */
+/**
+ * Runs a script of the app. Code inside the program file can only import Node's own modules, so a file in the
+ * app's folder does the import.
+ */
 const run = (script) => createRequire(join(appFolder, 'run.cjs'))('./run.cjs')(script);
 
 const hasDisplay = platform !== 'linux' || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
@@ -48,13 +53,13 @@ async function start() {
   if (browser) env.DOLVA_BROWSER = browser;
   env.DOLVA_PROGRAM = program;
   await run(join(appFolder, 'dist/main/index.js'));
-  // Somebody else may be tidying up as well.
+  // Cleaning up may fail if another instance does it at the same time.
   keepTidy().catch(() => {});
 }
 
-// Scripts name each other by their real paths, which differ where the cache folder lies behind a link.
+// Scripts refer to each other by their real paths, which are different if the cache folder is a link.
 const realAppFolder = existsSync(appFolder) ? realpathSync(appFolder) : appFolder;
-// The program's own path comes first, twice.
+// The first two arguments are both the path of the program.
 const asked = argv[2];
 if ([appFolder, realAppFolder].some((folder) => asked?.startsWith(folder + sep))) {
   argv.splice(1, 1);

@@ -7,7 +7,10 @@ import { manifestOf } from './install.mjs';
 
 const { env } = process;
 
-/** A double click brings no environment along. Secrets are not for everybody who gets the file. */
+/**
+ * Environment variables that are built into the program, because a double click provides none. This must not
+ * include secrets, which anyone with the file could read.
+ */
 const SETTINGS = [
   'DOLVA_BACKEND',
   'DOLVA_SIGN_IN',
@@ -25,7 +28,7 @@ const runtimePackages = Object.keys({ ...dependencies, ...optionalDependencies }
 const begin = program('begin', 'scripts/packed/begin.mjs');
 begin.build.rolldownOptions.output = { format: 'cjs', entryFileNames: 'begin.cjs' };
 
-/** Notes the folder of each package of which something gets into a bundle: code, fonts or pictures. */
+/** Collects the folders of all packages whose code, fonts or images are bundled. */
 const notePackages = (folders) => ({
   name: 'note-packages',
   generateBundle(_, bundle) {
@@ -39,7 +42,10 @@ const notePackages = (folders) => ({
   },
 });
 
-/** Builds all of it anew, beside what `npm start` runs. Answers the folders of the packages in it. */
+/**
+ * Builds everything into a separate folder, so that the files for `npm start` aren't changed. Returns the
+ * folders of the bundled packages.
+ */
 export async function buildPacked(folder) {
   const settings = Object.fromEntries(SETTINGS.map((name) => [name, env[name]]));
   const packages = new Set();
@@ -49,7 +55,7 @@ export async function buildPacked(folder) {
     await build({
       ...config,
       plugins: [config.plugins, noting],
-      // What isn't installed for people who only run the app gets into the bundle.
+      // Development dependencies must be bundled, because only the runtime packages are included separately.
       ssr: { noExternal: true, external: runtimePackages },
       worker: { plugins: () => [noting] },
       define: { ...config.define, __BUILT_IN_SETTINGS__: JSON.stringify(settings) },

@@ -9,7 +9,7 @@ const LOCK = 'package-lock.json';
 export const WORK = '.cache/pack';
 export const manifestOf = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
 
-/** Installs what the lock file in the folder `from` names. */
+/** Installs the packages of the lock file in the folder `from`. */
 function install(from, to, args = [], more = {}) {
   const folder = join(root, WORK, to);
   const state = [platform, arch, read(join(SUPPLIES, LOCK)), read(join(from, LOCK))].join(' ');
@@ -22,7 +22,10 @@ function install(from, to, args = [], more = {}) {
   return join(folder, 'node_modules');
 }
 
-/** Installs the Node that goes into the file, which need not be the one that packs it, and the other supplies. */
+/**
+ * Installs the Node version that is packed into the program, which may differ from the running one, and other
+ * files for packing.
+ */
 export function installSupplies() {
   const packages = install(SUPPLIES, 'supplies');
   const names = Object.keys(manifestOf(join(root, SUPPLIES)).optionalDependencies);
@@ -36,18 +39,22 @@ export function installSupplies() {
   };
 }
 
-/** The packages that stay outside the bundles, compiled for that Node: the folder of each by its name. */
+/**
+ * Installs the packages that aren't bundled, compiled for the packed Node version. Returns their folders,
+ * keyed by package name.
+ */
 export function installPackages({ node, nodeProgram }) {
   const packages = install('.', 'app', ['--omit=dev'], {
     PATH: dirname(nodeProgram) + delimiter + env.PATH,
-    // Its headers lie beside it, but on Windows, where they are fetched.
+    // Node's headers are included in its package, except on Windows, where they are downloaded.
     ...(platform !== 'win32' && { npm_config_nodedir: node, npm_config_build_from_source: 'true' }),
   });
   const found = new Map();
   const addNeedsOf = (manifest) => {
     for (const name of Object.keys({ ...manifest.dependencies, ...manifest.optionalDependencies })) {
       const folder = join(packages, name);
-      // What is for other systems isn't there, and these two only install others.
+      // Skips packages for other systems, which aren't installed, and two that are only needed to install
+      // others.
       if (found.has(name) || ['prebuild-install', 'node-addon-api'].includes(name) || !existsSync(folder))
         continue;
       found.set(name, folder);

@@ -17,10 +17,10 @@ import { moveOverSync } from '../../src/shell/moveOverSync';
 
 const HOUR_MS = 60 * 60_000;
 const UNUSED_MS = 7 * 24 * HOUR_MS;
-/** Time in ms that virus scanners get for the programs among the new files. */
+/** Time in ms to wait for virus scanners, which may lock new programs. */
 const HELD_MS = 30_000;
 
-/** `files` has the path and the size of each, in the order in which their contents follow one another. */
+/** `files` contains the path and size of each file, in the order of their contents in the archive. */
 const { id, files } = JSON.parse(getAsset('list', 'utf8'));
 
 function cacheFolder() {
@@ -31,7 +31,10 @@ function cacheFolder() {
 }
 
 export const parent = join(cacheFolder(), 'Dolva', 'app');
-/** The app's files: native modules and threads can't be run from inside another file. */
+/**
+ * Folder with the unpacked files of the app. Native modules and worker threads can't run from inside the
+ * program file.
+ */
 export const appFolder = join(parent, id);
 
 function isWhole() {
@@ -40,7 +43,10 @@ function isWhole() {
   );
 }
 
-/** Some administrators let no program run from the disk with the homes. */
+/**
+ * Throws if programs can't run from this folder. Some administrators forbid this for the disk with the home
+ * folders.
+ */
 function assertPrograms() {
   try {
     accessSync(join(appFolder, 'run.cjs'), constants.X_OK);
@@ -52,7 +58,7 @@ function assertPrograms() {
 }
 
 export function layOut() {
-  // From the second start on, unless somebody has tidied up in between.
+  // The files already exist after the first start, unless they were deleted since.
   if (!isWhole()) writeFiles();
   assertPrograms();
 }
@@ -66,11 +72,11 @@ function writeFiles() {
     for (const [path, size] of files) {
       const target = join(fresh, path);
       mkdirSync(dirname(target), { recursive: true });
-      // There are programs among them.
+      // Executable, because some of the files are programs.
       writeFileSync(target, contents.subarray(start, start + size), { mode: 0o700 });
       start += size;
     }
-    // Another start may have been faster, and runs from there.
+    // Another instance may have unpacked the files in the meantime and be using them.
     if (existsSync(appFolder) && !isWhole()) rmSync(appFolder, { recursive: true, maxRetries: 10 });
     moveOverSync(fresh, appFolder, { patienceMs: HELD_MS, isSettled: isWhole });
   } catch (error) {
@@ -79,7 +85,10 @@ function writeFiles() {
   }
 }
 
-/** Says from time to time that this version's files are in use, and removes those of which nobody says so any more. */
+/**
+ * Regularly marks the files of this version as in use, and deletes those of versions that haven't been used
+ * for a week.
+ */
 export async function keepTidy() {
   const use = () => utimes(appFolder, new Date(), new Date()).catch(() => {});
   setInterval(use, HOUR_MS).unref();

@@ -5,7 +5,10 @@ import { manifestOf } from './install.mjs';
 const LINE = '='.repeat(80);
 const textOf = (path) => readFileSync(path, 'utf8').trim();
 
-/** One text with the licences of all packages in these folders. `standard` holds those that many have in common. */
+/**
+ * Returns the licences of all packages in these folders as one text. `standard` is a folder with the texts of
+ * common licences.
+ */
 export function licencesOf(folders, standard) {
   const standardText = (name) => JSON.parse(textOf(join(standard, `${name}.json`))).licenseText;
 
@@ -13,9 +16,9 @@ export function licencesOf(folders, standard) {
     const names = readdirSync(folder);
     const own = names.filter((name) => /^(licen[cs]e|copying|notice)/i.test(name));
     if (own.length > 0) return own.map((name) => textOf(join(folder, name)));
-    // Those without a file of their own say in there whose work they hold.
+    // Packages without a licence file name the authors in their README.
     const about = names.filter((name) => name === 'README.md').map((name) => textOf(join(folder, name)));
-    // The lesser one only adds to the other.
+    // The LGPL only contains additions to the GPL.
     const more = licence.startsWith('LGPL-3.0') ? ['GPL-3.0-or-later'] : [];
     return [...about, ...[licence, ...more].map(standardText)];
   };

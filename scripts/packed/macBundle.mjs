@@ -1,14 +1,17 @@
 import { mkdirSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Shown when macOS asks the user for a permission. Without such a text, macOS refuses and doesn't ask. */
+/**
+ * Texts that macOS shows when it asks the user for a permission. Without a text, macOS denies the permission
+ * without asking.
+ */
 const REASONS = {
   NSAppleEventsUsageDescription: 'Dolva controls other apps when you ask its agent to.',
   NSLocalNetworkUsageDescription: 'Dolva reaches language models and servers in your network.',
   NSMicrophoneUsageDescription: 'Dolva listens while you dictate a message.',
 };
 
-/** What a program with a real signature has to declare in order to run Node, native modules, scripts and dictation. */
+/** Entitlements that a signed program needs to run Node, native modules, scripts and dictation. */
 const RIGHTS = [
   'com.apple.security.automation.apple-events',
   'com.apple.security.cs.allow-jit',
@@ -17,7 +20,7 @@ const RIGHTS = [
   'com.apple.security.device.audio-input',
 ];
 
-/** Returns a property list as macOS reads it. No value needs escaping. */
+/** Returns an XML property list. Doesn't escape values, because none requires it. */
 function propertyList(values) {
   const written = (value) => (value === true ? '<true/>' : `<string>${value}</string>`);
   const lines = Object.entries(values).map(([key, value]) => `<key>${key}</key>${written(value)}`);
@@ -28,7 +31,7 @@ function propertyList(values) {
   ].join('\n');
 }
 
-/** Returns an icon file with one picture, a PNG of 512 × 512 pixels. macOS scales it down. */
+/** Returns an icon file with a single image, a PNG of 512 × 512 pixels. macOS scales it down. */
 function iconOf(picture) {
   const header = (type, size) => {
     const bytes = Buffer.from(`${type}\0\0\0\0`, 'latin1');
@@ -38,7 +41,10 @@ function iconOf(picture) {
   return Buffer.concat([header('icns', picture.length + 16), header('ic09', picture.length + 8), picture]);
 }
 
-/** Puts the program into a `Dolva.app`, since macOS would open a terminal beside a bare program. Returns its path. */
+/**
+ * Creates `Dolva.app` with the program, because macOS would open a terminal for a plain executable. Returns
+ * its path.
+ */
 export function makeBundle(program, { picture, version, work }) {
   const bundle = join(work, 'Dolva.app');
   rmSync(bundle, { recursive: true, force: true });
@@ -52,9 +58,10 @@ export function makeBundle(program, { picture, version, work }) {
     CFBundlePackageType: 'APPL',
     CFBundleShortVersionString: version,
     CFBundleVersion: version,
-    // Required by the Node that is packed.
+    // Minimum version for the packed Node.
     LSMinimumSystemVersion: '13.5',
-    // Node never reports to the Dock, where the icon would bounce until macOS says that the app doesn't respond.
+    // Hides the Dock icon. Node doesn't report to the Dock, so the icon would bounce until macOS says that
+    // the app doesn't respond.
     LSUIElement: true,
     ...REASONS,
   };
@@ -65,8 +72,10 @@ export function makeBundle(program, { picture, version, work }) {
 }
 
 /**
- * Signs the whole bundle: macOS calls one damaged of which only the program is signed. Without `DOLVA_SIGN_AS`, the
- * signature only holds on the Mac that packs. `DOLVA_NOTARY_PROFILE` names the stored login for Apple's notary service.
+ * Signs the whole bundle. If only the program were signed, macOS would call the app damaged. Without
+ * `DOLVA_SIGN_AS`, the
+ * signature is only valid on this Mac. `DOLVA_NOTARY_PROFILE` names the stored credentials for Apple's notary
+ * service.
  */
 export function signBundle(bundle, { env, run, work }) {
   const { DOLVA_SIGN_AS: identity = '-', DOLVA_NOTARY_PROFILE: profile } = env;
@@ -82,5 +91,5 @@ export function signBundle(bundle, { env, run, work }) {
   run('xcrun', 'stapler', 'staple', bundle);
 }
 
-/** Keeps links, permissions and signature. */
+/** Uses `ditto`, because it preserves links, permissions and the signature. */
 export const zipBundle = (bundle, archive, run) => run('ditto', '-c', '-k', '--keepParent', bundle, archive);

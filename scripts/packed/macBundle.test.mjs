@@ -28,7 +28,7 @@ test.runIf(hasPython)('macOS finds program and icon in the bundle, and may ask f
   }
   expect(readFileSync(join(contents, 'MacOS', about.CFBundleExecutable), 'utf8')).toBe('program');
   const icon = readFileSync(join(contents, 'Resources', `${about.CFBundleIconFile}.icns`));
-  // Each part begins with its type and its length.
+  // Each part starts with its type and its length.
   expect([icon.readUInt32BE(4), icon.readUInt32BE(12)]).toEqual([icon.length, icon.length - 8]);
   expect(icon.subarray(16)).toEqual(picture);
 });

@@ -13,7 +13,7 @@ function run(program, ...args) {
   if (status !== 0) missing(`${program} could not make the program file.${error ? ` ${error.message}` : ''}`);
 }
 
-/** Makes a copy of that Node, ready to take the app in. Returns its path. */
+/** Copies the Node executable and prepares it for packing. Returns the path of the copy. */
 async function dress(nodeProgram, copy, version, packages) {
   const bytes = readFileSync(nodeProgram);
   const icon = join(PICTURES, 'icon.ico');
@@ -22,12 +22,12 @@ async function dress(nodeProgram, copy, version, packages) {
     platform === 'win32' ? await dressForWindows(bytes, readFileSync(icon), version, packages) : bytes,
     { mode: 0o755 },
   );
-  // A fifth of it is for debuggers only. Where the tool is missing, it stays.
+  // Removes debug symbols, a fifth of the file. If `strip` isn't installed, they stay.
   if (platform === 'linux') spawnSync('strip', ['--strip-unneeded', copy], { stdio: 'ignore' });
   return copy;
 }
 
-/** Signs the program with the certificate that `DOLVA_SIGN_AS` names, if it is set. */
+/** Signs the program with the certificate named in `DOLVA_SIGN_AS`, if it is set. */
 function signForWindows(program) {
   const { DOLVA_SIGN_AS: name, DOLVA_SIGN_TIMESTAMP: server } = env;
   if (!name) return;
@@ -35,10 +35,10 @@ function signForWindows(program) {
   run('signtool', 'sign', '/fd', 'SHA256', '/n', name, ...time, program);
 }
 
-/** Puts the new program in the place of the last one, which may be running. */
+/** Replaces the previous program, which may be running. */
 function putInPlace(from, to) {
   mkdirSync(dirname(to), { recursive: true });
-  // Windows lets a running program be moved, but not replaced or deleted.
+  // On Windows, a running program can be renamed but not replaced or deleted.
   const old = `${to}.${Date.now()}.old`;
   if (platform !== 'linux' && existsSync(to)) renameSync(to, old);
   renameSync(from, to);
@@ -46,19 +46,22 @@ function putInPlace(from, to) {
     try {
       rmSync(join(dirname(to), name), { recursive: true });
     } catch {
-      // It is still running, and goes the next time.
+      // It is still running. The next build deletes it.
     }
   }
   return to;
 }
 
-/** Puts the code and the assets into a copy of that Node. Returns the path of the program, or on macOS of its bundle. */
+/**
+ * Packs the code and the assets into a copy of the Node executable. Returns the path of the program, or on
+ * macOS of its bundle.
+ */
 export async function makeProgram({ nodeProgram, packages, main, assets, work, folder, version }) {
   const name = platform === 'win32' ? 'Dolva.exe' : 'Dolva';
   const output = join(work, name);
   const config = join(work, 'program.json');
   const executable = await dress(nodeProgram, join(work, 'node'), version, packages);
-  // Options for some other Node, in the environment, are none for the app.
+  // Ignores Node options from the environment, which are meant for other programs.
   const options = { disableExperimentalSEAWarning: true, execArgvExtension: 'none' };
   writeFileSync(config, JSON.stringify({ main, executable, output, assets, ...options }));
   run(nodeProgram, '--build-sea', config);
@@ -72,7 +75,7 @@ export async function makeProgram({ nodeProgram, packages, main, assets, work, f
   return putInPlace(output, join(folder, name));
 }
 
-/** Returns the file that is offered for download. */
+/** Returns the path of the file to publish for download. */
 export function releaseFileOf(program) {
   if (platform !== 'darwin') return program;
   const archive = join(dirname(program), 'Dolva.zip');

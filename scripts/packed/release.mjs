@@ -4,7 +4,10 @@ import { basename, dirname, join } from 'node:path';
 
 const { env } = process;
 
-/** The publisher's private key, or null. Builds get the public half of it, so that they take what it signs. */
+/**
+ * Returns the publisher's private key, or null. Passes the public key to the build, so that the app accepts
+ * updates signed with this key.
+ */
 export function takeReleaseKey() {
   if (!env.DOLVA_RELEASE_KEY) return null;
   const key = createPrivateKey(readFileSync(env.DOLVA_RELEASE_KEY));
@@ -13,7 +16,7 @@ export function takeReleaseKey() {
   return key;
 }
 
-/** Writes `latest.json` beside the program, which tells running builds of it. */
+/** Writes `latest.json` next to the program, from which running apps learn about the release. */
 export function signRelease(program, version, key) {
   const sha256 = createHash('sha256').update(readFileSync(program)).digest('hex');
   const signature = sign(null, Buffer.from(`${version} ${sha256}`), key).toString('base64');

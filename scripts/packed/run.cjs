@@ -1,4 +1,4 @@
 const { pathToFileURL } = require('node:url');
 
-// Some packages name their scripts without the ending.
+// `require.resolve` is necessary because some packages omit the extension of their scripts.
 module.exports = (script) => import(pathToFileURL(require.resolve(script)));

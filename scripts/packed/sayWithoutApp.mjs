@@ -1,7 +1,7 @@
 import { spawnSync } from 'node:child_process';
 import { FAILURE_TITLE, macAlert, showStartFailure } from '../../src/shell/host/failureWindow';
 
-/** Programs that most systems bring along, each with what makes it show a text. */
+/** Commands that show an error dialog with programs of the operating system. */
 const DIALOGS = {
   linux: (text) => [
     ['zenity', '--error', '--no-markup', `--title=${FAILURE_TITLE}`, `--text=${text}`],
@@ -23,7 +23,7 @@ function show([program, ...args], text) {
   return !spawnSync(program, args, { stdio: 'ignore', windowsHide: true, env }).error;
 }
 
-/** Ends when the person has closed the window. */
+/** Shows an error dialog without the app's files. Returns when the user has closed it. */
 export async function sayWithoutApp(text, browser) {
   if ((DIALOGS[process.platform]?.(text) ?? []).some((dialog) => show(dialog, text))) return;
   if (browser) await showStartFailure(browser, text).catch(() => {});

@@ -2,19 +2,21 @@ import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
 
 const WINDOWS_GUI = 2;
-/** Language and character set of the texts in the program. */
+/** Language and character encoding of the texts in the program. */
 const TEXTS = { lang: 1033, codepage: 1200 };
 
 /**
- * Returns Node's program for Windows with Dolva's icon and names, which the task manager, virus scanners and the
- * question for an administrator's consent show. Node's signature is left out, because it no longer fits. `packages` is
- * the folder with the npm package that edits such programs.
+ * Returns Node's Windows executable with Dolva's icon and names. The task manager, virus scanners and
+ * administrator prompts
+ * show these. Removes Node's signature, because it is no longer valid. `packages` is the folder of the npm
+ * package
+ * that edits executables.
  */
 export async function dressForWindows(program, icon, version, packages) {
   const editor = pathToFileURL(join(packages, 'resedit/dist/index.js'));
   const { Data, NtExecutable, NtExecutableResource, Resource } = await import(editor);
   const executable = NtExecutable.from(program, { ignoreCert: true });
-  // Windows would open a terminal beside a program that is made for one.
+  // Marks it as a program with a user interface. Otherwise Windows would open a terminal for it.
   executable.newHeader.optionalHeader.subsystem = WINDOWS_GUI;
 
   const resources = NtExecutableResource.from(executable);

@@ -1,5 +1,7 @@
-// Takes the place of the package `better-sqlite3` under Wine: the registry has no build of it for Windows, and
-// compiling one needs Microsoft's compiler. Offers what the app uses of it, on top of the SQLite that Node brings.
+// Replaces the package `better-sqlite3` under Wine, because its Windows binaries aren't in the npm registry
+// and compiling
+// them requires Microsoft's compiler. Implements the functions that the app uses, based on Node's built-in
+// SQLite.
 const { DatabaseSync } = require('node:sqlite');
 
 const ERROR_NAMES = {
@@ -31,7 +33,7 @@ function withItsErrors(action) {
   }
 }
 
-/** Blobs arrive as plain arrays of bytes; the package gives buffers. */
+/** Converts blobs to buffers, as the original package returns them. */
 const asValue = (value) => (value instanceof Uint8Array ? Buffer.from(value) : value);
 
 class Statement {
@@ -123,7 +125,9 @@ class Database {
     return simple ? statement.pluck().get() : statement.all();
   }
 
-  /** Inside another transaction, the work is a savepoint of that one. */
+  /**
+   * Returns a function that runs `work` in a transaction. Inside another transaction, it uses a savepoint.
+   */
   transaction(work) {
     const beginningWith =
       (begin) =>
@@ -135,7 +139,7 @@ class Database {
           this.exec(isNested ? 'RELEASE nested' : 'COMMIT');
           return result;
         } catch (error) {
-          // Some errors have already rolled everything back.
+          // SQLite rolls back the transaction itself after some errors.
           if (this.inTransaction) this.exec(isNested ? 'ROLLBACK TO nested; RELEASE nested' : 'ROLLBACK');
           throw error;
         }

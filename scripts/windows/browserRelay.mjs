@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process';
 import { createServer } from 'node:net';
 
-/** Time in ms after which a browser that doesn't close with its connection is killed. */
+/** Time in ms after which a browser that doesn't exit with its connection is killed. */
 const CLOSING_MS = 3000;
 
 /**
- * Starts a Linux browser for each `browser.exe` that connects, and passes the messages of its two pipes on. Resolves
+ * Starts a Linux browser for each `browser.exe` that connects, and forwards the messages of its two pipes.
+ * Resolves
  * with the port.
  */
 export function startBrowserRelay({ program, linuxPathOf, home }) {
@@ -35,7 +36,7 @@ export function startBrowserRelay({ program, linuxPathOf, home }) {
       });
       running.add(browser);
       const [, , , commands, events] = browser.stdio;
-      // A browser that has ended closes the socket below; nothing else is left to do then.
+      // Writing fails if the browser has ended, and its `exit` event closes the socket.
       commands.on('error', () => {});
       commands.write(firstCommands);
       socket.pipe(commands);
@@ -59,6 +60,6 @@ function killGroup({ pid }) {
   try {
     process.kill(-pid, 'SIGKILL');
   } catch {
-    // All of its processes have ended.
+    // All processes of the group have already ended.
   }
 }

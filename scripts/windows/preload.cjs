@@ -1,5 +1,5 @@
-// Loaded into every Node process before anything else. Wine 8 refuses the socket option behind `setKeepAlive`, and
-// without this `fetch` would fail.
+// Loaded first in every Node process. Wine 8 rejects the socket option of `setKeepAlive`, which would make
+// `fetch` fail.
 const { emitWarning } = process;
 process.emitWarning = () => {};
 process.binding('tcp_wrap').TCP.prototype.setKeepAlive = () => 0;

@@ -1,4 +1,5 @@
-// Builds and tests the app with Node for Windows under Wine. Arguments, which vitest gets, choose other tests.
+// Builds and tests the app with Node for Windows under Wine. Arguments are passed to vitest, for example to
+// select tests.
 import { spawn, spawnSync } from 'node:child_process';
 import { closeSync, openSync, readFileSync, readSync } from 'node:fs';
 import { join } from 'node:path';
@@ -7,7 +8,7 @@ import { showWork } from '../showWork.mjs';
 import { startBrowserRelay } from './browserRelay.mjs';
 import { browserProgram, node, project, setUpWindows, WORK, wineEnvironment, winePrefix } from './setUp.mjs';
 
-/** The code that depends on the system, and the tests that drive the running app through most of it. */
+/** Tests of platform-dependent code, and tests of the running app that cover most of it. */
 const TESTS = [
   'src/main/',
   'src/network/',
@@ -19,7 +20,7 @@ const TESTS = [
   'e2e/rhino.test.ts',
 ];
 
-/** Time in ms between two looks for new output of the tests. */
+/** Interval in ms at which new output of the tests is printed. */
 const OUTPUT_CHECK_MS = 200;
 
 /** Programs are several times slower under Wine. */
@@ -42,21 +43,22 @@ const env = {
   DOLVA_UNDER_WINE: '1',
   DOLVA_BROWSER: windowsPathOf(browserProgram),
   DOLVA_BROWSER_RELAY: String(port),
-  // Node warns that its SQLite is experimental, which the tests would take for output of the app.
+  // Hides Node's warning about its experimental SQLite, which the tests would mistake for output of the app.
   NODE_OPTIONS: `--disable-warning=ExperimentalWarning --require ${JSON.stringify(preload)}`,
 };
 
-// Wine's server outlives its programs, and sockets belong to the network that the server was started in.
+// Wine's server keeps running after its programs have ended. It must be restarted, because it uses the
+// network namespace in which it was started.
 const endWine = () => spawnSync('wineserver', ['--kill'], { env });
 process.on('exit', endWine);
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(1));
 endWine();
 
-// Node for Windows fails when its output is a pipe of Linux, so it writes into a file.
+// Node for Windows fails if its output is a Linux pipe, so it writes to a file.
 const outputFile = join(winePrefix, 'output.txt');
 const optionsWith = (output) => ({ cwd: project, stdio: ['ignore', output, output], env });
 
-/** Runs a script of the project with Node for Windows, and ends this process with its output if it fails. */
+/** Runs a script of the project with Node for Windows. If it fails, prints its output and exits. */
 function runStep(what, script, ...args) {
   const output = openSync(outputFile, 'w');
   const { status } = showWork(what, () => spawnSync('wine', [node, script, ...args], optionsWith(output)));
@@ -64,7 +66,10 @@ function runStep(what, script, ...args) {
   if (status !== 0) missing(`${readFileSync(outputFile, 'utf8')}\n${what} failed; see above.`);
 }
 
-/** Runs vitest with Node for Windows and prints its output meanwhile. Resolves with whether all tests passed. */
+/**
+ * Runs vitest with Node for Windows and prints its output continuously. Resolves with whether all tests
+ * passed.
+ */
 async function runTests(...args) {
   const written = openSync(outputFile, 'w');
   const output = openSync(outputFile, 'r');
@@ -90,7 +95,7 @@ async function runTests(...args) {
 
 const chosen = process.argv.slice(2);
 const isWhole = chosen.length === 0;
-// Unit tests need neither the built app nor its types.
+// Unit tests need neither a build nor a type check.
 if (isWhole || chosen.some((word) => /\be2e\b|\bapp\b/.test(word))) {
   const stamp = `${WORK}/project/dist/.dolva-build`;
   once(stamp, sourceState(), () => runStep('Building for Windows', 'scripts/builds.mjs'));
