@@ -46,7 +46,7 @@ function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
     encoding: 'utf8',
     maxBuffer: 64 * 1024 * 1024,
     shell: command === 'npm' && process.platform === 'win32',
-    // `NODE_ENV` is overridden, because an outer value such as `production` would omit the development
+    // `NODE_ENV` is overridden, because an outer value such as "production" would omit the development
     // packages.
     env: { ...process.env, NODE_ENV: 'development', ...env },
   });

@@ -77,7 +77,7 @@ in vec3 place; in vec3 face; in vec3 sky; in float shade; in float there;
 uniform float lamp;
 out vec4 colour;
 void main() {
-  // The ground is a pool of light.
+  // The ground fades out with the distance from the centre.
   float part = shade < 0. ? exp(-dot(place.xz, place.xz) / 1300.) : 1.;
   if (part < .004) discard;
   vec3 n = normalize(face);
@@ -128,7 +128,7 @@ void main() {
   across = corner.y * (wide * .5 + 1.);
   vec4 end = corner.x < .5 ? p : q;
   vec2 out_ = vec2(-way.y, way.x) * across + way * (corner.x - .5) * wide;
-  // A touch nearer than the edge that it lies on.
+  // Slightly closer to the camera than the edge on which the line lies.
   gl_Position = end + vec4(out_ * 2. / size * end.w, -lift / end.w, 0.);
 }`,
   `#version 300 es

@@ -15,7 +15,7 @@ const program = process.execPath;
 // processes.
 if (platform === 'linux') process.execPath = '/proc/self/exe';
 
-// Apps started from Finder lack this variable, without which `pbcopy` corrupts umlauts.
+// Apps started from Finder lack this variable, without which pbcopy corrupts umlauts.
 if (platform === 'darwin') env.LANG ||= 'en_US.UTF-8';
 
 /**

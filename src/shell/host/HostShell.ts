@@ -129,7 +129,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
 
   const pageOf = (window: ShellWindow | null): PageConnection | null => {
     const asked = window ?? [...windows].at(-1);
-    // All windows are created below, with a page from the door.
+    // Cast, because all windows are created below with a `PageConnection`.
     return asked && !asked.destroyed ? (asked.page as PageConnection) : null;
   };
   const dialogs = makeDialogs(pageOf, folders.home, memory);

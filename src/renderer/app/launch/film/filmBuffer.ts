@@ -43,7 +43,7 @@ export function releaseIntroFilm(): void {
   FilmBuffer.setState({ state: 'idle' });
 }
 
-/** Whether the film isn't loading any more. The sign-in button waits for this. */
+/** Returns false while the film is loading. The sign-in button is disabled until then. */
 export function useIntroFilmReady(): boolean {
   return useStore(FilmBuffer, ({ state }) => state !== 'loading');
 }

@@ -44,7 +44,7 @@ const DOORS: UserCommand = {
 };
 
 const core = fakeDolva({
-  // The code under test reads only the field `kind`.
+  // The settings read only the field `kind`.
   fs: { stat: async (path) => ({ kind: path === PHOTO.local_path ? null : 'file' }) as never },
   plugins: {
     status: async () => ({
