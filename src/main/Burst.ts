@@ -1,4 +1,7 @@
-/** Tells once when a burst of changes has been quiet for a while, and never later than `latestMs` after it began. */
+/**
+ * Calls `settled` once after a burst of changes: when no change has come for `quietMs`, and at the latest
+ * `latestMs` after the first.
+ */
 export class Burst {
   #firstAt = 0;
   #timer: NodeJS.Timeout | undefined;

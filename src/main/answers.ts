@@ -3,12 +3,13 @@ import { join } from 'node:path';
 import { moveOverSync } from '../shell/moveOverSync';
 import type { HandlersOf } from './handlers/handler';
 
-/** Number of answers that a start keeps. Older ones belong to runs that ended long ago. */
+/** Maximum number of answers that are kept at a start. Older ones belong to runs that ended long ago. */
 const MAX_KEPT = 5_000;
 
 /**
- * Keeps what the user answered where the agent waited, for all windows and beyond a restart. Each answer is a
- * line at the end of a file: with automatic approval there are many, and each must be quick to write.
+ * Stores the user's answers to the agent's questions, for all windows and across restarts. Each answer is
+ * appended to a file as a line: with automatic approval there are many answers, and each must be quick to
+ * write.
  */
 export class AnswerLog {
   readonly #path: string;
@@ -32,7 +33,7 @@ export class AnswerLog {
     try {
       appendFileSync(this.#path, lineOf([id, answer]), { mode: 0o600 });
     } catch (error) {
-      // The service has the answer as well, and the pages have it until the app ends.
+      // The service has the answer as well, and the pages keep it until the app ends.
       console.warn('[answers] not kept:', error);
     }
   }
@@ -49,7 +50,10 @@ export class AnswerLog {
 
 type Line = readonly [id: string, answer: unknown];
 
-/** The line break comes first, so that a line cut off by a crash doesn't spoil the next one. */
+/**
+ * Returns a line that begins with its line break, so that a line cut off by a crash doesn't spoil the next
+ * one.
+ */
 const lineOf = (line: Line) => `\n${JSON.stringify(line)}`;
 
 function readLines(path: string): readonly Line[] {
@@ -57,7 +61,7 @@ function readLines(path: string): readonly Line[] {
   try {
     text = readFileSync(path, 'utf8');
   } catch {
-    // No answer was ever given.
+    // The file doesn't exist before the first answer.
   }
   return text.split('\n').flatMap((line) => {
     try {

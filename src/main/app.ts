@@ -9,10 +9,13 @@ import type { SettingsStore } from './settings';
 
 const OPENABLE_ADDRESS = /^(https?:\/\/|mailto:)/i;
 
-/** What pages learn of the app itself, and what they have other programs open. */
+/** Gives pages information about the app, and lets them open files and addresses in other programs. */
 export interface App {
   readonly handlers: HandlersOf<'app'>;
-  /** Opens a file in the program that it is for. Answers the empty text, or why it could not be opened. */
+  /**
+   * Opens a file in its default program. Returns an empty string, or the reason why the file could not be
+   * opened.
+   */
   openPath(path: string): Promise<string>;
 }
 
@@ -21,7 +24,9 @@ export interface AppNeeds {
   readonly settings: Pick<SettingsStore, 'getMachineId'>;
   readonly platform: NodeJS.Platform;
   readonly home: string;
-  /** What went wrong with stored data. A window that asks tells it. */
+  /**
+   * Problems with stored data that no window has shown yet. The first window that asks for them shows them.
+   */
   readonly mishaps?: string[];
   readonly archicad: { showInArchicad(path: string): Promise<string | null> };
 }
@@ -31,7 +36,7 @@ export function createApp({ shell, settings, platform, home, archicad, mishaps =
 
   const openPath = async (path: string): Promise<string> => {
     const file = expandHome(path, home);
-    // Archicad's own file type opens whichever version is newest, not one that can read the project.
+    // The system would open the file in the newest Archicad, which may not be able to read the project.
     if (cadFileType(file)?.program === 'archicad') return (await archicad.showInArchicad(file)) ?? '';
     return system.openPath(file);
   };

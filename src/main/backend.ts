@@ -2,16 +2,16 @@ import { Notice, Owner } from '../shared/lifecycle';
 
 const RENEWED_WITHIN_MS = 15_000;
 
-/** The hosted service, as the core itself asks it: in the name of the user whom the pages have signed in. */
+/** Sends requests of the core to the hosted service, on behalf of the user who is signed in. */
 export interface Backend {
-  /** Takes the token from a page. Anything but a text that says something signs out. */
+  /** Stores the access token that a page sends. Anything but a non-empty string signs the user out. */
   setAccessToken(token: unknown): void;
   currentAccessToken(): string | null;
-  /** Told each time a page hands over its token, and with null at a sign-out. */
+  /** Calls the listener each time a page sends its token, and with null when the user signs out. */
   onAccessToken(listener: (token: string | null) => void): void;
   /**
-   * Asks for a path below the service's REST root, once more when the token has run out meanwhile; null while
-   * nobody is signed in.
+   * Sends a request to a path below the service's REST root, and repeats it with a new token if the old one
+   * has expired. Returns null if the user isn't signed in.
    */
   askBackend(path: string, request?: RequestInit): Promise<Response | null>;
 }
@@ -21,8 +21,8 @@ const noAddress = async (): Promise<string> => {
 };
 
 /**
- * @param askForToken has a page renew the refused token, which hands over what it has afterwards; false when
- *   there is no page
+ * @param askForToken asks a page to renew the refused token and to send the new one; returns false if no page
+ * is open
  */
 export function createBackend(
   addressOf = noAddress,

@@ -24,12 +24,12 @@ import type { Updates } from './updates/updates';
 import type { MainWindows } from './windows';
 
 /**
- * The parts of the core, by subject. `start.ts` puts them together and hands each what it needs; none of
- * them knows this record.
+ * The parts of the core, by subject. `start.ts` creates them and passes each part what it needs; no part
+ * depends on this record.
  */
 export interface Core {
   readonly shell: DesktopShell;
-  /** Ends with the process's quit; give it whatever lives as long as the core. */
+  /** Ends when the process quits. Register everything here that lives as long as the core. */
   readonly owner: Owner;
   readonly settings: SettingsStore;
   readonly windows: MainWindows;

@@ -11,31 +11,37 @@ import type { Core } from './core';
 import { configuredService, type ServiceAddresses, startLocalService } from './localService';
 import { KEY_ON_INPUT, readModelKey, takeModelKey } from './modelKey';
 
-/** The version in package.json, put in by the build. */
+/** The version in package.json, inserted by the build. */
 declare const __APP_VERSION__: string;
-/** What a packed build was given at its making, since a double click brings no environment along. */
+/**
+ * Settings that are fixed when the app is packaged, because an app started by a double-click gets no
+ * environment variables from a terminal.
+ */
 declare const __BUILT_IN_SETTINGS__: NodeJS.ProcessEnv;
 
 const { env, platform } = process;
-// Otherwise Windows starts a `reg.exe` that lies in the working folder, such as Downloads, in place of its own.
+// Without this, Windows prefers a `reg.exe` in the working folder, such as Downloads, to its own.
 if (platform === 'win32') env.NoDefaultCurrentDirectoryInExePath = '1';
 const givenKey = takeModelKey(env);
 const home = homedir();
 const { DOLVA_PROGRAM, DOLVA_UPDATE_FAILED } = env;
-// The app's terminals inherit the rest, and a checkout that is started there is no packed build.
+// The app's terminals inherit the environment, and a development version started in one must not take itself
+// for a packaged app.
 delete env.DOLVA_PROGRAM;
 delete env.DOLVA_UPDATE_FAILED;
 const { DOLVA_UPDATE_FEED, DOLVA_UPDATE_KEY } = { ...__BUILT_IN_SETTINGS__, ...env };
 
 let ownFolders: UserFolders | undefined;
-/** Looked for when somebody needs them, which takes a moment on Windows. */
+/**
+ * Returns the user's folders. They are looked up at the first call, because this takes a moment on Windows.
+ */
 function userFolders(): UserFolders {
   ownFolders ??= findUserFolders(platform, home, env);
   return ownFolders;
 }
 
 async function findService(): Promise<ServiceAddresses> {
-  // Never a mixture: a code for one service is no business of another.
+  // All settings come from the same source: a sign-in key for one service must not be sent to another.
   const configured = configuredService(env) ?? configuredService({ ...env, ...__BUILT_IN_SETTINGS__ });
   if (configured) return configured;
   return startLocalService({
@@ -49,7 +55,7 @@ async function findService(): Promise<ServiceAddresses> {
 
 const dist = fileURLToPath(new URL('..', import.meta.url));
 const userData = findUserDataFolder(platform, home, env);
-/** What went wrong with stored data, until a window has told it. */
+/** Problems with stored data that no window has shown yet. */
 const mishaps: string[] = [];
 const tell = (mishap: string) => void mishaps.push(mishap);
 const headless = env.DOLVA_HEADLESS === '1';
@@ -59,7 +65,7 @@ let service: Promise<ServiceAddresses> | undefined;
 
 function serviceAddresses(): Promise<ServiceAddresses> {
   service ??= findService().catch((error: unknown) => {
-    // The next page that is loaded tries anew.
+    // The next page that loads tries again.
     service = undefined;
     throw error;
   });
@@ -123,28 +129,30 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
   let asked = false;
   process.on(signal, () => {
     if (asked) {
-      // Whoever is too impatient for a proper quit still gets rid of everything that the app started.
+      // A second signal ends the process without a proper quit, but still ends everything that the app has
+      // started.
       core?.owner.end();
-      // Windows ends trees of processes by a program, which finds them only while this one runs.
+      // On Windows, a separate program ends process trees. It finds them only while this process runs.
       setTimeout(() => process.exit(1), platform === 'win32' ? TREES_END_MS : 0);
     }
     asked = true;
-    // Nobody may be there to answer a question.
+    // The pages must not ask before closing: there may be no user to answer.
     core?.windows.closeUnasked();
     shell.app.quit();
   });
 }
 
 const backendBase = async () => (await serviceAddresses()).backendBase;
-// The browser takes longest: it starts before the core's other parts are loaded.
+// The browser takes longest to start, so it is started before the other parts of the core are loaded.
 await shell.app.takeSingleInstanceLock().catch(failToStart);
 const { startCore } = await import('./start');
 core = await startCore({ shell, platform, backendBase, mishaps }).catch(failToStart);
 
-// The first window has no use for it yet, and making it ready takes a moment.
+// Deferred, because preparing it takes a moment and the first window doesn't need it yet.
 setTimeout(() => void connectBy(createConnect(platform, env)), 0);
 
-// Once the terminal is closed, every line for it fails, and that failure would be a line in turn.
+// After the terminal has been closed, each write to it fails. Without a listener, that error would be logged,
+// which fails again.
 for (const stream of [process.stdout, process.stderr]) stream.on('error', () => {});
-// A fault in one part must not take the windows away, with all that runs in them.
+// An error in one part must not close the windows and end everything that runs in them.
 process.on('uncaughtException', (error) => console.error('[core] something went wrong:', error));

@@ -4,31 +4,31 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { KEY_ON_INPUT } from './modelKey';
 
-/** Where pages find the hosted service, and what is special about it; they read it from their document. */
+/** Addresses and properties of the hosted service. Pages read them from their document. */
 export type ServiceAddresses = Readonly<
   Record<'backendBase' | 'socketBase' | 'signInBase' | 'signInKey' | 'webSearch' | 'service', string>
 >;
 
-/** Of the search engine, which pages and core use alike. */
+/** Returns the address of the search engine that both pages and core use. */
 export function webSearchAddress({ DOLVA_WEB_SEARCH }: NodeJS.ProcessEnv): string {
   return DOLVA_WEB_SEARCH ?? 'https://www.google.com/search';
 }
 
-/** As people write addresses: without "https://" and with a slash at the end, too. */
+/** Reads an address as people type it: it may lack "https://" and end with a slash. */
 function addressIn(name: string, written: string): URL {
   const hasScheme = written.includes('://');
   const whole = hasScheme ? written : `https://${written}`;
   const url = URL.canParse(whole) ? new URL(whole) : null;
   const isHere = url?.hostname === 'localhost' || url?.hostname === '127.0.0.1';
   if (url && isHere && !hasScheme) url.protocol = 'http:';
-  // Tokens travel there, and the pages send none in the clear beyond this computer.
+  // Tokens are sent to this address, so plain http is allowed only on this computer.
   if (url?.protocol === 'https:' || (url?.protocol === 'http:' && isHere)) return url;
   throw new Error(`${name} must be an https address, such as https://dolva.example. It is “${written}”.`);
 }
 
 const baseOf = ({ origin, pathname }: URL): string => origin + pathname.replace(/\/+$/, '');
 
-/** The addresses of the service that the environment names, or null when it names none. */
+/** Returns the addresses of the service that the environment configures, or null if it configures none. */
 export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | null {
   const { DOLVA_BACKEND, DOLVA_SIGN_IN, DOLVA_SIGN_IN_KEY = '' } = env;
   if (!DOLVA_BACKEND) return null;
@@ -48,17 +48,20 @@ export function configuredService(env: NodeJS.ProcessEnv): ServiceAddresses | nu
 export interface LocalServiceFacts {
   readonly userData: string;
   readonly env: NodeJS.ProcessEnv;
-  /** Of the language model. */
+  /** API key of the language model. */
   readonly modelKey: string | undefined;
-  /** For an app that nobody started on a terminal, where its sign-in codes would stand. */
+  /**
+   * Whether the service returns sign-in codes in its responses. An app that wasn't started in a terminal
+   * can't print them there.
+   */
   readonly answersCodes: boolean;
   readonly tell: (mishap: string) => void;
 }
 
-/** Starts the service of this machine, which ends with this process. */
+/** Starts the local service, which ends with this process. */
 export async function startLocalService(facts: LocalServiceFacts): Promise<ServiceAddresses> {
   const { userData, env, modelKey, answersCodes, tell } = facts;
-  // Known to the app's pages alone, and good for this start only.
+  // A new key for each start, known only to the app's pages.
   const key = randomBytes(24).toString('base64url');
   const own = {
     DOLVA_SERVICE_DATA: join(userData, 'service'),
@@ -82,7 +85,10 @@ interface ServiceStarted {
   readonly mishaps: readonly string[];
 }
 
-/** Answers the port. Should the service break down later, it comes back there, where the pages look for it. */
+/**
+ * Starts the service and returns its port. If the service crashes later, it is restarted on the same port,
+ * where the pages expect it.
+ */
 function runService(
   env: NodeJS.ProcessEnv,
   modelKey: string | undefined,
@@ -90,9 +96,9 @@ function runService(
 ): Promise<number> {
   const program = fileURLToPath(new URL('../service/index.js', import.meta.url));
   const service = fork(program, { env, stdio: ['pipe', 'inherit', 'inherit', 'ipc'] });
-  // It may have ended before it has read the key, which is told below.
+  // The service may exit before it has read the key. The exit is handled below.
   service.stdin?.on('error', () => {}).end(modelKey);
-  // It ends by itself when this process is gone, but only once it has started.
+  // The service exits by itself when this process has ended, but only once it has started up.
   const endWithApp = () => void service.kill();
   process.on('exit', endWithApp);
   service.once('exit', () => process.off('exit', endWithApp));
@@ -100,7 +106,7 @@ function runService(
     service.once('error', reject);
     service.once('exit', (code) => reject(new Error(`The local service ended with code ${code}.`)));
     service.once('message', (message) => {
-      // It is ours, and sends one of these two.
+      // The service is our own program and sends one of these two messages.
       const answer = message as ServiceStarted | { readonly failure: string };
       if ('failure' in answer) {
         reject(new Error(answer.failure));

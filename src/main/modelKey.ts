@@ -3,28 +3,36 @@ import { createInterface } from 'node:readline/promises';
 import { Writable } from 'node:stream';
 import { text } from 'node:stream/consumers';
 
-/** In place of the key: it comes on standard input, where no other program can read it. */
+/**
+ * Value of `DOLVA_MODEL_KEY` that means: read the key from standard input, where no other program can see it.
+ */
 export const KEY_ON_INPUT = '-';
 
-/** Whatever the core starts gets its environment, and the key of a language model is for the local service alone. */
+/**
+ * Returns the API key of the language model and removes it from the environment, which all child processes
+ * inherit. Only the local service may have the key.
+ */
 export function takeModelKey(env: NodeJS.ProcessEnv): string | undefined {
   const { DOLVA_MODEL_KEY: key } = env;
   if (!key) return key;
-  // Empty instead of gone: whoever starts a login shell then knows that there is one to be taken away again.
+  // Set to an empty string instead of deleted: code that starts a login shell can then tell that the shell
+  // may set the key again and has to remove it.
   env.DOLVA_MODEL_KEY = '';
   if (key !== KEY_ON_INPUT && process.platform === 'linux') wipeFromStart(`DOLVA_MODEL_KEY=${key}`);
   return key;
 }
 
 /**
- * Linux goes on showing every program of the user what a process was started with, and reads it in the memory of
- * that process, where nobody else needs it any more.
+ * Overwrites an entry of the environment that this process was started with. Linux shows that environment to
+ * all programs of the user, and reads it from the memory of the process, where nothing else needs it any
+ * more.
  */
 function wipeFromStart(entry: string): void {
   try {
     const started = Buffer.concat([Buffer.alloc(1), readFileSync('/proc/self/environ')]);
     const at = started.indexOf(`\0${entry}\0`);
-    // The second field, the program name in brackets, may contain blanks. The 50th is the start of the environment.
+    // The second field, the program name in brackets, may contain spaces. Field 50 is the start address of
+    // the environment.
     const fields = readFileSync('/proc/self/stat', 'latin1')
       .replace(/^.*\) /s, '')
       .split(' ');
@@ -42,7 +50,10 @@ function wipeFromStart(entry: string): void {
   }
 }
 
-/** Typed unseen on a terminal, or piped in by a program that keeps such things. */
+/**
+ * Reads the key from standard input: typed without echo in a terminal, or piped in by a program such as a
+ * password manager.
+ */
 export async function readModelKey(input = process.stdin): Promise<string> {
   const key = (input.isTTY ? await typedUnseen(input) : await text(input)).trim();
   if (key === '') throw new Error('DOLVA_MODEL_KEY is “-”, but no key came on standard input.');

@@ -1,15 +1,18 @@
 import type { ShellPage } from '../shell/shell';
 
-/** Bytes that may wait on the way to a page before whoever prints has to wait, too. */
+/** Maximum number of bytes on their way to a page before the sender has to wait. */
 const LAG_LIMIT = 256 * 1024;
 const LOOK_EVERY_MS = 16;
 
-/** Whether much of what was sent to the page is still on its way. */
+/** Whether more data is on its way to the page than it should be. */
 export function isBehind(page: ShellPage): boolean {
   return !page.destroyed && page.backlog > LAG_LIMIT;
 }
 
-/** Null while the page keeps up; else ends when it has caught up or is gone, or when nobody prints any more. */
+/**
+ * Returns null if the page keeps up. Otherwise returns a promise that resolves when the page has caught up or
+ * is closed, or when `hasEnded` returns true.
+ */
 export function waitForPage(page: ShellPage, hasEnded = () => false): Promise<void> | null {
   const lags = () => isBehind(page) && !hasEnded();
   if (!lags()) return null;

@@ -50,7 +50,7 @@ test.each([
 ] as const)('the switch of %s stores what %o reached', async (app, status, key, stored) => {
   const { settings, revit, rhino, modelIndex, page } = links;
   const release = vi.spyOn(modelIndex, 'releasePluginHolds');
-  // The switch reads no more of it.
+  // The code under test reads no other fields of the status.
   vi.spyOn(revit.plugin, 'enable').mockResolvedValue(status as never);
   vi.spyOn(rhino.plugin, 'install').mockResolvedValue(status as never);
   expect(await page.request(`dolva:plugins:set-${app}`, true)).toEqual(status);

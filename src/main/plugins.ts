@@ -7,10 +7,10 @@ import type { Revit } from './revit/revit';
 import type { Rhino } from './rhino/rhino';
 import type { SettingsStore } from './settings';
 
-/** What Dolva puts into a CAD program, with the user's switch for it. */
+/** A plug-in that Dolva installs in a CAD program, with the setting that switches it on. */
 export interface CadPlugin<Status> {
   status(): Promise<Status>;
-  /** Throws when it fails; the switch then stays as it was. */
+  /** Installs the plug-in. Throws if that fails; the setting then stays unchanged. */
   install(options?: { readonly resolveConflicts: boolean }): Promise<Status>;
   remove(): Promise<Status>;
 }
@@ -24,8 +24,8 @@ export interface CadPlugins {
 export interface Plugins extends CadPlugins {
   readonly handlers: HandlersOf<'plugins'>;
   /**
-   * Brings the plug-ins that are switched on up to date behind the start; none of them may hold it up or
-   * stop it. Revit's waits for a sign-in, and `revitUpgraded` is told when it is done.
+   * Updates the plug-ins that are switched on, in the background: a failure neither delays nor stops the
+   * start. The Revit plug-in is updated after the user has signed in; `revitUpgraded` is called afterwards.
    */
   start(revitUpgraded: () => void): void;
 }
@@ -55,7 +55,7 @@ export function createPlugins(needs: PluginNeeds): Plugins {
     });
   };
   const keepArchicad = async (status: ArchicadAddonStatus): Promise<ArchicadAddonStatus> => {
-    // Before the switch is stored: a failure must leave it as it was.
+    // Called before the setting is stored, so that a failure leaves the setting unchanged.
     const loaded = await addon.loaded();
     store('pluginsArchicad', status.enabled);
     return { ...status, loaded };
@@ -83,7 +83,7 @@ export function createPlugins(needs: PluginNeeds): Plugins {
     status: () => needs.rhino.plugin.status(isOn('pluginsRhino')),
     async install() {
       const status = await needs.rhino.plugin.install();
-      // Without a Rhino on this machine the installer answers instead of throwing.
+      // If Rhino isn't installed, the installer returns a status instead of throwing.
       store('pluginsRhino', status.installed);
       return status;
     },
@@ -125,7 +125,7 @@ export function createPlugins(needs: PluginNeeds): Plugins {
   };
 }
 
-/** After a failure it answers how things stand, and why nothing came of it. */
+/** Installs or removes a plug-in. If that fails, returns the current status with an error message. */
 async function change<Status extends object>(
   app: string,
   plugin: CadPlugin<Status>,

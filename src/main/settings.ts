@@ -21,19 +21,22 @@ type Space = Record<string, unknown>;
 
 interface SettingsFile {
   machine: { id: string };
-  /** What the pages keep under `session:` keys: the sign-in. */
+  /** Values that pages store under `session:` keys: the sign-in session. */
   storage: Space;
   settings: Space;
 }
 
 /**
- * The app's one lasting key-value file. Keys are flat: a dot in a key is part of it. Every change is on the
- * disk before the call returns, by a temporary file moved over the old one, so that a process that dies in
- * the middle of a write leaves the old file or the new one and never half of either.
+ * Stores the app's settings in a JSON file. Keys are flat: a dot is part of the key. Every change is on disk
+ * before the call returns. The file is replaced as a whole, so that a crash during a write leaves either the
+ * old or the new file.
  */
 export class SettingsStore {
   readonly #path: string;
-  /** The state before the last change. Chats hang on the machine's id, so it must not be lost with one file. */
+  /**
+   * Backup with the state before the last change. Chats are tied to the machine's id, which must not be lost
+   * with a damaged file.
+   */
   readonly #earlierPath: string;
   readonly #content: SettingsFile;
 
@@ -45,7 +48,7 @@ export class SettingsStore {
       isSessionKey(key) ? this.deleteStorageValue(key) : this.deleteSetting(key),
   };
 
-  /** `tell` takes what the user has to know of a damaged file. */
+  /** @param tell called with a message for the user if the file is damaged */
   constructor(
     userDataFolder: string,
     private readonly tell: (mishap: string) => void = () => {},
@@ -79,11 +82,11 @@ export class SettingsStore {
 
   deleteStorageValue(key: string): void {
     this.#delete(this.#content.storage, key);
-    // Once more, so that the state before holds no sign-in that has ended either.
+    // Saved a second time, so that the backup doesn't contain the ended session either.
     this.#save();
   }
 
-  /** The identity of this installation, made once. */
+  /** Returns the id of this installation, which is created at the first call. */
   getMachineId(): string {
     if (this.#content.machine.id === '') {
       this.#content.machine.id = randomUUID();
@@ -94,12 +97,12 @@ export class SettingsStore {
 
   #write(space: Space, key: string, value: unknown): void {
     const before = Object.getOwnPropertyDescriptor(space, key);
-    // A key such as `__proto__` must become an entry like any other.
+    // Defined as a property, so that a key such as `__proto__` is stored like any other.
     Object.defineProperty(space, key, { value, enumerable: true, configurable: true, writable: true });
     try {
       this.#save();
     } catch (error) {
-      // What could not be saved must not be answered either.
+      // A value that could not be saved must not be returned by later reads.
       if (before) Object.defineProperty(space, key, before);
       else delete space[key];
       throw error;
@@ -112,7 +115,7 @@ export class SettingsStore {
     this.#save();
   }
 
-  /** Null when there is no file, and no copy either. */
+  /** Returns null if the file doesn't exist, or if it is damaged and there is no readable backup. */
   #read(): SettingsFile | null {
     try {
       return readSettings(this.#path);
@@ -150,15 +153,16 @@ export class SettingsStore {
       rmSync(this.#earlierPath, { force: true });
       linkSync(this.#path, this.#earlierPath);
     } catch {
-      // There is none yet, or the disk knows no second names; then the copy is left out.
+      // There is no file yet, or the file system doesn't support hard links. Then there is no backup.
     }
   }
 
   #save(): void {
-    // Always the same name: what a killed process left there is written over, not left lying with the sign-in.
+    // The name is always the same, so that a file left by a killed process, which contains the sign-in
+    // session, is overwritten.
     const temporary = `${this.#path}.tmp`;
     const text = JSON.stringify(this.#content, null, 2);
-    // Only this user may read the file: it holds the sign-in.
+    // Only this user may read the file, because it contains the sign-in session.
     const file = openSync(temporary, 'w', 0o600);
     try {
       writeFileSync(file, text);
@@ -188,7 +192,10 @@ function readSettings(path: string): SettingsFile {
   return { machine: { id }, storage, settings };
 }
 
-/** Files from elsewhere, such as a backup, may be open to every user, and the sign-in is in them. */
+/**
+ * Makes a file readable only for this user. A file restored from a backup may be readable for everyone, and
+ * it contains the sign-in session.
+ */
 function closeToOthers(path: string): void {
   try {
     chmodSync(path, 0o600);
@@ -201,7 +208,10 @@ function read(space: Space, key: string): unknown {
   return Object.hasOwn(space, key) ? (space[key] ?? null) : null;
 }
 
-/** The sign-in client keeps its session under such keys, as texts, apart from the settings. */
+/**
+ * Whether the key belongs to the sign-in client, which stores its session as strings, apart from the
+ * settings.
+ */
 function isSessionKey(key: unknown): boolean {
   if (typeof key !== 'string') throw new Error('A settings key must be a text.');
   return key.startsWith('session:');

@@ -44,15 +44,15 @@ const DOCK_ICON_AGAIN_MS = 600;
 export interface StartOptions {
   readonly shell: DesktopShell;
   readonly platform: NodeJS.Platform;
-  /** Finds the REST root of the hosted service. */
+  /** Returns the REST root of the hosted service. */
   readonly backendBase?: () => Promise<string>;
-  /** What went wrong with stored data and no window has told yet. More may come in. */
+  /** Problems with stored data that no window has shown yet. More may be added later. */
   readonly mishaps?: string[];
-  /** Tests put their own in place of these. */
+  /** Replaces links to CAD programs in tests. */
   readonly links?: Partial<CadLinks>;
 }
 
-/** Brings the core up. Answers null in a process that found the app running already. */
+/** Starts the core. Returns null if the app is already running in another process. */
 export async function startCore(options: StartOptions): Promise<Core | null> {
   const { shell, platform } = options;
   shell.app.setName(NAME);
@@ -90,11 +90,11 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
   const { home, userData } = shell.app.folders;
   const { env } = process;
   const owner = new Owner('core');
-  // What is owned first ends last: until then the other parts may still hand something over.
+  // Registered first, so that it ends last: until then, other parts may still pass data to the sync.
   owner.own(() => sync.stop());
   const settings = new SettingsStore(userData, (mishap) => mishaps.push(mishap));
   const runs = createRunRegistry(shell);
-  // Its hold on the quit comes before every other part's clean-up.
+  // Registered before the clean-up of the other parts, because running agents can delay the quit.
   runs.start();
   const windows = createMainWindows({
     shell,
@@ -147,7 +147,7 @@ function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: 
       ports: RHINO_PORTS,
       shippedPlugin: shell.app.packaged
         ? join(shell.app.folders.resources, 'rhino', 'dolva-rhino')
-        : // Developers build it beside the app's own code.
+        : // In development, the plug-in is built beside the app's own code.
           join(import.meta.dirname, '../../../add-ons/rhino/dist/dolva-rhino'),
       noteModelChanged: (path, source) => modelIndex.noteModelChanged(path, source),
     });
@@ -253,7 +253,7 @@ function onAppReady(core: Core, platform: NodeJS.Platform): void {
   shell.app.onActivate.on(() => {
     if (!windows.currentMainWindow()) windows.createMainWindow();
   });
-  // Registered last, so that every clean-up before it still finds what it cleans.
+  // Registered last, so that earlier clean-up listeners still find everything running.
   shell.app.onBeforeQuit.on((question) => {
     if (!question.refused) owner.end();
   });
@@ -263,13 +263,16 @@ function dressForMac(shell: DesktopShell): void {
   const iconPath = join(shell.app.folders.resources, 'dock.png');
   if (!shell.app.packaged) {
     shell.app.setDockIcon(iconPath);
-    // The dock forgets an icon that is set while it still bounces.
+    // The dock loses an icon that is set while it is still bouncing.
     setTimeout(() => shell.app.setDockIcon(iconPath), DOCK_ICON_AGAIN_MS).unref();
   }
   shell.app.setAboutPanel({ name: NAME, version: shell.app.version, iconPath });
 }
 
-/** The order counts. The last four run on while the app goes; what must not be lost is on the disk already. */
+/**
+ * Stops the parts in this order. The last four are not awaited while the app quits; data that must not be
+ * lost is already on disk.
+ */
 function cleanUp({ desktop, agent, terminals, archicad, revit, rhino, modelIndex }: Core): void {
   desktop.stop();
   agent.stop();

@@ -1,8 +1,8 @@
 export type TaskQueue = <Result>(task: () => Promise<Result>) => Promise<Result>;
 
 /**
- * Runs tasks in the order in which they come, one at a time or as many as told; one that fails does not stop
- * the next.
+ * Creates a queue that runs tasks in the order in which they were added, at most `atOnce` at a time. A failed
+ * task doesn't stop the next one.
  */
 export function createTaskQueue(atOnce = 1): TaskQueue {
   const waiting: (() => void)[] = [];

@@ -18,16 +18,16 @@ import { moveOverSync } from '../shell/moveOverSync';
 import type { ShellPage } from '../shell/shell';
 import type { HandlersOf } from './handlers/handler';
 
-/** Of what several windows wrote under one key, each has its own. */
+/** An unsent message. Several windows can each have a message under the same key. */
 interface Unsent {
   readonly key: string;
   message: unknown;
-  /** The page that has it in its hands. It must not stand in two windows and go out from both. */
+  /** Page that is editing the message. A message must not appear in two windows, or both could send it. */
   holder: ShellPage | null;
 }
 
 interface Kept {
-  /** Null in files that older versions have written. */
+  /** Null in files written by older versions. */
   readonly place: string | null;
   readonly messages: readonly (readonly [key: string, message: unknown])[];
 }
@@ -35,11 +35,15 @@ interface Kept {
 const AGAIN_MS = 5000;
 
 /**
- * What people wrote and did not send, a file a place; a place is a user's share of a project, or ends in the path
- * of a document. Only the pages know what the messages hold.
+ * Stores messages that the user has written but not sent, with one file per place. A place is a user's part
+ * of a project, or a name that ends in the path of a document. Only the pages know the content of the
+ * messages.
  */
 export class UnsentMessages {
-  /** Told with each attempt: why the disk lacks something, or null once it has all. */
+  /**
+   * Emitted after each attempt to save: with the reason if messages could not be saved, or null if all are
+   * saved.
+   */
   readonly onProblem = new Notice<[problem: string | null]>();
   readonly #folder: string;
   readonly #places = new Map<string, Unsent[]>();
@@ -56,7 +60,7 @@ export class UnsentMessages {
     this.#folder = join(userDataFolder, 'unsent');
   }
 
-  /** All messages of a place but those that another open page has. */
+  /** Returns the messages of a place, except those that another open page is editing. */
   take(page: ShellPage, place: string): Readonly<Record<string, unknown>> {
     const messages = this.#messagesOf(place);
     for (const message of messages) {
@@ -68,7 +72,10 @@ export class UnsentMessages {
     );
   }
 
-  /** On the disk before it returns, where that takes it; null takes away what the page has, and nothing of another window. */
+  /**
+   * Saves a message before it returns, unless the disk refuses. Null deletes the page's own message, but not
+   * one of another window.
+   */
   keep(page: ShellPage, place: string, key: string, message: unknown): void {
     const messages = this.#messagesOf(place);
     const own = ownOf(messages, page, key);
@@ -97,7 +104,9 @@ export class UnsentMessages {
     this.onProblem.emit(problem);
   }
 
-  /** What was written on a document goes with it when it, or a folder around it, gets another path. */
+  /**
+   * Moves the messages about a document when the document, or a folder that contains it, gets another path.
+   */
   move(fromPath: string, toPath: string): void {
     if (fromPath === toPath) return;
     for (const place of this.#knownPlaces()) {
@@ -142,7 +151,7 @@ export class UnsentMessages {
       if (!isRecord(stored)) return NOTHING;
       const { place, messages } = stored;
       if (typeof place === 'string' && Array.isArray(messages)) return { place, messages: pairs(messages) };
-      // Until two windows could write under one key, it was a record of messages.
+      // Older versions stored a record of messages by key, with one message for each.
       return { place: null, messages: Object.entries(stored) };
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
@@ -152,9 +161,9 @@ export class UnsentMessages {
     }
   }
 
-  /** By a second file that takes the place of the first, so that there is never half of one. */
+  /** Writes a temporary file and moves it over the old one, so that the file is never incomplete. */
   #save(place: string, messages: readonly Unsent[]): void {
-    // Other users of the computer have no business here.
+    // Other users of the computer must not read the messages.
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
     const path = this.#fileOf(place);
     const file = openSync(`${path}.tmp`, 'w', 0o600);
@@ -173,7 +182,10 @@ export class UnsentMessages {
 
 const NOTHING: Kept = { place: null, messages: [] };
 
-/** Null for the place of something else. What stands before a path in a place has no slash. */
+/**
+ * Returns the new place of a document's messages, or null if the place doesn't belong to the moved path. The
+ * text before the path in a place contains no slash.
+ */
 function movedPlace(place: string, fromPath: string, toPath: string): string | null {
   const [, before = '', path = ''] = /^([^/]* )((?:[a-z]:)?\/.*)$/is.exec(place) ?? [];
   return path === fromPath || path.startsWith(`${fromPath}/`)

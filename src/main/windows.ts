@@ -10,16 +10,16 @@ import type { SettingsStore } from './settings';
 export interface MainWindows {
   readonly handlers: HandlersOf<'windows'>;
   readonly onOpened: Notice<[ShellWindow]>;
-  /** The live main windows, in the order in which they were opened. */
+  /** Returns the open main windows, in the order in which they were opened. */
   mainWindows(): readonly ShellWindow[];
-  /** The window focused last, or opened last. */
+  /** Returns the window that was focused last, or else the one opened last. */
   currentMainWindow(): ShellWindow | null;
-  /** The main window that shows this page, else the current one. */
+  /** Returns the main window that shows this page, or else the current window. */
   windowOfSender(page: ShellPage): ShellWindow | null;
   createMainWindow(options?: { readonly intro?: boolean }): ShellWindow;
   applyTheme(theme: Theme): void;
   forwardMenuCommand(command: MenuCommand): void;
-  /** From now on no page asks its user before its window closes. */
+  /** Lets all windows close from now on without asking the user. */
   closeUnasked(): void;
 }
 
@@ -70,7 +70,10 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     });
   };
 
-  /** On the screen of the current window: one step down and to the right of it, as long as that fits there. */
+  /**
+   * Returns a position on the screen of the current window: one step down and to the right of that window if
+   * it fits there.
+   */
   const cascadePosition = (): MainWindowOptions['bounds'] => {
     const before = currentMainWindow();
     if (!before) return DEFAULT_SIZE;
@@ -115,7 +118,10 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     return window;
   };
 
-  /** Once: whoever insists is let go, since the page may have stopped answering. */
+  /**
+   * Lets the page ask the user before its window closes, but only once: a second attempt closes the window,
+   * because the page may have stopped responding.
+   */
   const askPage = (window: ShellWindow, question: Question) => {
     if (!isAsking || question.refused || window.destroyed || !held.delete(window)) return;
     question.refuse();

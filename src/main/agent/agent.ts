@@ -25,15 +25,15 @@ import { createToolCalls, type ToolCalls } from './tools/toolCalls';
 import { createUserCommands, type UserCommandFacts } from './userCommands/userCommands';
 import { createWorkspaces } from './workspace';
 
-/** Everything that the hosted agent can do on this machine. */
+/** Runs the tools that the hosted agent calls on this machine. */
 export interface Agent extends ToolCalls {
   readonly handlers: HandlersOf<'agent'>;
   readonly services: ToolServices;
-  /** Stops the tools of one run; without a run id, those of every run. */
+  /** Stops the tools of one run, or of all runs if no run id is given. */
   cancelRunChildren(runId?: string): void;
-  /** Begins to look after the delivered scripts. */
+  /** Starts maintaining the downloaded scripts. */
   start(): void;
-  /** Ends what its tools have started, and takes the delivered scripts away. */
+  /** Ends everything that tools have started, and removes the downloaded scripts. */
   stop(): void;
 }
 
@@ -52,7 +52,9 @@ export interface AgentNeeds extends UserCommandFacts {
   readonly modelIndex: ToolServices['modelIndex'];
   readonly modelLook: ToolServices['modelLook'];
   readonly runs: Pick<RunRegistry, 'anyRunsActive'>;
-  /** Whether Revit still loads Dolva's extension from where earlier versions kept it, among the scripts. */
+  /**
+   * Whether Revit still loads Dolva's extension from the scripts folder, where earlier versions installed it.
+   */
   readonly keepRevitExtension: () => boolean;
 }
 
@@ -104,7 +106,7 @@ export function createAgent(needs: AgentNeeds): Agent {
   };
 
   const cancelRunChildren = (runId?: string): void => {
-    // A call of the run may still be on its way from the service.
+    // Remembered, because a tool call of the run may still arrive from the service.
     if (runId) stoppedRuns.add(runId);
     onRunStopped.emit(runId);
     permissions.cancelPermissionWaits(runId);

@@ -2,7 +2,7 @@ import { resolve } from 'node:path';
 import { textsOf } from '../../shared/read';
 import type { SettingsStore } from '../settings';
 
-/** Where the sources of each project lie on this machine. */
+/** Stores the source folders of each project on this machine. */
 export interface ProjectRoots {
   set(projectId: string, paths: readonly string[]): void;
   get(projectId: string | null | undefined): readonly string[];
@@ -15,7 +15,7 @@ export function createProjectRoots(settings: SettingsStore): ProjectRoots {
       const given = textsOf(paths).filter((path) => path !== '');
       settings.setSetting(keyOf(projectId), [...new Set(given.map((path) => resolve(path)))]);
     },
-    // The settings file may have been edited by hand.
+    // Checked, because the settings file may have been edited by hand.
     get: (projectId) => (projectId ? textsOf(settings.getSetting(keyOf(projectId))) : []),
   };
 }

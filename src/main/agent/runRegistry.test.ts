@@ -21,7 +21,7 @@ function start() {
   const report = (window: ShellWindow, count: number, isGateOpen = false) =>
     runs.handlers.RUNS_ACTIVE({ window, page: window.page }, count, isGateOpen);
   const answer = (window: ShellWindow, id: unknown) =>
-    runs.handlers.RUNS_STOPPED({ window, page: window.page }, id as number); // As a page may send it.
+    runs.handlers.RUNS_STOPPED({ window, page: window.page }, id as number); // Pages may send any value.
   return { shell, runs, open, report, answer };
 }
 
@@ -46,7 +46,7 @@ test.each([0, -1, 0.5, Number.NaN, 'many'])('a page that reports %s runs closes 
   const { open, report, runs } = start();
   const window = open();
   report(window, 1);
-  report(window, count as number); // As a page may send it.
+  report(window, count as number); // Pages may send any value.
   expect(runs.anyRunsActive()).toBe(false);
   window.close();
   expect(window.destroyed).toBe(true);
@@ -70,7 +70,7 @@ test('the app quits in a second attempt, after every busy page has answered or h
   await vi.advanceTimersByTimeAsync(1);
   expect(shell.quitCount).toBe(1);
   expect(cleanedUp).toEqual([false, false, true]);
-  // Nothing asks any more, though the silent page never took its report back.
+  // The window closes without a delay, although the unresponsive page still reports a run.
   silent.close();
   expect(silent.destroyed).toBe(true);
 });

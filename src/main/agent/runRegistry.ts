@@ -7,23 +7,26 @@ const STOP_WAIT_MS = 3000;
 
 export interface RunRegistry {
   readonly handlers: HandlersOf<'runs'>;
-  /** Call it before anything else follows the quit, so that the others can ask `quitHeld`. */
+  /**
+   * Starts to delay quits while agents are running. Call it before other parts listen for the quit, so that
+   * they can check `quitHeld`.
+   */
   start(): void;
   registerRunWindow(window: ShellWindow): void;
   anyRunsActive(): boolean;
-  /** A page waits for the user's decision about what an agent may do. */
+  /** Whether a page is waiting for the user to approve an action of the agent. */
   anyGateOpen(): boolean;
-  /** True while a quit is put off for running agents; whoever cleans up waits for the next one. */
+  /** Whether the quit is delayed because agents are running. Clean-up must then wait for the next quit. */
   quitHeld(): boolean;
-  /** Ends when the window's page has stopped its runs, or after three seconds. */
+  /** Resolves when the window's page has stopped its runs, or after three seconds. */
   stopRunsOf(window: ShellWindow): Promise<void>;
-  /** Stops the runs of every window, after which the app may quit without asking. */
+  /** Stops the runs of all windows. Afterwards the app can quit without a delay. */
   stopAllRuns(): Promise<void>;
 }
 
 /**
- * Only the pages know how to stop their runs properly. This keeps a window, and the app, open until they
- * have done so.
+ * Keeps windows and the app open until their pages have stopped all agent runs. Only the pages can stop a run
+ * properly.
  */
 export function createRunRegistry(
   shell: DesktopShell,

@@ -5,7 +5,7 @@ import { createBackend } from '../backend';
 import { openAgent } from './testing/openAgent';
 
 let server: Server;
-/** Called when a request has arrived that gets half an answer, or none. */
+/** Called when the server has received a request that it answers partly or not at all. */
 let arrived: () => void;
 beforeEach(async () => {
   server = createServer(({ url }, response) => {

@@ -9,8 +9,8 @@ export interface RunReply {
 }
 
 /**
- * Asks the hosted service for something that a run needs. The request ends with its run, or when the service falls
- * silent. Returns null while nobody is signed in.
+ * Sends a request to the hosted service on behalf of a run. The request is aborted when the run stops or the
+ * service stops responding. Returns null if the user isn't signed in.
  */
 export type AskForRun = (runId: string, path: string, request?: RequestInit) => Promise<RunReply | null>;
 
@@ -21,7 +21,7 @@ interface RunRequestNeeds {
   readonly refuseWhenStopped: (runId: string) => void;
 }
 
-/** Time in ms without a byte after which a request is given up. */
+/** Time in ms without received data after which a request is aborted. */
 const SILENCE_MS = 30_000;
 
 export function createRunRequests({ backend, onRunStopped, refuseWhenStopped }: RunRequestNeeds): AskForRun {

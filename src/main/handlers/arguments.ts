@@ -1,12 +1,18 @@
 import { expandUserPath } from '../agent/paths/expandUserPath';
 
-/** Shapes for what pages pass, which nothing has checked on its way here. */
+/**
+ * Returns a value from a page as a string. Values that pages send have not been checked before they reach a
+ * handler.
+ */
 
 export function textOf(value: unknown): string {
   return value === null || value === undefined ? '' : String(value);
 }
 
-/** Reads the paths of documents, in which people may write "~" and variables. Nobody behind a handler has to. */
+/**
+ * Returns a function that reads a document's path from a page. It expands "~" and variables here, so that the
+ * code behind the handlers gets plain paths.
+ */
 export const documentPaths =
   ({ home, env }: { readonly home: string; readonly env: NodeJS.ProcessEnv }) =>
   (value: unknown): string =>

@@ -3,20 +3,21 @@ import type { ChannelAnswer, ChannelArguments, RequestKey, SendKey } from '../..
 import type { FileBytes } from '../../shell/fileBytes';
 import type { ShellPage, ShellWindow } from '../../shell/shell';
 
-/** Who asks. */
+/** The page and window that a request comes from. */
 export interface Caller {
   readonly page: ShellPage;
   /** The main window that shows the page. */
   readonly window: ShellWindow;
 }
 
-/** Bytes may be answered as a file, which the shell then streams. */
+/** A response. Bytes may also be returned as a file, which the shell then streams. */
 type Answer<Key extends RequestKey> =
   ChannelAnswer<Key> extends Uint8Array ? Uint8Array | FileBytes : ChannelAnswer<Key>;
 
 /**
- * The types of the arguments are what an honest page passes. Nothing checked them on the way, so a handler
- * whose work depends on one shapes it first: a flag is true only when it is exactly true.
+ * Handles a request from a page. The types describe what a well-behaved page sends, but nothing has checked
+ * the arguments. A handler must convert those that matter, and treat a flag as set only if it is exactly
+ * `true`.
  */
 type RequestHandler<Key extends RequestKey> = (
   caller: Caller,
@@ -28,7 +29,10 @@ type SendHandler<Key extends SendKey> = (caller: Caller, ...args: ChannelArgumen
 type Lists = typeof CHANNEL_LISTS;
 type ServedKey<Subject extends keyof Lists> = keyof Lists[Subject] & (RequestKey | SendKey);
 
-/** One handler for each channel of the subject that pages ask or send on; fewer or more don't compile. */
+/**
+ * One handler for each channel of a subject on which pages send requests or messages. A missing or surplus
+ * handler is a type error.
+ */
 export type HandlersOf<Subject extends keyof Lists> = {
   readonly [Key in ServedKey<Subject>]: Key extends RequestKey
     ? RequestHandler<Key>
@@ -37,7 +41,7 @@ export type HandlersOf<Subject extends keyof Lists> = {
       : never;
 };
 
-/** The parts of the core that serve the channels. Each is asked only for those of its own subject. */
+/** The parts of the core that handle channels. Each part serves only the channels of its own subject. */
 export type ServingParts = {
   readonly [Subject in keyof Lists as ServedKey<Subject> extends never ? never : Subject]: {
     readonly handlers: HandlersOf<Subject>;

@@ -26,9 +26,9 @@ function open(shell = new ScriptedShell(), write: () => void = nothing) {
 }
 
 it('takes one handler for each channel, no fewer and no more', () => {
-  // @ts-expect-error: the one that answers a page is missing.
+  // @ts-expect-error: the handler for requests is missing.
   const fewer: HandlersOf<'updates'> = { UPDATE_INSTALL: nothing };
-  // @ts-expect-error: another part of the core has a handler for the last one.
+  // @ts-expect-error: the last handler belongs to another subject.
   const more: HandlersOf<'runs'> = { RUNS_ACTIVE: nothing, RUNS_STOPPED: nothing, PTY_CLOSE: nothing };
   expect([fewer, more]).toHaveLength(2);
 });

@@ -8,11 +8,11 @@ import type { Caller, ServingParts } from './handler';
 type AnyHandler = (caller: Caller, ...args: readonly unknown[]) => unknown;
 type AnyPart = { readonly handlers: Readonly<Record<string, AnyHandler>> };
 
-/** Opens the core to its pages. */
+/** Creates the receiver that passes requests from pages to the parts of the core. */
 export function createReceiver(windows: Pick<MainWindows, 'mainWindows'>, parts: ServingParts): PageReceiver {
   const handlers = gather(parts);
 
-  // Behind this door lies a shell on the user's machine, so only the app's own main windows get in.
+  // Handlers can run shell commands on the user's machine, so only the app's own main windows may call them.
   const admit = (page: ShellPage): Caller => {
     const window = windows.mainWindows().find((one) => one.page === page);
     if (!window || window.destroyed || page.destroyed) throw new Error('This page may not use Dolva.');
@@ -31,7 +31,7 @@ export function createReceiver(windows: Pick<MainWindows, 'mainWindows'>, parts:
       try {
         return await handle('request', page, channel, args);
       } catch (error) {
-        // Pages show the sentence as it is.
+        // Pages show the message unchanged, so it must be readable for users.
         const reason = systemReason(error);
         throw reason === null ? error : new Error(reason, { cause: error });
       }
@@ -45,7 +45,7 @@ export function createReceiver(windows: Pick<MainWindows, 'mainWindows'>, parts:
 
 function gather(parts: ServingParts) {
   const handlers = { request: new Map<string, AnyHandler>(), send: new Map<string, AnyHandler>() };
-  // Each handler knows the types of its own channel only; here they are all alike.
+  // Each handler has the argument types of its own channel. Here, all are called in the same way.
   const served = new Map(Object.entries(parts as unknown as Readonly<Record<string, AnyPart>>));
   for (const [subject, list] of Object.entries<Readonly<Record<string, ChannelRow>>>(CHANNEL_LISTS)) {
     for (const [key, { kind, channel }] of Object.entries(list)) {

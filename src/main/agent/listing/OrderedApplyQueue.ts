@@ -1,4 +1,4 @@
-/** Applies results in the order in which their work was begun, whichever is done first. */
+/** Applies results in the order in which they were added, regardless of which promise settles first. */
 export class OrderedApplyQueue<Result> {
   #last: Promise<void> = Promise.resolve();
 
@@ -11,13 +11,13 @@ export class OrderedApplyQueue<Result> {
     const before = this.#last;
     const applied = Promise.all([result, before]).then(([value]) => this.apply(value));
     this.#last = applied.catch(async (error) => {
-      // A failed result may be here long before its turn.
+      // The result may fail long before its turn.
       await before;
       this.onError(error);
     });
   }
 
-  /** Ends when nothing waits any more, what is added meanwhile included. */
+  /** Resolves when all results have been applied, including those added in the meantime. */
   async drain(): Promise<void> {
     let last: Promise<void>;
     do {

@@ -1,4 +1,4 @@
-/** Bounds how many files are read at once, and reuses the memory they are read into. */
+/** Limits how many files are read at the same time, and reuses their buffers. */
 export class ReadBufferPool {
   readonly #buffers = new Map<number, Buffer>();
   readonly #free: boolean[];

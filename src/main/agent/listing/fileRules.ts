@@ -1,6 +1,6 @@
 import type { ProjectListingEntry } from '../../../shared/records/tools';
 
-/** Folders that hold what programs made for themselves. */
+/** Folders with generated files, dependencies or data of other programs. */
 export const SKIP_DIRECTORIES: ReadonlySet<string> = new Set([
   'node_modules',
   '.git',
@@ -21,26 +21,26 @@ export const SKIP_DIRECTORIES: ReadonlySet<string> = new Set([
   '.Trash',
 ]);
 
-/** Files without an extension count as text, too. */
+/** Extensions of text files. Files without an extension are treated as text, too. */
 export const TEXT_EXTENSIONS: ReadonlySet<string> = new Set(
   `txt md markdown rst csv tsv json yaml yml xml html htm css scss js mjs cjs ts tsx jsx py rb go rs java kt
   swift c h cpp hpp cs sh zsh bash ps1 bat toml ini cfg conf env log sql gitignore ifc ifcxml dxf obj mtl gltf
   svg lsp scr dcl gdl xmlbim bcf tex`.split(/\s+/),
 );
 
-/** Such names are for programs; this one file shows people what to fill in. */
+/** Whether a file is hidden. `.env.example` is not, because it shows users which settings to fill in. */
 export function isHidden(name: string): boolean {
   return name.startsWith('.') && name !== '.env.example';
 }
 
 const { compare } = new Intl.Collator();
 
-/** The order in which people read names. */
+/** Compares names as users expect them to be sorted. */
 export function byName(a: { readonly name: string }, b: { readonly name: string }): number {
   return compare(a.name, b.name);
 }
 
-/** Length of the entry in the JSON text of the list, with the comma that parts it from the next. */
+/** Returns the length of the entry in the JSON text of the list, including the comma after it. */
 export function manifestEntryCost({ path, kind, size, ext, preview }: ProjectListingEntry): number {
   return JSON.stringify({ path, kind, size, ext, preview }).length + 1;
 }

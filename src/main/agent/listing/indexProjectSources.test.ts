@@ -56,7 +56,7 @@ test('lists folders and files in the order in which people read them', async () 
     preview: 'first',
   });
   expect(entries[4]).toMatchObject({ ext: 'ifc', preview: 'ISO-10303-21;' });
-  // Zeros are no text.
+  // Files that contain zero bytes are not text.
   for (const entry of entries.slice(6)) expect(entry).not.toHaveProperty('preview');
 });
 

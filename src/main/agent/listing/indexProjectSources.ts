@@ -23,7 +23,7 @@ interface Found {
 
 const SKIPPED: Found = { skipped: 1 };
 
-/** Lists what a project's folders and files hold, always in the same order and within the given limits. */
+/** Lists the files and folders of a project, always in the same order and within the given limits. */
 export async function indexProjectSources({
   sources,
   max_entries: maxEntries = MAX_ENTRIES,

@@ -3,7 +3,7 @@ import { decodeText, looksBinary } from '../../../shared/fileText';
 
 const PREVIEW_LENGTH = 2000;
 
-/** The beginning of a text file; nothing when it can't be read or turns out to hold no text. */
+/** Returns the beginning of a text file, or undefined if the file can't be read or contains no text. */
 export async function readPreview(path: string, buffer: Buffer): Promise<string | undefined> {
   let file: FileHandle | undefined;
   try {
@@ -12,7 +12,7 @@ export async function readPreview(path: string, buffer: Buffer): Promise<string 
     const bytes = buffer.subarray(0, bytesRead);
     if (looksBinary(bytes)) return undefined;
     const text = decodeText(bytes, true).text.slice(0, PREVIEW_LENGTH);
-    // Half of a character made of two units is not valid in every JSON reader.
+    // Removes half of a surrogate pair at the end, because some JSON parsers reject it.
     return text.replace(/[\ud800-\udbff]$/, '');
   } catch {
     return undefined;

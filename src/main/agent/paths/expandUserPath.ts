@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { expandHome } from '../../../shell/expandHome';
 
-/** Reads the home folder and variables in a path as the shells of all systems write them. */
+/** Expands the home folder and environment variables in a path, in the notations of all common shells. */
 export function expandUserPath(text: string, home: string, env: NodeJS.ProcessEnv): string {
   return expandHome(text.trim(), home)
     .replace(/%([\w().-]+)%/g, (all, name) => env[name] ?? all)

@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 
-/** Null when nothing can be reached at the path. */
+/** Returns null if nothing can be reached at the path. */
 export function kindAt(path: string): 'file' | 'folder' | 'other' | null {
   try {
     const stat = statSync(path);

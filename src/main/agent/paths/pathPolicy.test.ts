@@ -17,7 +17,9 @@ function openHome(platform: NodeJS.Platform = 'linux') {
   }
   writeFileSync(join(home, 'attached.pdf'), '');
   const paths = createPathPolicy(home, platform, {});
-  /** The path that the agent gets, below the home folder, or the beginning of the refusal. */
+  /**
+   * Returns the path that the agent gets, relative to the home folder, or the beginning of the error message.
+   */
   const ask = (path: string, roots: readonly string[], policy: ToolPathPolicy = {}) => {
     try {
       const found = paths.resolveToolPath(
@@ -74,7 +76,7 @@ posixTest('a link leads nowhere that the chat may not go', () => {
   expect(ask('out/new.txt', ['project', 'project-old'])).toBe('~/project/out/new.txt');
   expect(ask('scripts/run.py', ['project'])).toMatch(SKILLS);
   expect(ask('scripts/run.py', ['project'], { allowSkills: true })).toBe('~/project/scripts/run.py');
-  // A project that is itself reached through a link stays usable.
+  // A project that is itself opened through a link stays usable.
   symlinkSync(join(home, 'project-old'), join(home, 'project-link'));
   expect(ask('a.txt', ['project-link'])).toBe('~/project-link/a.txt');
 });
@@ -82,7 +84,7 @@ posixTest('a link leads nowhere that the chat may not go', () => {
 test.each<[NodeJS.Platform, string]>([
   ['darwin', SKILLS],
   ['win32', SKILLS],
-  // The disks of other systems take both names for one folder.
+  // On other systems, the file system treats both names as the same folder.
   ...(process.platform === 'linux' ? [['linux', '~/dolva/.SKILLS/run.py'] as [NodeJS.Platform, string]] : []),
 ])('where case does not count, it does not open the scripts folder: %s', (platform, expected) => {
   expect(openHome(platform).ask('~/dolva/.SKILLS/run.py', ['.']).slice(0, expected.length)).toBe(expected);

@@ -8,26 +8,29 @@ import { expandUserPath } from './expandUserPath';
 import { kindAt } from './kindAt';
 
 export interface ToolPathPolicy {
-  /** Whether a chat without roots may use the whole home folder; true unless told otherwise. */
+  /** Whether a chat without roots may use the whole home folder. Default: true. */
   readonly allowHomeFallback?: boolean;
   readonly allowSkills?: boolean;
 }
 
-/** Which files of this machine the tools of a chat may touch. */
+/** Decides which files of this machine the tools of a chat may access. */
 export interface PathPolicy {
-  /** The folder of the delivered scripts. */
+  /** The folder of the downloaded scripts. */
   readonly skillsRoot: string;
-  /** The base of relative paths. A root that does not exist counts as a folder. */
+  /** Returns the folder that relative paths start from. A root that doesn't exist is treated as a folder. */
   firstFolderRoot(roots: readonly string[]): string;
   isUnderRoots(path: string, roots: readonly string[]): boolean;
   isInSkillsFolder(path: string): boolean;
   expandUserPath(text: string): string;
-  /** Finds the file or folder that an agent names by a sub-agent's id alone. */
+  /** Returns the full path for a path that contains only the id of a subagent. */
   resolveSubagentPath(path: string, roots: readonly string[]): string;
   resolveAgainstRoots(path: string, roots: readonly string[]): string;
-  /** The absolute path that the agent means; throws `path_not_allowed` when the chat may not use it. */
+  /**
+   * Returns the absolute path for a path from the agent. Throws `path_not_allowed` if the chat may not access
+   * it.
+   */
   resolveToolPath(path: string, roots: readonly string[], policy: ToolPathPolicy): string;
-  /** The path as people of the project know it. */
+  /** Returns the path as it is shown to users: relative to the project folder if possible. */
   displayPath(path: string, roots: readonly string[]): string;
 }
 
@@ -46,7 +49,10 @@ export function createPathPolicy(
 
   const firstFolderRoot = (roots: readonly string[]) => roots.find((root) => kindAt(root) !== 'file') ?? home;
 
-  /** A link may lead out of a folder, so both the path and what it stands for must lie inside. */
+  /**
+   * Whether both the path and the target of its links are inside the folders, since a link may lead out of a
+   * folder.
+   */
   const liesIn = (path: string, folders: readonly string[]) => {
     if (!folders.some((folder) => isWithin(path, folder))) return false;
     const target = realTarget(path);
@@ -87,7 +93,7 @@ export function createPathPolicy(
     resolveToolPath(path, roots, { allowHomeFallback = true, allowSkills = false }) {
       const named = expandUserPath(resolveSubagentPath(path, roots), home, env);
       const candidate = resolveAgainstRoots(named, roots);
-      // Before the roots, so that a scripts folder inside a root stays closed.
+      // Checked before the roots, so that a scripts folder inside a root stays protected.
       if (isInSkillsFolder(candidate)) {
         if (!allowSkills) {
           throw notAllowed(

@@ -10,7 +10,7 @@ import { chunksOf, openAgent } from '../testing/openAgent';
 
 function outputOf(answer: ToolExecResult): ShellCallResult['output'] {
   if (!answer.ok) throw new Error(answer.error.message);
-  return (answer.result as ShellCallResult).output; // Every call here is a shell call.
+  return (answer.result as ShellCallResult).output; // All calls in this file are shell calls.
 }
 
 const exited = (exit_code: number) => ({ type: 'exit', exit_code });
@@ -69,7 +69,7 @@ const SERVER = 'trap "" TERM; while sleep 0.05; do echo tick; echo >> ticks; don
 
 posixTest.each([
   ['running', `(${SERVER})`],
-  // Only Linux has the program, and tells who runs in a session apart.
+  // Only Linux has `setsid` and reports which processes run in a separate session.
   ...(process.platform === 'linux' ? [['in a session apart', `setsid sh -c '${SERVER}'`]] : []),
 ])('what a command leaves %s may go on, until the app ends', async (_where, server) => {
   const { run, home, owner } = openAgent();
@@ -86,7 +86,7 @@ posixTest.each([
   owner.end();
   expect(outputOf(await running)).toHaveLength(1);
   expect(await run('touch too-late')).toMatchObject({ ok: false, error: { code: 'cancelled' } });
-  // It ignores what it is asked.
+  // The process ignores the request to terminate, so ending it takes longer.
   await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 4000);
   expect(existsSync(join(home, 'too-late'))).toBe(false);
 });
@@ -119,7 +119,7 @@ posixTest('works in the first folder that is really there', async () => {
   expect(await folderFor([project, root], '/sub_1')).toBe(subagent);
   expect(await folderFor([project], '~/project/plans')).toBe(join(project, 'plans'));
   expect(await folderFor([project], '$HOME')).toBe(home);
-  // File tools know a project by the path under which the user opened it.
+  // File tools use the path under which the user opened the project, so shells must report the same path.
   symlinkSync(project, join(home, 'link'));
   expect(await folderFor([join(home, 'link')])).toBe(join(home, 'link'));
   await expect(folderFor([project], 'no-such-folder')).rejects.toThrow('does not exist');

@@ -24,14 +24,16 @@ import {
 import { createUserPath } from './userPath';
 
 export interface ShellCalls {
-  /** Runs the commands one after another; a failed one does not keep the next from running. */
+  /** Runs the commands one after another. A failed command doesn't stop the next one. */
   runShellCall(
     payload: ToolPayload,
     context: ToolExecContext,
     window: ShellWindow,
     callId: string,
   ): Promise<ShellCallResult>;
-  /** Runs a program that a tool needs as the commands of a shell call are run. The limit holds for each stream. */
+  /**
+   * Runs a program for a tool, in the same way as shell commands. The output limit applies to each stream.
+   */
   runProgram(
     program: TerminalProgram,
     options: Pick<TerminalProgramOptions, 'cwd' | 'timeoutMs' | 'outputLimit'>,
@@ -42,10 +44,10 @@ export interface ShellCalls {
 
 const DEFAULT_TIMEOUT_MS = 120_000;
 const DEFAULT_OUTPUT_LIMIT = 16_384;
-/** Agents ask for any number, and all that is kept lies in memory. */
+/** Maximum number of characters an agent can request. The output is kept in memory. */
 const LARGEST_OUTPUT_LIMIT = 16 * 1024 * 1024;
 
-/** Commands that take pictures of the screen, by system; only these systems ask for a permission. */
+/** Commands that capture the screen, by platform. Only these platforms require a permission for it. */
 const CAPTURE_COMMANDS: Partial<Record<NodeJS.Platform, RegExp>> = {
   darwin: /screencapture|dolva-capture-window|dolva-ax/,
   win32: /dolva-capture-window|dolva-ax|DOLVA_CAPTURE_WINDOW|DOLVA_AX/,
@@ -83,7 +85,9 @@ export function createShellCalls({
     call.command?.kill();
   };
 
-  /** The call ends with its run, with the app and with the window that shows it. */
+  /**
+   * Runs the work of a call. Its command is killed when the run stops, the app quits or the window closes.
+   */
   const follow = async <Result>(
     runId: string,
     window: ShellWindow,
@@ -91,7 +95,7 @@ export function createShellCalls({
   ): Promise<Result> => {
     const call: RunningCall = { runId, stopped: false, command: null };
     calls.add(call);
-    // Nobody is left to take the result.
+    // Without its window, nothing can receive the result.
     const unfollow = window.onClosed.once(() => stop(call));
     try {
       return await work(call);
@@ -104,7 +108,8 @@ export function createShellCalls({
   const run = async (call: RunningCall, program: TerminalProgram, options: TerminalProgramOptions) => {
     const mark = newCommandMark();
     const startedAt = Date.now();
-    // Of a folder that is reached through a link, a shell would otherwise name the path that file tools refuse.
+    // If the folder is reached through a link, the shell would otherwise report the target's path, which file
+    // tools refuse.
     const env = { ...options.env, ...mark, PWD: options.cwd };
     call.command = runInTerminal(program, { ...options, env }, terminal, facts.platform);
     const end = await call.command.ended;
@@ -122,15 +127,16 @@ export function createShellCalls({
     const kind = kindAt(wanted);
     if (kind === 'folder') return wanted;
     if (kind === null && isWithinPath(wanted, workspace)) {
-      // A sub-agent is told its folder before anybody has made it.
+      // A subagent is given the path of its folder before the folder exists.
       mkdirSync(wanted, { recursive: true });
       return wanted;
     }
-    // Another folder in its place would make a command delete or overwrite what it was never meant for.
+    // There is no fallback to another folder, because commands might delete or overwrite the wrong files
+    // there.
     throw new ToolError('exec_failed', `The working directory does not exist: ${wanted}`);
   };
 
-  /** Returns what to say when the folder that commands usually run in was moved away; null otherwise. */
+  /** Returns a notice if the usual working folder no longer exists, or null. */
   const lostFolder = ({ roots }: ToolExecContext, cwd: string): string | null => {
     const usual = roots.find((root) => kindAt(root) !== 'file');
     if (usual === undefined || kindAt(usual) !== null || isWithinPath(cwd, usual)) return null;

@@ -3,10 +3,10 @@ import { powerShellRun } from '../../../shell/powerShell';
 import type { WindowHelper } from '../../os/accessibility/windowHelper';
 import { environmentForUsers } from '../../os/environmentForUsers';
 
-/** What decides how a command is started. */
+/** Properties of the system that determine how a command is started. */
 export interface ShellFacts {
   readonly platform: NodeJS.Platform;
-  /** What the core itself was started with. */
+  /** Environment that the core itself was started with. */
   readonly env: NodeJS.ProcessEnv;
   readonly helper: Pick<WindowHelper, 'helperEnvironment' | 'captureWindowScript'>;
 }
@@ -17,7 +17,7 @@ export interface ShellInvocation {
   readonly stdin?: string;
 }
 
-/** `userPath` is the search path of the user's own terminal, where it differs from that of a login shell. */
+/** @param userPath PATH of the user's own terminal, if it differs from that of a login shell */
 export function shellInvocation(
   command: string,
   { platform, env, helper }: ShellFacts,
@@ -29,7 +29,7 @@ export function shellInvocation(
     return { file, args: ['-lc', withoutModelKey(command, file, env)] };
   }
   const capture = helper.captureWindowScript();
-  // A login shell sets the search path anew, so the helpers' folder has to be put back inside it.
+  // A login shell resets PATH, so the folder of the helper programs is added inside the script.
   const script = [
     ...(userPath === null ? [] : [`export PATH=${quoted(userPath)}`]),
     ...(capture ? [`export PATH=${quoted(dirname(capture))}:"$PATH"`] : []),
@@ -38,7 +38,10 @@ export function shellInvocation(
   return { file: '/bin/zsh', args: ['-lc', withoutModelKey(script, '/bin/zsh', env)] };
 }
 
-/** The core has no such key in its environment, but the user's start files may put it there again. */
+/**
+ * Removes the API key of the language model before the script runs. The core's environment doesn't contain
+ * it, but the shell's start files may set it again.
+ */
 function withoutModelKey(script: string, shell: string, { DOLVA_MODEL_KEY }: NodeJS.ProcessEnv): string {
   const unsets = DOLVA_MODEL_KEY === '' && /\/(?:ba|da|k|z)?sh$/.test(shell);
   return unsets ? `unset DOLVA_MODEL_KEY\n${script}` : script;
@@ -55,9 +58,9 @@ export function shellEnvironment(
   const own = helper.helperEnvironment();
   const result: NodeJS.ProcessEnv = {
     ...environmentForUsers(env),
-    // On Windows, Python otherwise prints in the old character set of the system.
+    // Without this, Python on Windows prints in the legacy code page of the system.
     ...(platform === 'win32' && { PYTHONUTF8: '1' }),
-    // Finder starts programs without a language; what commands copy would lose its umlauts.
+    // Programs started from Finder have no LANG. Without it, commands such as `pbcopy` garble umlauts.
     ...(platform === 'darwin' && { LANG: env.LANG || 'en_US.UTF-8' }),
     ...extra,
     TERM: 'dumb',

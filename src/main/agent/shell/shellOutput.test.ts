@@ -4,7 +4,7 @@ import { cutOutput, TerminalLines } from './shellOutput';
 
 const printed = (text: string) => {
   const kept = new PrintedText(100);
-  // As a program prints: in pieces.
+  // Added in pieces, as the output of a program arrives.
   for (const piece of text.match(/.{1,7}/gs) ?? []) kept.add(piece);
   return kept;
 };

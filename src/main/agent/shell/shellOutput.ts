@@ -1,7 +1,7 @@
 import type { ShellCommandRecord } from '../../../shared/records/tools';
 import type { PrintedText } from '../../os/PrintedText';
 
-/** Cuts both texts so that together they keep the limit; each keeps a share as large as its part of the output. */
+/** Cuts both texts so that they fit the limit together. Each keeps a share in proportion to its length. */
 export function cutOutput(
   { stdout, stderr }: Readonly<Record<'stdout' | 'stderr', PrintedText>>,
   limit: number,
@@ -13,8 +13,8 @@ export function cutOutput(
 }
 
 /**
- * Writes every line break as a terminal needs it. A carriage return at the end of a piece is held back: the
- * line feed that belongs to it may come with the next piece.
+ * Converts line breaks to CRLF, as terminals need them. A carriage return at the end of a chunk is held back,
+ * because its line feed may come with the next chunk.
  */
 export class TerminalLines {
   #held = '';
@@ -23,7 +23,7 @@ export class TerminalLines {
     const text = this.#held + piece;
     this.#held = text.endsWith('\r') ? '\r' : '';
     const whole = this.#held === '' ? text : text.slice(0, -1);
-    // Programs print millions of lines, and searching for a pattern takes twice as long.
+    // A regular expression takes twice as long, which matters for programs that print millions of lines.
     return whole.includes('\r') ? whole.replace(/\r?\n/g, '\r\n') : whole.replaceAll('\n', '\r\n');
   }
 

@@ -7,12 +7,12 @@ import type { ShellInvocation } from './shellEnvironment';
 import { TerminalLines } from './shellOutput';
 
 export interface TerminalProgram extends ShellInvocation {
-  /** What the user sees of it. */
+  /** Text shown to the user as the command. */
   readonly title: string;
-  /** Begins the line that announces it. */
+  /** Text before the line that shows the command. */
   readonly prefix?: string;
   readonly stdin?: string;
-  /** Set where the caller says in words of its own how it ended. */
+  /** Whether the end of the program isn't reported in the terminal, because the caller reports it. */
   readonly endsSilently?: boolean;
 }
 
@@ -20,7 +20,7 @@ export interface TerminalProgramOptions {
   readonly cwd: string;
   readonly env: NodeJS.ProcessEnv;
   readonly timeoutMs: number;
-  /** Characters that the caller will answer of each stream. */
+  /** Maximum number of characters of each stream that the caller returns. */
   readonly outputLimit: number;
   readonly window: ShellWindow;
   readonly callId: string;
@@ -31,20 +31,20 @@ export interface TerminalProgramEnd {
   readonly stdout: PrintedText;
   readonly stderr: PrintedText;
   readonly outcome: ShellCommandRecord['outcome'];
-  /** Null when the program never started. */
+  /** Null if the program could not be started. */
   readonly pid: number | null;
 }
 
 export interface TerminalRun {
   /** Never rejects. */
   readonly ended: Promise<TerminalProgramEnd>;
-  /** Ends the program with all that it started. */
+  /** Kills the program and all processes that it has started. */
   kill(): void;
 }
 
 const PIPE_GRACE_MS = 1000;
 
-/** Runs a program while the user watches what it prints. */
+/** Runs a program and shows its output to the user while it runs. */
 export function runInTerminal(
   { title, prefix = '', endsSilently = false, ...program }: TerminalProgram,
   { cwd, env, timeoutMs, outputLimit, window, callId, runId }: TerminalProgramOptions,
@@ -88,7 +88,7 @@ export function runInTerminal(
     printRest('stderr');
     const outcome = outcomeOf(end);
     if (run.started && outcome.type === 'exit') tellEnd(`↳ exit ${outcome.exit_code}`);
-    // The page has all of the output before it has the result.
+    // The page must receive all output before the result.
     terminal.flushTerminal(window);
     return { stdout: end.stdout, stderr: end.stderr, outcome, pid: end.pid };
   });

@@ -1,11 +1,11 @@
 import { type RunProcess, runProcess } from '../../os/process';
 
-/** Start files may wait for an answer that nobody gives. */
+/** Timeout in ms for the shell's start files, which may wait for input. */
 const START_FILES_MS = 5000;
 
 /**
- * Returns a function that finds the search path of the user's own terminal on a Mac, or null elsewhere. Tools such as
- * nvm and conda stand in a start file that only interactive shells read.
+ * Returns a function that returns the PATH of the user's own terminal on macOS, or null elsewhere. Tools such
+ * as nvm and conda set PATH in a file that only interactive shells read.
  */
 export function createUserPath(
   platform: NodeJS.Platform,

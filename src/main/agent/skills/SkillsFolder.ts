@@ -12,16 +12,19 @@ import type { ScriptServer } from './scriptServer';
 export interface SkillsOptions {
   readonly root: string;
   readonly server: ScriptServer;
-  /** After so long without a tool call the folder is emptied. */
+  /** Time in ms without a tool call after which the folder is cleared. */
   readonly idleMs: number;
-  /** While an agent or a command is at work, nothing is taken away. */
+  /** Whether an agent or a command is running. Nothing is removed meanwhile. */
   readonly isBusy: () => boolean;
   readonly onRootCreated: () => void;
-  /** Earlier versions of the app kept a library of scripts here, which goes once for each installation. */
+  /**
+   * Removal of the script library that earlier versions of the app kept in this folder. It happens once for
+   * each installation.
+   */
   readonly retirement: {
     done(): boolean;
     markDone(): void;
-    /** Revit may still load its extension from here. */
+    /** Whether Revit still loads its extension from this folder. */
     keepRevitExtension(): boolean;
   };
   readonly now?: () => number;
@@ -32,10 +35,10 @@ const QUIT_LOOKS = 30;
 const QUIT_LOOK_EVERY_MS = 100;
 
 /**
- * The scripts that the hosted service delivers for its runs. The folder is a cache: it is filled on demand and
- * emptied when nobody needs it. Running scripts know it by its marker files: they keep a file in `.leases`
- * fresh while the folder must stay, `.closing` says that it is about to go, and `.scripts-version` that files
- * were replaced.
+ * Caches the scripts that the hosted service provides for its runs. Scripts are downloaded on demand, and
+ * removed when they are no longer needed. Running scripts communicate through marker files: they regularly
+ * touch a file in `.leases` to keep the folder, `.closing` announces its removal, and `.scripts-version`
+ * changes when files have been replaced.
  */
 export class SkillsFolder {
   readonly #options: SkillsOptions;
@@ -43,7 +46,7 @@ export class SkillsFolder {
   readonly #locked = createTaskQueue();
   #lastActivity: number;
   #clearWanted = false;
-  /** Whether to look for what earlier versions have left. */
+  /** Whether to check for files left by earlier versions. */
   #launching = false;
   #timer: NodeJS.Timeout | undefined;
 
@@ -79,7 +82,7 @@ export class SkillsFolder {
     void this.tick();
   }
 
-  /** Brings the given scripts here, as far as they are missing or differ. */
+  /** Downloads the given scripts that are missing or outdated. */
   fetch(
     runId: string,
     files: unknown,
@@ -100,7 +103,7 @@ export class SkillsFolder {
     });
   }
 
-  /** Brings the scripts that are here up to date. Where that fails, they are cleared away soon. */
+  /** Updates the scripts in the folder. If that fails, they are removed soon. */
   sync(
     runId: string,
     scriptsVersion: string,
@@ -128,7 +131,7 @@ export class SkillsFolder {
     });
   }
 
-  /** Clears away what is due. Never fails. */
+  /** Removes scripts that are no longer needed. Never rejects. */
   tick(): Promise<void> {
     return this.#locked(async () => {
       const { isBusy, idleMs } = this.#options;
@@ -142,7 +145,10 @@ export class SkillsFolder {
     }).catch((error: unknown) => console.error('[skills] could not clear the scripts folder:', error));
   }
 
-  /** Holds the process for up to three seconds while scripts still run from the folder. */
+  /**
+   * Clears the folder before the app quits. Blocks the process for up to three seconds while scripts are
+   * still running.
+   */
   clearForQuit(): void {
     this.stop();
     try {
@@ -176,7 +182,7 @@ export class SkillsFolder {
     rmSync(closingMark(this.#root), { force: true });
   }
 
-  /** Answers those that had to be downloaded. */
+  /** Returns the scripts that had to be downloaded. */
   async #install(runId: string, entries: readonly ScriptEntry[]): Promise<readonly ScriptEntry[]> {
     const differing = await differingScripts(this.#root, entries);
     if (differing.length === 0) return [];

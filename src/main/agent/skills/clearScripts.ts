@@ -4,20 +4,28 @@ import { STAGING } from './installScripts';
 import { readManifest, removeManifest } from './manifest';
 import { placeIn } from './scriptEntries';
 
-/** All of this is synchronous, since the folder is also cleared while the app quits. */
+/**
+ * Time in ms after which a lease expires. The functions below are synchronous, because the folder is also
+ * cleared while the app quits.
+ */
 
 const LEASE_MS = 60_000;
 
 export const closingMark = (root: string): string => join(root, '.closing');
 
-/** How many running scripts need the folder: each keeps a file fresh as long as it does. */
+/**
+ * Returns the number of running scripts that need the folder. Each of them regularly touches a file in
+ * `.leases`.
+ */
 export function liveLeases(root: string, now: number): number {
   const folder = join(root, '.leases');
   const leases = namesIn(folder).map((name) => statSync(join(folder, name), { throwIfNoEntry: false }));
   return leases.filter((lease) => lease && now - lease.mtimeMs < LEASE_MS).length;
 }
 
-/** Takes away what was installed. False while scripts still run; they are told that the folder has to go. */
+/**
+ * Removes the installed scripts. Returns false if scripts are still running; they are then asked to finish.
+ */
 export function clearScripts(root: string, now: number, keepsRevitExtension: boolean): boolean {
   const { files } = readManifest(root);
   const closing = closingMark(root);
@@ -28,13 +36,13 @@ export function clearScripts(root: string, now: number, keepsRevitExtension: boo
   for (const pack of new Set(packs)) removePack(root, pack, keepsRevitExtension);
   const staged = namesIn(root).filter((name) => name.startsWith(STAGING));
   for (const name of ['.backup', '.leases', '.scripts-version', ...staged]) removeAll(join(root, name));
-  // These two last, so that a clearing that breaks off is taken up again.
+  // Removed last, so that an interrupted removal is resumed later.
   removeManifest(root);
   rmSync(closing);
   return true;
 }
 
-/** Takes away one entry of the folder. Revit may still load its extension from there. */
+/** Removes one entry of the folder, except for the extension that Revit may still load from it. */
 export function removePack(root: string, name: string, keepsRevitExtension: boolean): void {
   const pack = join(root, name);
   if (name !== 'revit' || !keepsRevitExtension) {
@@ -44,7 +52,7 @@ export function removePack(root: string, name: string, keepsRevitExtension: bool
   for (const part of namesIn(pack)) if (part !== 'extension') removeAll(join(pack, part));
 }
 
-/** Takes away a script, and the folders that it leaves empty. */
+/** Removes a script and the folders that become empty. */
 export function removeScript(root: string, path: string): void {
   rmSync(placeIn(root, path), { force: true });
   for (let folder = dirname(path); folder !== '.'; folder = dirname(folder)) {
@@ -53,7 +61,7 @@ export function removeScript(root: string, path: string): void {
   }
 }
 
-/** Empty where there is no folder. */
+/** Returns the names in a folder, or an empty array if it doesn't exist. */
 export function namesIn(folder: string): readonly string[] {
   try {
     return readdirSync(folder);

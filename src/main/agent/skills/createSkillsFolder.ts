@@ -40,7 +40,7 @@ export function createSkillsFolder({
     idleMs: idleMinutes * MINUTE_MS,
     isBusy,
     onRootCreated: () => {
-      // Elsewhere the dot before its name hides the folder.
+      // On other platforms, the folder is hidden by the dot in its name.
       if (platform !== 'win32') return;
       const file = join(`${env.SystemRoot}`, 'System32', 'attrib.exe');
       void runProcess({ file, args: ['+H', root], timeoutMs: MINUTE_MS });

@@ -6,10 +6,13 @@ import { sha256Of } from '../../files/sha256';
 import { ToolError } from '../../os/toolError';
 import { placeIn } from './scriptEntries';
 
-/** Where scripts wait until all of them have come; removed with whatever a crash has left there. */
+/**
+ * Prefix of the temporary folders that hold downloaded scripts until all are complete. Folders left by a
+ * crash are removed when the scripts are cleared.
+ */
 export const STAGING = '.staging-';
 
-/** Those that are missing from the folder or differ there. */
+/** Returns the scripts that are missing from the folder or differ from the expected version. */
 export async function differingScripts(
   root: string,
   entries: readonly ScriptEntry[],
@@ -18,7 +21,7 @@ export async function differingScripts(
   return entries.filter(({ sha256 }, index) => hashes[index] !== sha256);
 }
 
-/** Puts the downloaded scripts into the folder: all of them, or none when one is not what was announced. */
+/** Installs the downloaded scripts. Replaces none of them if the hash of any script is wrong. */
 export async function installScripts(
   root: string,
   entries: readonly ScriptEntry[],
@@ -47,7 +50,7 @@ export async function installScripts(
   }
 }
 
-/** Null where no file is. */
+/** Returns the hash of a file, or null if the file can't be read. */
 async function hashAt(path: string): Promise<string | null> {
   const bytes = await readFile(path).catch(() => null);
   return bytes && sha256Of(bytes);

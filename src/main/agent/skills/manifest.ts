@@ -5,11 +5,11 @@ import { fieldsOf, textOr } from '../../../shared/read';
 import { replaceFile } from '../../files/replaceFile';
 import { isSafeRelativePath } from './scriptEntries';
 
-/** What was installed into a folder of scripts. */
+/** Lists the scripts that are installed in a folder. */
 export interface SkillsManifest {
-  /** The SHA-256 of each file, by its path. */
+  /** SHA-256 hashes of the files, keyed by path. */
   readonly files: ReadonlyMap<string, string>;
-  /** Null where the service named none. */
+  /** Null if the service provided no version. */
   readonly scriptsVersion: string | null;
 }
 
@@ -23,7 +23,7 @@ export function removeManifest(folder: string): void {
   rmSync(placeOf(folder), { force: true });
 }
 
-/** Without a readable manifest nothing counts as installed. */
+/** Reads the manifest of a folder. Without a readable manifest, no scripts are treated as installed. */
 export function readManifest(folder: string): SkillsManifest {
   const { files, scripts_version } = contentOf(placeOf(folder));
   const entries = Object.entries(fieldsOf(files)).filter(

@@ -3,18 +3,21 @@ import type { ScriptEntry } from '../../../shared/protocol/rest';
 import { fieldsOf } from '../../../shared/read';
 import { ToolError } from '../../os/toolError';
 
-/** Whether a path from elsewhere stays below the folder that it is joined to, on every system. */
+/**
+ * Whether a path stays inside the folder that it is joined to, on every platform. Used for paths from
+ * outside.
+ */
 export function isSafeRelativePath(path: unknown): path is string {
   if (typeof path !== 'string' || path.includes('\\') || /^[a-z]:/i.test(path)) return false;
   return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..');
 }
 
-/** Where a script lies in a folder. */
+/** Returns the path of a script in a folder. */
 export function placeIn(folder: string, path: string): string {
   return join(folder, ...path.split('/'));
 }
 
-/** Reads what the service says about scripts; throws when a part of it can't be relied on. */
+/** Reads a list of scripts from the service. Throws if an entry is invalid. */
 export function scriptEntriesOf(files: unknown): readonly ScriptEntry[] {
   if (!Array.isArray(files)) throw new ToolError('exec_failed', 'files must be an array');
   return files.map((entry: unknown) => {

@@ -4,10 +4,10 @@ import { fieldsOf } from '../../../shared/read';
 import { ToolError } from '../../os/toolError';
 import type { AskForRun } from '../runRequests';
 
-/** What the hosted service knows about the scripts of a run. Nothing has checked its answers yet. */
+/** Requests the scripts of a run from the hosted service. The responses have not been validated. */
 export interface ScriptServer {
   files(runId: string, paths: readonly string[]): Promise<Partial<ScriptContents>>;
-  /** Takes the paths that are here; answers those that should be. */
+  /** Sends the paths of the installed scripts, and returns the scripts that should be installed. */
   sync(runId: string, paths: readonly string[]): Promise<Partial<ScriptSync>>;
 }
 

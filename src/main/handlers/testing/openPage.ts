@@ -2,17 +2,16 @@ import { type ScriptedPage, ScriptedShell } from '../../../shell/scripted/Script
 import type { ServingParts } from '../handler';
 import { createReceiver } from '../receiver';
 
-/** The page of a live window, whose requests and sends go to these parts of the core. */
+/** Opens a window and returns its page, whose requests and messages go to the given parts of the core. */
 export function openPage(parts: Partial<ServingParts>, shell = new ScriptedShell()): ScriptedPage {
   const window = shell.windows.createMain();
-  // The others are not asked for anything.
+  // Tests send nothing to the missing parts.
   shell.receive(createReceiver({ mainWindows: () => [window] }, parts as ServingParts));
   return window.page;
 }
 
 /**
- * Stands in for a part of which a test wants to know how it was called. Calls that have no answer here
- * answer undefined.
+ * Replaces a part of the core and records how it is called. Calls without a prepared answer return undefined.
  */
 export function recordedCalls<Part extends object>(
   answers: { readonly [Name in keyof Part]?: unknown } = {},
