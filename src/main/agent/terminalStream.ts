@@ -3,29 +3,29 @@ import type { ShellWindow } from '../../shell/shell';
 import { isBehind } from '../pageCatchesUp';
 
 const FLUSH_DELAY_MS = 16;
-/** After a message as long as that, the next has time: nobody reads that fast. */
+/** Number of characters after which the next message is delayed: users can't read that fast. */
 const LONG_MESSAGE = 65_536;
 const LONG_DELAY_MS = 100;
 /**
- * Characters of each call that wait for the next message. The page keeps the last 200,000, counted without
- * colours and the like; no program is to wait for it to take what it will forget.
+ * Maximum number of characters of each call that wait for the next message. The page keeps only the last
+ * 200,000, not counting control sequences, so programs needn't wait for it to receive more.
  */
 const MOST_WAITING = 300_000;
 
 type Waiting = { -readonly [Field in keyof TerminalChunk]: TerminalChunk[Field] };
 
 interface Queue {
-  /** By call, since one that prints much must not push out what another has to say. */
+  /** Keyed by call, so that a call with much output doesn't displace the output of another. */
   readonly calls: Map<string, { readonly chunks: Waiting[]; length: number }>;
   length: number;
   timer: NodeJS.Timeout | undefined;
 }
 
-/** The live output of tool calls on its way to the pages. */
+/** Sends the live output of tool calls to the pages. */
 export interface TerminalStream {
   pushTerminalData(window: ShellWindow | null, chunk: TerminalChunk): void;
   flushTerminal(window: ShellWindow): void;
-  /** The line in which a tool sums up what it does. */
+  /** Prints a line in which a tool describes what it does. */
   logToolLine(window: ShellWindow | null, callId: string, runId: string, text: string): void;
 }
 
@@ -88,7 +88,10 @@ export function createTerminalStream(): TerminalStream {
   };
 }
 
-/** A chunk that announces a command stays a message of its own, and a long one is complete. */
+/**
+ * Whether a chunk can be appended to the last one. Commands are sent as messages of their own, and long
+ * messages aren't extended.
+ */
 function continues(last: TerminalChunk, next: TerminalChunk): boolean {
   return (
     last.command === undefined &&

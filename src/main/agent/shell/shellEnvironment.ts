@@ -60,7 +60,7 @@ export function shellEnvironment(
     ...environmentForUsers(env),
     // Without this, Python on Windows prints in the legacy code page of the system.
     ...(platform === 'win32' && { PYTHONUTF8: '1' }),
-    // Programs started from Finder have no LANG. Without it, commands such as `pbcopy` garble umlauts.
+    // Programs started from Finder have no LANG. Without it, commands such as pbcopy garble umlauts.
     ...(platform === 'darwin' && { LANG: env.LANG || 'en_US.UTF-8' }),
     ...extra,
     TERM: 'dumb',

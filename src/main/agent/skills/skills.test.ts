@@ -20,7 +20,7 @@ function open(before: Readonly<Record<string, string>> = {}) {
     writeFileSync(join(root, path), text);
   };
   for (const [path, text] of Object.entries(before)) write(path, text);
-  /** What the service has, what it was asked for, and what else may happen around the folder. */
+  /** State of the scripted service, the requests it received, and conditions around the folder. */
   const world = {
     scripts: {} as Record<string, string>,
     sync: {} as Partial<ScriptSync>,

@@ -15,19 +15,22 @@ export interface SyncTreeNeeds extends UploadNeeds {
 }
 
 const MOST_EVENTS = 5000;
-/** The place that stands for the whole folder. */
+/** Path that stands for the whole folder. */
 const WHOLE = '';
 
-/** A folder whose files are uploaded for as long as a chat works with it. */
+/** Uploads the files of a folder and their changes while a chat works with the folder. */
 export class SyncTree {
-  /** The one that tracked the folder last comes last; uploads go in its name. */
+  /**
+   * Ids of the chats that track the folder. Uploads are made on behalf of the last one, which began tracking
+   * most recently.
+   */
   readonly #chats = new Set<string>();
-  /** Paths at which something may have changed. */
+  /** Paths that may have changed. */
   #places = new Set<string>();
   #events = 0;
   #watcher: TreeWatch | null = null;
   #manifest: Promise<SyncManifest> | undefined;
-  /** How long unfinished uploads wait. */
+  /** Time in ms before unfinished uploads are retried. */
   #pauseMs: number;
   #resumeTimer: NodeJS.Timeout | undefined;
   readonly #burst: Burst;
@@ -54,7 +57,7 @@ export class SyncTree {
     this.scanAll();
   }
 
-  /** When no chat is left, what has changed is uploaded a last time. */
+  /** Stops tracking the folder for a chat. After the last chat, remaining changes are uploaded once more. */
   async untrack(chatId: string): Promise<void> {
     this.#chats.delete(chatId);
     if (this.isTracked) return;
@@ -68,7 +71,7 @@ export class SyncTree {
     this.#burst.note();
   }
 
-  /** Goes on with what could not be uploaded. */
+  /** Retries files that could not be uploaded. */
   resume(): void {
     if (this.#places.size > 0) this.#burst.note();
   }

@@ -8,12 +8,12 @@ const BLOCK_BYTES = 8 * 1024 * 1024;
 const BLOCKS_AT_ONCE = 4;
 const STANDSTILL_MS = 60_000;
 
-/** Uploads a file to the signed address of an Azure block blob; a large one goes in blocks. */
+/** Uploads a file to the signed URL of an Azure block blob. A large file is uploaded in blocks. */
 export async function putBlockBlob(path: string, address: string, options: TryOptions): Promise<void> {
   const url = new URL(address);
   const put = (body: Uint8Array, query = '', headers = {}) => {
     const target = new URL(url);
-    // Appended as text: set through the parameters, the signature might come out written in another way.
+    // Appended as a string: `searchParams` could encode the signature in a different way and make it invalid.
     if (query) target.search += `${url.search ? '&' : '?'}${query}`;
     return withRetries(() => putBytes(target, body, headers, options.signal), options);
   };
@@ -40,12 +40,15 @@ export async function putBlockBlob(path: string, address: string, options: TryOp
   }
 }
 
-/** All ids of a blob must be of the same length. */
+/** Returns the id of a block. All ids of a blob must have the same length. */
 function blockId(index: number): string {
   return Buffer.from(String(index).padStart(6, '0')).toString('base64');
 }
 
-/** Counts a connection as broken once nothing moves on it for a minute; with `fetch` it would take five. */
+/**
+ * Uploads bytes and fails after a minute without data on the connection. With `fetch`, it would take five
+ * minutes.
+ */
 function putBytes(
   url: URL,
   body: Uint8Array,

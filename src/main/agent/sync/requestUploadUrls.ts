@@ -14,8 +14,8 @@ export interface UploadUrlsRequest {
 }
 
 /**
- * Asks the service where to upload files; answers the address of each path that it takes. Throws a
- * `RefusedRequest` when it takes none.
+ * Requests upload URLs for files. Returns the URL of each path that the service accepts. Throws a
+ * `RefusedRequest` if the service refuses the request.
  */
 export async function requestUploadUrls(
   { askBackend }: Pick<Backend, 'askBackend'>,
@@ -34,7 +34,7 @@ export async function requestUploadUrls(
       body,
       signal: AbortSignal.any([options.signal, AbortSignal.timeout(TIMEOUT_MS)]),
     });
-    // Nobody is signed in.
+    // The user isn't signed in.
     if (!response) throw new RefusedRequest(401);
     if (!response.ok)
       throw new RefusedRequest(response.status, codeIn(await response.json().catch(() => null)));

@@ -5,21 +5,21 @@ import { isWithinPath } from '../../files/paths';
 import { type FileStamp, forgetSyncPaths, type SyncManifest } from './syncManifest';
 
 export interface ChangedFile extends FileStamp {
-  /** Below the folder, with "/" on every system. */
+  /** Path relative to the folder, with "/" on every platform. */
   readonly path: string;
 }
 
 const CHECKS_AT_ONCE = 32;
 const LONGEST_PATH = 1024;
 
-/** Traces of other programs. */
+/** Whether a file is a temporary or system file of another program. */
 export function isNeverSynced(name: string): boolean {
   return name.startsWith('~$') || /^(?:\.ds_store|thumbs\.db)$/i.test(name);
 }
 
 /**
- * Finds the files at and below the places whose latest state the service lacks, and forgets those that are
- * gone. The empty place is the folder itself, which must be given by its real path.
+ * Returns the files at and below the given paths that have changed since their upload, and removes deleted
+ * files from the manifest. The empty path stands for the folder itself. `root` must be a real path.
  */
 export async function scanSyncTree(
   root: string,
@@ -30,7 +30,10 @@ export async function scanSyncTree(
   const files = new Set<string>();
   const changed: ChangedFile[] = [];
 
-  /** Answers what lies in a folder. Links are neither files nor folders here, so nothing follows them. */
+  /**
+   * Checks a path and returns the paths inside it if it is a folder. Symbolic links are skipped, so they are
+   * never followed.
+   */
   const check = async (path: string): Promise<string[]> => {
     if (seen.has(path)) return [];
     seen.add(path);
@@ -49,7 +52,7 @@ export async function scanSyncTree(
   };
 
   const reached = await inBatches([...places], CHECKS_AT_ONCE, async (path) => {
-    // A folder above may have become a link since the change was noted.
+    // A parent folder may have been replaced by a link since the change was noted.
     const folder = await realpath(join(root, dirname(path))).catch(() => null);
     return folder !== null && isWithinPath(folder, root) ? [path] : [];
   });

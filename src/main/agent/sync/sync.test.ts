@@ -60,7 +60,7 @@ function track(chat_id = 'c1', folder: string | undefined = project): void {
 const uploaded = () => [...storage.blobs].map(([name, content]) => `${name}: ${content}`).sort();
 const uploads = () => storage.log.filter((line) => line.startsWith('PUT'));
 const until = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 10 });
-/** Long enough for a pass that should not come. */
+/** Waits long enough to show that no further upload happens. */
 const quiet = () => wait(3 * TIMES.latest);
 
 test('uploads what the chat and its project hold, then what changes, and nothing twice', async () => {
@@ -87,7 +87,7 @@ test('uploads what the chat and its project hold, then what changes, and nothing
   startSync();
   renameSync(join(project, 'drawings'), join(project, 'plans'));
   track();
-  // Its old place was forgotten, all else is known still.
+  // Only the renamed file is uploaded again: its old path was removed from the manifest.
   await until(() => expect(storage.log).toEqual(['c1 on machine: plans/b.dwg', 'PUT project/plans/b.dwg']));
 });
 
@@ -146,7 +146,8 @@ test('nothing goes out after a sign-out, not even in the name of the next user',
 });
 
 test.each([
-  // What the service says, whether it still gets other chats' files, and whether the next user's.
+  // Columns: the service's response, whether files of other chats are still uploaded, and whether those of
+  // the next user are.
   [[503, 'file_sync_disabled'], false, false],
   [403, false, true],
   [404, true, true],
@@ -218,6 +219,6 @@ posixTest('a folder that became a link leads nowhere else', async () => {
   rmSync(join(project, 'plans'), { recursive: true });
   symlinkSync(join(home, 'secret'), join(project, 'plans'));
   await quiet();
-  // Not even its name and size went out.
+  // The new file's name and size were not sent either.
   expect(storage.log).toEqual(['c1 on machine: plans/a', 'PUT project/plans/a']);
 });

@@ -12,11 +12,11 @@ const UPLOADS_AT_ONCE = 4;
 
 interface TrackedChat {
   readonly trees: readonly SyncTree[];
-  /** Ends the tracking some time after the last run. */
+  /** Timer that ends the tracking some time after the last run. */
   linger?: NodeJS.Timeout;
 }
 
-/** What the core sends to the hosted service by itself: the files of chats and projects. */
+/** Uploads the files of chats and projects to the hosted service. */
 export interface Sync {
   readonly handlers: HandlersOf<'sync'>;
   track(request: SyncTrackRequest): void;
@@ -30,7 +30,10 @@ export interface SyncNeeds extends SyncPlaces {
   readonly times?: SyncTimes;
 }
 
-/** Uploads the folders in which agents are at work, so that the hosted service can read their files. */
+/**
+ * Creates the sync, which uploads the folders that agents work in, so that the hosted service can read their
+ * files.
+ */
 export function createSync({ backend, settings, times = SYNC_TIMES, ...places }: SyncNeeds): Sync {
   const chats = new Map<string, TrackedChat>();
   const trees = new Map<string, SyncTree>();
@@ -71,7 +74,8 @@ export function createSync({ backend, settings, times = SYNC_TIMES, ...places }:
 
   const service = createUploadService({ backend, settings, stopAllSync: stop, untrackSyncChat });
   backend.onAccessToken((token) => {
-    // Whoever signs in next has no business with these files, nor the service with them in that name.
+    // The files belong to the user who has signed out, so they must not be uploaded on behalf of the next
+    // user.
     if (token === null) stop();
     else for (const tree of trees.values()) tree.resume();
   });

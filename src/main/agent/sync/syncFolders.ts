@@ -19,7 +19,7 @@ export interface SyncPlaces {
   readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
 }
 
-/** The folders that the agent of a chat works in: the chat's own and that of its project. */
+/** Returns the folders that the agent of a chat works in: the chat's own folder and the project folder. */
 export function syncFoldersOf(
   { chat_id: chatId, project_id: projectId, workspace }: SyncTrackRequest,
   places: SyncPlaces,
@@ -44,8 +44,9 @@ export function syncFoldersOf(
 }
 
 /**
- * What of the app's own lies in a folder. Such a folder holds all chats, and most likely everything else that
- * the user has; or it changes with every upload, and would be uploaded without end.
+ * Returns which of the app's own folders are inside a folder, if any. A folder that contains all chats
+ * probably contains all other files of the user, too. A folder that contains the app's data changes with
+ * every upload, so uploads would never end.
  */
 function ownPlaceIn(folder: string, { platform, home, userData }: SyncPlaces): string | undefined {
   const real = (path: string) => foldCase(realTarget(path), platform);

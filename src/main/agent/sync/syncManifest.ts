@@ -4,24 +4,27 @@ import { setImmediate as turnOfTheLoop } from 'node:timers/promises';
 import { replaceFile } from '../../files/replaceFile';
 import type { SyncFolder } from './syncFolders';
 
-/** By which a file counts as the one that was uploaded. */
+/** Size and modification time, which show whether a file has changed since its upload. */
 export interface FileStamp {
   readonly size: number;
   readonly mtimeMs: number;
 }
 
-/** What the service has of a folder, kept on the disk so that a restart uploads nothing again. */
+/**
+ * Lists the files of a folder that have been uploaded. It is stored on disk, so that a restart doesn't upload
+ * them again.
+ */
 export interface SyncManifest {
-  /** By the paths below the folder, with "/" on every system. */
+  /** Keyed by the path relative to the folder, with "/" on every platform. */
   readonly files: Map<string, FileStamp>;
   dirty: boolean;
 }
 
-/** After so many entries the core does its other work first: a project may have 100,000 files. */
+/** Number of entries after which other work of the core gets a turn. A project may have 100,000 files. */
 const ENTRIES_AT_ONCE = 500;
 const ENTRY = /("(?:[^"\\]|\\.)*"):\{"size":([\d.e+-]+),"mtimeMs":([\d.e+-]+)\}/g;
 
-/** A manifest that can't be read is empty: at worst, files are uploaded once more. */
+/** Loads a manifest. If it can't be read, it is treated as empty: at worst, files are uploaded again. */
 export async function loadSyncManifest(path: string): Promise<SyncManifest> {
   const files = new Map<string, FileStamp>();
   const text = await readFile(path, 'utf8').catch(() => '');
@@ -53,7 +56,7 @@ export async function saveSyncManifest(
   }
 }
 
-/** Forgets what lies at or below one of the places and was not found there. */
+/** Removes entries at or below the given paths whose files were not found. */
 export function forgetSyncPaths(
   manifest: SyncManifest,
   places: ReadonlySet<string>,

@@ -1,14 +1,14 @@
-/** All in milliseconds. */
+/** Times of the upload, in ms. */
 export interface SyncTimes {
-  /** Changes are uploaded once there have been no more for so long. */
+  /** Time without further changes after which changes are uploaded. */
   readonly quiet: number;
-  /** And at the latest so long after the first. */
+  /** Maximum time between the first change and its upload. */
   readonly latest: number;
-  /** How long the folders of a chat are followed after its last run. */
+  /** Time for which a chat's folders are still tracked after its last run. */
   readonly linger: number;
-  /** Before a failed request is sent again. */
+  /** Time before a failed request is repeated. */
   readonly retry: number;
-  /** Before uploads that broke off go on. Doubles each time, up to the longest. */
+  /** Time before interrupted uploads are resumed. It doubles after each failure, up to `longestResume`. */
   readonly resume: number;
   readonly longestResume: number;
 }

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 const TRIES = 3;
 
-/** A request that was answered, but not with what it asked for. */
+/** Thrown when the service responds to a request with an error status. */
 export class RefusedRequest extends Error {
   constructor(
     readonly status: number,
@@ -11,25 +11,25 @@ export class RefusedRequest extends Error {
     super(`HTTP ${status}${code && ` ${code}`}`);
   }
 
-  /** Whether the service has no place for files at all. */
+  /** Whether the service doesn't support file uploads at all. */
   get isSwitchedOff(): boolean {
     return this.status === 503 && this.code === 'file_sync_disabled';
   }
 
-  /** Whether the same request may do better later. */
+  /** Whether the same request may succeed later. */
   get isTemporary(): boolean {
     return !this.isSwitchedOff && (this.status === 408 || this.status === 429 || this.status >= 500);
   }
 }
 
 export interface TryOptions {
-  /** Before the second try; before the third, it is four times as long. */
+  /** Time in ms before the second attempt. The wait before the third attempt is four times as long. */
   readonly pauseMs: number;
-  /** Ends what is under way. */
+  /** Aborts the current attempt and further ones. */
   readonly signal: AbortSignal;
 }
 
-/** Repeats what fails for a moment: a broken connection, or a service that is busy. */
+/** Repeats work that fails temporarily, such as when the connection breaks or the service is busy. */
 export async function withRetries<Result>(
   work: () => Promise<Result>,
   { pauseMs, signal }: TryOptions,

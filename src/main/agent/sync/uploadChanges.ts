@@ -9,22 +9,25 @@ import { uploadSyncFile } from './uploadSyncFile';
 
 export interface UploadNeeds {
   readonly service: UploadService;
-  /** Lets in a few uploads at a time. */
+  /** Limits the number of simultaneous uploads. */
   readonly uploads: TaskQueue;
   readonly tries: TryOptions;
 }
 
 export interface Unfinished {
   readonly paths: readonly string[];
-  /** Whether the next try has to wait for another access token. */
+  /** Whether the next attempt needs a new access token. */
   readonly needsToken: boolean;
 }
 
 const FILES_PER_REQUEST = 500;
-/** A manifest is written as a whole: after each request, a large folder would cost more than its uploads. */
+/**
+ * Minimum time in ms between two saves. The manifest is always written as a whole, which would take longer
+ * than the uploads if it was saved after each request.
+ */
 const SAVE_PAUSE_MS = 10_000;
 
-/** Gives the service what has changed at the places, and answers what it still lacks. */
+/** Uploads what has changed at the given paths, and returns the files that could not be uploaded. */
 export async function uploadChanges(
   folder: SyncFolder,
   chatId: string,

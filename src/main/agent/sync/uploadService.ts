@@ -4,17 +4,17 @@ import { requestUploadUrls, type UploadUrlsRequest } from './requestUploadUrls';
 import { RefusedRequest, type TryOptions } from './tries';
 
 /**
- * Where to upload files, by path. Or why nowhere: the service doesn't want these files, the request may do
- * better after a while, or it needs another access token.
+ * Upload URLs, keyed by path, or the reason why there are none: the service refuses these files, the request
+ * may succeed later, or it needs a new access token.
  */
 export type UploadUrls = ReadonlyMap<string, string> | 'rejected' | 'failed' | 'needs token';
 
 export interface UploadServiceNeeds {
   readonly backend: Backend;
   readonly settings: Pick<SettingsStore, 'getMachineId'>;
-  /** The service wants no files at all. */
+  /** Called when the service accepts no files at all. */
   stopAllSync(): void;
-  /** The service doesn't know the chat. */
+  /** Called when the service doesn't know the chat. */
   untrackSyncChat(chatId: string): void;
 }
 
@@ -24,12 +24,12 @@ export interface UploadService {
   requestUrls(request: UploadUrlsRequest, options: TryOptions): Promise<UploadUrls>;
 }
 
-/** Asks for upload addresses, and remembers what the service wants to be asked no more. */
+/** Requests upload URLs and remembers refusals, so that refused requests aren't repeated. */
 export function createUploadService(needs: UploadServiceNeeds): UploadService {
   const { backend, settings } = needs;
   const unknownChats = new Set<string>();
   let isSwitchedOff = false;
-  /** Until the next sign-in. */
+  /** Whether the service refused this machine. Reset at the next sign-in. */
   let isMachineRefused = false;
   let rejectedToken: string | null = null;
   backend.onAccessToken((token) => {

@@ -4,10 +4,10 @@ import { isWithinPath } from '../../files/paths';
 import { putBlockBlob } from './putBlockBlob';
 import type { TryOptions } from './tries';
 
-/** What a file turns out to be that was taken away, or became a folder, since it was listed. */
+/** Error codes of a file that has been deleted or replaced by a folder since it was listed. */
 const GONE = new Set(['ENOENT', 'ENOTDIR', 'EISDIR']);
 
-/** `root` is the synced folder's real path, and the file's path is relative to it. */
+/** Uploads a file. `root` is the real path of the synced folder, and `path` is relative to it. */
 export async function uploadSyncFile(
   root: string,
   path: string,
@@ -16,7 +16,7 @@ export async function uploadSyncFile(
 ): Promise<'uploaded' | 'gone' | 'failed'> {
   try {
     const file = await realpath(join(root, path));
-    // A link has taken its place.
+    // The file has been replaced by a link that leads out of the folder.
     if (!isWithinPath(file, root)) return 'gone';
     await putBlockBlob(file, address, options);
     return 'uploaded';

@@ -2,7 +2,7 @@ import type { IndexedModel } from '../../models/modelIndex/modelIndex';
 import type { IndexStore } from '../../models/modelIndex/store/IndexStore';
 import type { IndexReading } from '../tools/modelIndex/findModel';
 
-/** The indexes of these models, each as fresh as its model. */
+/** Returns a model index for tests, in which all indexes are up to date. */
 export function indexReading(store: IndexStore, models: () => readonly IndexedModel[]): IndexReading {
   const status = async (projectId: string) => ({
     projectId,

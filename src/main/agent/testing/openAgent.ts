@@ -31,8 +31,8 @@ export function openWindow() {
 }
 
 /**
- * The agent in a home folder of its own, taken down with the test. Where there can be a native helper, the
- * folder `ax` holds one for tests.
+ * Starts an agent in a temporary home folder, which is deleted after the test. On platforms with a native
+ * helper, the folder `ax` contains one for tests.
  */
 export function openAgent(
   changes: Partial<AgentNeeds & Pick<DesktopNeeds, 'anyGateOpen'>> = {},
@@ -69,7 +69,8 @@ export function openAgent(
     owner,
     runProcess,
     backend,
-    // Commands run in a login shell, which would read the start files of whoever runs the tests.
+    // Commands run in a login shell, which would otherwise read the start files of the user who runs the
+    // tests.
     env: { ...process.env, HOME: home },
     windows,
     app: createApp({ shell, settings, platform, home, archicad }),
@@ -91,7 +92,7 @@ export function openAgent(
   });
 
   let calls = 0;
-  /** Sends a tool call as a page does, each under an id of its own. */
+  /** Sends a tool call in the same way as a page. Each call has an id of its own. */
   const call = (
     kind: string,
     payload: Record<string, unknown>,
@@ -104,7 +105,7 @@ export function openAgent(
       payload,
       ctx: { project_id: null, roots: [home], run_id: 'run_1', chat_id: 'chat_1', ...ctx },
     };
-    return agent.execToolCall(request as ToolExecRequest, window); // Pages may send kinds that nobody knows.
+    return agent.execToolCall(request as ToolExecRequest, window); // Pages may send unknown kinds.
   };
   const run = (...commands: string[]) => call('shell_call', { commands });
 
@@ -114,5 +115,5 @@ export function openAgent(
 export function chunksOf(window: ReturnType<typeof openWindow>): readonly TerminalChunk[] {
   return window.page.pushed
     .filter(([channel]) => channel === 'TOOL_TERMINAL_DATA')
-    .map(([, chunk]) => chunk as TerminalChunk); // The channel carries nothing else.
+    .map(([, chunk]) => chunk as TerminalChunk); // This channel carries only chunks.
 }

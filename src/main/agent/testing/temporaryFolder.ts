@@ -6,14 +6,14 @@ import { afterEach } from 'vitest';
 
 const folders: string[] = [];
 afterEach(async () => {
-  // Windows keeps a folder until its last file is closed, which may take a moment.
+  // Windows doesn't delete a folder until its last file is closed, which may take a moment.
   const options = { recursive: true, force: true, maxRetries: 10 };
   for (const folder of folders.splice(0)) await rm(folder, options);
 });
 
-/** An empty folder that goes with the test. */
+/** Creates an empty folder that is deleted after the test. */
 export function temporaryFolder(): string {
-  // macOS reaches its temporary files through a link.
+  // On macOS, the folder for temporary files is reached through a link.
   const folder = realpathSync(mkdtempSync(join(tmpdir(), 'dolva-agent-')));
   folders.push(folder);
   return folder;

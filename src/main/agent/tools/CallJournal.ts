@@ -7,7 +7,7 @@ import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/to
 import { replaceFile } from '../../files/replaceFile';
 import { calledFunction } from './functionTools';
 
-/** No run waits so long for an answer. */
+/** Time in ms after which a result is removed. No run waits that long for it. */
 const KEPT_MS = 7 * 24 * 60 * 60_000;
 
 const INTERRUPTED: ToolExecResult = {
@@ -19,8 +19,8 @@ const INTERRUPTED: ToolExecResult = {
 };
 
 /**
- * What was begun and what came of it, on the disk. The service may ask again for an old call, also after this
- * process has crashed, and a command must not run twice.
+ * Records started tool calls and their results on disk. The service may send an old call again, even after a
+ * crash of this process, and a command must not run twice.
  */
 export class CallJournal {
   readonly #folder: string;
@@ -29,7 +29,7 @@ export class CallJournal {
     this.#folder = join(userDataFolder, 'tool-calls');
   }
 
-  /** Carries a call out unless it was begun before; then it answers what came of it. */
+  /** Runs a call, unless it was started before. In that case, returns the recorded result. */
   async once(request: ToolExecRequest, run: () => Promise<ToolExecResult>): Promise<ToolExecResult> {
     if (calledFunction(request)?.repeatable) return run();
     const path = join(this.#folder, nameOf(request.ctx?.run_id), nameOf(request.call_id));
@@ -50,10 +50,13 @@ export class CallJournal {
   }
 }
 
-/** Null for a call that is new here. It does not let go of the thread: calls begin in the order in which they came. */
+/**
+ * Records the start of a call. Returns null for a new call, or the recorded result. Synchronous, so that
+ * calls start in the order in which they arrived.
+ */
 function begin(path: string): ToolExecResult | null {
   try {
-    // Nobody else on this computer has any business with what commands print.
+    // Other users of the computer must not read the output of commands.
     mkdirSync(dirname(path), { recursive: true, mode: 0o700 });
     const file = openSync(path, 'wx', 0o600);
     try {
@@ -72,20 +75,20 @@ function begin(path: string): ToolExecResult | null {
 function resultIn(text: string): ToolExecResult {
   try {
     const stored: unknown = JSON.parse(text);
-    // Written by this class, in one piece.
+    // Written as a whole by this class.
     if (isRecord(stored) && typeof stored.ok === 'boolean') return stored as unknown as ToolExecResult;
   } catch {
-    // Still as empty as it was when the call began.
+    // The file is still empty if the call was interrupted.
   }
   return INTERRUPTED;
 }
 
-/** Ids come from outside, and could be anything but a good file name. */
+/** Returns a file name for an id from outside, which may contain any characters. */
 function nameOf(id: unknown): string {
   return createHash('sha256').update(String(id)).digest('hex').slice(0, 32);
 }
 
-/** A full disk must not keep the agent from making room on it. */
+/** Only logs the failure: on a full disk, the agent must still be able to free space. */
 function reportFailure(error: unknown): void {
   console.warn('[tools] a tool call could not be noted on the disk:', error);
 }

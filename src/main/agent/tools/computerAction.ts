@@ -2,7 +2,10 @@ import { fieldsOf, textOr } from '../../../shared/read';
 import { ToolError } from '../../os/toolError';
 import { logLine, type ToolWorker } from './tool';
 
-/** Other programs are driven through their controls alone, never with the user's own pointer and keys. */
+/**
+ * Refuses actions with the pointer and keyboard, which belong to the user. Agents control programs only
+ * through accessibility elements.
+ */
 export const computerAction: ToolWorker = async ({ action }, call, services) => {
   const type = textOr(fieldsOf(action).type, '');
   if (type === '') throw new ToolError('exec_failed', 'computer_action without "action.type"');

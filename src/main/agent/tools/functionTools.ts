@@ -25,8 +25,8 @@ import { installPluginTool, pluginStatusTool } from './plugins/pluginTools';
 import type { AgentTool, FunctionTool, ToolWorker } from './tool';
 import { ArgumentError, parseToolArguments } from './toolArguments';
 
-// biome-ignore format: with a row a line it reads as the table it is.
-/** The functions that the agent calls by name, each with the words that the chat has for it. */
+// biome-ignore format: a table is easier to read with one row per line.
+/** The functions that the agent calls by name, with the texts that the chat shows for them. */
 const ROWS = {
   list_dir: { run: listDirTool, category: 'files', phrase: ['Listing', 'Listed'], about: ['path', 'folder'], repeatable: true },
   read_file: { run: readFileTool, category: 'files', phrase: ['Read', 'Read'], about: ['file', 'file'], repeatable: true, pictures: true },
@@ -62,7 +62,10 @@ const ROWS = {
 
 type ArgumentsOf<Name extends LookingTool> = Required<Parameters<(typeof ROWS)[Name]['run']>[0]>;
 
-/** What the local agent's model calls unasked changes nothing, and knows the arguments that the model is told of. */
+/**
+ * Checks the tools that the local agent's model may call without approval: each must be repeatable and accept
+ * the arguments that the model is told about.
+ */
 type Looking = {
   readonly [Name in LookingTool]: {
     readonly repeatable: true;
@@ -85,12 +88,14 @@ function toolNamed(name: string): AgentTool | undefined {
   return Object.hasOwn(FUNCTION_TOOLS, name) ? FUNCTION_TOOLS[name] : undefined;
 }
 
-/** What the service sent; it may be anything. */
+/** Returns the name of the called function. The payload comes from the service and may contain anything. */
 function nameIn(payload: unknown): string {
   return isRecord(payload) && typeof payload.name === 'string' ? payload.name.trim() : '';
 }
 
-/** Undefined for calls of other kinds, too. */
+/**
+ * Returns the tool that a request calls. Returns undefined for unknown functions and other kinds of calls.
+ */
 export function calledFunction({ kind, payload }: ToolExecRequest): AgentTool | undefined {
   return kind === 'function' ? toolNamed(nameIn(payload)) : undefined;
 }

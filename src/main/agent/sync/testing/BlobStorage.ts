@@ -2,13 +2,15 @@ import { createServer, type IncomingMessage, type ServerResponse } from 'node:ht
 import type { AddressInfo } from 'node:net';
 import { buffer } from 'node:stream/consumers';
 
-/** Hosted service and blob storage in one, which can be told to fail. */
+/** Simulates the hosted service and its blob storage, including failures. */
 export class BlobStorage {
-  /** By area and path, as far as they were uploaded whole. */
+  /** Completely uploaded files, keyed by area and path. */
   readonly blobs = new Map<string, Buffer>();
-  /** What came, in order: chat and files of each request for addresses, and the path of each upload. */
+  /** Received requests in order: the chat and files of each request for URLs, and the path of each upload. */
   readonly log: string[] = [];
-  /** Answers a request for addresses with a status, and perhaps a code; 0 cuts the line. */
+  /**
+   * Returns the HTTP status, optionally with an error code, for a request for URLs. 0 closes the connection.
+   */
   refuseUrls = (_files: number, _token: string): number | [number, string] | undefined => undefined;
   refuseUpload = (_path: string, _query: string): number | undefined => undefined;
 

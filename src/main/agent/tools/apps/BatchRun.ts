@@ -6,10 +6,10 @@ import type { ToolServices } from '../tool';
 import { type AppWords, captureOutput } from './appTexts';
 import type { BatchAction, Region } from './batchActions';
 
-/** The actions of one batch, which share what they see. */
+/** Runs the actions of one batch, which share the captured image of the window. */
 export class BatchRun {
   readonly images: string[] = [];
-  /** The window in full resolution, until something is pressed in it. */
+  /** The window in full resolution. Reset after each click. */
   #seen: Picture | null = null;
 
   constructor(
@@ -18,7 +18,7 @@ export class BatchRun {
     private readonly words: AppWords,
   ) {}
 
-  /** Answers what the agent is told of it. */
+  /** Runs an action and returns its output for the agent. */
   take(action: BatchAction): Promise<object> {
     switch (action.type) {
       case 'click':

@@ -3,7 +3,7 @@ import { ToolError } from '../../../os/toolError';
 import { type FunctionTool, logLine, type ToolServices } from '../tool';
 import type { ToolCall, ToolPayload } from '../toolCall';
 
-/** What the tools that drive other programs have in common. */
+/** Returns the name of the program that a tool should control. */
 
 export function appArg({ app }: ToolPayload, tool: string): string {
   if (typeof app === 'string' && app.trim() !== '') return app.trim();
@@ -28,31 +28,33 @@ export function ownerOf({ context: { run_id, subagent_id } }: ToolCall): LeaseOw
   return subagent_id ? { run_id, subagent_id } : { run_id };
 }
 
-/** Throws when other programs can't be reached here, or the user doesn't allow it. */
+/** Throws if other programs can't be controlled on this machine, or the user doesn't allow it. */
 export async function ensureAppControl(services: ToolServices): Promise<void> {
   services.desktop.helper.requireWindowHelper();
   await services.desktop.permissions.ensurePermissions({ accessibility: true, screen: true });
 }
 
-/** Shows the user what the agent does with a program. */
+/** Shows the user what the agent does in another program. */
 export function logAppCall(detail: string, call: ToolCall, services: ToolServices): void {
   const { subagent_id } = call.context;
   logLine(`${subagent_id ? `[${subagent_id}] ` : ''}ƒ ${detail}`, call, services);
 }
 
-/** Throws once the user has stopped the run, or all of them by the kill switch. */
+/** Throws if the user has stopped the run, or all runs with the kill switch. */
 export function refuseWhenEnded({ context }: ToolCall, services: ToolServices): void {
   services.refuseWhenStopped(context.run_id);
   services.desktop.computer.refuseWhenArmed();
 }
 
-/** A tool that the user can end by the kill switch, and that does nothing while it is armed. */
+/**
+ * Returns a tool that the user can stop with the kill switch, and that refuses to run while the switch is on.
+ */
 export function withKillSwitch(tool: FunctionTool): FunctionTool {
   return (args, call, services) =>
     services.desktop.computer.underKillSwitch(call.window, () => tool(args, call, services));
 }
 
-/** Runs the task as the only call, and for the only agent, that drives the program. */
+/** Runs a task while no other call and no other agent can control the program. */
 export function withExclusiveApp<Result>(
   app: string,
   tool: string,

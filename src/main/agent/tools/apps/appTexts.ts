@@ -2,7 +2,7 @@ import type { HelperElement } from '../../../os/accessibility/helperRecords';
 import type { AppCapture } from '../../../os/computer/apps/appWindows';
 import type { FrameSize } from '../../../os/computer/apps/frame';
 
-/** How a system counts in its windows and presses what lies there. */
+/** Words that describe coordinates and clicks on a platform. */
 export interface AppWords {
   readonly unit: string;
   readonly press: string;
@@ -14,7 +14,7 @@ export function appWords(platform: NodeJS.Platform): AppWords {
     : { unit: 'point', press: 'AXPress' };
 }
 
-/** One control a line, such as `[3] AXButton 'Save' (812,44 64×28)`. */
+/** Returns one line for each control, such as `[3] AXButton 'Save' (812,44 64×28)`. */
 function controlTreeText(elements: readonly HelperElement[]): string {
   if (elements.length === 0) return '(no actionable controls)';
   return elements
@@ -36,7 +36,7 @@ export function coordinateSpaceText({ width, height }: FrameSize, scale: number,
   ].join(' ');
 }
 
-/** What the agent is told of a screenshot. */
+/** Returns the description of a screenshot for the agent. */
 export function captureOutput({ windowId, frame, scale, elements, treeError }: AppCapture, words: AppWords) {
   return {
     window_id: windowId,

@@ -14,7 +14,7 @@ import { appWords, captureOutput, coordinateSpaceText } from './appTexts';
 import { BatchRun } from './BatchRun';
 import { parseAppBatch } from './batchActions';
 
-/** Finds the programs that the agent wants to drive and makes it their owner. */
+/** Finds the programs that the agent wants to control, and reserves them for the agent. */
 export const requestAccess: FunctionTool = async (args, call, services) => {
   await ensureAppControl(services);
   const wanted = [args.apps ?? args.app ?? []].flat().map((app) => String(app ?? '').trim());
@@ -33,7 +33,7 @@ export const requestAccess: FunctionTool = async (args, call, services) => {
       window_id: windowId,
       frame,
     });
-    // It may have been started again since somebody last asked for it.
+    // Resolved again, because the program may have been restarted since the last request.
     apps.push(await withExclusiveApp(query, 'request_access', call, services, describe, { anew: true }));
   }
   const { press } = appWords(services.platform);
@@ -65,7 +65,7 @@ export const appScreenshot: FunctionTool = async (args, call, services) => {
   });
 };
 
-/** Does several things in one program. The first that fails ends the call; what was pressed stays pressed. */
+/** Runs several actions in one program. The first failure ends the call; earlier clicks aren't undone. */
 export const appBatch: FunctionTool = async (args, call, services) => {
   await ensureAppControl(services);
   const app = appArg(args, 'app_batch');

@@ -5,14 +5,15 @@ import { scriptedApps } from '../../../os/accessibility/testing/scriptedApps';
 import { chunksOf, openAgent } from '../../testing/openAgent';
 import type { FunctionToolResult } from '../tool';
 
-// Captures are compressed on a thread that only the built app has.
+// Captures are compressed in a worker thread that exists only in the built app. Without it, a warning is
+// logged.
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));
 
 const window = (id: number, width: number, height: number) => ({ id, width, height });
 const APPS = [
   { name: 'Preview', bundle: 'preview', pid: 7, windows: [window(31, 40, 30), window(32, 80, 60)] },
   { name: 'Notes', pid: 8, windows: [window(33, 40, 30)] },
-  // The browser that draws our windows, and the user's own.
+  // The first browser shows the app's own windows; the second belongs to the user.
   { name: 'Browser', bundle: 'browser', pid: 4242, windows: [window(41, 90, 90)] },
   { name: 'Browser', bundle: 'browser', pid: 9, windows: [window(42, 20, 20)] },
 ];
@@ -33,7 +34,7 @@ function open() {
   );
   const use = (name: string, args: object, context: Partial<ToolExecContext> = {}) =>
     opened.call('function', { name, arguments: args }, context);
-  /** What a call that succeeds answers. */
+  /** Returns the result of a call that must succeed. */
   const result = async (name: string, args: object, context?: Partial<ToolExecContext>) => {
     const answer = await use(name, args, context);
     if (!answer.ok) throw new Error(answer.error.message);

@@ -5,18 +5,20 @@ import type { ToolPayload } from '../toolCall';
 import { numberArg, scaleArg } from './appCalls';
 import type { AppWords } from './appTexts';
 
-/** Two opposite corners in the coordinates of the window's frame. */
+/** Two opposite corners, in coordinates of the window's frame. */
 export type Region = readonly [x1: number, y1: number, x2: number, y2: number];
 
 export type BatchAction =
   | { readonly type: 'click'; readonly press: AppPress }
-  /** Without a scale it takes that of the last one. */
+  /** Without a scale, the screenshot uses the last one. */
   | { readonly type: 'screenshot'; readonly scale: number | undefined }
   | { readonly type: 'zoom'; readonly region: Region };
 
 const MOST_ACTIONS = 12;
 
-/** Reads all actions before any is done, so that a bad one leaves nothing half done. */
+/**
+ * Validates all actions before the first one runs, so that an invalid action can't interrupt a batch halfway.
+ */
 export function parseAppBatch(actions: unknown, { unit }: AppWords): readonly BatchAction[] {
   if (!Array.isArray(actions) || actions.length === 0) {
     throw failure('app_batch requires a non-empty "actions" array');

@@ -10,7 +10,7 @@ import { scriptToolOutput } from './runScript';
 
 type Answer = { readonly exit_code?: number; readonly stdout?: string; readonly stderr?: string };
 
-/** A machine whose programs all answer alike, or each in its own way. */
+/** Starts an agent whose programs all return the same result, or a result for each call. */
 function open(platform: NodeJS.Platform, answer: Answer | ((options: RunProcessOptions) => Answer) = {}) {
   const runs: RunProcessOptions[] = [];
   const opened = openAgent(
@@ -61,7 +61,7 @@ test('starts a program with the file, and shows the user which', async () => {
   expect(await windows.use('open_in_app', { app: "Plans'; calc", path: plan })).toEqual({
     output: { ok: true, pid: 4711 },
   });
-  // Neither name is read as code.
+  // Neither name may be interpreted as code.
   expect(windows.runs[0]?.stdin).not.toMatch(/calc|Ada/);
 
   const failing = open('darwin', { exit_code: 1 });

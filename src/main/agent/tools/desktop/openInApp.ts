@@ -8,8 +8,9 @@ import { optionalStringArg } from '../toolArguments';
 const OPENING_MS = 30_000;
 
 /**
- * Prints the id of the process, if Windows names one. Users name programs as the Start menu does ("Word", "Revit"), while Windows itself knows
- * only paths and names such as "winword". The shortest entry is the program itself, of which the newest version counts.
+ * Returns a script that starts a program and prints its process id if Windows reports one. Users name
+ * programs as in the Start menu ("Word", "Revit"), but Windows itself knows only paths and names such as
+ * "winword". The shortest matching entry is the program itself; of several versions, the newest is used.
  */
 const startScript = (app: string, path: string | undefined) => String.raw`
   $app = ${powerShellData(app)};
@@ -28,7 +29,7 @@ const startScript = (app: string, path: string | undefined) => String.raw`
   ${path === undefined ? '' : `$start.ArgumentList = [char]34 + ${powerShellData(path)} + [char]34;`}
   (Start-Process @start).Id`;
 
-/** Starts a program, opens a file in it, or opens the file in the program that the system has for it. */
+/** Starts a program, opens a file in a given program, or opens the file in its default program. */
 export const openInAppTool: FunctionTool = async (args, call, services) => {
   const app = optionalStringArg(args, 'app');
   const named = optionalStringArg(args, 'path');

@@ -48,7 +48,7 @@ function scriptTool({ tool, platform, label, program }: ScriptRunner): FunctionT
   };
 }
 
-/** The first line that says something, and how many there are beside it. */
+/** Returns the first line that isn't empty, with the number of further lines. */
 function titleOf(script: string): string {
   const lines = script.split('\n');
   const first = lines.find((line) => line.trim() !== '')?.trim() ?? '';

@@ -15,7 +15,7 @@ function openFolder(files: Readonly<Record<string, string | Buffer>>) {
     mkdirSync(join(folder, name, '..'), { recursive: true });
     writeFileSync(join(folder, name), content);
   }
-  /** Answers the tool's output, or the reason of its failure, with paths from the folder on. */
+  /** Returns the tool's output or error message, with paths relative to the folder. */
   const use = async (name: string, args: object) => {
     const answer = await call('function', { name, arguments: args }, { roots: [folder] });
     const told = answer.ok ? (answer.result as { output: unknown }).output : answer.error.message;
@@ -66,7 +66,7 @@ test('lists folders to the depth that was asked for', async () => {
   expect(await use('list_dir', { path: 'none' })).toBe('list_dir: path does not exist: none');
 });
 
-// Wine reads the whole folder for each new file.
+// Wine reads the whole folder for each new file, so this would take too long.
 test.skipIf(isUnderWine)('lists at most 2,000 entries and says that there are more', async () => {
   const numbers = Array.from({ length: 2001 }, (_, number) => [`${number}.txt`, '']);
   const { use } = openFolder(Object.fromEntries(numbers));
@@ -162,7 +162,7 @@ test('a search runs beside everything else, and ends with its run', async () => 
   };
   expect(await search('OAK', 'run')).toMatchObject({ output: { matches: [{ line: 1, text: 'oak' }] } });
 
-  // Tried in more ways than anybody could wait for.
+  // This pattern needs exponential time on the text.
   const endless = '^(a+)+$';
   await expect(search(endless, 'run', 200)).rejects.toThrow('this pattern takes too long');
   const stopped = search(endless, 'stopped');

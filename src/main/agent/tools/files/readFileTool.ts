@@ -24,7 +24,7 @@ export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (ar
   const found = await stat(path).catch(() => null);
   if (!found) throw failure(`file does not exist: ${path}`);
   if (found.isDirectory()) throw failure(`path is a directory (use list_dir): ${path}`);
-  // Reading from a pipe, for one, might never end.
+  // Reading from a named pipe, for example, might never end.
   if (!found.isFile()) throw failure(`not a regular file: ${path}`);
   if (IMAGE_TYPES.has(extensionOf(path))) {
     const { output, images } = await viewImageTool({ path }, call, services);

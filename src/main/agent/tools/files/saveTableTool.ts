@@ -7,7 +7,7 @@ import { pathArg } from '../toolArguments';
 
 const MOST_CELLS = 1_000_000;
 
-/** Writes rows as a new workbook, which a patch can't do, since a workbook is no text. */
+/** Writes rows to a new Excel workbook. Patches can't do this, because they only support text files. */
 export const saveTableTool: FunctionTool = async (args, call, services) => {
   const path = requireRoot(pathArg(args, 'path', call, services), call, services);
   if (extensionOf(path) !== 'xlsx') throw failure(`the path must end in .xlsx: ${path}`);

@@ -13,19 +13,19 @@ export interface RenderedImage extends ShownImage {
   readonly dataUrl: string;
 }
 
-/** Characters in Base64; a larger picture goes as JPEG. */
+/** Maximum number of characters in Base64. Larger images are sent as JPEG. */
 const LARGEST_PNG = 6 * 1024 * 1024;
 const JPEG_QUALITY = 88;
 const CONVERSION_MS = 30_000;
 
-/** The picture as a model takes it, upright and no longer than the given side. */
+/** Returns an image for the model: upright, and scaled so that its longer side doesn't exceed the limit. */
 export async function renderViewImage(
   path: string,
   longestSide: number,
   { platform, runProcess }: Pick<ToolServices, 'platform' | 'runProcess'>,
   tool = 'view_image',
 ): Promise<RenderedImage> {
-  // Loaded with the first picture: it would hold up the start.
+  // Loaded with the first image, because loading it at startup would delay the start.
   const { default: sharp } = await import('sharp');
   const ext = extensionOf(path);
   const render = async (file: string) => {
@@ -75,7 +75,7 @@ async function renderImage(image: Sharp, longestSide: number, isJpeg: boolean): 
       return { dataUrl: `data:image/png;base64,${png}`, format: 'png', ...about };
     }
   }
-  // JPEG has no transparency, and a drawing without a background is meant for white paper.
+  // JPEG has no transparency, and drawings without a background are made for white paper.
   const jpeg = await image.flatten({ background: 'white' }).jpeg({ quality: JPEG_QUALITY }).toBuffer();
   return { dataUrl: `data:image/jpeg;base64,${jpeg.toString('base64')}`, format: 'jpeg', ...about };
 }

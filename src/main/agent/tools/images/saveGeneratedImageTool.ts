@@ -4,7 +4,7 @@ import { requireRoot, saveNewFile } from '../newFiles';
 import { type FunctionTool, logLine } from '../tool';
 import { pathArg, requiredStringArg } from '../toolArguments';
 
-/** Fetches a picture that the hosted service has made, and saves it as a new file. */
+/** Downloads an image that the hosted service has generated, and saves it as a new file. */
 export const saveGeneratedImageTool: FunctionTool = async (args, call, services) => {
   const path = requireRoot(pathArg(args, 'path', call, services), call, services);
   const image = requiredStringArg(args, 'image_id');

@@ -87,7 +87,7 @@ test('shows a scan of a whole A0 sheet', async () => {
   const header = Buffer.alloc(13);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);
-  // One bit for each pixel.
+  // One bit per pixel.
   header[8] = 1;
   const rows = deflateSync(Buffer.alloc((1 + Math.ceil(width / 8)) * height));
   const signature = Buffer.from('\x89PNG\r\n\x1a\n', 'latin1');

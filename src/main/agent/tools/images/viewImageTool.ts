@@ -17,7 +17,7 @@ export const viewImageTool: FunctionTool<'path' | 'max_width'> = async (args, ca
   const found = await stat(path).catch(() => null);
   if (!found) throw failure(`file does not exist: ${path}`);
   if (found.isDirectory()) throw failure(`path is a directory: ${path}`);
-  // Reading from a pipe, for one, might never end.
+  // Reading from a named pipe, for example, might never end.
   if (!found.isFile()) throw failure(`not a regular file: ${path}`);
   const ext = extensionOf(path);
   if (!VIEW_IMAGE_EXTENSIONS.includes(ext)) {

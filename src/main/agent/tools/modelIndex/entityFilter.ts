@@ -26,8 +26,8 @@ const OPERATORS: ReadonlySet<string> = new Set(['=', '!=', ...ORDERS, 'contains'
 const MOST_IDS = 5000;
 
 /**
- * Whether it is one statement that reads. Only a first look, for an answer that helps: the store reads on a
- * connection that can't write.
+ * Returns a single read-only statement, or throws. This check only provides helpful messages: the store uses
+ * a read-only connection anyway.
  */
 export function readOnlySqlGuard(given: string): string {
   const sql = given.trim().replace(/;\s*$/, '');
@@ -40,20 +40,20 @@ export function readOnlySqlGuard(given: string): string {
   return sql;
 }
 
-/** Ids may come as numbers. */
+/** Returns a trimmed text, or null if there is none. Ids may also be given as numbers. */
 export const givenText = (value: unknown): string | null => {
   const text = typeof value === 'number' ? String(value) : value;
   return typeof text === 'string' && text.trim() !== '' ? text.trim() : null;
 };
 
-/** A parameter of the entity, or else of its type, as a column. */
+/** Returns a column with a parameter of the entity, or else of its type. */
 function propertyColumn(key: string, index: number, params: unknown[]): string {
   params.push(key, key);
   const name = (key || `param_${index}`).replaceAll('"', '""');
   return `(SELECT COALESCE(p.text, p.num, p.ref) FROM props p JOIN prop_keys k ON k.kid = p.kid WHERE p.eid IN (e.eid, t.eid) AND (k.key = ? OR k.name = ?) ORDER BY p.eid = e.eid DESC LIMIT 1) AS "${name}"`;
 }
 
-/** Entities that fit a filter, with the parameters that are asked for. */
+/** Builds a query for the entities that match a filter, with the requested parameters as columns. */
 export function buildEntityFilterQuery(
   filter: Fields,
   paramsOut: readonly string[],
@@ -116,7 +116,10 @@ function idsCondition(ids: unknown): readonly BuiltQuery[] {
 
 export const placesFor = (values: readonly unknown[]): string => values.map(() => '?').join(', ');
 
-/** Some fill in every field, those that they don't need with nothing. */
+/**
+ * Whether a field of the filter has a value. Some models fill in every field and leave the ones they don't
+ * need empty.
+ */
 const isGiven = (value: unknown): boolean =>
   value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
 
@@ -127,17 +130,17 @@ export function parameterConditions({ where }: Fields): readonly Fields[] {
 }
 
 /**
- * Compared with what is a number for sure, SQLite reads a text as one if it is nothing else. Any other text is
- * more than every number, so the second half leaves it out.
+ * Returns a numeric comparison. SQLite converts a text to a number only if the text is a number. It sorts any
+ * other text after all numbers, so the second condition excludes those.
  */
 const isNumber = (operator: string): string =>
   `COALESCE(p.num, p.text) ${operator} CAST(? AS REAL) AND COALESCE(p.num, p.text) < CAST(9e999 AS REAL)`;
 
-/** Returns the number that a value stands for, also in quotes. NaN for any other text. */
+/** Returns the number that a value represents, also as text. NaN for any other text. */
 export const comparedNumber = (value: unknown): number =>
   typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
 
-/** On the entity itself or on its type. */
+/** Returns a condition on a parameter of the entity itself or of its type. */
 function parameterCondition(condition: Fields): BuiltQuery {
   refuseOthers(condition, CONDITION_FIELDS, 'An item of `where`');
   const name = givenText(condition.param);
@@ -154,11 +157,11 @@ function parameterCondition(condition: Fields): BuiltQuery {
   if (op === 'missing') return { ...has(), sql: `NOT ${has().sql}` };
   const { value = null } = condition;
   if (op === 'contains') return has("p.text LIKE '%' || ? || '%'", value);
-  // Kept as 1 and 0.
+  // Booleans are stored as 1 and 0.
   const number = comparedNumber(value);
   if (Number.isNaN(number)) return has(`COALESCE(p.text, p.ref) ${op} ?`, value);
   if (typeof value !== 'string' || ORDERS.has(op)) return has(isNumber(op), number);
-  // A mark "007" is no 7, but a width of 0.365 m may be asked for in quotes.
+  // The mark "007" isn't equal to 7, but a width of 0.365 m may be given in quotes.
   const equal = "(COALESCE(p.text, p.ref, '') = ? OR COALESCE(p.num = ?, 0))";
   return has(op === '=' ? equal : `NOT ${equal}`, value, number);
 }

@@ -11,7 +11,7 @@ import { ModelQueryError } from './findModel';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Every name that there is for each; what they belong to can be told by its id as well. */
+/** Queries for all names in the model, by kind of name. Levels and types can also be given by id. */
 const LISTS = {
   kind: 'SELECT DISTINCT kind FROM entities',
   category: 'SELECT DISTINCT category FROM entities',
@@ -26,15 +26,15 @@ type Named = keyof typeof LISTS;
 
 const MOST_TOLD = 20;
 
-/** Number of elements whose parameters are listed when none of them has the one that was asked for. */
+/** Number of elements whose parameters are suggested when no element has the requested one. */
 const SAMPLED_ELEMENTS = 200;
 
-/** Returns the first column of what a statement finds. */
+/** Runs a query and returns the first column of its result. */
 type ReadColumn = (query: IndexQuery) => Promise<readonly unknown[]>;
 
 /**
- * Refuses names that the model doesn't have: misspelt, they would find nothing, or everything where something
- * is said to be missing.
+ * Throws if a filter contains a name that doesn't exist in the model. A misspelled name would match nothing,
+ * or everything with the operator `missing`.
  */
 export async function checkNames(
   read: ReadColumn,
@@ -63,8 +63,8 @@ export async function checkNames(
 }
 
 /**
- * Refuses comparisons that can't find anything, which would read as if no element fitted: of a parameter that only
- * other elements have, and of numbers with a text.
+ * Throws for comparisons that can't match anything: of a parameter that only other elements have, or of
+ * numbers with a text. The empty result would look as if no element matched.
  */
 export async function checkComparisons(read: ReadColumn, filter: Fields): Promise<void> {
   for (const { param, op, value } of parameterConditions(filter)) {
@@ -83,7 +83,8 @@ export async function checkComparisons(read: ReadColumn, filter: Fields): Promis
       );
     }
     if (op === 'contains' || !Number.isNaN(comparedNumber(value))) continue;
-    // Many numbers have a text as well, such as "36.5 cm", which may be equal but has no order.
+    // Many numbers also have a text, such as "36.5 cm". Such texts can be compared for equality, but not by
+    // order.
     const sql = `SELECT 1 FROM props WHERE num IS NOT NULL ${ORDERS.has(String(op)) ? '' : 'AND text IS NULL'}
       AND kid IN (SELECT kid FROM prop_keys WHERE key = ? OR name = ?) LIMIT 1`;
     if ((await read({ sql, params: [name, name] })).length === 0) continue;
@@ -98,7 +99,7 @@ function suggestion(name: string, known: readonly string[]): string {
   return near.length > 0 ? ` Near it: ${list}.` : list && ` There is ${list}.`;
 }
 
-/** Those that were probably meant, the most likely first. */
+/** Returns the known names that are similar to the given one, most similar first. */
 function nearNames(name: string, known: readonly string[]): readonly string[] {
   const wanted = name.toLowerCase();
   const most = 1 + Math.floor(wanted.length / 4);
@@ -114,7 +115,10 @@ function nearNames(name: string, known: readonly string[]): readonly string[] {
     .map(({ item }) => item);
 }
 
-/** How many letters have to be changed, added or taken away to make one text of the other. */
+/**
+ * Returns the edit distance: the number of letters to change, insert or delete to turn one text into the
+ * other.
+ */
 function distance(from: string, to: string): number {
   let last = Array.from({ length: to.length + 1 }, (_, place) => place);
   for (const [row, letter] of [...from].entries()) {

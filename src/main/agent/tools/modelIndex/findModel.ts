@@ -5,7 +5,7 @@ import type { ToolExecContext } from '../../../../shared/records/tools';
 import type { IndexedModel, ModelIndex } from '../../../models/modelIndex/modelIndex';
 import type { FunctionTool } from '../tool';
 
-/** What the agent's tools need of the index. */
+/** The functions of the model index that the agent's tools use. */
 export type IndexReading = Pick<
   ModelIndex,
   | 'addProjectModels'
@@ -18,7 +18,7 @@ export type IndexReading = Pick<
   | 'query'
 >;
 
-/** Says something to the agent: its call counts as answered. */
+/** An error whose message is returned to the agent as the tool's output. */
 export class ModelQueryError extends Error {
   override readonly name = 'ModelQueryError';
 
@@ -31,7 +31,10 @@ export class ModelQueryError extends Error {
   }
 }
 
-/** Of one answer. Much more can't be read, and all else would wait while it is handed over. */
+/**
+ * Maximum size of one response in bytes. Agents can't read much more, and transferring it would block other
+ * work.
+ */
 export const MOST_BYTES = 4 * 1024 * 1024;
 
 export const INDEXING_OFF_NOTE =
@@ -39,7 +42,7 @@ export const INDEXING_OFF_NOTE =
 
 type Project = Pick<ToolExecContext, 'project_id'>;
 
-/** A tool whose `ModelQueryError`s are answers. */
+/** Returns a tool that returns the message of a `ModelQueryError` as its output. */
 export const telling =
   <Argument extends string>(tool: FunctionTool<Argument>): FunctionTool<Argument> =>
   async (...given) => {
@@ -52,7 +55,7 @@ export const telling =
     }
   };
 
-/** `refresh` looks for new models first, which also happens when none are known. */
+/** Returns the models of the run's project. Searches for new models if `refresh` is set or none are known. */
 export async function projectModelsOf(
   index: IndexReading,
   { project_id }: Project,
@@ -65,11 +68,14 @@ export async function projectModelsOf(
   return index.indexedModels(project_id);
 }
 
-/** Finds a model by its path, its file name, or the beginning or another part of that, in this order. */
+/**
+ * Finds a model by its path, its file name, its name without extension, or a part of the file name, in this
+ * order.
+ */
 function findModelByName(models: readonly IndexedModel[], given: string): IndexedModel | undefined {
   const name = given.toLowerCase();
   const fileName = ({ path }: IndexedModel) => basename(path).toLowerCase();
-  // A part of a name may fit several models, of which only some can be queried.
+  // A part of a name may match several models, and not all of them can be queried yet.
   const usableFirst = models.toSorted((a, b) => Number(b.status.usable) - Number(a.status.usable));
   return (
     models.find(({ path }) => path.toLowerCase() === name) ??
@@ -79,7 +85,7 @@ function findModelByName(models: readonly IndexedModel[], given: string): Indexe
   );
 }
 
-/** The model that the agent means, which has to have an index by now. */
+/** Returns the model that the agent means. Throws if there is none, or if its index can't be queried yet. */
 export async function resolveIndexedModel(
   index: IndexReading,
   project: Project,
@@ -106,7 +112,10 @@ export async function resolveIndexedModel(
   );
 }
 
-/** As the index of the model has them: whoever writes a script reads the GUIDs of Archicad in another spelling. */
+/**
+ * Returns an id in the notation of the model's index. Scripts in Archicad return GUIDs in a different
+ * notation.
+ */
 export const idAsIndexed = ({ status }: IndexedModel, id: string): string =>
   status.app === 'archicad' ? upperGuids(id) : id;
 

@@ -4,7 +4,10 @@ import type { FunctionTool } from '../tool';
 
 const CHECK_MS = 300;
 
-/** Indexes the project's models, as the user can from the project menu, and returns once the chat need not wait. */
+/**
+ * Indexes the project's models, as the command in the project menu does. Returns when the chat no longer has
+ * to wait.
+ */
 export const indexModelsTool: FunctionTool = async (_args, { context }, services) => {
   const { modelIndex, projectRoots } = services;
   const projectId = context.project_id ?? '';

@@ -28,7 +28,10 @@ export const rowsToObjects = ({
 }: Pick<IndexQueryResult, 'columns' | 'rows'>): readonly Row[] =>
   rows.map((row) => Object.fromEntries(columns.map((column, place) => [column, row[place]])));
 
-/** A whole number between 1 and the most; 0 and what is no number become the usual one. */
+/**
+ * Converts a value to a whole number from 1 to `most`. Returns `usual` for 0 and for anything that isn't a
+ * number.
+ */
 function capOf(value: unknown, usual: number, most: number): number {
   const number = Math.trunc(Number(value)) || usual;
   return Math.min(Math.max(number, 1), most);
@@ -36,7 +39,7 @@ function capOf(value: unknown, usual: number, most: number): number {
 
 const messageOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** Which models have an index, in which state, and what an index looks like. */
+/** Returns the project's models with the state of their indexes, and the tables of an index. */
 export const modelIndexStatus = telling(async (_args, { context }, { modelIndex }) => {
   const models = await projectModelsOf(modelIndex, context, true);
   const projectId = context.project_id ?? '';
@@ -76,7 +79,7 @@ async function describe(index: IndexReading, model: IndexedModel): Promise<Row> 
 
 type QueryArgument = 'model' | 'sql' | 'params' | 'filter' | 'params_out' | 'limit' | 'offset';
 
-/** Rows of entities by a filter, or by a statement of the agent's own. */
+/** Returns entities that match a filter, or the result of the agent's own SQL statement. */
 export const modelQuery = telling<QueryArgument>(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
@@ -88,7 +91,7 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   else {
     const filter = isRecord(args.filter) ? filterAsIndexed(model, args.filter) : {};
     const paramsOut = textsIn(args.params_out).slice(0, MOST_COLUMNS);
-    // One more than are answered, which tells whether there are more.
+    // Queries one more row than is returned, to find out whether there are more.
     const limit = maxRows + 1;
     const offset = Math.max(0, Math.trunc(Number(args.offset)) || 0);
     query = buildEntityFilterQuery(filter, paramsOut, limit, offset);
@@ -126,13 +129,13 @@ function filterAsIndexed(model: IndexedModel, filter: Row): Row {
   };
 }
 
-/** Returns the texts of a list. A single text or number counts as a list of one. */
+/** Returns the texts of a list. A single text or number is treated as a list with one item. */
 export function textsIn(given: unknown): readonly string[] {
   const list: readonly unknown[] = Array.isArray(given) ? given : [givenText(given)];
   return list.map((item) => String(item ?? '').trim()).filter((text) => text !== '');
 }
 
-/** A query that fails is told to the agent, who may have written it. */
+/** Runs a query. Errors are reported to the agent, which may have written the statement. */
 async function queryOr(
   what: string,
   index: IndexReading,
@@ -146,7 +149,7 @@ async function queryOr(
   }
 }
 
-/** Entities by the words in their names and values. */
+/** Searches entities by the words in their names and values. */
 export const modelSearch = telling(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
@@ -167,7 +170,7 @@ export const modelSearch = telling(async (args, { context }, { modelIndex }) => 
       maxRows,
     });
   const found = await search(text).catch((error: unknown) =>
-    // What is no valid query is looked for as it stands.
+    // A text that isn't a valid full-text query is searched literally.
     search(`"${text.replaceAll('"', '""')}"`).catch(() => {
       throw error;
     }),

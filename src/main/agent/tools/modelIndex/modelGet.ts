@@ -31,10 +31,10 @@ const MOST_INCOMING = 5000;
 const MOST_WARNINGS = 2000;
 const MOST_CELLS = 2000;
 
-/** How the index itself tells rows apart says nothing to the agent. */
+/** Internal columns of the index, which are of no use to the agent. */
 const INTERNAL = new Set(['eid', 'type_eid', 'domain', 'seq']);
 
-/** Everything that an index holds about some entities. */
+/** Returns everything that an index contains about the given entities. */
 export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
@@ -63,7 +63,9 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
   };
 });
 
-/** A "(?)" in a statement stands for the whole list of values. */
+/**
+ * Returns a function that runs a statement. "(?)" in the statement is replaced by the whole list of values.
+ */
 const askOf =
   (index: IndexReading, { file }: IndexedModel): Ask =>
   async (statement, values, maxRows = MOST_ROWS) => {
@@ -76,7 +78,7 @@ const askOf =
     return rowsToObjects(found);
   };
 
-/** The rows of one entity, without the column that says so. */
+/** Returns the rows of an entity, without the column that identifies the entity. */
 type Lookup = (entity: unknown) => readonly Row[];
 
 function lookupBy(column: string, rows: readonly Row[]): Lookup {
@@ -94,7 +96,7 @@ interface Parts extends Readonly<Record<'geometry' | 'shapes' | 'ports' | 'links
   readonly typeParams: ReadonlyMap<unknown, Row>;
   readonly layers: Lookup;
   readonly cells: Lookup;
-  /** By the entity's native id, as are the warnings. */
+  /** Rows of relations that point to an entity. This lookup and `warnings` are keyed by the native id. */
   readonly incoming: Lookup;
   readonly warnings: Lookup;
 }
@@ -151,7 +153,7 @@ async function readParts(
 
 const IS_GUID = /^[\da-f-]{36}$/i;
 
-/** By the entities' eids: what their parameters are called, and their values. */
+/** Returns the parameters of entities by name, keyed by the `eid` of the entity. */
 async function readEntityParams(ask: Ask, eids: readonly unknown[]): Promise<ReadonlyMap<unknown, Row>> {
   const rows = await ask(
     'SELECT p.eid, k.key, k.name, p.num, p.text, p.ref, k.unit FROM props p JOIN prop_keys k ON k.kid = p.kid WHERE p.eid IN (?) ORDER BY p.eid, k.name',
@@ -218,7 +220,7 @@ const decoded = (row: Row, ...names: readonly string[]): Row =>
     Object.entries(row).map(([name, value]) => [name, names.includes(name) ? parseJsonColumn(value) : value]),
   );
 
-/** What is no JSON stays as it is. */
+/** Parses a JSON text. Any other value is returned unchanged. */
 function parseJsonColumn(value: unknown): unknown {
   if (typeof value !== 'string') return value;
   try {

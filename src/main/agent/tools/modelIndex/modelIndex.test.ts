@@ -73,7 +73,7 @@ beforeEach(async () => {
   const { call: ask } = openAgent({ modelIndex });
   call = async (name, args = {}, project_id = 'p') => {
     const answer = await ask('function', { name, arguments: args }, { project_id });
-    // What a function answers stands in `output`.
+    // The result of a function is in `output`.
     return answer.ok ? (answer.result as { output: unknown }).output : answer;
   };
 });
@@ -112,7 +112,7 @@ test.each([
   [{ level: 'Ground Floor', name_contains: 'nor' }, ['W1']],
   [{ type: 'Brick 36' }, ['W1']],
   [{ ids: ['D1', 'W2', 'gone'] }, ['W2', 'D1']],
-  // The type's value counts for the elements, too.
+  // Parameters of a type also apply to its elements.
   [{ where: [{ param: 'Fire Rating', value: 'F30' }] }, ['W1', 'T']],
   [{ class: 'Wall', where: [{ param: 'FIRE', op: 'missing' }] }, ['W2']],
   [{ where: [{ param: 'Width', op: '>', value: 1 }] }, ['D1']],
@@ -120,10 +120,10 @@ test.each([
   [{ where: [{ param: 'Width', op: '>', value: '1' }] }, ['D1']],
   [{ where: [{ param: 'Width', value: '0.365' }] }, ['W1', 'T']],
   [{ where: [{ param: 'Width', op: '!=', value: '0.365' }] }, ['D1']],
-  // So do numbers that the program keeps as texts.
+  // Numbers that the program stores as text can also be compared.
   [{ where: [{ param: 'MARK', op: '>', value: 2 }] }, ['D1']],
   [{ where: [{ param: 'HOST', op: '>', value: 2 }] }, []],
-  // What isn't needed may be filled in with nothing.
+  // Empty fields are ignored.
   [{ kind: 'level', category: '', ids: [], where: [], bbox: null, related: {} }, ['L0']],
   [{ bbox: [0, 7, 0, 20, 20, 1] }, ['W2']],
   [{ related: { rel: 'hosted_by', to: 'W1' } }, ['D1']],

@@ -1,6 +1,9 @@
 import { escapeRegExp } from '../../../../../shared/escapeRegExp';
 
-/** A regular expression, or the text itself where it is none. */
+/**
+ * Returns the text as a regular expression, or an expression that matches it literally if it isn't a valid
+ * one.
+ */
 export function searchPattern(text: string): RegExp {
   try {
     return new RegExp(text, 'i');
@@ -9,7 +12,7 @@ export function searchPattern(text: string): RegExp {
   }
 }
 
-/** Matches a whole path or name with "/" as separator. */
+/** Returns an expression that matches a whole path or name, with "/" as separator. */
 export function globToRegExp(glob: string): RegExp {
   let open = 0;
   const source = glob.replace(/\*\*\/|\*\*|[\\^$.*+?()[\]{}|,]/g, (sign) => {

@@ -12,10 +12,10 @@ import { globToRegExp, searchPattern } from './patterns';
 export interface FileSearch {
   readonly root: string;
   readonly pattern: string;
-  /** With a slash it is about the path below the root, otherwise about the file's name. */
+  /** A pattern with a slash is compared with the path below the root, any other with the file name. */
   readonly glob: string | null;
   readonly maxResults: number;
-  /** It then answers what it has found so far. */
+  /** Time in ms after which the results found so far are returned. */
   readonly timeMs: number;
 }
 
@@ -27,12 +27,12 @@ const SEARCHED_EXTENSIONS = new Set([
   ...'vue svelte prisma graphql gql properties gradle cmake make mk applescript'.split(' '),
 ]);
 
-/** These may be text, but hold nothing besides numbers. */
+/** Extensions of files that may be text, but contain only numbers. */
 const SHAPE_EXTENSIONS = new Set(['stl', 'step', 'stp']);
 
 /**
- * Finds the lines that match, file by file in the order of their names. It holds its thread up all the while:
- * many small files are read ten times as fast this way as by turns of the loop.
+ * Returns the matching lines, sorted by file name. It runs synchronously and blocks its thread, because that
+ * reads many small files ten times as fast.
  */
 export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSearch): FoundLines {
   const latest = performance.now() + timeMs;
@@ -75,7 +75,7 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
 
 interface FoundFile {
   readonly path: string;
-  /** From the root on, with "/" as separator. */
+  /** Path relative to the root, with "/" as separator. */
   readonly name: string;
 }
 
@@ -103,7 +103,7 @@ function childrenOf(folder: string) {
   }
 }
 
-/** Null for what holds no text, is too large or can't be read. */
+/** Returns the text of a file, or null if the file is binary, too large or unreadable. */
 function readText(path: string): string | null {
   const ext = extensionOf(path);
   if (binaryKindOf(path) !== null || SHAPE_EXTENSIONS.has(ext)) return null;

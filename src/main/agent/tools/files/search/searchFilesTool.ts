@@ -7,7 +7,10 @@ import { intArg, optionalStringArg, pathArg, requiredStringArg } from '../../too
 import type { SearchCalls } from './searchThread';
 
 const TIME_MS = 30_000;
-/** A search ends by itself between two lines. Some patterns never come to the end of one. */
+/**
+ * A search checks its time limit between files, but some patterns take forever on a single line. Then its
+ * thread is killed after this time in ms.
+ */
 const STUCK_MS = TIME_MS + 5_000;
 const LOOK_EVERY_MS = 100;
 
@@ -24,7 +27,7 @@ export function createSearchFilesTool(
     logLine(`ƒ search_files ${JSON.stringify(pattern)} in ${root}${only}`, call, services);
     if (!existsSync(root)) throw new ToolError('exec_failed', `search_files: root does not exist: ${root}`);
 
-    // A thread for each search: it ends with its run, whatever the others are at.
+    // Each search has its own thread, so that it can be killed with its run without affecting other searches.
     const thread = new WorkerClient<SearchCalls>({ name: 'search_files', start: () => startThread(program) });
     const watch = setInterval(() => {
       try {
