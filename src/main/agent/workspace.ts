@@ -2,11 +2,11 @@ import { mkdir } from 'node:fs/promises';
 import { isAbsolute, join, relative } from 'node:path';
 import type { ChatWorkspace } from '../../shared/records/tools';
 
-/** The folders in which the agents of a chat put what they make. */
+/** Manages the folders in which the agents of a chat store their files. */
 export interface Workspaces {
   chatWorkspacePaths(chatId: string): ChatWorkspace;
   ensureChatWorkspace(chatId: string): Promise<ChatWorkspace>;
-  /** The base is the `subagents` folder of the chat. */
+  /** @param base the `subagents` folder of the chat */
   ensureSubagentFolder(base: string, subagentId: string, folder?: string): Promise<string>;
 }
 
@@ -42,7 +42,10 @@ export function safeFolderName(id: string): string {
   return (id ?? '').replace(/[^A-Za-z0-9_-]/g, '').slice(0, 80) || 'item';
 }
 
-/** Takes the folder that the service names only when it lies directly in the base. */
+/**
+ * Returns the folder of a subagent. The folder named by the service is used only if it is directly inside the
+ * base folder.
+ */
 export function subagentFolderPath(base: string, subagentId: string, folder = ''): string {
   const named = folder.trim();
   const name = isAbsolute(named) ? relative(base, named) : '';

@@ -12,7 +12,7 @@ function openProject() {
   const { call, home } = openAgent({ backend });
   const folder = join(home, 'project');
   mkdirSync(folder);
-  /** Calls each tool that writes files, and returns what the agent reads. */
+  /** Calls each tool that writes files, and returns the results. */
   const write = async (path: string) => {
     const roots = { roots: [folder] };
     const operation = { type: 'create_file', path, diff: '+D-100' };
@@ -36,7 +36,7 @@ test.each(
 )('no tool writes over a .%s file', async (extension) => {
   const { write, at } = openProject();
   const path = at(`House.${extension}`);
-  // Even without a zero byte at its beginning, as some PDF files have none.
+  // Some PDF files have no zero byte at the beginning, so the extension must be enough.
   writeFileSync(path, '%PDF-1.7');
   for (const answer of await write(path))
     expect(answer).toMatch(/Refusing to patch|exists already|must end in/);

@@ -9,11 +9,11 @@ import type { ToolServices } from './tool';
 import type { ToolCall } from './toolCall';
 
 /**
- * Returns the path that a tool is about to write to. Throws if the project folder around it was moved away or
+ * Returns the path that a tool is about to write to. Throws if the project folder around it was moved or
  * renamed: writing would create the folder again, and the project would look empty.
  */
 export function requireRoot(path: string, { context }: ToolCall, { workspaces }: ToolServices): string {
-  // Nobody but Dolva needs the folder of a chat, so that one may be created at any time.
+  // The folder of a chat is only used by Dolva, so it can be created at any time.
   if (isWithinPath(path, workspaces.chatWorkspacePaths(context.chat_id).root)) return path;
   const folders = context.roots
     .filter((root) => isWithinPath(path, root))
@@ -26,7 +26,7 @@ export function requireRoot(path: string, { context }: ToolCall, { workspaces }:
   );
 }
 
-/** Writes a file that a tool has made. Throws if the path is taken: no copy is kept of a file that is replaced. */
+/** Saves a new file. Throws if the path exists, because there would be no backup of the replaced file. */
 export async function saveNewFile(path: string, content: FileContent): Promise<void> {
   await mkdir(dirname(path), { recursive: true });
   try {
@@ -40,7 +40,7 @@ export async function saveNewFile(path: string, content: FileContent): Promise<v
   }
 }
 
-/** Returns the path with the first number behind its name that no other file has, such as "Doors (2).xlsx". */
+/** Returns the path with the lowest number after its name that is still free, such as "Doors (2).xlsx". */
 function freePath(path: string): string {
   const { dir, name, ext } = parse(path);
   for (let number = 2; ; number += 1) {

@@ -16,14 +16,14 @@ import type { Workspaces } from '../workspace';
 import type { IndexReading } from './modelIndex/findModel';
 import type { ToolCall, ToolPayload } from './toolCall';
 
-/** What the agent's tools work with, by subject. */
+/** Services that the agent's tools use, by subject. */
 export interface ToolServices {
   readonly platform: NodeJS.Platform;
   readonly home: string;
-  /** What the core itself was started with. */
+  /** Environment that the core itself was started with. */
   readonly env: NodeJS.ProcessEnv;
   readonly runProcess: RunProcess;
-  /** Throws `cancelled` once the run was stopped or the app is quitting. */
+  /** Throws `cancelled` if the run has been stopped or the app is quitting. */
   refuseWhenStopped(runId: string): void;
 
   readonly paths: PathPolicy;
@@ -43,35 +43,36 @@ export interface ToolServices {
   readonly modelLook: Pick<ModelLook, 'requestModelLook'>;
 }
 
-/** Does the work of one kind of tool call. What it throws becomes the call's failure. */
+/** Runs one kind of tool call. Errors are returned as the result of the call. */
 export type ToolWorker = (payload: ToolPayload, call: ToolCall, services: ToolServices) => Promise<unknown>;
 
 export interface FunctionToolResult {
   readonly output: unknown;
-  /** Data URLs or Base64 texts of PNG pictures. */
+  /** PNG images as data URLs or Base64. */
   readonly images?: readonly string[];
 }
 
-/** Does the work of one named function, given its arguments. */
+/** Runs a function that the agent calls by name. */
 export type FunctionTool<Argument extends string = string> = (
   args: ToolPayload<Argument>,
   call: ToolCall,
   services: ToolServices,
 ) => Promise<FunctionToolResult>;
 
-/** A function that the agent calls by name, with what the chat says of it. */
+/** A function that the agent calls by name, with the texts that the chat shows for it. */
 export interface AgentTool extends ToolWords {
   readonly run: FunctionTool;
   /**
-   * It changes nothing, or only what this process knows or throws away at its start, so that an old answer is
-   * worth less than a new one.
+   * Whether a repeated call should run again instead of returning the recorded result. Set for tools that
+   * change nothing, or only state that this process loses when it ends, so that a new result is better than
+   * an old one.
    */
   readonly repeatable?: true;
-  /** Its results may hold pictures, of which only the latest are kept. */
+  /** Whether the results may contain images. Only the latest images are kept in memory. */
   readonly pictures?: true;
 }
 
-/** Shows the user in a line what the tool does. */
+/** Shows the user a line about what the tool does. */
 export function logLine(text: string, { id, context, window }: ToolCall, services: ToolServices): void {
   services.terminal.logToolLine(window, id, context.run_id, text);
 }

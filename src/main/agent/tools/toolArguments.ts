@@ -4,14 +4,14 @@ import { pathPolicyFor } from '../paths/pathPolicy';
 import type { ToolServices } from './tool';
 import type { ToolCall, ToolPayload } from './toolCall';
 
-/** The name of the function is put before what it says. */
+/** Thrown for invalid arguments. The name of the function is added to the message. */
 export class ArgumentError extends ToolError {
   constructor(message: string) {
     super('exec_failed', message);
   }
 }
 
-/** The service sends the arguments of a function as a record or as the JSON text of one. */
+/** Reads the arguments of a function, which the service sends as an object or as JSON text. */
 export function parseToolArguments(value: unknown): ToolPayload {
   let args: unknown = value ?? {};
   if (typeof args === 'string') {
@@ -25,7 +25,7 @@ export function parseToolArguments(value: unknown): ToolPayload {
   return args;
 }
 
-/** Absent when it is missing or blank. A number counts as its text. */
+/** Returns a text argument, or undefined if it is missing or blank. A number is converted to text. */
 export function optionalStringArg<Name extends string>(
   args: ToolPayload<Name>,
   name: NoInfer<Name>,
@@ -43,7 +43,7 @@ export function requiredStringArg<Name extends string>(args: ToolPayload<Name>, 
   return text;
 }
 
-/** A whole number between the bounds; one beyond them becomes the nearest bound. */
+/** Returns a whole number. Values outside the range are set to the nearest limit. */
 export function intArg<Name extends string>(
   args: ToolPayload<Name>,
   name: NoInfer<Name>,
@@ -69,7 +69,7 @@ export function boolArg<Name extends string>(
   return typeof value === 'string' ? /^\s*(?:true|1|yes|on)\s*$/i.test(value) : otherwise;
 }
 
-/** The absolute path that the agent means; throws when its chat may not use it. */
+/** Returns the absolute path for a path from the agent. Throws if its chat may not access it. */
 export function toolPath(path: string, { context }: ToolCall, services: ToolServices): string {
   return services.paths.resolveToolPath(path, context.roots, pathPolicyFor(context));
 }

@@ -1,13 +1,16 @@
 import type { ToolExecContext } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 
-/** One tool call, as its worker sees it. */
+/** A tool call with its context. */
 export interface ToolCall {
   readonly id: string;
   readonly context: ToolExecContext;
-  /** Where its output and its questions are shown. */
+  /** Window that shows the output and questions of the tool. */
   readonly window: ShellWindow;
 }
 
-/** What the service sent; nothing has checked it yet. Where the names are told, no other can be read. */
+/**
+ * Arguments as received from the service, without validation. If `Name` lists the arguments, no others can be
+ * read.
+ */
 export type ToolPayload<Name extends string = string> = { readonly [Each in Name]?: unknown };

@@ -30,7 +30,7 @@ test.each([
   ['function', { name: ' look_at_model ' }, 'exec_failed', 'look_at_model: model is required'],
 ])('%s %j is answered with the reason why not', async (kind, payload, code, message) => {
   const { call } = openAgent();
-  const answer = await call(kind, payload as Record<string, unknown>); // The service may send anything.
+  const answer = await call(kind, payload as Record<string, unknown>); // The service may send any value.
   expect(answer).toEqual({ ok: false, error: { code, message: expect.stringMatching(message) } });
 });
 

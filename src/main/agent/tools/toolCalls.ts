@@ -16,9 +16,9 @@ import type { ToolServices, ToolWorker } from './tool';
 import { ToolResultCache } from './toolResultCache';
 
 export interface ToolCalls {
-  /** Never rejects: the service waits for an answer to every call. */
+  /** Runs a tool call. Never rejects, because the service waits for a response to every call. */
   execToolCall(request: ToolExecRequest, window: ShellWindow): Promise<ToolExecResult>;
-  /** The bare result of the kind's worker, or what it throws. */
+  /** Runs a tool call and returns its plain result, or throws its error. */
   runToolKind(request: ToolExecRequest, window: ShellWindow): Promise<unknown>;
   withProjectRoots(context: ToolExecContext): ToolExecContext;
 }
@@ -41,7 +41,7 @@ export function createToolCalls(
   const kinds: ReadonlyMap<string, ToolWorker> = new Map(Object.entries(TOOL_KINDS));
 
   const withProjectRoots = (context: ToolExecContext): ToolExecContext => {
-    // The context comes from a page, so a list of roots may be missing for all its type says.
+    // The context comes from a page, so the roots may be missing despite the type.
     if (Array.isArray(context.roots) && context.roots.length > 0) return context;
     return { ...context, roots: services.projectRoots.get(context.project_id) };
   };
@@ -54,7 +54,7 @@ export function createToolCalls(
     }
     if (!isRecord(request.payload)) throw new ToolError('exec_failed', 'The tool call says nothing to do.');
     for (const root of context.roots) {
-      // Tools look at paths at once, and the whole app would wait with them.
+      // Tools access paths synchronously, so an unresponsive server would block the whole app.
       if (await answersWithin(root, SERVER_MS)) continue;
       throw new ToolError('exec_failed', `${root} doesn’t answer: its server or disk is out of reach.`);
     }

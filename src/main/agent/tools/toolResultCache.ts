@@ -7,20 +7,23 @@ const IMAGE_LIMIT = 64 * 1024 * 1024;
 
 interface Entry {
   readonly result: Promise<ToolExecResult>;
-  /** Length of the pictures in a finished result. */
+  /** Size of the images in a finished result. */
   bytes: number;
-  /** Set once the call has finished. */
+  /** Removes the result after its lifetime. Set when the call has finished. */
   timer: NodeJS.Timeout | undefined;
 }
 
-/** Answers a call that is relayed again, after a reconnect or by a second page, without running it twice. */
+/**
+ * Returns the known result if a call is sent again, after a reconnect or by a second page, so that it doesn't
+ * run twice.
+ */
 export class ToolResultCache {
-  /** In order of use, the least recently asked for first. */
+  /** Results in the order of their last use, least recent first. */
   readonly #entries = new Map<string, Entry>();
   #bytes = 0;
 
   resultOf(request: ToolExecRequest, run: () => Promise<ToolExecResult>): Promise<ToolExecResult> {
-    // Some services number the calls of each run anew.
+    // Some services number the calls of each run from the beginning.
     const id = `${request.ctx?.run_id} ${request.call_id}`;
     const known = this.#entries.get(id);
     if (known) {
@@ -59,7 +62,7 @@ export class ToolResultCache {
 function imageBearingCall(request: ToolExecRequest): boolean {
   const { kind, payload } = request;
   if (kind !== 'computer_action') return calledFunction(request)?.pictures === true;
-  // The service may send anything, and nobody would catch a failure here.
+  // The service may send any value, and an error here would not be caught.
   return isRecord(payload) && isRecord(payload.action) && payload.action.type === 'screenshot';
 }
 

@@ -18,7 +18,7 @@ export function commandName(value: unknown): string {
   return typeof value === 'string' ? value.trim().toLowerCase() : '';
 }
 
-/** Null for what has no usable name. */
+/** Returns a valid command, or null if the name is invalid. */
 export function normalizeUserCommand(value: unknown): UserCommand | null {
   if (!isRecord(value)) return null;
   const id = commandName(value.id);
@@ -38,7 +38,7 @@ export function normalizeUserCommand(value: unknown): UserCommand | null {
   };
 }
 
-/** Makes a sound library of whatever the settings hold. */
+/** Returns a valid list of commands, whatever the settings file contains. */
 export function normalizeUserCommands(value: unknown): UserCommandsState {
   if (!isRecord(value)) return { commands: [], active: {} };
   const kept = new Map<string, UserCommand>();
@@ -51,13 +51,13 @@ export function normalizeUserCommands(value: unknown): UserCommandsState {
   return { commands, active: knownActive(fieldsOf(value.active), commands) };
 }
 
-/** Those of the ids that name a command, each once. */
+/** Returns the ids that belong to a command, without duplicates. */
 export function knownIds(ids: readonly unknown[], commands: readonly UserCommand[]): readonly string[] {
   const known = new Set<unknown>(commands.map(({ id }) => id));
   return [...new Set(ids)].filter((id): id is string => known.has(id));
 }
 
-/** Drops what names no command, and the chats in which nothing is left on. */
+/** Removes ids that don't belong to a command, and chats without active commands. */
 export function knownActive(
   active: Readonly<Record<string, unknown>>,
   commands: readonly UserCommand[],

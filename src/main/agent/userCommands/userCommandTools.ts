@@ -31,7 +31,7 @@ export const listUserCommandsTool: FunctionTool = async (_args, call, services) 
   return { output: { commands, count: commands.length, max: USER_COMMAND_LIMIT } };
 };
 
-/** Saves a command for the user, who alone can turn it on. */
+/** Saves a command for the user. Only the user can turn it on. */
 export const saveUserCommandTool: FunctionTool = async (args, call, services) => {
   const name = commandName(args.name);
   logLine(`ƒ save_user_command /${name}`, call, services);
@@ -97,7 +97,7 @@ function failure(message: string): ToolError {
   return new ToolError('exec_failed', `save_user_command: ${message}`);
 }
 
-/** Null unless a regular file is there. */
+/** Returns the size of a regular file, or null if there is none at the path. */
 async function sizeOfFile(path: string): Promise<number | null> {
   const found = await stat(path).catch(() => null);
   return found?.isFile() ? found.size : null;

@@ -23,7 +23,7 @@ import {
 const KEY = 'commands.user';
 const CHAT_LIMIT = 1_000;
 
-/** The slash commands that the user made. */
+/** Manages the slash commands that the user has created. */
 export interface UserCommands {
   read(): UserCommandsState;
   save(command: UserCommandInput, options: { readonly replace: boolean }): UserCommandSaveAnswer;
@@ -36,7 +36,10 @@ export interface UserCommandFacts {
   readonly windows: Pick<MainWindows, 'mainWindows'>;
 }
 
-/** The user's own commands, and the chats in which they are on. They stay on this computer. */
+/**
+ * Creates the store of the user's commands and of the chats in which they are active. Both stay on this
+ * computer.
+ */
 export function createUserCommands({ settings, windows }: UserCommandFacts): UserCommands {
   const read = () => normalizeUserCommands(settings.getSetting(KEY));
 
@@ -90,7 +93,7 @@ export function createUserCommands({ settings, windows }: UserCommandFacts): Use
       const { [chat]: before = [], ...others } = library.active;
       const after = knownIds(ids, library.commands);
       if (chat === '' || after.join() === before.join()) return library;
-      // The chat set last stands last, so that the oldest ones go first.
+      // The chat changed last is moved to the end, so that the oldest ones are removed first.
       const chats = Object.entries(after.length > 0 ? { ...others, [chat]: after } : others);
       return writeUserCommands({ ...library, active: Object.fromEntries(chats.slice(-CHAT_LIMIT)) });
     },

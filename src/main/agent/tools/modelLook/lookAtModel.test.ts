@@ -9,7 +9,7 @@ import { parseLookShot } from './parseLookShot';
 
 const PNG = 'data:image/png;base64,';
 
-/** Asks for a look and answers it as the page would. */
+/** Starts an agent and responds to its requests for images as a page does. */
 function openLook(files: readonly string[] = ['House.ifc']) {
   const modelLook = createModelLook();
   const { call, home, window } = openAgent({ modelLook });
@@ -17,7 +17,7 @@ function openLook(files: readonly string[] = ['House.ifc']) {
   const asked = (): LookRequest => {
     const [channel, request] = window.page.pushed.findLast(([name]) => name === 'MODEL_LOOK_REQUEST') ?? [];
     if (!channel) throw new Error('nobody was asked');
-    return request as LookRequest; // The channel carries nothing else.
+    return request as LookRequest; // This channel carries only these requests.
   };
   const respond = (result: object) =>
     modelLook.handlers.MODEL_LOOK_RESPOND({ page: window.page, window }, result as LookResult);

@@ -15,7 +15,7 @@ const LONGEST_STEM = 60;
 const NOTE =
   "The pictures follow in shot order (a failed shot has none). The numbers drawn on a picture are the `tag` of its `elements`; `id` is the element's own id (IFC GlobalId, Revit ElementId, Rhino object; the Archicad GUID in a drawing), `guid` the Archicad GUID of a 3D element. Orthographic shots and model drawings give `metres_per_pixel` for measuring on the picture; a drawing shot's `frame.area` is the part shown, in its units. Each picture is saved at its `path`.";
 
-/** Shows the agent a model or its drawings, in pictures that a page draws. */
+/** Returns images of a model or its drawings for the agent. A page renders them. */
 export const lookAtModelTool: FunctionTool<'model' | 'shots' | 'size' | 'refresh'> = async (
   args,
   call,
@@ -82,7 +82,7 @@ function parseShots(value: unknown): readonly LookShot[] {
   return value.map(parseLookShot);
 }
 
-/** What the names of a look's pictures begin with; no other look has the same. */
+/** Returns the beginning of the file names for the images of one call. It is different for each call. */
 function pictureStem(path: string, id: string): string {
   const name = basename(path, extname(path))
     .replace(/[^A-Za-z0-9._-]+/g, '-')

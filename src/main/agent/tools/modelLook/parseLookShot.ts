@@ -13,7 +13,7 @@ import {
 } from '../../../../shared/records/look';
 import { ToolError } from '../../../os/toolError';
 
-// Every value is of this type by its keys.
+// All keys of the object are preset names, which `Object.keys` can't express.
 const PRESETS = Object.keys(CAMERA_PRESETS) as CameraPresetName[];
 
 const ZOOM = [0.1, 50] as const;
@@ -26,7 +26,9 @@ export function lookFailure(message: string): ToolError {
   return new ToolError('exec_failed', `look_at_model: ${message}`);
 }
 
-/** Reads one wanted picture as the agent wrote it. Counted from 0, as in the failures it may throw. */
+/**
+ * Reads the description of one image from the agent. The index counts from 0 and appears in error messages.
+ */
 export function parseLookShot(value: unknown, index: number): LookShot {
   const name = `shots[${index}]`;
   if (!isRecord(value)) throw lookFailure(`${name} must be an object`);
@@ -79,7 +81,7 @@ const isAbsent = (value: unknown) => value === undefined || value === null;
 type Present<Fields> = { [Name in keyof Fields]: Exclude<Fields[Name], undefined> };
 
 function withoutAbsent<Fields extends object>(fields: Fields): Present<Fields> {
-  // What is left has no undefined values, which the library's types can't tell.
+  // The filter removes undefined values, which the type of `Object.fromEntries` can't express.
   return Object.fromEntries(
     Object.entries(fields).filter(([, value]) => value !== undefined),
   ) as Present<Fields>;

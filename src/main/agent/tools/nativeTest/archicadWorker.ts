@@ -12,8 +12,8 @@ const HINT =
   'Check that Archicad is running with the project open and shows no dialog, then run the job again.';
 
 /**
- * Makes sure that the program that carries out Archicad jobs runs. Null where the scripts can't do that by
- * themselves, and whoever wrote the job has started it.
+ * Starts the program that runs Archicad jobs if it isn't running. Returns null if the installed scripts can't
+ * start it; then the agent must have started it before.
  */
 export async function ensureArchicadWorker(
   statePath: string,
@@ -27,7 +27,7 @@ export async function ensureArchicadWorker(
   if (!program) return null;
   const cwd = dirname(statePath);
   await mkdir(cwd, { recursive: true }).catch(() => {});
-  // Not as a command of the run: the worker goes on for the jobs of later ones.
+  // Not started as a command of the run, because the worker continues to run for the jobs of later runs.
   const end = await runProcess({ ...program, cwd, timeoutMs: START_MS, maxBuffer: OUTPUT_CHARACTERS });
   const result = resultLineOf(end.stdout);
   if (result) return result;
@@ -42,7 +42,7 @@ export function workerErrorOf({ error }: ResultLine): string {
   return error ? reportedText(error) : 'the Archicad worker did not start';
 }
 
-/** What the agent reads when there is nobody to do its job. */
+/** Returns the tool's output if the worker could not be started. */
 export function notSubmitted(worker: ResultLine): object {
   const error = workerErrorOf(worker);
   const nothingDone = 'Nothing was submitted. Fix what stopped the worker, then run the job again.';
@@ -60,7 +60,7 @@ export function notSubmitted(worker: ResultLine): object {
   };
 }
 
-/** What the agent reads of a worker that was started for its job; null when it ran already. */
+/** Returns a description of the worker if it was started for this job, or null if it was already running. */
 export function startedWorker(worker: ResultLine | null): object | null {
   if (worker?.started !== true) return null;
   return { started: true, ...pick(worker, ['project_path', 'took_over_from']) };

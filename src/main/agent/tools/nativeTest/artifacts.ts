@@ -13,12 +13,12 @@ const LONGEST_SIDE = 1024;
 const IMAGE_KINDS = new Set(['png', 'jpeg']);
 
 export interface Artifacts {
-  /** What there is to say of each file. */
+  /** Descriptions of the files. */
   readonly artifacts: readonly object[];
   readonly images: readonly string[];
 }
 
-/** Lists the files that a job has made, and shows the first few pictures among them. */
+/** Describes the files that a job has created, and returns the first few images among them. */
 export async function collectArtifacts(
   list: unknown,
   resolve: PathResolver,

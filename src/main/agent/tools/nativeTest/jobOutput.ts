@@ -11,17 +11,20 @@ export interface JobFindings {
   readonly line: ResultLine;
   readonly end: ClientEnd;
   readonly job: JobState;
-  /** The key under which it was handed over. */
+  /** Key under which the job was submitted. */
   readonly key: string;
   readonly worker: object | null;
   readonly review: object | null;
   readonly artifacts: readonly object[];
   readonly receiptPath: string | undefined;
-  /** What every answer of the tool says. */
+  /** Fields that are part of every output of the tool. */
   readonly common: object;
 }
 
-/** What the agent reads of a job; of the client's own report, only what has the form that it should have. */
+/**
+ * Returns the tool's output for a job. Fields of the client's report that don't have the expected type are
+ * left out.
+ */
 export function jobOutput({ line, end, job, key, worker, review, artifacts, ...rest }: JobFindings): object {
   const take = (name: string, fits: (value: unknown) => boolean, as = name) =>
     fits(line[name]) ? { [as]: line[name] } : {};
@@ -64,7 +67,7 @@ function returnedIn({ returned }: ResultLine): object {
   return JSON.stringify(returned).length > LONGEST_RETURNED ? { returned_error: TOO_LARGE } : { returned };
 }
 
-/** What the agent reads when nobody knows how the job stands. */
+/** Returns the tool's output if the status of the job is unknown. */
 export function unknownJobOutput(
   error: string,
   key: string,

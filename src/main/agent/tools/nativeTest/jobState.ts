@@ -4,7 +4,7 @@ import { cutText, type ResultLine, reportedText } from './resultLine';
 export interface JobState {
   readonly state: string;
   readonly passed: boolean | null;
-  /** Why it is no success; absent when it is one. */
+  /** Reason why the job isn't successful. Missing if it is. */
   readonly error?: string;
 }
 

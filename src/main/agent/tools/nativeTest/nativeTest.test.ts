@@ -8,7 +8,7 @@ import { plainPaths } from '../../testing/plainPaths';
 import type { FunctionTool, ToolServices } from '../tool';
 import { nativeTestTool } from './nativeTestTool';
 
-/** In place of the delivered scripts: does what the state file says, and tells how it was called. */
+/** Replaces the downloaded scripts. It prints the output given in the state file, and its own arguments. */
 const SCRIPT = `
 const { readFileSync } = require('node:fs');
 const args = process.argv.slice(2);
@@ -25,7 +25,7 @@ interface Behaviour {
   readonly line?: object;
   readonly stderr?: string;
   readonly exit?: number;
-  /** How many characters it prints before the line. */
+  /** Number of characters printed before the result. */
   readonly talk?: number;
 }
 
@@ -34,7 +34,7 @@ function open(
   { worker, state = 'rhino-state.json' }: { worker?: Behaviour; state?: string } = {},
 ) {
   vi.stubEnv('DOLVA_PYTHON', process.execPath);
-  // The worker's login shell would read the start files of whoever runs the tests.
+  // The worker's login shell would otherwise read the start files of the user who runs the tests.
   vi.stubEnv('HOME', '/');
   const opened = openAgent();
   const { home, agent, window, call } = opened;
@@ -58,7 +58,7 @@ function open(
     return chunksOf(window).flatMap(({ stream, data }) => (stream === 'system' ? data : []));
   };
   const context = { project_id: null, roots: [home], run_id: 'r', chat_id: 'c' };
-  /** With other services, or another way to look at models. */
+  /** Runs the tool with other services, or another tool that renders models. */
   const runWith = (services: Partial<ToolServices>, look: FunctionTool, args = {}) =>
     nativeTestTool(
       { state_path, request: { key: 'k' }, ...args },
@@ -173,7 +173,7 @@ test.each([
     { stderr: 'crash', exit: 1 },
     { ...NOT_STARTED, worker: { error: 'crash', code: 'worker_failed' } },
   ],
-  // Older scripts, or none: whoever wrote the job has started the worker.
+  // With older or missing scripts, the agent has started the worker itself.
   [
     { stderr: "invalid choice: 'ensure'", exit: 2 },
     { state: 'succeeded', passed: true },

@@ -19,7 +19,7 @@ import { clientTimeoutMs, runClient } from './runClient';
 const PRIORITIES = ['probe', 'pilot', 'batch'];
 const WAIT_SECONDS = { otherwise: 300, least: 5, most: 1800 };
 
-/** Has a CAD program do a job, through the scripts that the service delivers, and answers what came of it. */
+/** Runs a job in a CAD program with the downloaded scripts, and returns its result. */
 export async function nativeTestTool(
   args: ToolPayload,
   call: ToolCall,
@@ -60,7 +60,7 @@ export async function nativeTestTool(
   }
 
   const request = await requestFileOf(args, dirname(statePath), resolve);
-  // The worker may have taken minutes to start.
+  // Starting the worker may have taken minutes.
   services.refuseWhenStopped(call.context.run_id);
   const end = await runClient({ client, statePath, request, priority, waitSeconds, prefix }, call, services);
   const common = () => ({
@@ -114,7 +114,7 @@ function isForArchicad(statePath: string, projectPath = ''): boolean {
   return basename(statePath).toLowerCase() === 'archicad-state.json' || /\.pl[na]$/i.test(projectPath);
 }
 
-/** The file in which the client has written down all that there is to say. */
+/** Returns the path of the file in which the client has written the full result. */
 function receiptOf(
   { receipt, job }: ResultLine,
   { receiptDir }: RequestFile,
@@ -127,7 +127,7 @@ function receiptOf(
       const path = resolve(place);
       if (kindAt(path) === 'file') return path;
     } catch {
-      // The chat may not read it there.
+      // The chat may not access this path.
     }
   }
   return undefined;

@@ -10,10 +10,10 @@ import { kindAt } from '../../paths/kindAt';
 import { optionalStringArg } from '../toolArguments';
 import type { ToolPayload } from '../toolCall';
 
-/** What a CAD program is asked to do. Only its key matters here. */
+/** A job for a CAD program. Only its key is used here. */
 export type NativeRequest = Readonly<Record<string, unknown>>;
 
-/** Turns the path that the agent gave into one that its chat may use. */
+/** Resolves a path from the agent. Throws if its chat may not access the path. */
 export type PathResolver = (path: string) => string;
 
 const MOST_NAMES = 5;
@@ -22,7 +22,7 @@ export function nativeTestError(message: string): ToolError {
   return new ToolError('exec_failed', `native_test: ${message}`);
 }
 
-/** The service sends a request as a record or as the JSON text of one. */
+/** Reads a request, which the service sends as an object or as JSON text. */
 function parseNativeRequest(value: unknown): NativeRequest | undefined {
   if (value === undefined || value === null || value === '') return undefined;
   const request = typeof value === 'string' ? parsedJson(value) : value;
@@ -37,12 +37,14 @@ function parseNativeRequest(value: unknown): NativeRequest | undefined {
 
 export interface RequestFile {
   readonly path: string;
-  /** The name by which the job is known. */
+  /** Name that identifies the job. */
   readonly key: string;
   readonly receiptDir: string;
 }
 
-/** Finds the request file that the agent names, or makes one of the request that it sends. */
+/**
+ * Returns the request file that the agent names, or writes a new one if the agent sends the request itself.
+ */
 export async function requestFileOf(
   args: ToolPayload,
   stateDir: string,
@@ -84,7 +86,7 @@ async function ensureReceiptDir(folder: string, resolve: PathResolver): Promise<
   return path;
 }
 
-/** Answers the path of the new file. */
+/** Writes a request to a new file and returns its path. */
 async function writeNativeRequest(folder: string, request: NativeRequest): Promise<string> {
   const key = String(request.key ?? 'request').replace(/[^\w.-]+/g, '-');
   const name = key.replace(/^-+|-+$/g, '').slice(0, 60) || 'request';

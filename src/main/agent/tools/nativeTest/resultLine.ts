@@ -1,6 +1,6 @@
 import { isRecord } from '../../../../shared/isRecord';
 
-/** What a delivered script reports in the last line of its output that holds a record. */
+/** Result of a script: the last line of its output that contains a JSON object. */
 export type ResultLine = Readonly<Record<string, unknown>>;
 
 export function resultLineOf(stdout: string): ResultLine | null {
@@ -14,17 +14,17 @@ export function resultLineOf(stdout: string): ResultLine | null {
   return null;
 }
 
-/** The end of what a script complained about. */
+/** Returns the end of a script's error output. */
 export function errorTail(stderr: string): string {
   return stderr.trim().slice(-1200);
 }
 
-/** Errors come from programs that may say a lot. */
+/** Shortens an error message, because programs may print very long ones. */
 export function cutText(text: string, length = 600): string {
   return text.length > length ? `${text.slice(0, length - 1)}…` : text;
 }
 
-/** A script may report an error as a record. */
+/** Returns an error as text. Scripts may report an error as an object. */
 export function reportedText(value: unknown): string {
   return typeof value === 'string' ? value : JSON.stringify(value);
 }

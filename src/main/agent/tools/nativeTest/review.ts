@@ -7,7 +7,7 @@ export interface Review {
   readonly images: readonly string[];
 }
 
-/** Looks at the model that a job has left, as the job asked for. */
+/** Returns images of the model that a job has created, with the views that the job requests. */
 export async function reviewJob(
   { ifc, shots, ...rest }: Readonly<Record<string, unknown>>,
   lookAtModel: FunctionTool,

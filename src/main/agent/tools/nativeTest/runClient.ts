@@ -6,28 +6,28 @@ import { nativeTestError, type RequestFile } from './request';
 import { errorTail, type ResultLine, resultLineOf } from './resultLine';
 
 export interface ClientJob {
-  /** The script that hands the job over and waits for it. */
+  /** Path of the script that submits the job and waits for it. */
   readonly client: string;
   readonly statePath: string;
   readonly request: RequestFile;
   readonly priority: string;
   readonly waitSeconds: number;
-  /** Begins the lines of a sub-agent. */
+  /** Text before the terminal lines of a subagent. */
   readonly prefix: string;
 }
 
 export interface ClientEnd {
-  /** Null when the client ran out of time before it could say anything. */
+  /** Null if the client timed out before it printed a result. */
   readonly line: ResultLine | null;
   readonly exitCode: number;
   readonly timedOut: boolean;
   readonly complaint: string;
 }
 
-/** What a job may report. */
+/** Maximum number of characters in the result of a job. */
 const LONGEST_RESULT = 4 * 1024 * 1024;
 
-/** What the client may take beyond the wait that it is told. */
+/** Returns the timeout of the client, which is longer than the time for which it waits for the job. */
 export function clientTimeoutMs(waitSeconds: number): number {
   return waitSeconds * 1000 + 60_000;
 }
@@ -50,7 +50,8 @@ export async function runClient(
   ]);
   if (!python) throw noPython(services.platform);
   const title = ['python3 cad_client.py run', basename(request.path), ...limits].join(' ');
-  // Of what is printed, the first half of the limit stays and the last one, where the result stands.
+  // The output is cut in the middle, and the result is at its end. With twice the limit, the second half can
+  // hold a whole result.
   const { stdout, stderr, outcome } = await services.shells.runProgram(
     { ...python, title, prefix, endsSilently: true },
     { cwd: request.receiptDir, timeoutMs: clientTimeoutMs(waitSeconds), outputLimit: 2 * LONGEST_RESULT },

@@ -1,7 +1,7 @@
 const ENVELOPE = /^\*\*\* (?:Begin Patch|End Patch|(?:Add|Update|Delete) File:)/;
 const MOVE = '*** Move to:';
 
-/** Parts what a diff says about lines from what it says about files. */
+/** Separates the changes of lines in a diff from the lines about files. */
 export function splitPatchEnvelope(diff: string): { readonly body: string; readonly moveTo: string | null } {
   const lines = diff.replaceAll('\r\n', '\n').split('\n');
   const destination = lines
@@ -12,7 +12,7 @@ export function splitPatchEnvelope(diff: string): { readonly body: string; reado
   return { body: body.replace(/\n+$/, ''), moveTo: destination || null };
 }
 
-/** The text of a new file. Some agents mark each of its lines as added, others send it as it is. */
+/** Returns the content of a new file. Some agents mark each line as added, others send the plain text. */
 export function addFileContent(diff: string): string {
   const { body } = splitPatchEnvelope(diff);
   if (body === '') return '';
@@ -25,7 +25,7 @@ export function addFileContent(diff: string): string {
     .join('\n');
 }
 
-/** Why a patch changed nothing, in words with which the agent can mend it. */
+/** Thrown when a patch can't be applied. The message tells the agent how to correct it. */
 export class PatchFailure extends Error {
   override readonly name = 'PatchFailure';
 }

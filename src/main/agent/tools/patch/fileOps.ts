@@ -10,25 +10,25 @@ import { writeNewFile } from '../../../files/writeNewFile';
 import { addFileContent, PatchFailure, splitPatchEnvelope } from './envelope';
 import { patchFileText } from './patchFileText';
 
-/** A file that the agent may touch. */
+/** A file that the agent may change. */
 export interface PatchTarget {
   readonly path: string;
-  /** What the project's people call it. */
+  /** Path as it is shown to users. */
   readonly label: string;
 }
 
 const LARGEST = 20 * 1024 * 1024;
-/** Number of bytes that tell whether a file holds text. */
+/** Number of bytes that are checked to find out whether a file contains text. */
 const PROBED_BYTES = 8192;
 
-/** These answer what they did, and throw a `PatchFailure` for what the agent can mend. */
+/** Creates a file and returns a summary. Throws a `PatchFailure` for errors that the agent can correct. */
 
 export async function createFileOp(file: PatchTarget, diff: string | null): Promise<string> {
   const before = await statusOf(file);
   if (before?.isDirectory()) {
     throw new PatchFailure(`Cannot create ${file.label}: a directory exists at that path`);
   }
-  // An agent that forgot it would empty the file that it meant to change.
+  // If the agent forgot the diff, the existing file would be emptied.
   if (!diff && before?.size) {
     throw new PatchFailure(`create_file for ${file.label} without a diff`);
   }
@@ -77,17 +77,19 @@ export async function deleteFileOp(file: PatchTarget): Promise<string> {
   return `Deleted ${file.label}`;
 }
 
-/** Null where nothing is. */
+/** Returns the status of a file, or null if it doesn't exist. */
 async function statusOf({ path, label }: PatchTarget): Promise<Stats | null> {
   const found = await stat(path).catch(() => null);
   if (!found || found.isFile() || found.isDirectory()) return found;
-  // Reading from a pipe, for one, might never end.
+  // Reading from a named pipe, for example, might never end.
   throw new PatchFailure(`Refusing to patch ${label}: not a regular file`);
 }
 
-/** Text in the place of a picture or a workbook would destroy it, and no copy is kept. */
+/**
+ * Throws if the file is binary. Writing text would destroy an image or a workbook, and there is no backup.
+ */
 function refuseBinary({ path, label }: PatchTarget, content: Uint8Array = new Uint8Array()): void {
-  // A link may have any name.
+  // The name of a link doesn't tell the type of the file.
   const kind = binaryKindOf(realTarget(path));
   const reason = kind === null ? '' : ` (${kind} hold no plain text)`;
   if (reason || looksBinary(content)) {
@@ -112,7 +114,7 @@ async function move(from: PatchTarget, before: Stats, content: Uint8Array, to: P
   }
 }
 
-/** The user may have saved the file in another program since it was read. */
+/** Throws if the file has changed since it was read: the user may have saved it in another program. */
 async function refuseWhenChanged(file: PatchTarget, before: Stats | null): Promise<void> {
   const now = await statusOf(file);
   if (now?.mtimeMs === before?.mtimeMs && now?.size === before?.size) return;

@@ -3,25 +3,25 @@ import { PatchFailure } from './envelope';
 const END_OF_FILE = '*** End of File';
 const HUNK_END = '***';
 
-/** Lines that are deleted and added at one place. */
+/** Lines that are deleted and added at one position. */
 export interface Chunk {
-  /** Index of the first deleted line, or of the line before which is added. */
+  /** Index of the first deleted line, or of the line before which lines are inserted. */
   readonly position: number;
   deleted: number;
   readonly added: string[];
 }
 
 interface Hunk {
-  /** What the file holds before the change: context and deleted lines. */
+  /** Lines of the file before the change: context and deleted lines. */
   readonly old: readonly string[];
-  /** Their positions count from the first of the old lines. */
+  /** Changes of the hunk. Their positions are relative to the first line of `old`. */
   readonly chunks: readonly Chunk[];
   readonly atEndOfFile: boolean;
-  /** Index of the diff's next line. */
+  /** Index of the next line in the diff. */
   readonly next: number;
 }
 
-/** Finds where in the file each hunk of a diff belongs. They stand in the order of the file. */
+/** Finds the position of each hunk in the file. The hunks of a diff have the same order as in the file. */
 export function locateHunks(lines: readonly string[], body: readonly string[], where: string): Chunk[] {
   const located: Chunk[] = [];
   let cursor = 0;
@@ -62,7 +62,7 @@ function parseHunk(body: readonly string[], start: number, where: string): Hunk 
     const isAdded = line.startsWith('+');
     if (!isAdded && !line.startsWith('-')) {
       open = null;
-      // Agents leave out the blank before a context line now and then.
+      // Agents sometimes omit the space before a context line.
       old.push(line.replace(/^ /, ''));
       continue;
     }
@@ -82,14 +82,16 @@ function parseHunk(body: readonly string[], start: number, where: string): Hunk 
   return { old, chunks, atEndOfFile, next: atEndOfFile ? next + 1 : next };
 }
 
-/** How alike lines must be: an exact match anywhere is better than a loose one further up. */
+/**
+ * Ways to compare lines, strictest first. An exact match anywhere is better than a loose match further up.
+ */
 const READINGS: readonly ((line: string) => string)[] = [
   (line) => line,
   (line) => line.trimEnd(),
   (line) => line.trim(),
 ];
 
-/** Answers -1 when the old lines stand nowhere from the cursor on. */
+/** Returns the position of the old lines at or after the cursor, or -1 if they aren't found. */
 function findHunkContext(
   lines: readonly string[],
   old: readonly string[],
@@ -111,7 +113,10 @@ function findHunkContext(
   return atEnd === -1 ? find(cursor) : atEnd;
 }
 
-/** The line behind the anchor. One that is not found is passed over: the context may be enough. */
+/**
+ * Returns the index after the anchor line. An anchor that isn't found is ignored, because the context may be
+ * sufficient.
+ */
 function seekAnchor(lines: readonly string[], anchor: string, cursor: number): number {
   if (anchor.trim() === '') return cursor;
   const exact = lines.indexOf(anchor, cursor);

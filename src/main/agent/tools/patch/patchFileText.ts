@@ -7,12 +7,13 @@ export interface PatchedText {
   readonly removed: number;
 }
 
-/** Applies a diff to a file's text. Lines that it doesn't change stay as they are, their line breaks included. */
+/** Applies a diff to the text of a file. Unchanged lines keep their line breaks. */
 export function patchFileText(text: string, diff: string, where = ''): PatchedText {
   const { body } = splitPatchEnvelope(diff);
   if (body.trim() === '') throw new PatchFailure(`Empty diff${where}`);
   const isEnded = text.endsWith('\n');
-  // Each line keeps the carriage return of its own line break, and the last one gets what it lacks for a while.
+  // With CRLF line breaks, each line keeps its carriage return. The last line gets one temporarily if it has
+  // no line break.
   const lineReturn = text.includes('\r\n') ? '\r' : '';
   const lines = text === '' ? [] : (isEnded ? text.slice(0, -1) : text + lineReturn).split('\n');
   const chunks = locateHunks(lines.map(withoutReturn), body.split('\n'), where);

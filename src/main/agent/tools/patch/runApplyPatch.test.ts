@@ -23,7 +23,7 @@ function openProject() {
   mkdirSync(join(folder, 'plans'), { recursive: true });
   writeFileSync(join(folder, 'doors.csv'), 'D-01\nD-02\n');
   writeFileSync(join(home, 'secret.txt'), 'secret\n');
-  /** Answers the one line that the agent reads, or the code and reason of the call's failure. */
+  /** Returns the status and output of a patch, or the code and message of the error. */
   const patch = async (type: string, path: unknown, diff?: string) => {
     const answer = await call('apply_patch_call', { operation: { type, path, diff } }, { roots: [folder] });
     if (!answer.ok) return `${answer.error.code}: ${answer.error.message}`;

@@ -21,10 +21,15 @@ const OPS: ReadonlyMap<unknown, PatchOp> = new Map([
   ['delete_file', deleteFileOp],
 ]);
 
-/** Of two patches to one file at the same time, the later would undo the earlier. */
+/**
+ * Runs patches one after another, because of two simultaneous patches to the same file, one would be lost.
+ */
 const inTurn = createTaskQueue();
 
-/** Creates, changes or deletes one text file. A patch that doesn't fit is a result, so that the agent can mend it. */
+/**
+ * Creates, changes or deletes a text file. A patch that can't be applied is returned as a result, so that the
+ * agent can correct it.
+ */
 export const runApplyPatch: ToolWorker = async ({ operation }, call, services) => {
   const { type, path, diff } = fieldsOf(operation);
   if (typeof path !== 'string' || path.trim() === '') {

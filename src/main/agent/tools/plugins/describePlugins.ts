@@ -4,7 +4,7 @@ import type {
   RhinoPluginStatus,
 } from '../../../../shared/records/cad';
 
-/** What the agent is told of a plugin. */
+/** Description of a plug-in for the agent. */
 export interface Described {
   readonly enabled: boolean;
   readonly installed: boolean;

@@ -11,7 +11,7 @@ const PLUGINS: Readonly<Record<keyof CadPlugins, (plugins: CadPlugins, work: Wor
   rhino: async ({ rhino }, work) => describeRhino(await rhino[work]()),
 };
 
-/** Looks at the plugin that the agent names, or installs it. */
+/** Creates a tool that returns the status of a plug-in or installs it. */
 const pluginTool =
   (work: Work): FunctionTool =>
   async (args, _call, services) => {
