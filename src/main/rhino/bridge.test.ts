@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
-// A bridge that says whatever a test wants to hear; that of Revit is asked in the same way.
+// The test server sends the responses a test chooses. The bridge of Revit is tested in the same way.
 import { answerAsRevit as answerAsBridge, type RevitAnswer } from '../revit/testing/answerAsRevit';
 import { createRhinoBridge, rhinoRequest } from './bridge';
 import { testFacts } from './testing/facts';
@@ -33,7 +33,7 @@ test('a write shows the token, and reads it anew after Rhino has refused it', as
     writeFileSync(rhinoTokenPath, ` ${token}\n`);
   };
   let valid: string | undefined;
-  // The refusal is no JSON: the token has to go all the same.
+  // The refusal isn't JSON, but the token must be read again all the same.
   const { port, asked } = await answerAsBridge(({ token }) =>
     token === valid ? { body: { ok: true } } : { status: 401, body: 'who?' },
   );

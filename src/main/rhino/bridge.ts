@@ -9,17 +9,17 @@ import { portRange } from '../cad/portRequest';
 import type { RhinoBridge, RhinoFacts, RhinoInstance } from './parts';
 import { rhinoCommandOf, rhinoDocumentOf } from './records';
 
-/** Each running Rhino with the plug-in serves its bridge on one of them. */
+/** Ports on which a running Rhino may serve its bridge: each Rhino uses one. */
 export const RHINO_PORTS = portRange(48910, 20);
 
 const REQUEST_MS = 30_000;
 const STATUS_MS = 2000;
 const PROTOCOL = 1;
 
-/** What pages are told when no Rhino has the document whose plug-in can be talked to. */
+/** Message for pages when no Rhino with a compatible plugin has the document open. */
 const NOT_OPEN_IN_RHINO = 'Open this model in Rhino to edit it here.';
 
-/** Its user has to close a dialog first, or it has something else to finish. */
+/** Whether Rhino can't respond until the user closes a dialog or another task ends. */
 export const isRhinoOccupied = (error: unknown): boolean =>
   error instanceof BridgeError && (error.code === 'dialog' || error.code === 'busy');
 
@@ -27,11 +27,11 @@ export interface RhinoRequest {
   readonly body?: unknown;
   readonly query?: Readonly<Record<string, string | number>>;
   readonly timeoutMs?: number;
-  /** Only changes need it. */
+  /** Only needed for changes. */
   readonly token?: string | null;
 }
 
-/** One request to the bridge of a Rhino; null for an empty answer. Throws `BridgeError`. */
+/** Sends one request to the bridge of a Rhino. Returns null for an empty response. Throws `BridgeError`. */
 export async function rhinoRequest(
   port: number,
   method: 'GET' | 'POST',
@@ -79,7 +79,7 @@ export function createRhinoBridge(facts: RhinoFacts): RhinoBridge {
     notOpen: NOT_OPEN_IN_RHINO,
     async look(port) {
       const status = await rhinoRequest(port, 'GET', 'status', { timeoutMs: STATUS_MS });
-      // Anything else may listen on such a port.
+      // Another program may listen on this port.
       if (!isRecord(status) || status.dolva !== 1) return null;
       return {
         port,

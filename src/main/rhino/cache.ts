@@ -1,7 +1,10 @@
 import { join } from 'node:path';
 import { documentFolder } from '../cad/documents';
 
-/** Where all lies that a running Rhino has told of a document. `path` is the expanded one. */
+/**
+ * Returns the folder with everything read from a document that was open in Rhino. `path` is the expanded
+ * path.
+ */
 export const rhinoCacheDirFor = (path: string, home: string): string => documentFolder(path, home, 'rhino-');
 
 export const rhinoCacheFile = (path: string, home: string, name: string): string =>

@@ -7,11 +7,11 @@ import { rhinoRequest } from './bridge';
 import type { RhinoHolder } from './parts';
 
 export interface RhinoChanges extends Changes<string> {
-  /** Layers, materials or the like have changed, too. */
+  /** Whether layers, materials or similar tables have changed too. */
   readonly tables: boolean;
 }
 
-/** The state of a document. Rhino's own text for it has no form that could be relied on. */
+/** Returns the revision of a document. Rhino's own revision text has no reliable format. */
 export const rhinoRevision = ({
   session,
   counter,
@@ -28,14 +28,17 @@ interface RhinoHistory extends RhinoChanges {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Of an event or an entry of the history. */
+/** Returns the changes in an event or an entry of the history. */
 export const rhinoChangesOf = ({ added, modified, deleted, tables }: Fields): RhinoChanges => ({
   changed: [...textsOf(added), ...textsOf(modified)],
   deleted: textsOf(deleted),
   tables: Array.isArray(tables) && tables.length > 0,
 });
 
-/** Everything that has changed since a moment of the document. Null when Rhino doesn't know it all any more. */
+/**
+ * Returns everything that has changed since a counter value, or null if Rhino no longer has the complete
+ * history.
+ */
 export async function readRhinoChanges(
   { port, document }: RhinoHolder,
   since: number,

@@ -21,7 +21,7 @@ async function begin() {
   await live.watchRhinoDocument(path, page);
   const calls = createRhinoEditorCalls({ bridge, journals, live });
   const column = rhino.idOf('C-01');
-  /** What the page has been told of it last; null once it is gone. */
+  /** Whether the column exists according to the patches that the page has received. */
   const shown = () =>
     page.pushed.reduce((isThere, [channel, record]) => {
       if (channel !== 'MODELS_RHINO_PATCH') return isThere;
@@ -37,11 +37,11 @@ type World = Awaited<ReturnType<typeof begin>>;
 const remove = ({ calls, path, column }: World) =>
   calls.rhinoOpsCall(path, { key: 'k', label: 'Delete', operations: [{ op: 'rh.delete', ids: [column] }] });
 
-/** `isDone` is what the document shows. */
+/** `isDone` is whether the document shows the edit. */
 async function expectTruth({ journals, path }: World, { status }: RhinoOpsResult, isDone: boolean) {
   if (status !== 'unknown') expect(status === 'ok').toBe(isDone);
   const own = (await journals.readRhinoJournal(path)).filter(({ result }) => result !== 'observed');
-  // Before Rhino was asked for the change there is nothing to write down.
+  // The journal stays empty if the edit failed before Rhino was asked for it.
   if (status !== 'offline') expect(own.at(-1)?.result).toBe(status === 'ok' ? 'applied' : status);
 }
 
@@ -51,7 +51,7 @@ test('whichever request of an edit gets lost, page, journal, undo and Rhino agre
     programOf: ({ rhino }) => rhino,
     async run(world) {
       const outcome = await remove(world);
-      // What is read after it may get lost as well.
+      // Requests that follow the edit may get lost as well.
       await expect.poll(world.shown, { timeout: 5000 }).toBe(world.isThere());
       return outcome;
     },

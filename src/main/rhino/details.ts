@@ -12,7 +12,9 @@ import { rhinoPointOf } from './records';
 type Fields = Readonly<Record<string, unknown>>;
 type Attributes = RhinoObjectDetails['attributes'];
 
-/** An answer whose objects are made safe to use, as `records.ts` does it. */
+/**
+ * Returns a response whose objects are safe to use, as in `records.ts`. Objects without an id are left out.
+ */
 export async function withObjects<Thing>(
   asked: Promise<RhinoOpsResult>,
   thingOf: (record: Fields & { readonly id: string }) => Thing,
@@ -63,7 +65,7 @@ export function detailsOf(record: Fields & { readonly id: string }): RhinoObject
 export const snapPointsOf = ({ id, points }: Fields & { readonly id: string }): RhinoSnapPoints => ({
   id,
   points: recordsOf(points).flatMap(({ kind, p }): { kind: RhinoSnapKind; p: RhinoPoint }[] =>
-    // A kind that nobody knows here is drawn by its name alone.
+    // The cast is safe, because unknown kinds are shown by their name.
     typeof kind === 'string' && Array.isArray(p) ? [{ kind: kind as RhinoSnapKind, p: rhinoPointOf(p) }] : [],
   ),
 });

@@ -10,7 +10,7 @@ export function createRhinoJournals(facts: Pick<RhinoFacts, 'home'>): RhinoJourn
     appendRhinoJournal: (path, fields) => fileOf(path).append(fields),
     async readRhinoJournal(path, count) {
       const lines = await fileOf(path).tail(count);
-      // The link alone writes the other fields.
+      // The cast is safe, because only the link writes the other fields.
       return lines.map((line) => ({ ...line, ids: textsOf(line.ids) }) as RhinoJournalLine);
     },
   };

@@ -21,7 +21,7 @@ function begin(platform: NodeJS.Platform = 'win32') {
     pid: 1,
   }));
   const documents = { find: async () => ({ status: has.document ? 'open' : 'closed' }) };
-  // Only what it asks of them.
+  // The cast is safe, because the opener uses only these members.
   const bridge = { documents } as unknown as Pick<RhinoBridge, 'documents'>;
   const plugin = {
     findRhino: async () => (has.rhino ? PROGRAM : null),
@@ -42,7 +42,7 @@ test('Rhino is started once for a file, unless somebody insists', async () => {
   expect(start).toHaveBeenCalledTimes(2);
   has.document = true;
   expect(await open()).toEqual({ status: 'held' });
-  // Closed again, it may be opened again.
+  // After the document was closed, it may be opened again.
   Object.assign(has, { document: false, plugin: true });
   await open();
   expect(start).toHaveBeenCalledTimes(3);

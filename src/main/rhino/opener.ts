@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { startDetached } from '../os/startDetached';
 import type { RhinoBridge, RhinoFacts, RhinoOpener, RhinoPlugin } from './parts';
 
-/** For so long a Rhino that was started for a file may take until it lists it. */
+/** Time in ms that Rhino may take after its launch to report the file as open. */
 const STARTING_MS = 45_000;
 const OPEN_MS = 30_000;
 const TO_FRONT_MS = 10_000;
@@ -20,7 +20,7 @@ export function createRhinoOpener(
 ): RhinoOpener {
   const startedAt = new Map<string, number>();
 
-  /** Null once it runs, else why it does not. */
+  /** Starts Rhino with a file. Returns null, or the reason why that failed. */
   const launchRhinoWithFile = async (program: string, path: string): Promise<string | null> => {
     if (platform !== 'darwin') return start(program, [path]);
     const args = ['-g', '-a', program, path];

@@ -9,7 +9,7 @@ const amount = or(number, 0);
 const isOn = or(flag, false);
 const point: Read<RhinoPoint | RhinoColor> = rhinoPointOf;
 
-/** What each panel needs to be drawn. An entry that can't be told from others is left out. */
+/** Reads the data of each panel. Entries without an id, index or key are left out. */
 const READERS: { readonly [Name in RhinoPanelName]: Read<RhinoPanels[Name]> } = {
   named_views: listOf(
     recordOf({ index: number, name, parallel: isOn, lens_mm: or(number, 50), camera: point, target: point }),
@@ -21,7 +21,7 @@ const READERS: { readonly [Name in RhinoPanelName]: Read<RhinoPanels[Name]> } = 
   materials: listOf(recordOf({ id: text, name, color: point, type: name })),
   blocks: listOf(recordOf({ id: text, name, instances: amount })),
   layouts: listOf(recordOf({ id: text, name, width: amount, height: amount })),
-  // An empty text in the place of one that can't be read would be written back over it.
+  // There is no default for unreadable notes: an empty text would later be saved over them.
   notes: recordOf({ text, locked: isOn }),
   document_text: listOf(recordOf({ key: text, value: name })),
   history: text,
@@ -69,7 +69,7 @@ const READERS: { readonly [Name in RhinoPanelName]: Read<RhinoPanels[Name]> } = 
   }),
 };
 
-/** An answer about a panel, made safe to draw. */
+/** Returns the response about a panel with data that is safe to draw. */
 export function withPanelData(
   answer: RhinoOpsResult,
   panel: RhinoPanelName,

@@ -18,9 +18,9 @@ import type { PrepareProgressListener } from '../models/prepareRequest';
 import type { RunProcess } from '../os/process';
 
 /*
- * How the parts of the link see each other. Each is made by a function of its own file, from these facts and
- * the parts that it uses; `rhino.ts` puts them together. Paths are those that pages named, unless told
- * otherwise.
+ * Types that connect the parts of the link to Rhino. A function in a file of its own creates each part from
+ * these facts and the other parts it uses, and `rhino.ts` puts them together. Paths are those that pages
+ * name, unless stated otherwise.
  */
 
 export interface RhinoFacts {
@@ -28,50 +28,56 @@ export interface RhinoFacts {
   readonly home: string;
   readonly env: NodeJS.ProcessEnv;
   readonly runProcess: RunProcess;
-  /** In which documents a run of the agent works. */
+  /** Knows in which documents the agent is working. */
   readonly agentWork: AgentWork;
-  /** Where Rhinos are looked for: `RHINO_PORTS`, but in tests. */
+  /** Ports to search for running Rhinos: `RHINO_PORTS`, except in tests. */
   readonly ports: readonly number[];
-  /** Where the plug-in for Rhino lies that came with the app, a folder a version; it may be missing. */
+  /**
+   * Folder with the Rhino plugin that came with the app, in a subfolder named after its version. It may be
+   * missing.
+   */
   readonly shippedPlugin: string;
-  /** A document's index hears of every change. */
+  /** Called after every change, so that the document's index is updated. */
   readonly noteModelChanged: (path: string, source: ChangeSource) => void;
 }
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** A document as the Rhino that has it open lists it. */
+/** A document as listed by the Rhino that has it open. */
 export interface RhinoDocument {
   readonly path: string;
-  /** Names it within its Rhino. */
+  /** Identifies the document within its Rhino. */
   readonly serial: number | null;
-  /** New at each opening. */
+  /** Differs each time the document is opened. */
   readonly session: string | null;
   readonly revision: string | null;
-  /** Of the changes in this session. */
+  /** Number of changes in this session. */
   readonly counter: number;
   readonly modified: boolean;
   readonly saves: number;
 }
 
-/** One running Rhino whose plug-in answers. */
+/** A running Rhino whose plugin responds. */
 export interface RhinoInstance {
   readonly port: number;
-  /** Of the plug-in. */
+  /** Version of the plugin. */
   readonly version: string | null;
   readonly documents: readonly RhinoDocument[];
   readonly command: RhinoCommandState | null;
-  /** Its plug-in speaks another protocol: nothing but what stands here can be had from it. */
+  /** Whether the plugin uses another protocol. Then only the fields of this record are available. */
   readonly outdated: boolean;
 }
 
-/** The Rhino that has a document open. */
+/** A Rhino that has a certain document open. */
 export type RhinoHolder = HolderOf<RhinoInstance>;
 
-/** Finds the running Rhinos, and writes to them; whoever only reads calls `rhinoRequest`. */
+/** Finds running Rhinos and sends them changes. Callers that only read use `rhinoRequest`. */
 export interface RhinoBridge {
   readonly documents: OpenDocuments<RhinoInstance>;
-  /** Says who asks, as every change needs, and names the document by its path. Throws `BridgeError`. */
+  /**
+   * Sends a request with the bridge's token, which every change needs, and with the document's path. Throws
+   * `BridgeError`.
+   */
   rhinoWrite(
     port: number,
     route: string,
@@ -79,32 +85,38 @@ export interface RhinoBridge {
     body?: Fields,
     timeoutMs?: number,
   ): Promise<unknown>;
-  /** Where Rhino leaves the word that `rhinoWrite` shows. */
+  /** Path of the file in which Rhino stores the token for `rhinoWrite`. */
   readonly rhinoTokenPath: string;
-  /** In the order of their ports. */
+  /** Returns the running Rhinos, ordered by port. */
   listRhinoInstances(): Promise<readonly RhinoInstance[]>;
   /**
-   * All that reads or changes a document goes through it, as `OpenDocuments.whileOpen`. A Rhino whose plug-in can't
-   * be talked to counts as one that doesn't have the document.
+   * Runs a task on the Rhino that has a document open, as `OpenDocuments.whileOpen` does. Every read or
+   * change of a document goes through it. A Rhino with an incompatible plugin counts as not having the
+   * document.
    */
   inRhino: OpenDocuments<RhinoInstance>['whileOpen'];
   rhinoAgentBusy(path: string): Promise<boolean>;
 }
 
 export interface RhinoJournals {
-  /** Settles when the line is written, or can't be. */
+  /** Resolves when the line has been written or couldn't be written. */
   appendRhinoJournal(path: string, fields: RhinoJournalFields): Promise<void>;
-  /** The document's last lines, oldest first: 200 unless told otherwise, and at least one. */
+  /**
+   * Returns the last lines of a document's journal, oldest first. `count` is 200 by default and at least 1.
+   */
   readRhinoJournal(path: string, count?: number): Promise<readonly RhinoJournalLine[]>;
 }
 
-/** Written in this order; what is undefined is left out. */
+/** Fields of a journal line, written in this order. Undefined fields are left out. */
 export type RhinoJournalFields = Omit<RhinoJournalLine, 't' | 'document_path'>;
 
-/** Dolva's plug-in inside Rhino. */
+/** Manages Dolva's plugin inside Rhino. */
 export interface RhinoPlugin {
   status(enabled: boolean): Promise<RhinoPluginStatus>;
-  /** A Rhino that can't take the plug-in is told in the answer's `error`; other failures throw. */
+  /**
+   * Installs the plugin. If it can't be installed on this computer, the reason is in `error` of the result;
+   * other failures throw.
+   */
   install(): Promise<RhinoPluginStatus>;
   remove(): Promise<RhinoPluginStatus>;
   upgrade(): Promise<void>;
@@ -115,11 +127,11 @@ export interface RhinoPlugin {
 
 export interface RhinoOpener {
   openInRhino(path: string, options: { readonly force: boolean }): Promise<RhinoOpenAnswer>;
-  /** Where the system lets a program do that. */
+  /** Brings Rhino to the front if the system lets a program do that. */
   bringRhinoToFront(): Promise<void>;
 }
 
-/** Reads documents, from a running Rhino or from the saved file, and what has changed since. */
+/** Reads documents, and later changes to them, from a running Rhino or from the saved file. */
 export interface RhinoModels {
   prepareRhino3D(
     path: string,
@@ -128,25 +140,25 @@ export interface RhinoModels {
     force: boolean,
   ): Promise<PrepareResult>;
   readRhinoPackage(path: string): Promise<RhinoPackageAnswer>;
-  /** The same for a viewer, which asks for the 3D model next: a file is read once for both. */
+  /** Reads a document for a viewer, which then requests the 3D model. A file is read only once for both. */
   readRhinoPackageToView(path: string, progress: PrepareProgressListener): Promise<RhinoPackageAnswer>;
-  /** The page begins to watch, and gets its 3D model after this. */
+  /** Must be called when a page begins to watch the document, before it loads the 3D model. */
   noteRhino3DViewer(path: string, page: ShellPage): void;
   noteRhino3DChanges(path: string, changed: readonly string[], deleted: readonly string[]): void;
-  /** All that has changed since the page last got something of the model. */
+  /** Returns all changes since the page last received a patch or the model. */
   patchRhino3D(path: string, page: ShellPage): Promise<Rhino3DPatchResult>;
 }
 
-/** Follows documents in their Rhinos, for the pages that watch them. */
+/** Follows documents in Rhino for the pages that watch them. */
 export interface RhinoLive {
   watchRhinoDocument(file: string, page: ShellPage, path?: string): Promise<RhinoLiveState>;
   unwatchRhinoDocument(file: string, page: ShellPage, path?: string): Promise<void>;
   stopAllRhinoLiveLinks(): Promise<void>;
-  /** The state that edits are made against; null for a document that nobody watches. */
+  /** Returns the revision that edits are based on, or null if no page watches the document. */
   rhinoEditExpectation(path: string): RhinoExpectation | null;
 }
 
-/** What the viewer reads from documents and does to them. */
+/** Requests of the viewer: reading documents, changing them, and showing something in Rhino. */
 export interface RhinoEditorCalls {
   rhinoReadCall(path: string, route: string, body: Fields): Promise<RhinoOpsResult>;
   /** Changes what Rhino's own window shows, never the document. */

@@ -23,7 +23,7 @@ const rhinoWith = (version: string): RhinoInstance => ({
   outdated: false,
 });
 
-/** A Windows computer with Rhino 8 and an app that ships version 1.3.0 of the plug-in. */
+/** Simulates a Windows computer with Rhino 8, and an app that ships version 1.3.0 of the plugin. */
 function windows(running: readonly RhinoInstance[] = [], tasks = '') {
   const home = temporaryFolder();
   const put = (path: string, content = '') => {
@@ -115,7 +115,7 @@ test('without a Rhino 8, or a plug-in in this build, nothing is installed', asyn
 
 test('an upgrade installs what is missing, and nothing is left of a removed plug-in', async () => {
   const { folder, plugin, put } = windows();
-  // Its folder is gone.
+  // The manifest names a version whose folder is missing.
   put(join(folder, 'manifest.txt'), '1.3.0');
   await plugin.upgrade();
   expect(await plugin.isRhinoPluginInstalled()).toBe(true);

@@ -16,7 +16,7 @@ const LIST_MS = 5000;
 export const rhinoExePath = ({ env }: Pick<RhinoFacts, 'env'>): string =>
   join(env.ProgramFiles || 'C:\\Program Files', 'Rhino 8', 'System', 'Rhino.exe');
 
-/** Returns the installed Rhino 8, or null. */
+/** Returns the path of the installed Rhino 8, or null. */
 async function findRhino(facts: RhinoFacts): Promise<string | null> {
   if (facts.platform === 'darwin') {
     if (existsSync(MAC_APP)) return MAC_APP;
@@ -27,7 +27,7 @@ async function findRhino(facts: RhinoFacts): Promise<string | null> {
   return facts.platform === 'win32' && existsSync(program) ? program : null;
 }
 
-/** Where Rhino 8 looks for the user's packages. */
+/** Returns the folder in which Rhino 8 looks for the user's packages. */
 function rhinoPackagesFolder({ platform, home, env }: RhinoFacts): string {
   const data =
     platform === 'darwin'
@@ -36,7 +36,7 @@ function rhinoPackagesFolder({ platform, home, env }: RhinoFacts): string {
   return join(data, 'McNeel', 'Rhinoceros', 'packages', '8.0');
 }
 
-/** Finds also a Rhino without the plug-in. */
+/** Whether a Rhino process exists, with or without the plugin. */
 async function isRhinoRunning({ platform, runProcess }: RhinoFacts): Promise<boolean> {
   if (platform === 'darwin') {
     const found = await runProcess({ file: 'pgrep', args: ['-x', 'Rhinoceros'], timeoutMs: LIST_MS });
@@ -47,7 +47,10 @@ async function isRhinoRunning({ platform, runProcess }: RhinoFacts): Promise<boo
   return /rhino\.exe/i.test(stdout);
 }
 
-/** The plug-in lies in Rhino's own folder of packages, a folder a version, beside a manifest that names the one to load. */
+/**
+ * Installs the plugin in Rhino's package folder. Each version has a subfolder there, and a manifest names the
+ * version to load.
+ */
 export function createRhinoPlugin(
   facts: RhinoFacts,
   { listRhinoInstances }: Pick<RhinoBridge, 'listRhinoInstances'>,
@@ -95,7 +98,7 @@ export function createRhinoPlugin(
     if (version === null) return refuse('This build of Dolva has no Rhino plugin in it.');
     await mkdir(packagePath, { recursive: true });
     await copyDiffering(join(shippedPlugin, version), join(packagePath, version));
-    // Until now Rhino would have loaded the earlier version.
+    // Rhino loads the new version from now on. Until here, a failure leaves the earlier one in use.
     await replaceFile(manifest, Buffer.from(version));
     const others = (await readdir(packagePath)).filter((name) => name !== version && name !== 'manifest.txt');
     await Promise.all(others.map((name) => removeIfFree(join(packagePath, name))));
@@ -108,7 +111,8 @@ export function createRhinoPlugin(
     install: () => inTurn(install),
     remove: () =>
       inTurn(async () => {
-        // First of all: what a running Rhino holds open may stay behind, and must not be loaded again.
+        // The manifest goes first: files that a running Rhino has open may stay behind, and must not be
+        // loaded again.
         await removeIfFree(manifest);
         await removeIfFree(packagePath);
         return status(false);
@@ -123,7 +127,10 @@ export function createRhinoPlugin(
   };
 }
 
-/** Windows lets nobody write over a plug-in that Rhino has loaded, nor need that be when it is the same. */
+/**
+ * Copies only files that differ, because Windows doesn't let a plugin be overwritten while Rhino has it
+ * loaded.
+ */
 async function copyDiffering(from: string, to: string): Promise<void> {
   const differs = async (source: string, target: string) => {
     const [one, other] = await Promise.all([source, target].map((path) => readFile(path).catch(() => null)));

@@ -10,8 +10,8 @@ import { fieldsOf, itemsOf, numberOr, recordsOf, textOr, textsOf } from '../../s
 import type { RhinoDocument } from './parts';
 
 /*
- * What Rhino's plug-in answers, made safe to use: what is missing gets the value that says least, and a record
- * that names nothing is left out.
+ * Functions that make responses of Rhino's plugin safe to use. Missing fields get a neutral default, and
+ * records without an id are left out.
  */
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -19,7 +19,7 @@ type Fields = Readonly<Record<string, unknown>>;
 const named = (value: unknown): readonly (Fields & { readonly id: string })[] =>
   recordsOf(value).flatMap((record) => (typeof record.id === 'string' ? [{ ...record, id: record.id }] : []));
 
-/** Each stays in its place. */
+/** Keeps the position of each value: anything that isn't a number becomes 0. */
 const numbersIn = (value: unknown): readonly number[] => itemsOf(value).map((number) => numberOr(number, 0));
 
 export function rhinoPointOf(value: unknown): RhinoPoint {
@@ -41,7 +41,7 @@ export function rhinoDocumentOf(record: Fields): RhinoDocument {
   };
 }
 
-/** Of a status or an event. */
+/** Reads the state of the running command from a status or an event. */
 export function rhinoCommandOf({ active, depth, name, prompt, dialog }: Fields): RhinoCommandState {
   return {
     active: active === true,
@@ -83,7 +83,7 @@ export function rhinoObjectsOf(value: unknown): readonly RhinoObject[] {
 }
 
 const layerOf = (record: Fields & { readonly id: string }, index: number): RhinoLayer => ({
-  // What only a running Rhino knows is for the panels, which take what they get.
+  // Keeps additional fields that only a running Rhino sends, because the panels use them.
   ...record,
   id: record.id,
   index: numberOr(record.index, index),
@@ -138,7 +138,7 @@ export function rhinoCatalogOf(reply: unknown): RhinoCatalog {
       name: textOr(name, ''),
       color: colorOf(color),
     })),
-    // A document has commands only when they were asked for.
+    // The list of commands is only present if it was requested.
     ...(Array.isArray(catalog.commands) && { commands: textsOf(catalog.commands) }),
   };
 }

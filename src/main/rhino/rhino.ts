@@ -29,14 +29,14 @@ import type {
 } from './parts';
 import { createRhinoPlugin } from './plugin';
 
-/** The link to the running Rhinos and the plug-in inside them. */
+/** Connects the app to running Rhinos and the plugin inside them. */
 export interface Rhino
   extends Pick<RhinoModels, 'prepareRhino3D' | 'readRhinoPackage'>,
     Pick<RhinoBridge, 'rhinoAgentBusy'> {
   readonly handlers: HandlersOf<'rhino'>;
   readonly plugin: RhinoPlugin;
   readonly indexAdapter: IndexAdapter;
-  /** Ends all watches. */
+  /** Stops following all documents. */
   stop(): Promise<void>;
 }
 
@@ -65,7 +65,7 @@ type ServingParts = Pick<RhinoJournals, 'readRhinoJournal'> &
   Pick<RhinoLive, 'watchRhinoDocument' | 'unwatchRhinoDocument'> &
   RhinoEditorCalls;
 
-/** Rhino's own answer goes to the page as it stands, where the channel tells what it has. */
+/** Passes Rhino's response on unchecked. The type of the channel describes its fields. */
 const handedOn = <Reply>(answer: Promise<RhinoOpsResult>) => answer as Promise<RhinoOpsResult<Reply>>;
 
 export function rhinoHandlers(
@@ -96,7 +96,7 @@ export function rhinoHandlers(
       handedOn(parts.rhinoReadCall(fileOf(path), 'closest', { ids, point })),
     RHINO_CAPTURE: async (_caller, path, request) => {
       const document = fileOf(path);
-      // Rhino tells why when it can't write there.
+      // If the folder can't be created, Rhino's response has the reason.
       await mkdir(rhinoCacheFile(document, facts.home, 'views'), { recursive: true }).catch(() => {});
       const view = textOf(isRecord(request) ? request.view : '') || 'active';
       const output = rhinoCacheFile(document, facts.home, `views/${viewPictureName(view)}`);

@@ -12,7 +12,10 @@ import type {
 import type { RhinoBridge, RhinoModels } from '../parts';
 import { RhinoIndexSession } from './RhinoIndexSession';
 
-/** Reads a document as it was saved last. It ends with the next saving, or once a Rhino has the document open. */
+/**
+ * Reads a document from the saved file. The session ends when the file is saved again or the document is
+ * opened in Rhino.
+ */
 export class RhinoFileIndexSession extends RhinoIndexSession {
   #digest: Promise<string> | null = null;
   #state: string | null = null;
@@ -29,7 +32,7 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
     await this.#check();
     this.#digest ??= digestOf(this.file);
     const revision = await this.#digest;
-    // It may have been saved while it was read.
+    // The file may have been saved while it was being read.
     await this.#check();
     return { revision, counter: null, session: null, serial: null };
   }

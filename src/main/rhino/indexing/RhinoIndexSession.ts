@@ -28,7 +28,7 @@ const ADAPTER_VERSION = 1;
 const PAGE = 1000;
 const KEPT_MS = 60_000;
 
-/** Reads a document as a whole, and hands it out in pages. */
+/** Reads a whole document and returns it in pages. */
 export abstract class RhinoIndexSession implements IndexSession {
   readonly app = 'rhino';
   readonly background = false;
@@ -47,7 +47,8 @@ export abstract class RhinoIndexSession implements IndexSession {
   abstract ids(ids: readonly string[]): Promise<IndexIdsResult>;
 
   async info(): Promise<IndexSessionInfo> {
-    // Before the package, which may only be newer than it says: what it lacks would never be read.
+    // The version is read before the package, so the package can only be newer. In the other order, changes
+    // in between would never be read.
     const { doc_version, ...revision } = await this.version();
     const { catalog, objects } = await this.package(true);
     const { layers, materials, blocks, named_views: views } = catalog;
@@ -104,7 +105,10 @@ export abstract class RhinoIndexSession implements IndexSession {
 
   async close(): Promise<void> {}
 
-  /** Read once, and again when that has to be the document as it is now. Large ones don't stay for long. */
+  /**
+   * Returns the document, which is read once, or again with `isNew`. It is dropped after a minute without
+   * use, because large documents take much memory.
+   */
   protected async package(isNew = false): Promise<RhinoPackage> {
     if (isNew) this.#package = null;
     this.#package ??= this.models.readRhinoPackage(this.file).then((answer) => {
@@ -122,7 +126,10 @@ export abstract class RhinoIndexSession implements IndexSession {
     });
   }
 
-  /** What there is to say of the objects among these ids, of those that are gone, and of the document itself. */
+  /**
+   * Returns the batches for these ids: found objects, deleted objects, and the document itself if its id is
+   * among them.
+   */
   protected batchesFor(
     ids: readonly string[],
     catalog: RhinoCatalog,

@@ -22,7 +22,7 @@ const revisionOf = ({ revision, counter, session, serial }: RhinoDocument): Inde
   serial: serial === null ? null : String(serial),
 });
 
-/** Reads a document out of the Rhino that has it open. */
+/** Reads a document from the Rhino that has it open. */
 export class RhinoLiveIndexSession extends RhinoIndexSession {
   constructor(
     file: string,
@@ -82,7 +82,7 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
         at: new Date(numberOr(set.at, 0) * 1000).toISOString(),
         source: textOr(set.source, null),
         added: textsOf(set.added),
-        // Layers and the like are read with the document.
+        // Layers and similar tables are indexed with the document itself.
         modified: [...textsOf(set.modified), ...(rhinoChangesOf(set).tables ? [DOCUMENT_ID] : [])],
         deleted: textsOf(set.deleted),
       })),

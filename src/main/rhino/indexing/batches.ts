@@ -3,7 +3,7 @@ import { basename, extname } from 'node:path';
 import type { RhinoCatalog, RhinoObject } from '../../../shared/cad/rhino/document';
 import type { IndexBatch, IndexEntity, IndexGeometry, IndexPropKey } from '../../models/modelIndex/batch';
 
-/** The one entity that stands for the document itself, and for all that is not an object in it. */
+/** Id of the entity for the document itself, which also covers everything that isn't an object. */
 export const DOCUMENT_ID = 'document';
 
 const ANNOTATIONS: ReadonlySet<string> = new Set(['Annotation', 'TextDot', 'Hatch', 'Detail']);
@@ -11,12 +11,15 @@ const ANNOTATIONS: ReadonlySet<string> = new Set(['Annotation', 'TextDot', 'Hatc
 export const titleOf = ({ title }: RhinoCatalog, file: string): string =>
   title || basename(file, extname(file));
 
-/** Without what changes all the time. */
+/** Leaves out fields that change all the time. */
 export function catalogVersion({ units, tolerance, layers, materials, blocks, named_views }: RhinoCatalog) {
   return digestOf([units, tolerance, layers, materials, blocks, named_views]);
 }
 
-/** Read from the file, objects have no checksums of their own: then all that the index keeps of them counts. */
+/**
+ * Returns the checksums of an object. Objects that were read from a file have none, so all their indexed
+ * fields are hashed.
+ */
 export function objectVersion(object: RhinoObject): string {
   const { geometry_crc, attributes_crc } = object;
   return geometry_crc === 0 && attributes_crc === 0 ? digestOf(object) : `${geometry_crc}:${attributes_crc}`;

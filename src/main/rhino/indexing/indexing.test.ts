@@ -16,7 +16,7 @@ async function connected(connecting: Promise<IndexConnectResult>): Promise<Index
   return result.session;
 }
 
-/** The house, and its index. */
+/** Opens the house in a simulated Rhino, with an empty index. */
 async function begin() {
   const open = await openRhino();
   const { home, path, bridge, models } = open;
@@ -81,7 +81,7 @@ test('indexes the saved file, and notices when it is saved anew or open in Rhino
   const again = await connect();
   const { changed, ...synced } = await sync(again);
   expect(synced).toMatchObject({ reconciled: true, deleted: 1 });
-  // Not everything.
+  // The sync must not read everything again.
   expect(changed).toBeLessThan(5);
   expect(await rows(`SELECT name FROM entities WHERE name IN ('C-01', 'C-02', 'Post')`)).toEqual([['Post']]);
   expect(await count()).toBe(before - 1);

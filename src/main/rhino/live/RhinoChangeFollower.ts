@@ -25,17 +25,20 @@ export interface FollowerParts {
   readonly models: Pick<RhinoModels, 'noteRhino3DChanges' | 'noteRhino3DViewer'>;
 }
 
-/** What the follower asks of the link that it works for. */
+/** The follower's view of the link that owns it. */
 interface Link {
-  /** Of the Rhino that has the document; null while none can be asked. */
+  /** Returns the port of the Rhino that has the document open, or null if none can be asked. */
   readonly port: () => number | null;
-  /** Called with each change that Rhino's history has, and of which no event came. */
+  /** Called with each change that is in Rhino's history but for which no event arrived. */
   readonly onUntold: (change: HistorySet<string>) => void;
-  /** Called after each reading, when `patchedTo` may have changed: whether the changes wait, and for what. */
+  /**
+   * Called after each attempt to read changes, with the reason if they are still unread. `patchedTo` may have
+   * changed.
+   */
   readonly onTried: (problem: 'waiting' | 'unread' | null) => void;
 }
 
-/** Brings the pages of one document after what changes in Rhino. */
+/** Updates the pages that show a document when it changes in Rhino. */
 export class RhinoChangeFollower {
   readonly #unread = new UnreadChanges<string>();
   readonly #reader: BurstReader<Unread<string>>;
@@ -70,13 +73,16 @@ export class RhinoChangeFollower {
     return this.#unread.patchedTo;
   }
 
-  /** A change that Rhino tells of. */
+  /** Takes a change reported by Rhino. */
   note(changes: RhinoChanges, revision: string | null, isCut: boolean): void {
     this.#unread.add(changes, revision, isCut);
     this.#reader.noteNews();
   }
 
-  /** Takes the revision that Rhino reports, by which more may have happened than it has told. */
+  /**
+   * Takes the current revision of the document. If it is ahead of the reported changes, the missing ones are
+   * read.
+   */
   noteRevision(revision: string | null): void {
     this.#unread.noteRevision(revision);
     if (!this.#unread.isEmpty) this.#reader.noteNews();
@@ -111,7 +117,7 @@ export class RhinoChangeFollower {
     }
     const catalog = tables ? rhinoCatalogOf(await read('catalog', {})) : null;
     this.#unread.notePatched(reach);
-    // The objects of another session are others, even under the same ids.
+    // After the document was reopened, the same ids may belong to other objects.
     if (this.#unread.patchedTo === reach.to) {
       this.parts.pages.push(this.file, 'MODELS_RHINO_PATCH', {
         objects,
@@ -124,7 +130,9 @@ export class RhinoChangeFollower {
     this.link.onTried(null);
   }
 
-  /** Null when nobody knows what has happened. */
+  /**
+   * Adds changes from Rhino's history if some weren't reported. Returns null if the history is incomplete.
+   */
   async #withHistory(
     { since, ...told }: Unread<string>,
     session: string | undefined,

@@ -90,7 +90,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       this.#subscriber = textOr(reply.subscriber_id, null);
     } catch (error) {
       if (!isRhinoOccupied(error)) throw error;
-      // What was subscribed before lasts much longer than a dialog.
+      // The earlier subscription outlasts a dialog, so the link is still live.
       const { state, session } = this.state;
       if (state !== 'live' || session !== document.session) this.#goOffline(OCCUPIED);
       return;
@@ -101,9 +101,10 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       return this.unsubscribe();
     }
     const isSame = session === document.session;
-    // An event since Rhino was asked knows better.
+    // An event may have brought a newer revision since Rhino was asked.
     const isNews = !isSame || document.counter > counter;
-    // Before it is said to be live, or pages would compare what they show with an earlier revision.
+    // Must come before the state becomes `live`, or pages would compare their content with an earlier
+    // revision.
     this.#follower.noteRevision(rhinoRevision(document));
     this.tell({
       state: 'live',
@@ -131,7 +132,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     const { port } = this.state;
     if (port === null || this.#subscriber === null) return;
     const options = { body: { subscriber_id: this.#subscriber }, timeoutMs: UNSUBSCRIBE_MS };
-    // It forgets by itself in the end.
+    // Failures are ignored, because the subscription expires anyway.
     await rhinoRequest(port, 'POST', 'events/unsubscribe', options).catch(() => {});
   }
 

@@ -9,7 +9,7 @@ import { createRhinoEditorCalls, mapRhinoError } from './calls';
 async function begin() {
   const open = await openRhino();
   const { bridge, journals } = open;
-  /** As of a document that is watched. */
+  /** Expected revision of a watched document. Null if no page watches it. */
   const watched: { expectation: { session: string | null; counter: number } | null } = { expectation: null };
   const live = { rhinoEditExpectation: () => watched.expectation };
   return { ...open, watched, calls: createRhinoEditorCalls({ bridge, journals, live }) };
@@ -38,7 +38,7 @@ test('an edit reaches Rhino with what it was made against, and leaves one line w
     { ...line, kind: 'ops', label: 'Delete', result: 'stale' },
     { ...line, kind: 'redo', result: 'applied' },
   ]);
-  // As a page may pass it.
+  // Pages may send an incomplete batch.
   const nothing = { key: 'c' } as unknown as ReturnType<typeof batch>;
   expect(await calls.rhinoOpsCall(path, nothing)).toMatchObject({ status: 'failed', code: 'bad_request' });
 });

@@ -40,7 +40,7 @@ interface Edit {
   readonly file: string;
   readonly kind: RhinoEditKind;
   readonly body: Readonly<Record<string, unknown>>;
-  /** As it was before. */
+  /** The Rhino and its document as they were before the edit. */
   readonly holder: RhinoHolder;
 }
 
@@ -55,7 +55,7 @@ export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): R
     const { file, kind, body, holder } = edit;
     const write = (timeoutMs: number) => bridge.rhinoWrite(holder.port, kind, file, body, timeoutMs);
     if (kind === 'ops') return typeof body.key === 'string' ? sendWithKey(write, EDIT_MS) : write(EDIT_MS);
-    // What a command has done can't be seen by anything.
+    // A command isn't retried, because the state of the document doesn't show whether it ran.
     if (kind === 'command') return write(EDIT_MS);
     const isDone = async () => {
       const now = await bridge.documents.find(file);

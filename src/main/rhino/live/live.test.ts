@@ -37,7 +37,7 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
     counter: 0,
   });
   expect(await live.watchRhinoDocument(`${path}/`, second)).toMatchObject({ path: `${path}/` });
-  // Told as news, a viewer would load a document anew that it is just loading.
+  // If the state were also pushed, a viewer would reload a document that it is just loading.
   expect([first, second].flatMap((page) => pushedTo(page, 'LIVE'))).toEqual([]);
 
   const moved = rhino.idOf('C-01');
@@ -46,7 +46,7 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
   rhino.act('delete', { ids: [gone] });
   rhino.act('layer', { name: 'Structure', visible: false });
   const { revision } = rhino.document;
-  // On a busy machine they may come one after the other.
+  // On a slow machine the changes may arrive in several patches.
   const patches = () => pushedTo(second, 'PATCH') as readonly RhinoPatch[];
   await expect
     .poll(() => ({
@@ -94,7 +94,7 @@ test('a burst of edits is read at once, and what nobody told is caught up with',
   rhino.act('move', { ids: [first], by: [1, 0] });
   await expect.poll(() => pushedTo(page, 'PATCH')).toHaveLength(1);
 
-  // Of this one it tells nobody.
+  // Rhino sends no event for this change.
   rhino.document.undo('rhino');
   rhino.act('move', { ids: [second], by: [1, 0] });
   await expect.poll(() => pushedTo(page, 'PATCH')).toHaveLength(2);
@@ -105,7 +105,7 @@ test('a burst of edits is read at once, and what nobody told is caught up with',
   expect(sent('changes')).toHaveLength(1);
 
   rhino.document.undo('rhino');
-  // It has forgotten that much.
+  // Rhino no longer has the history of these changes.
   rhino.document.sets = [];
   rhino.act('move', { ids: [second], by: [1, 0] });
   const patchedTo = `${rhino.document.session}.5`;
@@ -153,7 +153,7 @@ test('says what is missing until the document is open, and finds it again in its
     .poll(() => pushedTo(page, 'LIVE').at(-1), { timeout: 5000 })
     .toMatchObject({ state: 'live', session });
 
-  // It was closed and opened before anybody noticed.
+  // The document is closed and opened again between two checks.
   rhino.rhino.documents = [];
   await rhino.act('open', { path });
   await live.watchRhinoDocument(path, page);
@@ -176,7 +176,7 @@ test('events of other documents are ignored', async () => {
   expect(pushedTo(page, 'SELECTION')).toEqual([]);
   await post(undefined);
   expect(pushedTo(page, 'SELECTION')).toHaveLength(1);
-  // Nor is anybody heard who only knows the port.
+  // Events are also ignored if the sender knows only the port and not the path.
   const guess = { path: '/dolva/event', body: { type: 'selection', ids: ['a'] }, timeoutMs: 5000 };
   expect(await requestPort(port, guess)).toMatchObject({ status: 404 });
 });

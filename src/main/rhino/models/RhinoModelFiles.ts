@@ -7,21 +7,24 @@ import { isRecord } from '../../../shared/isRecord';
 import { replaceFile } from '../../files/replaceFile';
 import { rhinoCacheDirFor } from '../cache';
 
-/** What Rhino has exported of a document, and the patches since. */
+/** Describes the model that Rhino has exported of a document, and the patches since. */
 export interface ExportedModel {
-  /** Of the document, when it was exported. */
+  /** Session of the document when it was exported. */
   readonly session: string | null;
-  /** Every change up to this one is in the model or its patches. */
+  /** Counter of the latest change that the model and its patches include. */
   readonly counter: number;
   readonly revision: string;
-  /** Where the model's frame stands in the document; patches have to stand in the same. */
+  /** Origin of the model in the document's coordinates. Patches must use the same one. */
   readonly origin: RhinoPoint;
   readonly patches: readonly ModelPatch[];
-  /** Layers or materials have changed since: patches don't recolour what was exported before. */
+  /**
+   * Whether layers or materials have changed since. Patches don't recolour objects that were exported
+   * earlier.
+   */
   readonly isFaded?: boolean;
 }
 
-/** The 3D model of one document, of which Rhino writes the shapes. */
+/** Files of the exported 3D model of one document. Rhino itself writes the geometry. */
 export class RhinoModelFiles {
   readonly folder: string;
   readonly glb: string;
@@ -35,12 +38,12 @@ export class RhinoModelFiles {
     this.#meta = join(this.folder, 'model.meta.json');
   }
 
-  /** Null unless all of it is there. */
+  /** Returns null unless the model and all its patches exist. */
   async read(): Promise<ExportedModel | null> {
     try {
       const model: unknown = JSON.parse(await readFile(this.#meta, 'utf8'));
       if (!isRecord(model) || !Array.isArray(model.patches) || !existsSync(this.glb)) return null;
-      // Nothing but this class writes the file.
+      // The cast is safe, because only this class writes the file.
       const exported = model as unknown as ExportedModel;
       return exported.patches.every(({ ids, path }) => ids.length === 0 || existsSync(path))
         ? exported
@@ -54,14 +57,17 @@ export class RhinoModelFiles {
     return replaceFile(this.#meta, Buffer.from(JSON.stringify(model)));
   }
 
-  /** An export that fails must not pass for the one before, nor take its patches. */
+  /**
+   * Deletes the record and patches of the last export, so that they can't be combined with a new or failed
+   * one.
+   */
   async beginExport(): Promise<void> {
     await rm(this.#meta, { force: true });
     await rm(this.patchFolder, { recursive: true, force: true });
     await mkdir(this.folder, { recursive: true });
   }
 
-  /** Another text for every writing of the model; null without one. */
+  /** Returns a text that differs each time the model is written, or null if there is no model. */
   async glbState(): Promise<string | null> {
     const file = await stat(this.glb).catch(() => null);
     return file && `${file.mtimeMs} ${file.size}`;

@@ -19,9 +19,9 @@ export type ReadRhinoFile = typeof runRhinoWorker;
 const MODEL = 'model.v2.glb';
 const DOCUMENT = 'document.json';
 
-/** Documents as they were saved, without Rhino. */
+/** Reads saved documents without Rhino. */
 export class FileModels {
-  /** By folder, since all versions of a file share one. */
+  /** Queues keyed by folder, because all versions of a file share one. */
   readonly #queues = new Map<string, TaskQueue>();
 
   constructor(
@@ -34,7 +34,10 @@ export class FileModels {
     return kept ?? (await this.read(path, null, () => {})).package;
   }
 
-  /** Makes the 3D model in the same reading, for whoever asks for it next. */
+  /**
+   * Reads a document for a viewer. Also converts the 3D model, which the viewer requests next, so that the
+   * file is read only once.
+   */
   async readPackageToView(path: string, progress: PrepareProgressListener): Promise<RhinoPackage> {
     return this.#inTurn(path, async (folder, version) => {
       const kept = await readKeptDocument(folder, version);
@@ -71,7 +74,7 @@ export class FileModels {
     signal?: AbortSignal,
   ) {
     await mkdir(folder, { recursive: true });
-    // From here on nothing in the folder counts, until all of it is of this version.
+    // Without this record, the files in the folder don't count until all of them have been written again.
     await rm(join(folder, PREPARED_META), { force: true });
     progress('Reading the Rhino file…');
     const result = await this.read(path, join(folder, MODEL), progress, signal);
@@ -86,11 +89,11 @@ export class FileModels {
   }
 }
 
-/** Null unless this version was read before. */
+/** Returns null unless this version of the file was read before. */
 async function readKeptDocument(folder: string, version: string): Promise<RhinoPackage | null> {
   try {
     if (!(await readPreparedCache(folder, DOCUMENT, version))) return null;
-    // Nothing but `FileModels` writes the file.
+    // The cast is safe, because only `FileModels` writes the file.
     return JSON.parse(await readFile(join(folder, DOCUMENT), 'utf8')) as RhinoPackage;
   } catch {
     return null;

@@ -25,16 +25,19 @@ type Fields = Readonly<Record<string, unknown>>;
 
 /** The 3D model of a document that is open in Rhino. */
 export interface LiveModel {
-  /** Of the document. */
+  /** Path of the document. */
   readonly path: string;
   readonly files: RhinoModelFiles;
   readonly changes: ModelChanges<string>;
-  /** For everything that reads or writes the files. */
+  /** Queue for all tasks that read or write the files. */
   readonly queue: TaskQueue;
   readonly inRhino: RhinoBridge['inRhino'];
 }
 
-/** The last export while patches can bring it up to date, else a new one. Throws when Rhino gives none. */
+/**
+ * Returns the last export if patches can bring it up to date, or else a new one. Throws if Rhino can't
+ * export.
+ */
 export async function prepareLiveModel(
   model: LiveModel,
   holder: RhinoHolder,
@@ -51,7 +54,10 @@ export async function prepareLiveModel(
   return { ...ready, source: 'converted', patches: [] };
 }
 
-/** Also of changes that nobody followed. */
+/**
+ * Patches the last export with all changes up to now, including those that no page followed. Returns whether
+ * that was possible.
+ */
 async function isUpToDate(model: LiveModel, holder: RhinoHolder, free: AskRhino): Promise<boolean> {
   const last = await model.files.read();
   const { session, counter } = holder.document;
@@ -84,7 +90,7 @@ async function exportModel(
   if (after === null || after === before) throw new Error('Rhino finished the export but wrote no model.');
   await files.write({
     session: document.session,
-    // What has changed while Rhino was exporting is in the model or not.
+    // The counter from before the export: later changes may be missing in the model.
     counter: document.counter,
     revision: textOr(reply.revision, ''),
     origin: rhinoPointOf(reply.origin),
@@ -96,8 +102,8 @@ async function exportModel(
 const TOO_MANY = 'Too many changes for a patch.';
 
 /**
- * A patch with everything that the page lacks, be it that nobody followed it. Null for a page that is about to load
- * the export with its patches.
+ * Returns a patch with everything that the page lacks, including changes that no page followed. `page` is
+ * null for a caller that then loads the export with all its patches.
  */
 export async function patchLiveModel(
   model: LiveModel,
@@ -161,7 +167,10 @@ export async function patchLiveModel(
   }
 }
 
-/** Has Rhino write shapes, in steps between which others get their turn. Answers what it says at the end. */
+/**
+ * Asks Rhino to write geometry in steps, so that other requests can run in between. Returns the last
+ * response.
+ */
 async function snapshotRhino3D(
   { path: document, inRhino }: LiveModel,
   request: Fields,

@@ -8,7 +8,7 @@ import type { AskRhino } from './whenFree';
 const PAGE = 2000;
 const TRIES = 3;
 
-/** A document as the Rhino that has it open knows it. */
+/** Reads a document from the Rhino that has it open. */
 export async function readLivePackage(
   { inRhino }: Pick<RhinoBridge, 'inRhino'>,
   document: string,
@@ -20,7 +20,10 @@ export async function readLivePackage(
     return fieldsOf(await ask(() => inRhino(document, request, 'normal', 'reading the model')));
   };
 
-  /** Null when some may be missing: pages count from the front, and a deletion moves up what follows it. */
+  /**
+   * Returns null if objects may be missing. Pages are counted from the start, so a deletion moves later
+   * objects to an earlier page.
+   */
   const readObjects = async (): Promise<readonly RhinoObject[] | null> => {
     const objects: RhinoObject[] = [];
     let offset = 0;

@@ -23,7 +23,7 @@ async function begin() {
   const shell = new ScriptedShell();
   const prepare = (force = false, signal = new AbortController().signal) =>
     models.prepareRhino3D(path, (message) => said.push(message), signal, force);
-  /** As the live link does after each change. */
+  /** Makes a change in Rhino and reports it as the live link does. */
   const act = (action: string, fields: object) => {
     rhino.act(action, { ...fields });
     const { added, modified, deleted } = rhino.document.sets.at(-1) as ChangeSet;
@@ -50,7 +50,7 @@ test('the model is exported once, and brought up to date with whatever happened 
   expect(await prepare()).toEqual({ ...made, source: 'cache' });
   expect(sent(EXPORT)).toHaveLength(asked);
 
-  // Nobody followed these.
+  // No page followed these changes.
   rhino.act('move', { ids: ['C-01'], by: [1, 0] });
   rhino.act('delete', { ids: ['C-02'] });
   const column = rhino.idOf('C-01');
@@ -90,7 +90,7 @@ test('each page gets every change, whoever asked first', async () => {
   act('delete', { ids: [gone] });
   expect(await patch(first)).toMatchObject({ seq: 2, removed: [gone] });
   act('move', { ids: [moved], by: [1, 0] });
-  // It has missed one, and gets both at once.
+  // This page has missed a patch, so it gets both changes at once.
   expect(await patch(second)).toMatchObject({ seq: 3, ids: [moved], removed: [gone] });
   expect(await patch(first)).toMatchObject({ seq: 3 });
   expect([await patch(first), await patch(second)]).toEqual([{ status: 'none' }, { status: 'none' }]);
@@ -249,16 +249,16 @@ test.each([
       return [result.source, result.warning];
     };
     expect(await prepare()).toEqual(['converted', warning]);
-    // Another start of the app still knows.
+    // The warning is also stored for the next start of the app.
     expect(await prepare()).toEqual(['cache', warning]);
   },
 );
 
-/** Whatever document is asked for, it is open on that port. */
+/** Returns an `inRhino` for which every document is open on the given port. */
 const inRhinoAt =
   (port: number): RhinoBridge['inRhino'] =>
   (_path, task) =>
-    // Only what the reader asks of it.
+    // The cast is safe, because the reader uses only the port.
     task({ port } as RhinoHolder);
 
 test('a document that changes while it is read page by page is read again, or objects would be left out', async () => {

@@ -39,7 +39,7 @@ export function createRhinoModels(
     return model;
   };
 
-  /** Null when no Rhino has it open whose plug-in can be talked to. */
+  /** Returns null if no Rhino with a compatible plugin has the document open. */
   const currentHolder = async (path: string) => {
     const held = await bridge.documents.find(path);
     return held.status === 'open' && !held.holder.instance.outdated ? held.holder : null;

@@ -5,10 +5,13 @@ import { isRhinoOccupied } from '../bridge';
 const LIMIT_MS = 180_000;
 const RETRY_MS = 2000;
 
-/** Does one thing with Rhino, at once or when its time has come. */
+/** Sends a request to Rhino, at once or when Rhino is free. */
 export type AskRhino = <Reply>(ask: () => Promise<Reply>) => Promise<Reply>;
 
-/** Waits while Rhino is occupied, for minutes at most, and says what for. */
+/**
+ * Returns a function that repeats a request while Rhino is busy, for up to three minutes, and reports what it
+ * waits for.
+ */
 export function whenFree({
   progress,
   signal,

@@ -2,7 +2,7 @@ import { basename } from 'node:path/win32';
 import type { File3dm, Layer, RhinoModule } from 'rhino3dm';
 import type { RhinoCatalog, RhinoColor, RhinoLayer } from '../../../shared/cad/rhino/document';
 
-/** Metres for each unit, by the names that the file gives them. */
+/** Metres per unit, keyed by the names used in the file. */
 const RHINO_UNIT_SCALE: Readonly<Record<string, number>> = {
   Angstroms: 1e-10,
   Nanometers: 1e-9,
@@ -24,14 +24,17 @@ const RHINO_UNIT_SCALE: Readonly<Record<string, number>> = {
 
 const MOST_LEVELS = 32;
 
-/** The library's choices are objects that know their names only through the list they come from. */
+/**
+ * Returns a function that finds the name of an enum value. The library's enum values are objects that don't
+ * know their own names.
+ */
 export function choiceNames(choices: object): (value: unknown) => string | undefined {
   const names = new Map<unknown, string>(Object.entries(choices).map(([name, value]) => [value, name]));
   return (value) => names.get(value);
 }
 
 export function colorOf(color: unknown): RhinoColor {
-  // As the library gives all colours.
+  // The library returns all colours in this shape.
   const {
     r = 0,
     g = 0,
@@ -53,7 +56,7 @@ function rhinoLayerCatalog(file: File3dm): readonly RhinoLayer[] {
   const byId = new Map(layers.map((layer) => [layer.id, layer]));
   const pathOf = (layer: Layer): string => {
     const names: string[] = [];
-    // A damaged file can name a layer as its own parent.
+    // The limit prevents an endless loop: a damaged file can name a layer as its own parent.
     for (
       let at: Layer | undefined = layer;
       at && names.length < MOST_LEVELS;
@@ -76,7 +79,9 @@ function rhinoLayerCatalog(file: File3dm): readonly RhinoLayer[] {
   }));
 }
 
-/** Everything about the document but its objects; what only a running Rhino knows stays empty. */
+/**
+ * Reads everything about the document except its objects. Fields that only a running Rhino knows stay empty.
+ */
 export function readCatalog(rhino: RhinoModule, file: File3dm, path: string): RhinoCatalog {
   const settings = file.settings();
   const units = choiceNames(rhino.UnitSystem)(settings.modelUnitSystem) ?? 'None';
@@ -93,7 +98,7 @@ export function readCatalog(rhino: RhinoModule, file: File3dm, path: string): Rh
     angle_tolerance_deg: 1,
     layers: rhinoLayerCatalog(file),
     materials: itemsOf(file.materials()).map((material, index) => ({
-      // The library's types leave it out.
+      // The library's types lack this field.
       id: (material as unknown as { readonly id?: string }).id || String(index),
       index,
       name: material.name ?? '',

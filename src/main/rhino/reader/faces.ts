@@ -6,21 +6,21 @@ import type { MeshBuffers } from './shapes';
 type Point = readonly number[];
 type Line = readonly Point[];
 
-/** As many as edges have, so that faces end where these are drawn. */
+/** Number of steps across a curved face. Edges have the same number, so that faces end exactly at them. */
 const STEPS = 16;
-/** Of a face's size: by how much it may end elsewhere than its surface. */
+/** Largest distance between the edge of a face and that of its surface, as a fraction of the face's size. */
 const TOLERANCE = 0.02;
 const FLAT = 1e-6;
 
 /**
- * The faces of a body that was saved without meshes, from the lines along its edges. Null when there is a
- * curved one that doesn't fill its surface: the library doesn't tell where that is cut.
+ * Creates the faces of a body that was saved without meshes, from the lines along its edges. Returns null if
+ * a curved face doesn't fill its whole surface, because the library doesn't report where the surface is cut.
  */
 export function meshFaces(brep: Brep, edges: readonly Line[]): readonly MeshBuffers[] | null {
   const meshes: MeshBuffers[] = [];
   for (const face of itemsOf(brep.faces())) {
     const loops = itemsOf(face.loops).map((loop) => trimsOf(loop, edges));
-    // Against the types it takes a tolerance.
+    // Contrary to the library's types, the method takes a tolerance.
     const isFlat = (face.isPlanar as (tolerance: number) => boolean).call(face, FLAT);
     const mesh = isFlat ? flatMesh(face, loops) : wholeMesh(face, loops);
     if (!mesh) return null;
@@ -29,10 +29,10 @@ export function meshFaces(brep: Brep, edges: readonly Line[]): readonly MeshBuff
   return meshes;
 }
 
-/** One after the other around the face. */
+/** Returns the edges of a loop, in order around the face. */
 function trimsOf(loop: BrepLoop, edges: readonly Line[]): readonly Line[] {
   return itemsOf(loop.trims).flatMap(({ edgeIndex, isReversed }) => {
-    // Where a surface runs together in a point, there is none.
+    // There is no edge where a surface narrows to a point.
     const edge = edges[edgeIndex];
     return edge ? [isReversed ? edge.toReversed() : edge] : [];
   });

@@ -18,7 +18,7 @@ const named = (name: string, more: object = {}): ObjectAttributes =>
   Object.assign(new rhino.ObjectAttributes(), { name, ...more });
 const line = (from: Point, to: Point) => new rhino.PolylineCurve([[...from], [...to]]);
 
-/** A square face in the plane of the ground. */
+/** Creates a horizontal square face. */
 function square([x, y, z]: Point, size: number) {
   const mesh = new rhino.Mesh();
   for (const [right, back] of [
@@ -121,7 +121,10 @@ test('bodies are drawn with their edges, and what is black keeps its form', asyn
   expect(shown('Dot').node).toBeUndefined();
 });
 
-/** Of what the triangles enclose, in cubic metres; only right while all of them face outwards. */
+/**
+ * Returns the volume that the triangles enclose, in cubic metres. It is only correct if all of them face
+ * outwards.
+ */
 function volumeOf(mesh: Mesh | undefined): number {
   const { index = null, attributes = {} } = mesh?.geometry ?? {};
   const at = (place: number) =>
@@ -147,7 +150,10 @@ test('bodies that were saved without meshes get their faces from their edges', a
   expect(volumes).toEqual([0.75 * 2 * round, 2 * round, (4 / 3) * Math.PI].map((n) => expect.closeTo(n, 0)));
 });
 
-/** The library reads texts, but makes none: this says "Hello", 5 to the right of the origin. */
+/**
+ * Encoded text object that says "Hello", 5 units to the right of the origin. The library can read texts but
+ * not create them.
+ */
 const TEXT =
   '+n8CAPsAAAAAAAAA+/8CABQAAAAAAAAAELLmXWtI1BGAFAAQgwEi8LTNkQX8/wIAwwAAAAAAAAAQBwAAAAAAAAAAABRAAAAAAAAAGE' +
   'AAAAAAAAAAAAAAAAAAAPA/AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA8D8AAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA' +
@@ -189,7 +195,7 @@ test('blocks are drawn where they are placed, down to the eighth in one another'
       inner = define(file, `Level ${depth + 1}`, place(file, inner, [0, 0, 1000]));
     }
   });
-  // The parts of blocks are no objects of their own.
+  // Objects inside blocks aren't listed separately.
   expect(read3dm.objects.map(({ name }) => name)).toEqual(
     [1, 2, 3, 4, 5, 6, 7, 8, 9].map((n) => `${n} deep`),
   );

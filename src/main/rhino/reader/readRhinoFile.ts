@@ -19,28 +19,28 @@ import { type Bounds, joinedBounds } from './transforms';
 
 export interface RhinoFileResult {
   readonly package: RhinoPackage;
-  /** How many objects with faces have a mesh of them in the file, and how many have none. */
+  /** Number of objects with faces that could be drawn, and of those that have no usable mesh in the file. */
   readonly meshed: number;
   readonly unmeshed: number;
-  /** How many objects without faces have no lines either, such as texts. */
+  /** Number of objects with neither faces nor lines, such as texts. */
   readonly undrawn: number;
-  /** How many objects the 3D model holds. */
+  /** Number of objects in the 3D model. */
   readonly nodes: number;
 }
 
 const PROGRESS_EVERY = 500;
-/** Of the model's diagonal. */
+/** Size of a point's marker, as a fraction of the model's diagonal. */
 const POINT_SIZE = 0.005;
 
-/** Reads a file without Rhino, and writes what it looks like to `glbPath` unless that is null. */
+/** Reads a file without Rhino. Also writes its 3D model to `glbPath`, unless that is null. */
 export async function readRhinoFile(
   path: string,
   glbPath: string | null,
   progress: (message: string) => void,
 ): Promise<RhinoFileResult> {
-  // What it has to say on its own would end up in the app's log.
+  // The library's own output would end up in the app's log.
   const rhino = await loadLibrary({ print: () => {}, printErr: () => {} });
-  // Nothing else goes on in this process, and large files come faster so.
+  // Synchronous reading is faster for large files, and nothing else runs in this process.
   const file = rhino.File3dm.fromByteArray(readFileSync(path)) as File3dm | null;
   if (!file) throw new Error('not a readable Rhino file');
   const catalog = readCatalog(rhino, file, path);
@@ -130,7 +130,7 @@ function objectRecords(rhino: RhinoModule, { layers }: RhinoCatalog) {
       material_index: attributes.materialIndex,
       material_source: 'MaterialFromLayer',
       hidden: !attributes.visible,
-      // Only a running Rhino tells these.
+      // Only a running Rhino provides these values.
       locked: false,
       groups: [],
       geometry_crc: 0,
@@ -145,7 +145,7 @@ function objectRecords(rhino: RhinoModule, { layers }: RhinoCatalog) {
 function userTextOf(attributes: ObjectAttributes): Readonly<Record<string, string>> {
   if (attributes.userStringCount === 0) return {};
   try {
-    // Pairs, against the types.
+    // Contrary to the library's types, the method returns pairs.
     const pairs = attributes.getUserStrings() as unknown as readonly (readonly [string, string])[];
     return Object.fromEntries(pairs.map(([key, value]) => [key, String(value)]));
   } catch {

@@ -5,16 +5,19 @@ import { startChild, workerProgram } from '../../workers/workers';
 import type { RhinoFileResult } from './readRhinoFile';
 import type { RhinoCalls } from './rhinoWorker';
 
-/** The largest files take minutes; whoever waits sees how far it is, and can end it. */
+/**
+ * Maximum time in ms to read a file. The largest files take minutes, but the user sees the progress and can
+ * cancel.
+ */
 const READ_MS = 30 * 60_000;
 const MEBIBYTE = 1_048_576;
 const LARGE = 100;
-/** How the library fails that has run out of memory. */
+/** Matches the errors with which the library fails when it runs out of memory. */
 const CRASH = /aborted|out of bounds|unreachable|runtimeerror|memory|stopped/i;
 
 /**
- * Reads a file in a process of its own: the library holds all of it in memory, and takes its process with it
- * when that is too much. `glbPath` is where the 3D model goes, null for none.
+ * Reads a file in a separate process, because the library holds the whole file in memory and crashes its
+ * process if that is too much. The 3D model is written to `glbPath`, unless that is null.
  */
 export async function runRhinoWorker(
   path: string,

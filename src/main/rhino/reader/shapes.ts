@@ -37,22 +37,25 @@ const EDGE_SEGMENTS = 16;
 /** Triangles in the units of the model. */
 export interface MeshBuffers {
   readonly position: Float32Array | Float64Array;
-  /** As many as positions, or none. */
+  /** As long as `position`, or empty. */
   readonly normal: Float32Array | Float64Array;
   readonly index: Uint32Array;
 }
 
-/** What there is to draw of one object, where it stands. Those of a block are read once. */
+/**
+ * The geometry of one object or of one part of a block, and its position. Parts of a block are read only
+ * once.
+ */
 interface Piece {
   readonly meshes: readonly MeshBuffers[];
-  /** Points of separate segments, two each. */
+  /** End points of separate line segments, two for each. */
   readonly segments: readonly number[];
   readonly transform: Transform;
 }
 
 export interface Shapes {
   readonly pieces: readonly Piece[];
-  /** The object has faces, though the file may hold no meshes of them. */
+  /** Whether the object has faces, even if the file has no meshes for them. */
   readonly hasFaces: boolean;
 }
 
@@ -60,7 +63,9 @@ type Own = Omit<Piece, 'transform'> & { readonly hasFaces: boolean };
 
 const NOTHING: Own = { meshes: [], segments: [], hasFaces: false };
 
-/** Reads what the objects of a file look like. The library gives null for what isn't there, against its types. */
+/**
+ * Reads the geometry of a file's objects. Contrary to its types, the library returns null for missing values.
+ */
 export class ShapeReader {
   readonly typeOf: (geometry: GeometryBase) => string;
   private readonly blocks: ReadonlyMap<string, readonly string[]>;
@@ -85,7 +90,7 @@ export class ShapeReader {
     this.dimensionStyles = new Map(itemsOf(file.dimstyles()).map((style) => [style.id, style]));
   }
 
-  /** Objects that are only drawn where their block is placed. */
+  /** Adds an object that belongs to a block and is only drawn where the block is placed. */
   addMember(id: string, geometry: GeometryBase): void {
     this.members.set(id, geometry);
   }
@@ -96,17 +101,20 @@ export class ShapeReader {
       const bounds = this.blockBounds(parentIdefId, depth);
       return bounds && movedBounds(transformOf(geometry as InstanceReference), bounds);
     }
-    // Surfaces run on behind the edges at which they were cut, but their meshes don't.
+    // Meshes are measured first, because a surface continues beyond the edges at which it was cut.
     const meshes = this.meshesOf(geometry).map((mesh) => plainBounds(mesh.getBoundingBox(true)));
     return joinedBounds(meshes) ?? plainBounds(this.boxOf(geometry));
   }
 
-  /** Texts and dimensions are as large as their style says; they know no size without one. */
+  /**
+   * Returns the bounding box of an object. The size of texts and dimensions depends on their dimension style,
+   * so they have none without it.
+   */
   private boxOf(geometry: GeometryBase): BoundingBox | null {
     if (this.typeOf(geometry) !== 'Annotation') return geometry.getBoundingBox(true);
     const annotation = geometry as AnnotationBase;
     const style = this.dimensionStyles.get(annotation.dimensionStyleId);
-    // The library's types leave it out.
+    // The library's types lack this parameter.
     const measure = annotation.getBoundingBox as unknown as (style: DimensionStyle) => BoundingBox;
     return style ? measure.call(annotation, style) : null;
   }
@@ -120,7 +128,10 @@ export class ShapeReader {
     return bounds;
   }
 
-  /** `pointSize` is the half length of the cross that marks a point. */
+  /**
+   * Returns the geometry of an object, with all parts of a block. `pointSize` is half the length of the cross
+   * that marks a point.
+   */
   shapesOf(geometry: GeometryBase, pointSize: number): Shapes {
     const pieces: Piece[] = [];
     let hasFaces = false;
@@ -189,7 +200,7 @@ export class ShapeReader {
   }
 
   private findMeshes(geometry: GeometryBase): readonly Mesh[] {
-    // That for rendering, if there is one.
+    // Returns the render mesh if there is one, or else any other mesh.
     const { Any } = this.rhino.MeshType;
     const kept = (body: Pick<Extrusion, 'getMesh'>) => (body.getMesh(Any) as Mesh | null) ?? [];
     switch (this.typeOf(geometry)) {
@@ -207,7 +218,7 @@ export class ShapeReader {
   }
 
   private controlNetOf(subd: SubD): readonly Mesh[] {
-    // The library's types leave out what it is made from.
+    // The library's types lack these parameters.
     const make = this.rhino.Mesh.createFromSubDControlNet as (from: SubD, hasTexture: boolean) => Mesh | null;
     try {
       const mesh = make(subd, false);
@@ -217,16 +228,19 @@ export class ShapeReader {
     }
   }
 
-  /** An extrusion only becomes one, which takes its time, if nothing else shows it. */
+  /**
+   * Returns an object's body, which has its edges. An extrusion is only converted if it has no mesh, because
+   * that takes time.
+   */
   private brepOf(geometry: GeometryBase, isMeshed: boolean): Brep | null {
     const type = this.typeOf(geometry);
     if (type === 'Brep') return geometry as Brep;
     return type === 'Extrusion' && !isMeshed ? (geometry as Extrusion).toBrep(true) : null;
   }
 
-  /** What is straight between its corners needs no more points than these. */
+  /** Returns points along a curve. Straight lines and polylines need only their corners. */
   private curvePoints(curve: Curve, count: number): readonly (readonly number[])[] {
-    // Against the types it takes a tolerance.
+    // Contrary to the library's types, the method takes a tolerance.
     const isLinear = (curve.isLinear as (tolerance: number) => boolean).call(curve, 1e-9);
     if (isLinear) return [curve.pointAtStart, curve.pointAtEnd];
     const polyline = curve.tryGetPolyline() as (Table & object) | null;
@@ -266,7 +280,7 @@ function transformOf({ xform }: InstanceReference): Transform {
 
 const buffersOf = (mesh: Mesh): MeshBuffers => mesh.toThreejsBuffers(false) as MeshBuffers;
 
-/** Large files have millions of them, so they all go into one list. */
+/** Appends line segments to a shared list, because large files have millions of them. */
 function addSegments(points: readonly (readonly number[])[], into: number[]): readonly number[] {
   for (let place = 1; place < points.length; place += 1) {
     const [a = 0, b = 0, c = 0] = points[place - 1] ?? [];
@@ -280,7 +294,7 @@ function crossAt([x = 0, y = 0, z = 0]: readonly number[], size: number): readon
   return [x - size, y, z, x + size, y, z, x, y - size, z, x, y + size, z, x, y, z - size, x, y, z + size];
 }
 
-/** All meshes of an object as one, and all lines as one, in the viewer's coordinates. */
+/** Merges all meshes of an object into one, and all its lines into one, in the viewer's coordinates. */
 export function drawnBuffers(pieces: readonly Piece[], frame: RhinoModelFrame) {
   const viewer = toViewer(frame);
   const sum = (sizes: readonly number[]) => sizes.reduce((all, size) => all + size, 0);
@@ -299,7 +313,7 @@ export function drawnBuffers(pieces: readonly Piece[], frame: RhinoModelFrame) {
     movePoints(place, mesh.position, positions, vertex);
     if (normals) turnNormals(place, mesh.normal, normals, vertex);
     const first = vertex / 3;
-    // A mirrored face would show its back.
+    // Mirroring reverses the order of the corners, so without this the face would show its back.
     const [second, third] = isMirrored(place) ? [2, 1] : [1, 2];
     for (let at = 0; at < mesh.index.length; at += 3) {
       indices[index + at] = first + (mesh.index[at] ?? 0);

@@ -1,14 +1,14 @@
 import type { RhinoPoint } from '../../../shared/cad/rhino/document';
 import type { RhinoModelFrame } from '../../../shared/cad/rhino/glb';
 
-/** The first three rows of a transform, one after the other. */
+/** The first three rows of a transformation matrix, in one list. */
 export type Transform = readonly number[];
 
 export const NO_TRANSFORM: Transform = [1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0];
 
-/** Does the second one first. */
+/** Returns a transform that applies `inner` first and then `outer`. */
 export function combined(outer: Transform, inner: Transform): Transform {
-  // Most objects stand where they were drawn.
+  // A shortcut for most objects, which aren't part of a block.
   if (inner === NO_TRANSFORM) return outer;
   const into = new Float64Array(12);
   for (const column of [0, 1, 2, 3]) {
@@ -22,7 +22,7 @@ export function combined(outer: Transform, inner: Transform): Transform {
   return [...into];
 }
 
-/** From model to viewer: its axes, its origin, its metres. */
+/** Returns the transform from the model to the viewer, which differ in their axes, origin and units. */
 export function toViewer({ scale, origin }: RhinoModelFrame): Transform {
   const [x, y, z] = origin;
   return [scale, 0, 0, -x * scale, 0, 0, scale, -z * scale, 0, -scale, 0, y * scale];
@@ -35,7 +35,7 @@ function determinant(transform: Transform): number {
   return a * (e * i - f * h) - b * (d * i - f * g) + c * (d * h - e * g);
 }
 
-/** Moves all points; `into` may be the same array. */
+/** Transforms points. `into` may be the same array as `points`. */
 export function movePoints(
   transform: Transform,
   points: ArrayLike<number>,
@@ -53,7 +53,7 @@ export function movePoints(
   }
 }
 
-/** Turns directions that stand upright on faces, so that they still do; their length becomes one. */
+/** Transforms normals so that they stay perpendicular to their faces, and scales them to length 1. */
 export function turnNormals(transform: Transform, normals: ArrayLike<number>, into: Float32Array, at = 0) {
   const [a = 0, b = 0, c = 0, , d = 0, e = 0, f = 0, , g = 0, h = 0, i = 0] = transform;
   const sign = Math.sign(determinant(transform)) || 1;
@@ -96,7 +96,7 @@ export const joinedBounds = (all: readonly (Bounds | null)[]): Bounds | null =>
     return [pick(Math.min, joined[0], bounds[0]), pick(Math.max, joined[1], bounds[1])];
   }, null);
 
-/** Around the moved corners. */
+/** Returns the bounds of the transformed corners. */
 export function movedBounds(transform: Transform, [min, max]: Bounds): Bounds | null {
   const corners = [0, 1, 2, 3, 4, 5, 6, 7].map((corner): Bounds => {
     const from = [0, 1, 2].map((axis) => ((corner >> axis) & 1 ? max[axis] : min[axis]) ?? 0);

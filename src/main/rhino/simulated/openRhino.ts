@@ -11,12 +11,12 @@ import type { RhinoFacts } from '../parts';
 import { readRhinoFile } from '../reader/readRhinoFile';
 import { testFacts } from '../testing/facts';
 
-/** In this process: the one that the app starts has to be built first. */
+/** Reads files in this process, because the separate one that the app uses must be built first. */
 const readHere: ReadRhinoFile = (path, glb, progress) => readRhinoFile(path, glb, progress);
 
 /**
- * A simulated Rhino with the house open, or a building of about so many elements, and what every part of the link to it
- * needs.
+ * Starts a simulated Rhino with a house open, or a building with about `elements` elements, and creates what
+ * the parts of the link to Rhino need.
  */
 export async function openRhino(given: Partial<RhinoFacts> = {}, elements?: number) {
   const home = temporaryFolder();

@@ -2,7 +2,10 @@ import { join } from 'node:path';
 import { AgentWork } from '../../cad/AgentWork';
 import type { RhinoFacts } from '../parts';
 
-/** A machine on which no Rhino runs; hand in what a test needs, such as the port of a simulated one. */
+/**
+ * Returns the facts of a machine on which no Rhino runs. A test overrides what it needs, such as the port of
+ * a simulated Rhino.
+ */
 export function testFacts(facts: Partial<RhinoFacts> = {}): RhinoFacts {
   const home = facts.home ?? '/home/ada';
   return {
