@@ -167,9 +167,9 @@ test('damaged files show what is wrong', async () => {
 });
 
 test('a remote image is requested only after the user has agreed to load it', async () => {
-  const asked: string[] = [];
+  const requestedUrls: string[] = [];
   const server = createServer((request, response) => {
-    asked.push(request.url ?? '');
+    requestedUrls.push(request.url ?? '');
     response.end(PNG.sync.write(new PNG({ width: 8, height: 8 })));
   }).listen(0, '127.0.0.1');
   await new Promise((listening) => server.once('listening', listening));
@@ -186,12 +186,12 @@ test('a remote image is requested only after the user has agreed to load it', as
       new Image().src = src;
     }, address);
     await new Promise((rest) => setTimeout(rest, 500));
-    expect(asked).toEqual([]);
+    expect(requestedUrls).toEqual([]);
     await person.press(`Load picture from ${host}`);
     await person.page.waitForFunction(
       () => document.querySelector<HTMLImageElement>('.markdown img')?.naturalWidth,
     );
-    expect(asked).toEqual(['/secret.png']);
+    expect(requestedUrls).toEqual(['/secret.png']);
   } finally {
     server.close();
   }

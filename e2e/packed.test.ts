@@ -25,7 +25,7 @@ const run = promisify(execFile);
 
 /** Packs copies of the app with any version number, and serves the latest one as an update. */
 class Publisher {
-  readonly asked: string[] = [];
+  readonly requestedUrls: string[] = [];
   readonly #sources: string;
   readonly #key: string;
   readonly #server: Server;
@@ -46,7 +46,7 @@ class Publisher {
     const { privateKey } = generateKeyPairSync('ed25519');
     writeFileSync(this.#key, privateKey.export({ format: 'pem', type: 'pkcs8' }));
     this.#server = createServer(({ url = '' }, response) => {
-      this.asked.push(url);
+      this.requestedUrls.push(url);
       const file = join(this.#sources, 'packed', url);
       const { size } = statSync(file);
       response.writeHead(200, { 'content-length': size });
@@ -118,20 +118,20 @@ test.runIf(process.env.DOLVA_PACKED)(
 
     publisher.stalls = true;
     const killed = await App.start({ machine, env });
-    await expect.poll(() => publisher.asked, { timeout: 30_000 }).toContain('/Dolva');
+    await expect.poll(() => publisher.requestedUrls, { timeout: 30_000 }).toContain('/Dolva');
     await killed.process.stop('SIGKILL');
 
     publisher.stalls = false;
-    publisher.asked.length = 0;
+    publisher.requestedUrls.length = 0;
     await App.start({ machine, env });
     expect(await runningVersion(machine)).toBe('0.1.0');
     await expect.poll(() => runningVersion(machine), { timeout: 30_000, interval: 500 }).toBe('0.2.0');
 
     // The new version also checks for updates and finds none.
-    const looks = () => publisher.asked.filter((url) => url === '/latest.json').length;
+    const looks = () => publisher.requestedUrls.filter((url) => url === '/latest.json').length;
     const before = looks();
     await expect.poll(looks, { timeout: 30_000 }).toBeGreaterThan(before + 1);
-    expect(publisher.asked.filter((url) => url === '/Dolva')).toHaveLength(1);
+    expect(publisher.requestedUrls.filter((url) => url === '/Dolva')).toHaveLength(1);
     expect(await runningVersion(machine, { ends: true })).toBe('0.2.0');
     await expect
       .poll(() => existsSync(join(machine.userData, 'instance.sock')), { timeout: 10_000 })

@@ -34,20 +34,20 @@ test('unsent messages are kept after leaving the project, reloading the page and
   await page.keyboard.type('/fnd');
   await app.person.key('Enter');
   await page.keyboard.type('prices of oak');
-  const whole = /Find a text.*prices of oak/;
-  expect(await written()).toMatch(whole);
+  const wholeMessage = /Find a text.*prices of oak/;
+  expect(await written()).toMatch(wholeMessage);
 
   await app.person.press('Back to projects');
   await app.person.click('Harbour House');
-  await expect.poll(written).toMatch(whole);
+  await expect.poll(written).toMatch(wholeMessage);
 
   // These keys would reload or close the page in a browser.
   await app.person.key('F5');
   await control('r');
-  expect(await written()).toMatch(whole);
+  expect(await written()).toMatch(wholeMessage);
   await page.reload();
   await app.person.click('Harbour House');
-  await expect.poll(written).toMatch(whole);
+  await expect.poll(written).toMatch(wholeMessage);
 
   await page.locator(BOX).click();
   await control('a');

@@ -21,7 +21,7 @@ test('while an agent runs, the window can be reloaded, but navigation is blocked
   expect(await opened).toBe('http://localhost:1/');
   expect(page.url()).toBe(address);
 
-  const asked = page.evaluate(
+  const stopRequest = page.evaluate(
     () =>
       new Promise((resolve) => {
         dolva.runs.reportActive(1);
@@ -32,7 +32,7 @@ test('while an agent runs, the window can be reloaded, but navigation is blocked
       }),
   );
   await page.close({ runBeforeUnload: true });
-  expect(await asked).toBe('to stop');
+  expect(await stopRequest).toBe('to stop');
   await app.process.ends();
 });
 

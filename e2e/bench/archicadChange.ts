@@ -39,23 +39,23 @@ export const archicadChange: Figure = {
     const plan = await ShownPlan.of(app, project);
     const at = plan.place(wall.details.begCoordinate as { x: number; y: number });
 
-    let asked: typeof archicad.requests = [];
-    let way = 5;
+    let requests: typeof archicad.requests = [];
+    let step = 5;
     const change = async () => {
       const before = await pictureAfter(canvas, at, null);
       const first = archicad.requests.length;
-      way = -way;
+      step = -step;
       const time = await timed(async () => {
-        archicad.act('move', { ids: [wall.guid], by: [way, way] });
+        archicad.act('move', { ids: [wall.guid], by: [step, step] });
         await pictureAfter(canvas, at, before);
       });
-      asked = archicad.requests.slice(first).filter(({ command }) => !LOOKS.includes(command));
+      requests = archicad.requests.slice(first).filter(({ command }) => !LOOKS.includes(command));
       return time;
     };
     await change();
     const times = await alternate(7, change, async () => {
       const answers = await timed(async () => {
-        for (const { command, parameters } of asked) {
+        for (const { command, parameters } of requests) {
           const call = officialCommands.has(command) ? officialCall : tapirCall;
           await call(archicad.port, command, recordOf(parameters));
         }

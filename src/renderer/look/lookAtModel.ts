@@ -62,8 +62,8 @@ async function look(request: LookRequest): Promise<LookResult> {
   }
 
   const results: ShotResult[] = [];
-  for (const [place, shot] of shots.entries()) {
-    results.push(await drawShot(shot, place + 1, request, model, drawings));
+  for (const [index, shot] of shots.entries()) {
+    results.push(await drawShot(shot, index + 1, request, model, drawings));
     await yieldToEventLoop();
   }
   return {

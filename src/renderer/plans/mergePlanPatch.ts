@@ -17,7 +17,7 @@ export function mergePlanPatch(
   const changedByKey = new Map(changed.map((element) => [keyOf(element), element]));
   const completeGuids = new Set(isOnAllStories ? changed.map(({ guid }) => guid) : []);
   const replaced = new Set<string>();
-  const kept = document.elements
+  const existing = document.elements
     .filter(
       (element) =>
         !removedGuids.has(element.guid) &&
@@ -29,5 +29,5 @@ export function mergePlanPatch(
       return changedByKey.get(key) ?? element;
     });
   const added = [...changedByKey].filter(([key, { guid }]) => !replaced.has(key) && !removedGuids.has(guid));
-  return { ...document, elements: [...kept, ...added.map(([, element]) => element)] };
+  return { ...document, elements: [...existing, ...added.map(([, element]) => element)] };
 }

@@ -64,7 +64,7 @@ function endOfText(file: Uint8Array, start: number): number {
 function indexIn(file: Uint8Array, wanted: Uint8Array, start: number): number {
   const [first = 0] = wanted;
   for (let at = file.indexOf(first, start); at >= 0; at = file.indexOf(first, at + 1)) {
-    if (wanted.every((byte, place) => file[at + place] === byte)) return at;
+    if (wanted.every((byte, index) => file[at + index] === byte)) return at;
   }
   return -1;
 }

@@ -117,8 +117,8 @@ export async function drawVectorDrawingShot(
 
 /** Applies the filters of a shot. Returns the resulting scene and the elements in focus. */
 function filterScene({ buildScene, elements }: OpenDrawing, shot: LookShot, notes: string[]) {
-  const whole = buildScene();
-  const drawn = [...new Set(whole.hits.map(({ element }) => element))].flatMap(
+  const fullScene = buildScene();
+  const drawn = [...new Set(fullScene.hits.map(({ element }) => element))].flatMap(
     (guid) => elements.get(guid) ?? [],
   );
   const { found: focus, unmatched: focusMissing } = matchDrawingElements(drawn, shot.focus ?? []);
@@ -133,10 +133,10 @@ function filterScene({ buildScene, elements }: OpenDrawing, shot: LookShot, note
   const isolated = only && new Set([...only, ...focus]);
   const hide = match('hide');
   const hidden = hide && new Set([...hide].filter((guid) => !focus.has(guid)));
-  const left = drawn.filter(({ guid }) => isolated?.has(guid) === false || hidden?.has(guid));
+  const hiddenElements = drawn.filter(({ guid }) => isolated?.has(guid) === false || hidden?.has(guid));
   const scene =
-    isolated || hidden ? buildScene({ ...(isolated && { isolated }), ...(hidden && { hidden }) }) : whole;
-  return { scene, focus, focusMissing, hiddenByFilter: left.length };
+    isolated || hidden ? buildScene({ ...(isolated && { isolated }), ...(hidden && { hidden }) }) : fullScene;
+  return { scene, focus, focusMissing, hiddenByFilter: hiddenElements.length };
 }
 
 function fillTypes(

@@ -60,9 +60,9 @@ test('waits until Revit has exported a level, and reads the plan again if the le
   expect([reads('/cache/plan.json'), notes]).toEqual([3, []]);
 
   levelsDone = [];
-  const late = openDrawingSource(set, upper, false, notes);
+  const openingAgain = openDrawingSource(set, upper, false, notes);
   await vi.advanceTimersByTimeAsync(123_000);
-  await late;
+  await openingAgain;
   expect(notes).toEqual(['Revit has not finished reading this level yet: the plan may be missing elements']);
 });
 

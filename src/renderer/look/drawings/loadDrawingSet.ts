@@ -51,19 +51,19 @@ export interface DrawingSet {
 }
 
 /** The set loaded last. Only one is kept, because the agent usually looks at one file at a time. */
-let kept: DrawingSet | null = null;
+let cachedSet: DrawingSet | null = null;
 
 export function releaseDrawingSet(): void {
-  kept?.release();
-  kept = null;
+  cachedSet?.release();
+  cachedSet = null;
 }
 
 /** Loads the drawings of a file. Errors contain a message for the agent. */
 export async function loadDrawingSet(path: string, refresh: boolean): Promise<DrawingSet> {
   const isPdf = pathExtension(path) === 'pdf';
   const set = isPdf ? await openPdf(path, refresh) : await openPlan(path, refresh);
-  if (set !== kept) releaseDrawingSet();
-  kept = set;
+  if (set !== cachedSet) releaseDrawingSet();
+  cachedSet = set;
   return set;
 }
 
@@ -74,7 +74,7 @@ async function signatureOf(path: string): Promise<string> {
 
 async function openPdf(path: string, refresh: boolean): Promise<DrawingSet> {
   const key = `${path}|${await signatureOf(path)}`;
-  if (kept?.key === key && !refresh) return kept;
+  if (cachedSet?.key === key && !refresh) return cachedSet;
   const closing = new AbortController();
   const { PdfDocument } = await import('../../viewers/pdf/PdfDocument');
   const pdf = await PdfDocument.open(path, closing.signal).catch((error) => {
@@ -107,7 +107,7 @@ async function openPlan(path: string, refresh: boolean): Promise<DrawingSet> {
     : await dolva.models.preparePlan(path, { force: refresh, ofAgent: true });
   if (prepared.status !== 'ready') throw new Error(prepared.message || 'The plan is not ready.');
   const key = [path, prepared.path, await signatureOf(prepared.path)].join('|');
-  if (kept?.key === key && !refresh) return kept;
+  if (cachedSet?.key === key && !refresh) return cachedSet;
 
   const plan = await readPlan(prepared.path);
   const { document } = plan;

@@ -60,11 +60,11 @@ export class LookModel {
   ) {
     const shapes = new Map(merged.elements.map((shape) => [shape.id, shape]));
     this.elements = model.elements.map((element) => ({ ...element, shape: shapes.get(element.id) }));
-    this.#indexes = new Map(model.elements.map(({ id }, place) => [id, place]));
-    model.elements.forEach(({ name = '' }, place) => {
+    this.#indexes = new Map(model.elements.map(({ id }, index) => [id, index]));
+    model.elements.forEach(({ name = '' }, index) => {
       const same = this.#named.get(nameKey(name));
-      if (same) same.push(place);
-      else this.#named.set(nameKey(name), [place]);
+      if (same) same.push(index);
+      else this.#named.set(nameKey(name), [index]);
     });
     this.rest = merged.elements.filter(({ id }) => !this.#indexes.has(id));
     for (const { box } of merged.elements) this.bounds.union(box);
@@ -74,8 +74,8 @@ export class LookModel {
   /** Writes a colour for each vertex that identifies its element. */
   #writeElementCodes(): void {
     const codes = this.merged.buckets.map(({ positions }) => new Uint8Array((positions.length / 3) * 4));
-    this.elements.forEach(({ shape }, place) => {
-      const code = elementCode(place);
+    this.elements.forEach(({ shape }, index) => {
+      const code = elementCode(index);
       for (const { bucket, vertexStart, vertexCount } of shape?.parts ?? []) {
         const into = codes[bucket];
         for (let vertex = vertexStart; vertex < vertexStart + vertexCount; vertex += 1) {
@@ -83,8 +83,8 @@ export class LookModel {
         }
       }
     });
-    for (const [place, { geometry }] of this.merged.buckets.entries()) {
-      geometry.setAttribute(CODE_ATTRIBUTE, new BufferAttribute(codes[place] ?? new Uint8Array(), 4, true));
+    for (const [index, { geometry }] of this.merged.buckets.entries()) {
+      geometry.setAttribute(CODE_ATTRIBUTE, new BufferAttribute(codes[index] ?? new Uint8Array(), 4, true));
     }
   }
 
@@ -134,8 +134,8 @@ export class LookModel {
     for (const { parts } of shapes) {
       for (const { bucket, indexStart, indexCount } of parts) ranges[bucket]?.push([indexStart, indexCount]);
     }
-    return buckets.flatMap((bucket, place) => {
-      const index = joinRanges(bucket, ranges[place] ?? []);
+    return buckets.flatMap((bucket, bucketIndex) => {
+      const index = joinRanges(bucket, ranges[bucketIndex] ?? []);
       return index ? [partOf(bucket, index, material ?? bucket.material)] : [];
     });
   }

@@ -83,7 +83,7 @@ export class Studio {
       this.#renderer.readRenderTargetPixels(target, 0, 0, size.width, size.height, pixels);
     } finally {
       this.#renderer.setRenderTarget(null);
-      for (const [place, part] of scene.parts.entries()) part.material = own[place] ?? part.material;
+      for (const [index, part] of scene.parts.entries()) part.material = own[index] ?? part.material;
     }
     return { ...size, elements: readElementCodes(pixels, elementCount), upwards: true };
   }

@@ -98,10 +98,10 @@ export function sectionCut({ x, y, look: wanted }: ShotSection, visible: Box3, n
 
 /** Returns the part of a box that remains after the cuts, or null if there is none. */
 export function keptBox(box: Box3, planes: readonly CutPlane[]): Box3 | null {
-  const kept = box.clone();
+  const result = box.clone();
   for (const { axis, at, keeps } of planes) {
-    if (keeps > 0) kept.min[axis] = Math.max(kept.min[axis], at);
-    else kept.max[axis] = Math.min(kept.max[axis], at);
+    if (keeps > 0) result.min[axis] = Math.max(result.min[axis], at);
+    else result.max[axis] = Math.min(result.max[axis], at);
   }
-  return kept.isEmpty() ? null : kept;
+  return result.isEmpty() ? null : result;
 }

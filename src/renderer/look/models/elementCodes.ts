@@ -9,22 +9,22 @@ import { type Material, ShaderMaterial, type ShaderMaterialParameters } from 'th
 export const CODE_ATTRIBUTE = 'element';
 
 /** Returns the colour that represents the element at an index. Black means that there is no element. */
-export function elementCode(place: number): readonly [red: number, green: number, blue: number] {
-  const code = place + 1;
+export function elementCode(index: number): readonly [red: number, green: number, blue: number] {
+  const code = index + 1;
   return [(code >> 16) & 255, (code >> 8) & 255, code & 255];
 }
 
 /** Returns the element index of each pixel, or -1 if there is none. */
 export function readElementCodes(pixels: Uint8Array, elementCount: number): Int32Array {
-  const places = new Int32Array(pixels.length / 4);
-  for (let at = 0; at < places.length; at += 1) {
+  const indexes = new Int32Array(pixels.length / 4);
+  for (let at = 0; at < indexes.length; at += 1) {
     const red = pixels[at * 4] ?? 0;
     const green = pixels[at * 4 + 1] ?? 0;
     const blue = pixels[at * 4 + 2] ?? 0;
     const code = (red << 16) | (green << 8) | blue;
-    places[at] = code > elementCount ? -1 : code - 1;
+    indexes[at] = code > elementCount ? -1 : code - 1;
   }
-  return places;
+  return indexes;
 }
 
 export function codeMaterial(more: ShaderMaterialParameters): Material {

@@ -40,11 +40,11 @@ export function frameShot(
   const aspect = width / height;
   const frameOf = (planes: readonly CutPlane[]) => {
     const frame = frameBox(model, shot, selection, visible);
-    const kept = keptBox(frame, planes);
+    const remaining = keptBox(frame, planes);
     // Without a level, a plan shows the lowest storey.
     const advice = shot.view === 'plan' && !selection.level ? ': pass `level` to see another storey' : '';
-    if (!kept) notes.push(`nothing is left on the kept side of the cut${advice}`);
-    return kept ?? frame;
+    if (!remaining) notes.push(`nothing is left on the kept side of the cut${advice}`);
+    return remaining ?? frame;
   };
   const fromSide = (box: Box3, direction: Vector3, up: Vector3) => {
     const camera = new OrthographicCamera();
@@ -110,7 +110,7 @@ function perspectiveView(model: LookModel, shot: LookShot, frame: Box3, aspect: 
 
 function visibleBox(model: LookModel, { shown, rest }: ShotSelection, notes: string[]): Box3 {
   const box = new Box3();
-  for (const shape of [...shown.map((place) => model.elements[place]?.shape), ...rest]) {
+  for (const shape of [...shown.map((index) => model.elements[index]?.shape), ...rest]) {
     if (shape) box.union(shape.box);
   }
   if (!box.isEmpty()) return box;
@@ -124,8 +124,8 @@ function visibleBox(model: LookModel, { shown, rest }: ShotSelection, notes: str
  */
 function frameBox(model: LookModel, { area }: LookShot, { focus }: ShotSelection, visible: Box3): Box3 {
   const box = new Box3();
-  for (const place of focus) {
-    const shape = model.elements[place]?.shape;
+  for (const index of focus) {
+    const shape = model.elements[index]?.shape;
     if (shape) box.union(shape.box);
   }
   if (!box.isEmpty()) {

@@ -23,7 +23,7 @@ export interface Layer {
 export interface StyledShot {
   readonly layers: readonly Layer[];
   readonly legend: readonly LegendEntry[];
-  readonly capColourOf: (place: number) => string;
+  readonly capColourOf: (index: number) => string;
 }
 
 export function styleShot(
@@ -32,8 +32,8 @@ export function styleShot(
   { focus, shown, rest }: ShotSelection,
   studio: Studio,
 ): StyledShot {
-  const shapesOf = (places: readonly number[]) => places.flatMap((place) => elements[place]?.shape ?? []);
-  const plain = shown.filter((place) => !focus.has(place));
+  const shapesOf = (indexes: readonly number[]) => indexes.flatMap((index) => elements[index]?.shape ?? []);
+  const plain = shown.filter((index) => !focus.has(index));
   const others = [...shapesOf(plain), ...rest];
   const focused: Layer = {
     shapes: shapesOf([...focus]),
@@ -42,7 +42,7 @@ export function styleShot(
   const styled = (other: Layer): StyledShot => ({
     layers: [other, focused],
     legend: [],
-    capColourOf: (place) => (focus.has(place) ? FOCUS : CAP),
+    capColourOf: (index) => (focus.has(index) ? FOCUS : CAP),
   });
 
   switch (style) {
@@ -59,10 +59,10 @@ export function styleShot(
       return styled({ shapes: others, material, isGhost: focus.size > 0 });
     }
     case 'by_type': {
-      const { colourOf, legend } = typeColours(shown.flatMap((place) => elements[place] ?? []));
+      const { colourOf, legend } = typeColours(shown.flatMap((index) => elements[index] ?? []));
       const byColour = new Map<string, SceneElement[]>([[OTHER_TYPES, [...rest]]]);
-      for (const place of plain) {
-        const element = elements[place];
+      for (const index of plain) {
+        const element = elements[index];
         if (!element?.shape) continue;
         const colour = colourOf(element.type);
         const shapes = byColour.get(colour) ?? [];
@@ -78,7 +78,7 @@ export function styleShot(
           focused,
         ],
         legend: focus.size > 0 ? [...legend, { type: 'in focus', color: FOCUS }] : legend,
-        capColourOf: (place) => (focus.has(place) ? FOCUS : colourOf(elements[place]?.type)),
+        capColourOf: (index) => (focus.has(index) ? FOCUS : colourOf(elements[index]?.type)),
       };
     }
   }

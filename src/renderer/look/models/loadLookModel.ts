@@ -13,7 +13,7 @@ const MOST_KEPT = 2;
 const MIB = 1024 * 1024;
 
 /** Models ordered from least to most recently used. */
-let kept: readonly LookModel[] = [];
+let cachedModels: readonly LookModel[] = [];
 
 /** Loads a model for drawing shots. Errors contain a message for the agent. */
 export async function loadLookModel(path: string, refresh: boolean): Promise<LookModel> {
@@ -28,9 +28,9 @@ export async function loadLookModel(path: string, refresh: boolean): Promise<Loo
   const { size, mtimeMs } = await statOf(prepared.path);
   const patches = prepared.patches ?? [];
   const key = [path, prepared.path, size ?? '?', mtimeMs, patches.at(-1)?.seq ?? 0].join('|');
-  const known = kept.find(({ source }) => source.key === key);
+  const known = cachedModels.find(({ source }) => source.key === key);
   if (known) {
-    kept = [...kept.filter((model) => model !== known), known];
+    cachedModels = [...cachedModels.filter((model) => model !== known), known];
     return known;
   }
   if (size !== null && size > MAX_VIEWER_MODEL_BYTES) {
@@ -52,7 +52,7 @@ export async function loadLookModel(path: string, refresh: boolean): Promise<Loo
   if (prepared.approximate) model.approximate = true;
   if (prepared.warning) model.warnings.unshift(prepared.warning);
   const loaded = await indexLookModel({ key, path, prepared }, model);
-  keepOnly([...kept.filter(({ source }) => source.path !== path), loaded].slice(-MOST_KEPT));
+  keepOnly([...cachedModels.filter(({ source }) => source.path !== path), loaded].slice(-MOST_KEPT));
   return loaded;
 }
 
@@ -62,8 +62,8 @@ async function statOf(path: string): Promise<{ readonly size: number | null; rea
 }
 
 function keepOnly(models: readonly LookModel[]): void {
-  for (const model of kept) if (!models.includes(model)) model.dispose();
-  kept = models;
+  for (const model of cachedModels) if (!models.includes(model)) model.dispose();
+  cachedModels = models;
 }
 
 export function releaseLookModels(): void {

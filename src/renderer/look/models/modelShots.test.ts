@@ -50,7 +50,7 @@ function frame(model: LookModel, shot: LookShot) {
   const notes: string[] = [];
   const selection = selectElements(model, shot, notes);
   const framing = frameShot(model, shot, selection, { width: 800, height: 600 }, notes);
-  const ids = selection.shown.map((place) => model.elements[place]?.id ?? '');
+  const ids = selection.shown.map((index) => model.elements[index]?.id ?? '');
   return { ...framing, ...selection, ids, notes };
 }
 

@@ -36,7 +36,7 @@ const FILLED = { side: DoubleSide, stencilWrite: true, stencilFunc: NotEqualSten
 
 /** An element that a plane cuts. */
 interface CutElement {
-  readonly place: number;
+  readonly index: number;
   readonly shape: SceneElement;
 }
 
@@ -57,17 +57,17 @@ export class SectionCaps {
 
   constructor(
     model: LookModel,
-    places: readonly number[],
+    indexes: readonly number[],
     planes: readonly CutPlane[],
     camera: Camera,
-    colourOf: (place: number) => string,
+    colourOf: (index: number) => string,
     studio: Pick<Studio, 'material'>,
   ) {
     const plain = (name: string, parameters: MeshBasicMaterialParameters) =>
       studio.material(name, () => new MeshBasicMaterial({ ...UNSEEN, ...parameters }));
-    const cut = places.flatMap((place) => {
-      const shape = model.elements[place]?.shape;
-      return shape && planes.some((plane) => isThrough(plane, shape)) ? [{ place, shape }] : [];
+    const cut = indexes.flatMap((index) => {
+      const shape = model.elements[index]?.shape;
+      return shape && planes.some((plane) => isThrough(plane, shape)) ? [{ index, shape }] : [];
     });
     this.isPartial = cut.length > MOST_CAPPED;
     const capped = cut.slice(0, MOST_CAPPED);
@@ -174,19 +174,19 @@ function areaInPicture(box: Box3, camera: Camera): Box3 {
 function capsGeometry(
   elements: readonly CutElement[],
   { axis, at, keeps }: CutPlane,
-  colourOf: (place: number) => string,
+  colourOf: (index: number) => string,
 ): BufferGeometry {
   const [one, other] =
     axis === 'x' ? (['y', 'z'] as const) : axis === 'y' ? (['x', 'z'] as const) : (['x', 'y'] as const);
   const points: Vector3[] = [];
   const colours: number[] = [];
   const codes: number[] = [];
-  const index: number[] = [];
-  for (const { place, shape } of elements) {
+  const corners: number[] = [];
+  for (const { index, shape } of elements) {
     const { min, max } = shape.box.clone().expandByScalar(MARGIN);
     const first = points.length;
-    index.push(...[0, 1, 2, 0, 2, 3].map((corner) => first + corner));
-    const colour = new Color(colourOf(place)).toArray();
+    corners.push(...[0, 1, 2, 0, 2, 3].map((corner) => first + corner));
+    const colour = new Color(colourOf(index)).toArray();
     for (const [alongOne, alongOther] of [
       [min[one], min[other]],
       [max[one], min[other]],
@@ -199,12 +199,12 @@ function capsGeometry(
       point[other] = alongOther;
       points.push(point);
       colours.push(...colour);
-      codes.push(...elementCode(place), 0);
+      codes.push(...elementCode(index), 0);
     }
   }
   return new BufferGeometry()
     .setFromPoints(points)
-    .setIndex(index)
+    .setIndex(corners)
     .setAttribute('color', new BufferAttribute(new Float32Array(colours), 3))
     .setAttribute(CODE_ATTRIBUTE, new BufferAttribute(new Uint8Array(codes), 4, true));
 }

@@ -33,10 +33,10 @@ export function selectElements(model: LookModel, shot: LookShot, notes: string[]
   const focus = new Set<number>();
   const focusMissing: string[] = [];
   for (const entry of shot.focus ?? []) {
-    const place = model.indexOf(entry.trim());
-    const places = place === undefined ? model.indexesNamed(entry) : [place];
-    if (places.length === 0) focusMissing.push(entry);
-    for (const place of places) focus.add(place);
+    const index = model.indexOf(entry.trim());
+    const indexes = index === undefined ? model.indexesNamed(entry) : [index];
+    if (indexes.length === 0) focusMissing.push(entry);
+    for (const index of indexes) focus.add(index);
   }
   const only = shot.show_only && matchModelElements(model, shot.show_only, 'show_only', notes);
   const hidden = shot.hide && matchModelElements(model, shot.hide, 'hide', notes);
@@ -45,9 +45,9 @@ export function selectElements(model: LookModel, shot: LookShot, notes: string[]
   const levelSet = onLevel?.size ? onLevel : null;
 
   const shown = [...model.elements.keys()].filter(
-    (place) =>
-      focus.has(place) ||
-      (only?.has(place) !== false && !hidden?.has(place) && levelSet?.has(place) !== false),
+    (index) =>
+      focus.has(index) ||
+      (only?.has(index) !== false && !hidden?.has(index) && levelSet?.has(index) !== false),
   );
   return {
     focus,
@@ -70,16 +70,16 @@ function matchModelElements(
   const found = new Set<number>();
   const types = model.elements.map(({ type = '' }) => normaliseTypeName(type));
   const unmatched = entries.filter((entry) => {
-    const place = model.indexOf(entry.trim());
-    if (place !== undefined) {
-      found.add(place);
+    const index = model.indexOf(entry.trim());
+    if (index !== undefined) {
+      found.add(index);
       return false;
     }
     const wanted = normaliseTypeName(entry);
     const ofType = [...types.keys()].filter((at) => matchesType(wanted, types[at] ?? ''));
-    const places = ofType.length > 0 ? ofType : model.indexesNamed(entry);
-    for (const at of places) found.add(at);
-    return places.length === 0;
+    const indexes = ofType.length > 0 ? ofType : model.indexesNamed(entry);
+    for (const at of indexes) found.add(at);
+    return indexes.length === 0;
   });
   if (unmatched.length > 0) {
     const known = typeCounts(model.elements).slice(0, NAMED_TYPES);
@@ -118,9 +118,9 @@ function indexOfLevel(storeys: readonly { readonly name: string }[], wanted: str
 
 function elementsOn({ elements }: LookModel, level: string): ReadonlySet<number> {
   const wanted = levelKey(level);
-  const places = [...elements.keys()].filter((place) => {
-    const storey = elements[place]?.storey;
+  const indexes = [...elements.keys()].filter((index) => {
+    const storey = elements[index]?.storey;
     return storey !== undefined && levelKey(storey) === wanted;
   });
-  return new Set(places);
+  return new Set(indexes);
 }

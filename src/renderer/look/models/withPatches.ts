@@ -22,15 +22,15 @@ async function withPatch(model: PreparedModel, patch: ModelPatch): Promise<Prepa
     for (const object of objects.get(id) ?? []) object.removeFromParent();
     objects.delete(id);
   }
-  const kept = model.elements.filter(({ id }) => !removedIds.has(id));
+  const remaining = model.elements.filter(({ id }) => !removedIds.has(id));
   const loader = ids.length > 0 ? loaderForPath(pathExtension(path)) : undefined;
-  if (!loader) return { ...model, elements: kept, objectsByElement: objects };
+  if (!loader) return { ...model, elements: remaining, objectsByElement: objects };
 
   const added = await loader.load(await readFileBytes(path), { path });
   model.root.add(added.root);
   return {
     ...model,
-    elements: [...kept, ...added.elements],
+    elements: [...remaining, ...added.elements],
     objectsByElement: new Map([...objects, ...added.objectsByElement]),
     meshCount: model.meshCount + added.meshCount,
     dispose() {

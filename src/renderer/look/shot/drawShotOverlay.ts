@@ -95,8 +95,8 @@ class OverlayPen {
       this.#height,
       isCovering,
     );
-    tags.forEach((tag, place) => {
-      this.#tag(tag, labels[place] ?? tag.at, radius);
+    tags.forEach((tag, index) => {
+      this.#tag(tag, labels[index] ?? tag.at, radius);
     });
   }
 

@@ -90,8 +90,8 @@ export function chooseTags(
     )
     .slice(0, Math.min(LOOK_LIMITS.maxLabels, Math.max(1, max_labels)));
   const anchors = anchorsOf(image, chosen);
-  return chosen.map(({ element, pixels }, place) => ({
-    tag: place + 1,
+  return chosen.map(({ element, pixels }, index) => ({
+    tag: index + 1,
     element,
     focus: focus.has(element),
     share: roundTo((pixels / size) * 100, 2),

@@ -154,8 +154,8 @@ export class InteractivePlan implements PlanCanvasHandle {
     const { scene } = this.#props;
     if (!scene || clientWidth === 0 || clientHeight === 0) return;
     // An empty story keeps the view of the story shown before.
-    const whole = fittedView(scene.bounds, clientWidth, clientHeight);
-    const view = whole ?? (this.#hasFitted ? this.#view : emptyView(clientWidth, clientHeight));
+    const fitted = fittedView(scene.bounds, clientWidth, clientHeight);
+    const view = fitted ?? (this.#hasFitted ? this.#view : emptyView(clientWidth, clientHeight));
     this.#view = view;
     this.#fittedView = view;
     this.#hasFitted = true;

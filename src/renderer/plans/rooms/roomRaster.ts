@@ -48,10 +48,10 @@ export function buildRoomRaster(
   const boundaries = elements.filter(filter);
   const rings = boundaries.flatMap(roomBoundaryRings).filter(({ length }) => length >= 3);
   const lines = boundaries.flatMap(roomBoundaryLines).filter(({ length }) => length >= 2);
-  const whole = [...rings, ...lines].reduce(extendBounds, EMPTY_BOUNDS);
-  const isWide = (whole.maxX - whole.minX) * (whole.maxY - whole.minY) > (2 * REACH) ** 2;
+  const allBounds = [...rings, ...lines].reduce(extendBounds, EMPTY_BOUNDS);
+  const isWide = (allBounds.maxX - allBounds.minX) * (allBounds.maxY - allBounds.minY) > (2 * REACH) ** 2;
   const around = isWide ? point : null;
-  const bounds = around ? boundsAround(around, whole) : whole;
+  const bounds = around ? boundsAround(around, allBounds) : allBounds;
   if (bounds.minX > bounds.maxX) {
     const nothing = {
       labels: new Int32Array(),

@@ -105,8 +105,8 @@ function cornersOfParallelSides(one: Side, other: Side, at: PlanPoint): readonly
 function tangent(side: Side, point: PlanPoint) {
   const { x: ax, y: ay } = projected(side, point);
   const normal = segmentNormal(side.a, side.b);
-  const way = side.arc ? segmentNormal(side.arc.c, { x: ax, y: ay }) : { x: normal.y, y: -normal.x };
-  return { ax, ay, bx: ax + way.x, by: ay + way.y };
+  const direction = side.arc ? segmentNormal(side.arc.c, { x: ax, y: ay }) : { x: normal.y, y: -normal.x };
+  return { ax, ay, bx: ax + direction.x, by: ay + direction.y };
 }
 
 /** Returns the angle from one point of a circle to another, passing through `middle`. */

@@ -73,8 +73,8 @@ export class ElementDrawing {
     },
     stroke: StrokeStyle,
   ): void {
-    const whole = { ratio: 1, rotation: 0, start: 0, end: 2 * Math.PI };
-    this.#add(bucket, { kind: 'arc', element: this.#element, ...whole, ...arc, ...stroke });
+    const fullCircle = { ratio: 1, rotation: 0, start: 0, end: 2 * Math.PI };
+    this.#add(bucket, { kind: 'arc', element: this.#element, ...fullCircle, ...arc, ...stroke });
   }
 
   text(bucket: PlanBucket, position: PlanPoint, lines: readonly TextLine[], place: TextPlace): void {

@@ -34,9 +34,9 @@ function frameOf({ hit, along, width }: OpeningPlacement) {
   const d = { x: (b.x - a.x) / length, y: (b.y - a.y) / length };
   const n = { x: -d.y, y: d.x };
   const at = (forth: number, aside: number): PlanPoint => {
-    const way = along + forth;
+    const distance = along + forth;
     const off = (left - right) / 2 + aside;
-    return { x: a.x + d.x * way + n.x * off, y: a.y + d.y * way + n.y * off };
+    return { x: a.x + d.x * distance + n.x * off, y: a.y + d.y * distance + n.y * off };
   };
   return { d, n, at, half: width / 2, face: (left + right) / 2 };
 }
@@ -91,11 +91,11 @@ export function handMarker(
   scale: number,
 ): readonly PreviewShape[] {
   const { d, n, at, half, face } = frameOf(placement);
-  const way = hand.hinge === 'start' ? -1 : 1;
+  const sign = hand.hinge === 'start' ? -1 : 1;
   const side = signOf(hand);
   const r = MARKER_PX / scale;
-  const corner = at(way * half, side * face);
-  const outwards = scaled(d, way);
+  const corner = at(sign * half, side * face);
+  const outwards = scaled(d, sign);
   const aside = scaled(n, side);
   const tip = sum(corner, scaled(aside, r));
   const barb = (turn: number) => sum(tip, scaled(sum(outwards, scaled(aside, turn)), 0.35 * r));

@@ -201,11 +201,11 @@ const editors = new TabState<{ editor: RhinoTabEditor | null }>(
 );
 
 export function rhinoEditorOf({ id, src = '' }: DocumentTab): RhinoTabEditor {
-  const kept = editors.of(id);
+  const state = editors.of(id);
   // For Rhino, a renamed file is a different document.
-  if (kept.editor?.src !== src) {
-    kept.editor?.end();
-    kept.editor = createRhinoEditor(src);
+  if (state.editor?.src !== src) {
+    state.editor?.end();
+    state.editor = createRhinoEditor(src);
   }
-  return kept.editor;
+  return state.editor;
 }

@@ -32,20 +32,20 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
 
   const reads = useMemo(() => {
     let isTyping = false;
-    let asked = 0;
-    let shown = 0;
+    let lastRequest = 0;
+    let shownRequest = 0;
     async function read(): Promise<RhinoPanels[Name] | null> {
       const answer = await dolva.rhino.panel(src, name).catch(() => null);
       // The type of the data depends on the name of the panel.
       return answer?.status === 'ok' ? ((answer.result.data ?? null) as RhinoPanels[Name] | null) : null;
     }
     async function reload(): Promise<void> {
-      asked += 1;
-      const at = asked;
+      lastRequest += 1;
+      const request = lastRequest;
       const now = await read();
       // Responses may arrive out of order.
-      if (now === null || isTyping || at < shown) return;
-      shown = at;
+      if (now === null || isTyping || request < shownRequest) return;
+      shownRequest = request;
       setData(now);
     }
     async function changeBy(
@@ -78,7 +78,7 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
       },
       /** Removes the data and ignores pending responses. */
       clear() {
-        shown = asked + 1;
+        shownRequest = lastRequest + 1;
         setData(null);
       },
     };

@@ -379,7 +379,7 @@ export class RhinoViewportEngine implements RhinoEngine {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
     if (this.#renderer.getPixelRatio() !== pixelRatio()) this.layout();
-    let left = this.#needsClearing ? this.views.size : most;
+    let remaining = this.#needsClearing ? this.views.size : most;
     if (this.#needsClearing) {
       // Clears the gaps between the views, where nothing is drawn.
       this.#renderer.setScissor(0, 0, this.container.clientWidth, this.container.clientHeight);
@@ -387,7 +387,7 @@ export class RhinoViewportEngine implements RhinoEngine {
       this.#needsClearing = false;
     }
     for (const name of this.#dirty) {
-      if (left === 0) {
+      if (remaining === 0) {
         this.#requestFrame();
         return;
       }
@@ -395,7 +395,7 @@ export class RhinoViewportEngine implements RhinoEngine {
       const view = this.views.get(name);
       if (!view || !hasSize(view) || (this.#maximised ?? name) !== name) continue;
       this.#drawView(view);
-      left -= 1;
+      remaining -= 1;
     }
     this.#isNewModel = false;
   }

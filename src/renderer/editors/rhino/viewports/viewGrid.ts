@@ -53,11 +53,11 @@ export function viewGrids({ center, radius }: Sphere, frame: RhinoFrame): Readon
   const step = 10 ** Math.floor(Math.log10(Math.max(radius, 1e-6) / 5));
   const major = step * MAJOR_EVERY;
   const origin = originOf(frame);
-  const way = center.clone().sub(origin);
+  const offset = center.clone().sub(origin);
   // If the model is far from the origin, the grid is moved there by whole grid cells. The axes stay at the
   // origin.
   const near = origin.clone();
-  if (way.length() > REACH * radius) near.add(way.divideScalar(major).round().multiplyScalar(major));
+  if (offset.length() > REACH * radius) near.add(offset.divideScalar(major).round().multiplyScalar(major));
   const grid = (name: RhinoViewName) => {
     const lines = rhinoViewGrid(REACH * radius, step, MAJOR_EVERY);
     const axes = planeAxes(Math.ceil((REACH * radius) / step) * step);

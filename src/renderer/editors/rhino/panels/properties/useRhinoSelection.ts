@@ -38,11 +38,11 @@ export function useDetailsReads(records: readonly RhinoObject[]): void {
   const isLive = useRhinoState(({ tier }) => tier === 'live');
   const selected = useRhinoState((state) => state.selected);
   /** Requested records. Objects that Rhino left out are requested again with the next selection. */
-  const asked = useRef({ selected, records: new WeakSet<RhinoObject>() });
+  const requested = useRef({ selected, records: new WeakSet<RhinoObject>() });
   useEffect(() => {
     if (!isLive || records.length > MOST_DETAILS) return;
-    if (asked.current.selected !== selected) asked.current = { selected, records: new WeakSet() };
-    const known = asked.current.records;
+    if (requested.current.selected !== selected) requested.current = { selected, records: new WeakSet() };
+    const known = requested.current.records;
     const missing = records.filter((record) => !detailsOf.has(record) && !known.has(record));
     if (missing.length === 0) return;
     for (const record of missing) known.add(record);
