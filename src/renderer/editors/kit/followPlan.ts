@@ -88,7 +88,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   const owner = new Owner(`plan of ${src}`);
   let reading: AbortController | null = null;
   /** Patches that arrived while the plan was being read. The new plan may already include them. */
-  let meanwhile: Patch[] = [];
+  let newPatches: Patch[] = [];
 
   const current = keepCurrent({
     isBehind: () => isPlanBehind(state()),
@@ -105,14 +105,14 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   /** Returns why no newer plan was read. Returns null on success, or if another read has started. */
   async function read(options: PrepareOptions): Promise<string | null> {
     reading?.abort();
-    const mine = new AbortController();
-    reading = mine;
-    meanwhile = [];
+    const controller = new AbortController();
+    reading = controller;
+    newPatches = [];
     const shown = shownPlan(state());
     if (shown) setRefreshing(true);
     let unread: string | null = null;
     try {
-      const { prepared, plan: read } = await readPreparedPlan(src, options, mine.signal);
+      const { prepared, plan: read } = await readPreparedPlan(src, options, controller.signal);
       const isKept = prepared.source === 'cache';
       // A program without revisions has just returned its latest state, so the plan covers the requested
       // revision.
@@ -122,7 +122,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
       if (plan && (!shown || !isKept || covers(plan.revision, options.needs))) show(plan, prepared, !shown);
       else if (!shown) state().setBlocked(prepared);
     } catch (error) {
-      if (mine.signal.aborted) return null;
+      if (controller.signal.aborted) return null;
       unread = coreErrorMessage(error) || 'Could not read the plan';
       if (!shown) state().setError(unread);
     }
@@ -137,8 +137,8 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
     state().setPlan(plan, prepared);
     // Patches are applied to the stored plan in order, so it includes all of them up to the last one that is
     // older than the plan.
-    const known = meanwhile.findLastIndex(({ reach }) => reach && !canTakePatch(plan.revision, reach));
-    for (const patch of meanwhile.slice(known + 1)) state().applyPatch(patch);
+    const known = newPatches.findLastIndex(({ reach }) => reach && !canTakePatch(plan.revision, reach));
+    for (const patch of newPatches.slice(known + 1)) state().applyPatch(patch);
     onShown(isFirst);
   }
 
@@ -162,7 +162,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
     },
     look: current.look,
     takePatch(patch) {
-      if (reading) meanwhile.push(patch);
+      if (reading) newPatches.push(patch);
       if (!patch.reach || canTakePatch(shownPlan(state())?.revision, patch.reach)) state().applyPatch(patch);
       current.look();
     },

@@ -1,7 +1,7 @@
 import type { Stop } from '../../../shared/lifecycle';
 
-const FIRST_PAUSE_MS = 2000;
-const LONGEST_PAUSE_MS = 30_000;
+const MIN_PAUSE_MS = 2000;
+const MAX_PAUSE_MS = 30_000;
 
 export interface View {
   /** Compares the view with the state of the program. Called before every read. */
@@ -58,7 +58,7 @@ export function keepCurrent({ isBehind, mayRead, goal, read }: View): KeptCurren
     if (!isBehind() || !mayRead()) return;
     isReading = true;
     const begunAt = Date.now();
-    const next = pause === 0 ? FIRST_PAUSE_MS : Math.min(2 * pause, LONGEST_PAUSE_MS);
+    const next = pause === 0 ? MIN_PAUSE_MS : Math.min(2 * pause, MAX_PAUSE_MS);
     await read();
     pause = Math.max(next, Date.now() - begunAt);
     isReading = false;

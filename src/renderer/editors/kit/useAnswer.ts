@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 
-const AGAIN_MS = 3000;
+const RETRY_MS = 3000;
 
 export interface Answer<Value> {
   /** Last value returned; null before the first response. */
@@ -26,7 +26,7 @@ export function useAnswer<Value>(key: string, read: () => Promise<Value | null>)
       const value = await readNow.current().catch(() => null);
       if (!isCurrent) return;
       setAnswer({ value, isMissing: value === null });
-      if (value === null) timer = setTimeout(() => void ask(), AGAIN_MS);
+      if (value === null) timer = setTimeout(() => void ask(), RETRY_MS);
     }
     void ask();
     return () => {

@@ -34,7 +34,7 @@ export async function readRevitDetails(
   const answer = await readRevit(path, 'elements/details', { body: { ids: ids.map(Number), parameters } });
   // The records have the shape defined by the Revit bridge. Only the fields required everywhere are checked.
   const elements = recordsOf(answer.elements).filter(
-    ({ id, parameters: told }) => typeof id === 'number' && isRecord(told),
+    ({ id, parameters: values }) => typeof id === 'number' && isRecord(values),
   ) as unknown as readonly RevitElementDetails[];
   return {
     elements: new Map(elements.map((element) => [String(element.id), element])),

@@ -126,10 +126,10 @@ export class EditQueue<Edit extends WaitingEdit> {
   /** Sends an edit. Returns whether the next one can be sent. */
   async #send(edit: Edit): Promise<boolean> {
     this.#sending = edit;
-    this.#tell();
+    this.#publish();
     const outcome = await this.#links.send(edit, () => void this.apply());
     this.#sending = null;
-    if (this.#staysAfter(outcome)) this.#tell();
+    if (this.#staysAfter(outcome)) this.#publish();
     else this.#drop([edit]);
     if (outcome.status === 'done' || outcome.status === 'partly') return true;
     if (outcome.status === 'waiting') this.#awaitProgram();
@@ -207,7 +207,7 @@ export class EditQueue<Edit extends WaitingEdit> {
 
   #set(edits: readonly Edit[]): void {
     this.#edits = edits;
-    this.#tell();
+    this.#publish();
     if (this.#owner.ended) return;
     const { src } = this.#links;
     const { length } = edits;
@@ -216,7 +216,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     UnfinishedWorkStore.getState().note(this.#place, work);
   }
 
-  #tell(): void {
+  #publish(): void {
     this.#links.show(this.#edits.filter((edit) => edit !== this.#sending));
   }
 }

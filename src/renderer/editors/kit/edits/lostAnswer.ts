@@ -1,6 +1,6 @@
 import { pause } from '../../../app/backend/pause';
 
-const AGAIN_MS = 1000;
+const RETRY_MS = 1000;
 
 /**
  * Sends an edit again if its response got lost. The edit must have a key: the program applies it only once,
@@ -12,7 +12,7 @@ export async function repeatIfLost<Result>(
 ): Promise<Result> {
   const result = await send();
   if (!isLost(result)) return result;
-  await pause(AGAIN_MS, new AbortController().signal);
+  await pause(RETRY_MS, new AbortController().signal);
   return send();
 }
 

@@ -9,7 +9,7 @@ import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { type HistoryRow, revitHistoryRows, undoableRow, withJournal } from './historyRows';
 
 /** Maximum number of journal lines that are read, and of rows shown. */
-const MOST = 100;
+const MAX_ROWS = 100;
 
 export interface RevitHistoryPopoverProps {
   readonly section: 'pending' | 'changes';
@@ -33,7 +33,7 @@ export function RevitHistoryPopover({ section, isOwnButton }: RevitHistoryPopove
     const rowsOf = (isEarlier: boolean) =>
       revitHistoryRows(history.filter(({ unattributed = false }) => unattributed === isEarlier)).slice(
         0,
-        MOST,
+        MAX_ROWS,
       );
     return [rowsOf(false), rowsOf(true)];
   }, [history]);
@@ -81,7 +81,7 @@ export function RevitHistoryPopover({ section, isOwnButton }: RevitHistoryPopove
 }
 
 async function readHistory(store: RevitDocStore): Promise<void> {
-  const journal = await dolva.revit.changes(store.getState().src, MOST).catch(() => []);
+  const journal = await dolva.revit.changes(store.getState().src, MAX_ROWS).catch(() => []);
   const { history, historyLoaded, setHistory } = store.getState();
   if (!historyLoaded) setHistory(withJournal(journal, history));
 }

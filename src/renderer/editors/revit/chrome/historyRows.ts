@@ -67,7 +67,7 @@ function revitHistoryText(entry: RevitHistoryEntry): string {
 }
 
 /** Requests that are still open. Revit reports them once they are done. */
-const ASKED: ReadonlySet<RevitHistoryEntry['result']> = new Set(['requested', 'posted']);
+const OPEN_RESULTS: ReadonlySet<RevitHistoryEntry['result']> = new Set(['requested', 'posted']);
 
 /**
  * Returns the rows, newest first. An edit recorded by the editor and Revit's report of the same change are
@@ -76,7 +76,7 @@ const ASKED: ReadonlySet<RevitHistoryEntry['result']> = new Set(['requested', 'p
 export function revitHistoryRows(entries: readonly RevitHistoryEntry[]): readonly HistoryRow[] {
   const rows: HistoryRow[] = [];
   for (const [at, entry] of entries.toReversed().entries()) {
-    if (ASKED.has(entry.result)) continue;
+    if (OPEN_RESULTS.has(entry.result)) continue;
     const row = rowOf(entry, at);
     const newer = rows.at(-1);
     if (newer && isSameChange(newer, row)) rows[rows.length - 1] = merged(newer, row, entry);
@@ -91,7 +91,7 @@ function withStepsNamed(rows: readonly HistoryRow[]): readonly HistoryRow[] {
   const undone: string[] = [];
   const named = rows.toReversed().map((row) => {
     const { category, text, isOwnStep } = row;
-    if (isVoid(row) || category === 'save') return row;
+    if (hasFailed(row) || category === 'save') return row;
     if (category === 'change') {
       done.push(text);
       undone.length = 0;
@@ -129,14 +129,14 @@ const isSameChange = (newer: HistoryRow, row: HistoryRow): boolean =>
   row.category === newer.category &&
   (row.source === newer.source || [row.source, newer.source].includes('editor'));
 
-const isVoid = ({ result }: Pick<HistoryRow, 'result'>) => result === 'failed' || result === 'refused';
+const hasFailed = ({ result }: Pick<HistoryRow, 'result'>) => result === 'failed' || result === 'refused';
 
 /**
  * Whether the row is a failed first attempt of the newer one. Revit refuses to delete elements with dependent
  * elements at first, and the editor then repeats the edit.
  */
 const isFirstTryOf = (newer: HistoryRow, row: HistoryRow): boolean =>
-  isVoid(row) && !isVoid(newer) && row.text === newer.text && row.source === newer.source;
+  hasFailed(row) && !hasFailed(newer) && row.text === newer.text && row.source === newer.source;
 
 function merged(newer: HistoryRow, row: HistoryRow, { transactions = [] }: RevitHistoryEntry): HistoryRow {
   const text = row.labelled
@@ -158,7 +158,7 @@ function merged(newer: HistoryRow, row: HistoryRow, { transactions = [] }: Revit
 export function undoableRow(rows: readonly HistoryRow[]): HistoryRow | undefined {
   let undone = 0;
   for (const row of rows) {
-    if (isVoid(row) || row.category === 'save') continue;
+    if (hasFailed(row) || row.category === 'save') continue;
     if (row.category === 'undo') undone++;
     else if (undone === 0) return row;
     else undone--;
@@ -177,13 +177,13 @@ export function withJournal(
   own: readonly RevitHistoryEntry[],
 ): readonly RevitHistoryEntry[] {
   // Scripts of the agent write to the journal as well, so fields may be missing.
-  const told = journal.flatMap(({ kind, ids, source = 'revit', result = 'observed', ...line }) => {
+  const journalEntries = journal.flatMap(({ kind, ids, source = 'revit', result = 'observed', ...line }) => {
     if (!isKind(kind)) return [];
     const { op, label, ...rest } = line;
     const texts = { ...(op && { op }), ...(label && { label }) };
     return { ...rest, ...texts, kind, source, result, ids: Array.isArray(ids) ? ids : [] };
   });
-  const known = new Set(told.map(keyOf));
-  const entries = [...told, ...own.filter((entry) => !known.has(keyOf(entry)))];
+  const known = new Set(journalEntries.map(keyOf));
+  const entries = [...journalEntries, ...own.filter((entry) => !known.has(keyOf(entry)))];
   return entries.sort((a, b) => (a.t < b.t ? -1 : a.t > b.t ? 1 : 0));
 }

@@ -12,8 +12,8 @@ export function revitStatusText(state: RevitDocState): string {
   if (phase === 'loading') return line ?? 'Reading the model from Revit…';
   if (toolUi) {
     const { label, hint, snapLabel } = toolUi;
-    const told = hint.startsWith(`${label}:`) ? hint : `${label}: ${hint}`;
-    return snapLabel ? `${told} · ${snapLabel}` : told;
+    const text = hint.startsWith(`${label}:`) ? hint : `${label}: ${hint}`;
+    return snapLabel ? `${text} · ${snapLabel}` : text;
   }
   if (hovered !== null) return revitHoverText(shownRevitElement(state, hovered), hovered);
   if (refreshing) return line ?? 'Refreshing from Revit…';

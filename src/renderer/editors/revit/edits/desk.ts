@@ -9,7 +9,7 @@ import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { isLostAnswer } from './messages';
 
 /** Time in ms for which an edit confirmed by Revit stays drawn if no patch shows it. */
-export const KEEP_AHEAD_MS = 10_000;
+export const OPTIMISTIC_MS = 10_000;
 export const LONG_TOAST_MS = 12_000;
 
 /** Shared by all edits of a tab: sends them to Revit and reports their results. */
@@ -64,9 +64,9 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
     note: (entry) => state().appendHistory({ t: new Date().toISOString(), source: 'editor', ...entry }),
     tellFailure: (label, reason, options) => tellFailure({ document: owner, src, label }, reason, options),
     takeReply({ results = [], revision_after = null }) {
-      const told = results.flatMap(({ readback = [] }) => readback);
-      if (told.length > 0) {
-        const records = new Map(told.map((record) => [String(record.id), record]));
+      const readbacks = results.flatMap(({ readback = [] }) => readback);
+      if (readbacks.length > 0) {
+        const records = new Map(readbacks.map((record) => [String(record.id), record]));
         state().mergeDetails(records, revision_after);
       }
       if (revision_after) state().setRevision(revision_after);

@@ -10,8 +10,8 @@ import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitCreateSpec, RevitDocStore, RevitEditSpec } from '../editorTypes';
-import { optimisticElements } from '../store/ahead';
 import { createRevitDocStore } from '../store/createRevitDocStore';
+import { optimisticElements } from '../store/optimisticEdits';
 import { createRevitEdits } from './createRevitEdits';
 import { revitCreatedRef, revitCreateOp } from './placementOps';
 

@@ -28,12 +28,12 @@ export function createRevitHistory(desk: EditDesk): History {
   const { store, src, owner } = desk;
   const state = () => store.getState();
   /** The step that Revit has been asked for but has not reported yet. */
-  let asked: Step | null = null;
+  let openStep: Step | null = null;
 
   const settle = (outcome: RevitOutcome) => {
-    asked?.stopWaiting();
-    asked?.resolve(outcome);
-    asked = null;
+    openStep?.stopWaiting();
+    openStep?.resolve(outcome);
+    openStep = null;
   };
 
   const notNow = (message: string) => {
@@ -48,23 +48,23 @@ export function createRevitHistory(desk: EditDesk): History {
     if (agentBusy) return notNow('Dolva is working in this model: undo waits for the run to finish');
     const message = 'Another edit is still on its way to Revit';
     // No message here: the toast of the previous step is still visible.
-    if (asked) return refusedEdit(message, true);
+    if (openStep) return refusedEdit(message, true);
     if (inflight + inflightCreates > 0) return notNow(message);
     toast.loading(`${doing} in Revit…`, { id: UNDO });
     return new Promise((resolve) => {
-      const mine: Step = { kind, resolve, stopWaiting: () => {} };
-      asked = mine;
-      void post(mine, name);
+      const request: Step = { kind, resolve, stopWaiting: () => {} };
+      openStep = request;
+      void post(request, name);
     });
   }
 
-  async function post(mine: Step, name: string): Promise<void> {
-    const { kind } = mine;
+  async function post(request: Step, name: string): Promise<void> {
+    const { kind } = request;
     state().beginOp();
     const result = await desk.ask(() => dolva.revit[kind](src, 1));
     state().endOp();
     // Revit may have reported the step before it responded.
-    if (asked !== mine) return;
+    if (openStep !== request) return;
     if (result.status !== 'ok') {
       const message = revitStatusMessage(result, name);
       toast.error(message, { id: UNDO });
@@ -77,7 +77,7 @@ export function createRevitHistory(desk: EditDesk): History {
       settle(refusedEdit(message));
     };
     if (result.result.posted === false) giveUp();
-    else mine.stopWaiting = desk.later(CONFIRM_MS, giveUp);
+    else request.stopWaiting = desk.later(CONFIRM_MS, giveUp);
   }
 
   function takeEvent(event: RevitEvent): void {
@@ -95,7 +95,7 @@ export function createRevitHistory(desk: EditDesk): History {
       kind: kind === 'change' ? 'doc-changed' : kind,
       ...(transactions.length > 0 && { op: transactions.join('; '), transactions }),
     });
-    if (kind === asked?.kind) {
+    if (kind === openStep?.kind) {
       settle({ status: 'done', reply: { posted: true, revision_after: revision } });
       toast.success(revitUndoMessage(kind, transactions), { id: UNDO });
     }

@@ -21,8 +21,8 @@ export function revitFailedResult({ results = [], failed_index }: Replied): Revi
 
 /** Returns the elements that would be deleted as well; undefined if Revit refused for another reason. */
 export function revitCascadeIds({ error }: RevitOpOutcome): readonly number[] | undefined {
-  const told = error?.detail?.cascade;
-  const ids = Array.isArray(told) ? told.filter((id) => typeof id === 'number') : [];
+  const cascade = error?.detail?.cascade;
+  const ids = Array.isArray(cascade) ? cascade.filter((id) => typeof id === 'number') : [];
   return error?.code === 'cascade_refused' || ids.length > 0 ? ids : undefined;
 }
 
@@ -52,10 +52,10 @@ export function showRevitWarnings(title: string, warnings: readonly string[]): v
 }
 
 /** Shows the warnings of Revit, except for the one already shown as the reason for its refusal. */
-export const showOtherWarnings = (reply: Replied, told: string): void =>
+export const showOtherWarnings = (reply: Replied, shownMessage: string): void =>
   showRevitWarnings(
     'Revit warned',
-    revitWarnings(reply).filter((warning) => warning !== told),
+    revitWarnings(reply).filter((warning) => warning !== shownMessage),
   );
 
 const LOST_CODES: ReadonlySet<string> = new Set(['unreachable', 'timeout']);

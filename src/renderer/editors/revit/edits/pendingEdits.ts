@@ -21,23 +21,23 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
   const state = () => store.getState();
 
   /** Returns the elements that still exist. An element missing from the plans may still be in the model. */
-  async function stillThere(ids: readonly string[]): Promise<readonly string[]> {
+  async function existingElements(ids: readonly string[]): Promise<readonly string[]> {
     if (!(await others().reads.refreshDetails(ids))) return ids;
     const { plan, details } = state();
     const drawn = revitElementsById(plan);
     return ids.filter((id) => drawn.has(id) || details.get(id) !== null);
   }
 
-  function gone(label: string, what: string, ids: readonly string[]): RevitOutcome {
+  function dropEdit(label: string, what: string, ids: readonly string[]): RevitOutcome {
     const message = `${label} dropped: ${what} no longer in the model`;
     toast.error(message);
     return { status: 'partly', reply: {}, refused: ids.map((id) => ({ id, message })) };
   }
 
   async function place(spec: RevitCreateSpec, again: () => void): Promise<RevitOutcome> {
-    const left = await stillThere(spec.dependsOn);
+    const left = await existingElements(spec.dependsOn);
     const lost = spec.dependsOn.filter((id) => !left.includes(id));
-    if (lost.length > 0) return gone(spec.label, `element ${lost.join(', ')} it was placed on is`, lost);
+    if (lost.length > 0) return dropEdit(spec.label, `element ${lost.join(', ')} it was placed on is`, lost);
     return (await others().placements.send(spec, spec.key, again)).outcome;
   }
 
@@ -46,8 +46,8 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
     spec: RevitEditSpec,
     again: () => void,
   ): Promise<RevitOutcome> {
-    const left = await stillThere(ids);
-    if (left.length === 0) return gone(label, 'what it was for is', ids);
+    const left = await existingElements(ids);
+    if (left.length === 0) return dropEdit(label, 'what it was for is', ids);
     return others().selection.attempt(spec, left, id, again);
   }
 

@@ -11,7 +11,7 @@ import type {
 import { readRevitDetails } from '../revitReads';
 import { storyOf } from '../store/views';
 import { buildRevitCreateBatch } from './batches';
-import { type EditDesk, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
+import { type EditDesk, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
 import {
   isLostAnswer,
   isUnseen,
@@ -26,8 +26,8 @@ import { PlacementRefError, revitPlacementDeps } from './placementOps';
 import type { ElementReads } from './reads';
 import { createSheetQuestions } from './sheetQuestions';
 
-const MOST_AT_ONCE = 20;
-const MOST_REMEMBERED = 500;
+const MAX_AT_ONCE = 20;
+const MAX_REMEMBERED = 500;
 const REJECTED_TOAST_MS = 10_000;
 
 const nothingPlaced = (outcome: RevitOutcome): RevitCreateResult => ({
@@ -59,8 +59,8 @@ export function createPlacements(
   const created = new Map<string, readonly number[]>();
   const phases = new Map<number, Promise<number | null>>();
   const mayAnnotate = createSheetQuestions(desk);
-  let last: Promise<unknown> = Promise.resolve();
-  let underWay = 0;
+  let lastPlacement: Promise<unknown> = Promise.resolve();
+  let activeCount = 0;
 
   async function run(
     spec: RevitCreateSpec,
@@ -76,8 +76,8 @@ export function createPlacements(
     }
     if (!(await mayAnnotate(spec))) return nothingPlaced(refusedEdit('Cancelled'));
     if (state().agentBusy || waitsForOther(spec)) return hold(spec);
-    if (underWay >= MOST_AT_ONCE) {
-      return notNow(`${underWay} placements are still being applied in Revit; wait a moment`);
+    if (activeCount >= MAX_AT_ONCE) {
+      return notNow(`${activeCount} placements are still being applied in Revit; wait a moment`);
     }
     return placements.send(spec, key, onRetry);
   }
@@ -86,15 +86,15 @@ export function createPlacements(
     createdBy: (opKey) => created.get(opKey),
     runCreate: (spec, onRetry) => run(spec, spec.key, onRetry),
     send(spec, key, again) {
-      underWay++;
+      activeCount++;
       // Blocks undo until the placement is finished: an undo would revert the edit before it.
       state().beginCreate();
       const waiting = { created: null, until: null, queued: false };
       state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });
-      const sending = last.then(() => attempt(spec, key, again, true));
-      last = sending.catch(() => {});
+      const sending = lastPlacement.then(() => attempt(spec, key, again, true));
+      lastPlacement = sending.catch(() => {});
       return sending.finally(() => {
-        underWay--;
+        activeCount--;
         state().endCreate();
       });
     },
@@ -153,7 +153,7 @@ export function createPlacements(
     if (result.status === 'busy') return hold(spec);
     if (result.status === 'stale' && isFirst) {
       if (result.current) state().setRevision(result.current);
-      return (await lostHost(spec)) ?? attempt(spec, crypto.randomUUID(), again, false);
+      return (await failureIfHostDeleted(spec)) ?? attempt(spec, crypto.randomUUID(), again, false);
     }
     const message = refuse(spec, result, () => again(key));
     return nothingPlaced(revitOutcome(result, message));
@@ -166,7 +166,7 @@ export function createPlacements(
       created.delete(key);
       created.set(key, ids);
     }
-    for (const key of [...created.keys()].slice(0, -MOST_REMEMBERED)) created.delete(key);
+    for (const key of [...created.keys()].slice(0, -MAX_REMEMBERED)) created.delete(key);
     const ids = [...made.values()].flat();
     const touched = results.flatMap(({ element_ids = [] }) => element_ids);
     desk.takeReply(reply);
@@ -177,7 +177,7 @@ export function createPlacements(
       return { ...nothingPlaced(refusedEdit(message)), created: made, touched };
     }
     state().settleGhost(spec.key, ids.map(String), revision_after);
-    desk.later(KEEP_AHEAD_MS, () => state().dropGhost(spec.key));
+    desk.later(OPTIMISTIC_MS, () => state().dropGhost(spec.key));
     const warnings = revitWarnings(reply);
     desk.note({
       kind: 'ops',
@@ -195,7 +195,7 @@ export function createPlacements(
   }
 
   /** Returns a failure if an element on which the placement depends was deleted, otherwise null. */
-  async function lostHost({
+  async function failureIfHostDeleted({
     key,
     tool,
     label,
@@ -203,8 +203,8 @@ export function createPlacements(
   }: RevitCreateSpec): Promise<RevitCreateResult | null> {
     await refreshDetails(dependsOn);
     const { details, revision } = state();
-    const gone = dependsOn.filter((id) => details.get(id) === null);
-    if (gone.length === 0) return null;
+    const deleted = dependsOn.filter((id) => details.get(id) === null);
+    if (deleted.length === 0) return null;
     state().dropGhost(key);
     const message =
       tool === 'door' || tool === 'window'
@@ -215,7 +215,7 @@ export function createPlacements(
       kind: 'ops',
       op: 'revit.create',
       label,
-      ids: gone.map(Number),
+      ids: deleted.map(Number),
       result: 'refused',
       warnings: ['dependency gone'],
       revision_before: revision,

@@ -23,7 +23,7 @@ type Fields = Readonly<Record<string, unknown>>;
 const TYPES_AT_ONCE = 4;
 
 /** Caches responses by key. Failed requests are not cached. */
-class Answers<Value> {
+class ResponseCache<Value> {
   readonly #known = new Map<string, Promise<Value>>();
 
   of(key: string, read: () => Promise<Value>): Promise<Value> {
@@ -43,9 +43,9 @@ class Answers<Value> {
 /** Reads data for palettes and tools that the plan doesn't include. */
 export function createElementReads({ store, src, canEdit, send, owner }: EditDesk): ElementReads {
   const state = () => store.getState();
-  const named = new Answers<readonly RevitNamed[]>();
-  const revisions = new Answers<readonly RevisionRecord[]>();
-  const types = new Answers<readonly RevitTypeRecord[]>();
+  const named = new ResponseCache<readonly RevitNamed[]>();
+  const revisions = new ResponseCache<readonly RevisionRecord[]>();
+  const types = new ResponseCache<readonly RevitTypeRecord[]>();
 
   // After a refresh, users expect families and records that were loaded in the meantime.
   owner.own(
@@ -100,13 +100,13 @@ export function createElementReads({ store, src, canEdit, send, owner }: EditDes
         const together = await readTypes({ categories: wanted.join(',') }).catch(() => []);
         if (together.length > 0) return together;
         // Older bridges accept only one category per request.
-        const answers: PromiseSettledResult<readonly RevitTypeRecord[]>[] = [];
+        const results: PromiseSettledResult<readonly RevitTypeRecord[]>[] = [];
         for (let from = 0; from < wanted.length; from += TYPES_AT_ONCE) {
           const batch = wanted.slice(from, from + TYPES_AT_ONCE);
-          answers.push(...(await Promise.allSettled(batch.map(reads.loadTypes))));
+          results.push(...(await Promise.allSettled(batch.map(reads.loadTypes))));
         }
-        const found = answers.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
-        const failure = answers.find((answer) => answer.status === 'rejected');
+        const found = results.flatMap((answer) => (answer.status === 'fulfilled' ? answer.value : []));
+        const failure = results.find((answer) => answer.status === 'rejected');
         // An empty list would be wrong here: the failed category may have types.
         if (found.length === 0 && failure) throw failure.reason;
         return found;
@@ -135,8 +135,8 @@ async function readRevisions(src: string): Promise<readonly RevisionRecord[]> {
   return recordsOf(elements)
     .flatMap(({ id, name, parameters }) => {
       if (typeof id !== 'number') return [];
-      const told = isRecord(parameters) ? parameters : {};
-      const parameter = (key: string) => (isRecord(told[key]) ? told[key] : {});
+      const values = isRecord(parameters) ? parameters : {};
+      const parameter = (key: string) => (isRecord(values[key]) ? values[key] : {});
       const { value } = parameter(SEQUENCE);
       const sequence = typeof value === 'number' ? value : null;
       const texts = [parameter(NUMBER).display, parameter(DESCRIPTION).value || name];
@@ -149,12 +149,12 @@ async function readRevisions(src: string): Promise<readonly RevisionRecord[]> {
 /** Adds new levels from Revit to the plan, and updates the lists of levels and views. */
 function createLevelSync(store: RevitDocStore): () => Promise<void> {
   const { src } = store.getState();
-  let newest = 0;
+  let latestRequest = 0;
   return async () => {
-    newest++;
-    const mine = newest;
+    latestRequest++;
+    const request = latestRequest;
     const synced = await dolva.models.syncRevitLevels(src).catch(() => null);
-    if (mine !== newest) return;
+    if (request !== latestRequest) return;
     if (synced?.stories) {
       const progress = { level: '', done: 1, total: 1 };
       const patch = {
@@ -168,6 +168,6 @@ function createLevelSync(store: RevitDocStore): () => Promise<void> {
       store.getState().applyPatch(patch);
     }
     const catalog = await readRevitCatalog(src, ['levels', 'views']);
-    if (mine === newest) store.getState().setCatalog(catalog);
+    if (request === latestRequest) store.getState().setCatalog(catalog);
   };
 }

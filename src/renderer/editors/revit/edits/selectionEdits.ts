@@ -9,10 +9,10 @@ import { roundTo } from '../../../../shared/geometry/roundTo';
 import { refusedEdit } from '../../kit/edits/outcome';
 import { without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
-import { withEditAhead } from '../store/ahead';
+import { withOptimisticEdit } from '../store/optimisticEdits';
 import { activeRevitView, revitElementsById } from '../store/views';
 import { buildRevitEditBatch } from './batches';
-import { type EditDesk, elementCount, KEEP_AHEAD_MS, LONG_TOAST_MS } from './desk';
+import { type EditDesk, elementCount, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
 import { revitEditLabel } from './labels';
 import {
   isLostAnswer,
@@ -79,7 +79,7 @@ export function createSelectionEdits(
     if (ids.length <= ASK_ABOVE) onClick();
     else {
       const action = { label: 'Delete', onClick };
-      toast(`Delete ${elementCount(ids)}?`, { duration: KEEP_AHEAD_MS, action });
+      toast(`Delete ${elementCount(ids)}?`, { duration: OPTIMISTIC_MS, action });
     }
   }
 
@@ -96,28 +96,28 @@ export function createSelectionEdits(
     },
     async attempt(edit, ids, key, again) {
       const label = revitEditLabel(edit, ids);
-      drawAhead(edit, ids);
+      applyOptimistically(edit, ids);
       state().beginOp(ids);
       const result = await desk.change(buildRevitEditBatch(edit, ids, state(), key));
       state().endOp(ids);
       if (result.status === 'ok') settle(edit, ids, label, result.result);
-      else takeBack(edit, ids);
+      else revert(edit, ids);
       if (result.status !== 'ok' && result.status !== 'busy') refuse(edit, ids, label, result, again);
       return revitOutcome(result, revitStatusMessage(result, label));
     },
   };
 
-  function drawAhead(edit: RevitEditSpec, ids: Ids): void {
+  function applyOptimistically(edit: RevitEditSpec, ids: Ids): void {
     const { details, optimistic, selected, setOptimistic, setSelected } = state();
     // The patch of an earlier move doesn't include this one.
     const moved = new Map([...optimistic.moved].filter(([id]) => !ids.includes(id)));
     const isPatched = isMove(edit) || edit.type === 'delete';
     const before = isPatched ? { ...optimistic, moved, untilRevision: null } : optimistic;
-    setOptimistic(withEditAhead(before, edit, ids, details));
+    setOptimistic(withOptimisticEdit(before, edit, ids, details));
     if (edit.type === 'delete') setSelected(without(selected, ids));
   }
 
-  function takeBack(edit: RevitEditSpec, ids: Ids): void {
+  function revert(edit: RevitEditSpec, ids: Ids): void {
     state().clearOptimistic(ids);
     if (edit.type !== 'delete' || state().selected.length > 0) return;
     const elements = revitElementsById(state().plan);
@@ -127,7 +127,7 @@ export function createSelectionEdits(
   function settle(edit: RevitEditSpec, ids: Ids, label: string, reply: RevitOpsReply): void {
     const { results = [], revision_before, revision_after = null, replayed } = reply;
     const touched = results.flatMap(({ element_ids = [] }) => element_ids.map(String));
-    const told = new Set(results.flatMap(({ readback = [] }) => readback.map(({ id }) => String(id))));
+    const returnedIds = new Set(results.flatMap(({ readback = [] }) => readback.map(({ id }) => String(id))));
     desk.takeReply(reply);
     if (edit.type === 'delete') {
       const [first] = results;
@@ -136,12 +136,12 @@ export function createSelectionEdits(
       const patch = { path: desk.src, elements: [], removed, revision: revision_after, pending3d: true };
       state().applyPatch(patch);
     } else if (isMove(edit)) {
-      state().dropDetails(touched.filter((id) => !told.has(id)));
+      state().dropDetails(touched.filter((id) => !returnedIds.has(id)));
     }
     if (isMove(edit)) {
       state().setOptimistic({ untilRevision: revision_after });
       // If no patch arrives, the positions in the plan are shown again.
-      desk.later(KEEP_AHEAD_MS, () => state().clearOptimistic(ids));
+      desk.later(OPTIMISTIC_MS, () => state().clearOptimistic(ids));
     } else state().clearOptimistic(ids);
     const warnings = revitWarnings(reply);
     desk.note({
@@ -220,8 +220,8 @@ export function createSelectionEdits(
     const shown = [plan?.elements ?? [], ...[...viewPlans.values()].map(({ elements }) => elements)].flat();
     const tagged = new Map(shown.map((element) => [element.guid, taggedBy(element)]));
     return cascade.every((id) => {
-      const its = tagged.get(String(id)) ?? [];
-      return its.length > 0 && its.every((element) => ids.includes(element));
+      const taggedElements = tagged.get(String(id)) ?? [];
+      return taggedElements.length > 0 && taggedElements.every((element) => ids.includes(element));
     });
   }
 

@@ -5,7 +5,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { BusyRing } from '../../../kit/BusyRing';
 import { useRevit, useRevitEdits } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
-import { optimisticElements } from '../store/ahead';
+import { optimisticElements } from '../store/optimisticEdits';
 import { activeRevitView, storyOf } from '../store/views';
 import { PaletteFrame } from './PaletteFrame';
 import { mergeRevitParams, type RevitParamRow, revitRowsWithoutDetails } from './params/paramRows';

@@ -46,10 +46,10 @@ export function describeView(state: Views, view: RevitOpenView | undefined): Vie
 /** Returns the rows that the Properties palette shows for a view. */
 export function revitViewRows(
   record: RevitViewRecord | null,
-  { name, kind, level, ...told }: ViewDescription,
+  { name, kind, level, ...described }: ViewDescription,
 ): readonly RevitParamRowGroup[] {
-  const scale = told.scale ?? record?.scale ?? 100;
-  const sheet = told.sheet ?? sheetOfRecord(record);
+  const scale = described.scale ?? record?.scale ?? 100;
+  const sheet = described.sheet ?? sheetOfRecord(record);
   const row = (key: string, label: string, value = '') => shownRow(key, label, { value, varies: false });
   return [
     {

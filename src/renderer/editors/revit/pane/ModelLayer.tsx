@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { HostModelView3D } from '../../../models/live/HostModelView3D';
 import { identityIdCodec } from '../../../models/live/idCodec';
 import { useRevit, useRevitEditor } from '../editorContext';
-import { optimisticElements } from '../store/ahead';
+import { optimisticElements } from '../store/optimisticEdits';
 import { activeRevitView, activeViewOverrides, revitViewControlsDefault } from '../store/views';
 import { useElevationSide } from './elevationSide';
 

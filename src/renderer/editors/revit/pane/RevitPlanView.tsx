@@ -6,7 +6,7 @@ import type { PlanPaper, PlanView } from '../../../plans/planTypes';
 import { revitBridgePhase } from '../commands/itemState';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitOpenView } from '../editorTypes';
-import { optimisticElements } from '../store/ahead';
+import { optimisticElements } from '../store/optimisticEdits';
 import { activeRevitView, activeViewOverrides, revitViewIdOf, shownRevitElement } from '../store/views';
 import { drawRevitOverlay } from './drawOverlay';
 import { PlanNotes } from './PlanNotes';

@@ -6,9 +6,9 @@ import { activeRevitView, revitViewIdOf, revitViewInfo } from '../store/views';
 import { commitNote, noteStyle, TEXT_TOOL } from '../tools/annotations/textNotes';
 
 // Sizes in pixels.
-const LEAST_SIZE = 11;
-const LEAST_WIDTH = 60;
-const USUAL_WIDTH = 140;
+const MIN_SIZE = 11;
+const MIN_WIDTH = 60;
+const DEFAULT_WIDTH = 140;
 const GAP = 6;
 /** Height in pixels of the view control bar and the notes at the lower edge of the view. */
 const LOWER_EDGE = 44;
@@ -101,12 +101,12 @@ function NoteField({ note, onClosed }: NoteFieldProps) {
       const [x, y] = plan.planToScreen(at);
       box.current.style.transform = `translate(${x}px, ${y}px) translate(${-100 * asideOf(note, align)}%)`;
       const { style } = field.current;
-      style.fontSize = `${Math.max(LEAST_SIZE, sizeMm * millimetre)}px`;
-      if (widthMm !== null) style.width = `${Math.max(LEAST_WIDTH, widthMm * millimetre)}px`;
+      style.fontSize = `${Math.max(MIN_SIZE, sizeMm * millimetre)}px`;
+      if (widthMm !== null) style.width = `${Math.max(MIN_WIDTH, widthMm * millimetre)}px`;
       else {
         // At the edge of the view, the field scrolls, so that the cursor stays visible.
-        const room = Math.max(LEAST_WIDTH, pane.clientWidth - x - GAP);
-        style.minWidth = `${Math.min(USUAL_WIDTH, room)}px`;
+        const room = Math.max(MIN_WIDTH, pane.clientWidth - x - GAP);
+        style.minWidth = `${Math.min(DEFAULT_WIDTH, room)}px`;
         style.maxWidth = align === 'left' ? `${room}px` : '';
       }
       placeHelp(help.current, box.current, pane);

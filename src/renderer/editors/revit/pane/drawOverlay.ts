@@ -3,7 +3,7 @@ import type { DrawingContext } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import type { RevitEditor, RevitMove } from '../editorTypes';
-import { optimisticElements, revitMovePoint } from '../store/ahead';
+import { optimisticElements, revitMovePoint } from '../store/optimisticEdits';
 import { activeViewOverrides } from '../store/views';
 
 /** Draws over a plan: edits in progress, new elements, revealed elements and the running tool. */

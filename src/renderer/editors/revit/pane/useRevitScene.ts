@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import type { PlanScene } from '../../../plans/planTypes';
 import { useRevit } from '../editorContext';
-import { optimisticElements } from '../store/ahead';
+import { optimisticElements } from '../store/optimisticEdits';
 import {
   activeRevitView,
   activeViewOverrides,

@@ -19,7 +19,7 @@ export function followDocument(
   const { src } = state();
   const isWeb = isHttpUrl(src);
   const owner = new Owner(`Revit document ${src}`);
-  const ours =
+  const forThisDocument =
     <Event extends { readonly path: string }>(take: (event: Event) => void) =>
     (event: Event) => {
       if (event.path === src) take(event);
@@ -89,20 +89,20 @@ export function followDocument(
     if (patch.stories && before !== null && levelsKey(patch.stories) !== before) void edits.syncLevels();
   }
 
-  owner.own(dolva.models.onPrepareProgress(ours(({ message }) => state().pushProgress(message))));
+  owner.own(dolva.models.onPrepareProgress(forThisDocument(({ message }) => state().pushProgress(message))));
   if (isWeb) {
     state().setCatalog({});
   } else {
     owner.own(() => void dolva.models.unwatchRevit(src));
-    owner.own(dolva.models.onRevitLive(ours(takeLive)));
-    owner.own(dolva.models.onRevitPatch(ours(takePatch)));
+    owner.own(dolva.models.onRevitLive(forThisDocument(takeLive)));
+    owner.own(dolva.models.onRevitPatch(forThisDocument(takePatch)));
     // Checks the connection as soon as the user returns from Revit, without waiting for the next regular
     // check.
-    const lookAgain = () => {
+    const checkConnection = () => {
       if (state().phase === 'ready' && state().live?.state !== 'live') void watch();
     };
-    window.addEventListener('focus', lookAgain);
-    owner.own(() => window.removeEventListener('focus', lookAgain));
+    window.addEventListener('focus', checkConnection);
+    owner.own(() => window.removeEventListener('focus', checkConnection));
     owner.own(forgetClosedDialogs(store));
     void watch();
   }
@@ -127,7 +127,7 @@ const levelsKey = (stories: NonNullable<RevitDocState['plan']>['stories'] | unde
 function forgetClosedDialogs(store: RevitDocStore): Stop {
   const { src, setHostDialog } = store.getState();
   let timer: ReturnType<typeof setTimeout> | undefined;
-  const look = async () => {
+  const checkDialog = async () => {
     const status = await readRevit(src, 'status').catch(() => null);
     const modal = status?.modal as { readonly open?: boolean } | null | undefined;
     if (status && modal?.open !== true) setHostDialog(null);
@@ -135,7 +135,7 @@ function forgetClosedDialogs(store: RevitDocStore): Stop {
   };
   const wait = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => void look(), DIALOG_LOOK_MS);
+    timer = setTimeout(() => void checkDialog(), DIALOG_LOOK_MS);
   };
   const stop = store.subscribe(({ hostDialog }, before) => {
     if (hostDialog !== null && before.hostDialog === null) wait();

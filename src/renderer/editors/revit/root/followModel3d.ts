@@ -7,10 +7,10 @@ const PATCH_DELAY_MS = 800;
 const EXPORT_DELAY_MS = 4000;
 
 /** Limits for the patches on top of an exported model. If one is exceeded, the model is exported again. */
-const MOST_ELEMENTS = 2000;
-const MOST_TRIANGLES = 300_000;
-const MOST_OF_MODEL = 0.25;
-const MOST_PATCHES = 60;
+const MAX_ELEMENTS = 2000;
+const MAX_TRIANGLES = 300_000;
+const MAX_SHARE_OF_MODEL = 0.25;
+const MAX_PATCHES = 60;
 
 /**
  * Times in ms for exporting a patched model again: only if the export is old, there were no recent edits, and
@@ -24,7 +24,7 @@ const TIDY_QUIET_MS = 2 * 60_000;
 export function followModel3d(store: RevitDocStore, model: RevitEditor['model']): Stop {
   const state = () => store.getState();
   const { src } = state();
-  let isAsking = false;
+  let isPatching = false;
   /** The last export and the number of patches applied to it. */
   let base = { at: Date.now(), patches: 0 };
   let patching: ReturnType<typeof setTimeout> | undefined;
@@ -33,43 +33,41 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
   const after = (delay: number, run: () => void) =>
     setTimeout(run, Math.max(0, state().lastEditAt + delay - Date.now()));
 
-  function arm(): void {
+  function schedule(): void {
     clearTimeout(patching);
     clearTimeout(exporting);
     const { pending3d, stale3d, modelReady } = state();
     if (!modelReady) return;
-    if (pending3d && !isAsking) patching = after(PATCH_DELAY_MS, () => void patch());
+    if (pending3d && !isPatching) patching = after(PATCH_DELAY_MS, () => void patch());
     if (stale3d && activeRevitView(state())?.kind === '3d') {
       exporting = after(EXPORT_DELAY_MS, () => state().bumpModelRefresh());
     }
   }
 
   async function patch(): Promise<void> {
-    isAsking = true;
+    isPatching = true;
     state().beginModelPatch();
     try {
-      const news = await dolva.models.patchRevit3D(src);
-      if (news.status === 'rebuild') state().bumpModelRefresh();
-      else if (news.status === 'failed') state().markStale3d();
-      else if (news.status === 'ready') {
-        const stats = await model()?.applyPatch(news);
+      const result = await dolva.models.patchRevit3D(src);
+      if (result.status === 'rebuild') state().bumpModelRefresh();
+      else if (result.status === 'failed') state().markStale3d();
+      else if (result.status === 'ready') {
+        const stats = await model()?.applyPatch(result);
         // These changes will not be delivered again, so the model must be exported.
         if (!stats) state().markStale3d();
         else {
           base.patches++;
-          const most = Math.max(MOST_TRIANGLES, MOST_OF_MODEL * stats.baseTriangles);
+          const most = Math.max(MAX_TRIANGLES, MAX_SHARE_OF_MODEL * stats.baseTriangles);
           const isTooMuch =
-            stats.deltaElements > MOST_ELEMENTS ||
-            stats.deltaTriangles > most ||
-            stats.patches > MOST_PATCHES;
+            stats.deltaElements > MAX_ELEMENTS || stats.deltaTriangles > most || stats.patches > MAX_PATCHES;
           if (isTooMuch) state().bumpModelRefresh();
         }
       }
     } catch {
       state().markStale3d();
     } finally {
-      isAsking = false;
-      arm();
+      isPatching = false;
+      schedule();
     }
   }
 
@@ -82,7 +80,7 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
       now.editCount !== before.editCount ||
       now.activeViewId !== before.activeViewId
     ) {
-      arm();
+      schedule();
     }
   });
   const tidying = setInterval(() => {

@@ -3,22 +3,22 @@ import type { RevitDocStore } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
 
 const DELAY_MS = 150;
-const MOST_AT_ONCE = 60;
+const MAX_AT_ONCE = 60;
 /** Delay in ms before a busy Revit is asked again. */
-const AGAIN_MS = 3000;
+const RETRY_MS = 3000;
 
 /** Loads the details of selected elements once the selection has stopped changing. */
 export function followSelection(store: RevitDocStore): Stop {
   const state = () => store.getState();
   const { src } = state();
   let waiting: ReturnType<typeof setTimeout> | undefined;
-  let underWay = 0;
+  let activeCount = 0;
 
   async function read(): Promise<void> {
     const { phase, selected, details, detailsStale, live } = state();
-    const ids = selected.filter((id) => !details.has(id) || detailsStale.has(id)).slice(0, MOST_AT_ONCE);
+    const ids = selected.filter((id) => !details.has(id) || detailsStale.has(id)).slice(0, MAX_AT_ONCE);
     if (phase !== 'ready' || ids.length === 0) return;
-    underWay++;
+    activeCount++;
     state().setDetailsLoading(true);
     const answer = await readRevitDetails(src, ids).catch(() => null);
     const isBusy = !answer && live?.state === 'live';
@@ -29,10 +29,10 @@ export function followSelection(store: RevitDocStore): Stop {
         .map((id) => [id, answer?.elements.get(id) ?? null] as const);
       state().setDetails(new Map(records), answer?.revision ?? null);
     }
-    underWay--;
-    state().setDetailsLoading(underWay > 0);
+    activeCount--;
+    state().setDetailsLoading(activeCount > 0);
     // A new selection triggers its own request.
-    if (isBusy && state().selected === selected) readIn(AGAIN_MS);
+    if (isBusy && state().selected === selected) readIn(RETRY_MS);
   }
 
   function readIn(ms: number): void {

@@ -69,9 +69,9 @@ const BARE: RevitElementDetails = {
 
 function merged(
   known: RevitElementDetails | null | undefined,
-  told: Partial<RevitElementDetails> | null,
+  update: Partial<RevitElementDetails> | null,
 ): RevitElementDetails | null {
-  if (!told) return null;
+  if (!update) return null;
   const before = known ?? BARE;
-  return { ...before, ...told, parameters: { ...before.parameters, ...told.parameters } };
+  return { ...before, ...update, parameters: { ...before.parameters, ...update.parameters } };
 }

@@ -8,7 +8,7 @@ type Change = Partial<State>;
 
 const HISTORY_LENGTH = 500;
 
-export const NOTHING_AHEAD: RevitOptimisticState = {
+export const NO_OPTIMISTIC_EDITS: RevitOptimisticState = {
   hidden: new Set(),
   moved: new Map(),
   params: new Map(),
@@ -105,5 +105,5 @@ export function editActions(set: SetState) {
   } satisfies Partial<RevitDocActions>;
 }
 
-const withRevision = ({ revision }: State, told: string | null): Change =>
-  told && isNewerRevision(revision, told) ? { revision: told } : {};
+const withRevision = ({ revision }: State, next: string | null): Change =>
+  next && isNewerRevision(revision, next) ? { revision: next } : {};

@@ -12,7 +12,7 @@ import type {
   RevitShownPlan,
 } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
-import { NOTHING_AHEAD } from './editActions';
+import { NO_OPTIMISTIC_EDITS } from './editActions';
 import { NO_TOOL } from './toolActions';
 import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView } from './views';
 
@@ -68,7 +68,7 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
     selected: state.selected.filter((id) => guids.has(id)),
     hovered: null,
     optimistic: {
-      ...NOTHING_AHEAD,
+      ...NO_OPTIMISTIC_EDITS,
       added: ghostsWithout(optimistic.added, ({ created }) => created?.every((id) => guids.has(id)) === true),
     },
     viewPlans: new Map(),
@@ -112,17 +112,17 @@ function afterEdit(state: State, patch: RevitPatch): Change {
     editCount: state.editCount + 1,
     ...(patch.pending3d ? { pending3d: true } : { stale3d: true }),
     ...(touched.size > 0 && detailsAfter(state, patch, touched)),
-    optimistic: aheadAfter(state.optimistic, patch, touched),
+    optimistic: optimisticAfter(state.optimistic, patch, touched),
   };
 }
 
 /** Drops details that were read before the change, so that they are read again. */
 function detailsAfter(state: State, { removed, revision }: RevitPatch, touched: ReadonlySet<string>): Change {
-  const gone = new Set(removed);
+  const removedIds = new Set(removed);
   const outdated = [...touched].filter((id) => {
     if (!state.details.has(id)) return false;
     const readAt = state.detailsRevision.get(id) ?? null;
-    return gone.has(id) || readAt === null || !revision || isNewerRevision(readAt, revision);
+    return removedIds.has(id) || readAt === null || !revision || isNewerRevision(readAt, revision);
   });
   if (outdated.length === 0) return {};
   const details = new Map(state.details);
@@ -130,7 +130,7 @@ function detailsAfter(state: State, { removed, revision }: RevitPatch, touched: 
   return { details, detailsVersion: state.detailsVersion + 1 };
 }
 
-function aheadAfter(
+function optimisticAfter(
   optimistic: RevitOptimisticState,
   { revision }: RevitPatch,
   touched: ReadonlySet<string>,
@@ -173,18 +173,18 @@ function patchedPlan(plan: PlanDocument, patch: RevitPatch): PlanDocument {
     // No further patch will add the missing levels, so the plan must not count as complete.
     ...(isPartial && { revision: null }),
   };
-  if (!stories || !revitStoryDiff(plan.stories, stories)) return merged;
+  if (!stories || !haveStoriesChanged(plan.stories, stories)) return merged;
   const indices = new Set(stories.map(({ index }) => index));
   return { ...merged, stories, elements: merged.elements.filter(({ story }) => indices.has(story)) };
 }
 
 const COMPARED = ['name', 'level', 'revitId', 'height', 'cutHeight', 'revitViewId', 'viewScale'] as const;
 
-function revitStoryDiff(known: readonly PlanStory[], told: readonly PlanStory[]): boolean {
+function haveStoriesChanged(known: readonly PlanStory[], stories: readonly PlanStory[]): boolean {
   const before = new Map(known.map((story) => [story.index, story]));
   return (
-    known.length !== told.length ||
-    told.some((story) => {
+    known.length !== stories.length ||
+    stories.some((story) => {
       const old = before.get(story.index);
       return (
         !old ||
@@ -199,20 +199,20 @@ function patchedViewPlans(
   viewPlans: State['viewPlans'],
   { views = [], removed, deleted = removed }: RevitPatch,
 ): State['viewPlans'] {
-  const gone = new Set(deleted);
+  const deletedIds = new Set(deleted);
   const changes: [string, RevitShownPlan][] = [];
   for (const [id, shown] of viewPlans) {
     if (shown.status !== 'ready') continue;
-    const news = views.find(({ viewId }) => id === `planview:${viewId}`);
+    const viewPatch = views.find(({ viewId }) => id === `planview:${viewId}`);
     const replaced = new Set([
-      ...gone,
-      ...(news?.removed ?? []),
-      ...(news?.elements ?? []).map(({ guid }) => guid),
+      ...deletedIds,
+      ...(viewPatch?.removed ?? []),
+      ...(viewPatch?.elements ?? []).map(({ guid }) => guid),
     ]);
     const kept = shown.elements.filter(({ guid }) => !replaced.has(guid));
-    if (!news && kept.length === shown.elements.length) continue;
-    const elements = [...kept, ...(news?.elements ?? []).filter(({ guid }) => !gone.has(guid))];
-    changes.push([id, { ...shown, elements, revision: news?.revision ?? shown.revision }]);
+    if (!viewPatch && kept.length === shown.elements.length) continue;
+    const elements = [...kept, ...(viewPatch?.elements ?? []).filter(({ guid }) => !deletedIds.has(guid))];
+    changes.push([id, { ...shown, elements, revision: viewPatch?.revision ?? shown.revision }]);
   }
   return changes.length === 0 ? viewPlans : new Map([...viewPlans, ...changes]);
 }
@@ -230,5 +230,5 @@ function shownViews(openViews: readonly RevitOpenView[], state: State): Change {
   return { openViews, activeViewId, ...(activeViewId !== state.activeViewId && NO_TOOL) };
 }
 
-const newerRevision = (known: string | null, told: string | null | undefined): string | null =>
-  told && isNewerRevision(known, told) ? told : known;
+const newerRevision = (known: string | null, next: string | null | undefined): string | null =>
+  next && isNewerRevision(known, next) ? next : known;

@@ -10,8 +10,8 @@ import type {
   RevitPendingOp,
   RevitShownPlan,
 } from '../editorTypes';
-import { optimisticElements, revitMovePoint } from './ahead';
 import { createRevitDocStore } from './createRevitDocStore';
+import { optimisticElements, revitMovePoint } from './optimisticEdits';
 import { revitPlanForView, revitViewIdOf, revitViewInfo } from './views';
 
 const level = (index: number, more: Partial<PlanStory> = {}): PlanStory => ({

@@ -26,25 +26,25 @@ export function viewActions(set: SetState) {
         const at = openViews.findIndex(({ id }) => id === view.id);
         // The same Revit view can be open as a plan or as an image. Only one of them is kept.
         const other = at < 0 && openViews.find((open) => isSameRevitView(state, open, view));
-        if (other && view.kind === 'image') return inFront(other.id, activeViewId);
+        if (other && view.kind === 'image') return withActiveView(other.id, activeViewId);
         const next = other
           ? openViews.map((open) => (open === other ? view : open))
           : at < 0
             ? [...openViews, view]
             : openViews.with(at, { ...openViews[at], ...view });
-        return { openViews: next, ...inFront(view.id, activeViewId) };
+        return { openViews: next, ...withActiveView(view.id, activeViewId) };
       }),
     closeView: (id) =>
       set(({ openViews, activeViewId }) => {
         const at = openViews.findIndex((view) => view.id === id);
         if (at < 0 || openViews.length === 1) return {};
-        const left = openViews.filter((view) => view.id !== id);
-        const next = (left[at] ?? left.at(-1))?.id ?? null;
-        return { openViews: left, ...(id === activeViewId && inFront(next, activeViewId)) };
+        const remaining = openViews.filter((view) => view.id !== id);
+        const next = (remaining[at] ?? remaining.at(-1))?.id ?? null;
+        return { openViews: remaining, ...(id === activeViewId && withActiveView(next, activeViewId)) };
       }),
     activateView: (id) =>
       set(({ openViews, activeViewId }) =>
-        openViews.some((view) => view.id === id) ? inFront(id, activeViewId) : {},
+        openViews.some((view) => view.id === id) ? withActiveView(id, activeViewId) : {},
       ),
     setViewPlan: (viewId, plan) =>
       set(({ viewPlans }) => ({ viewPlans: new Map(viewPlans).set(viewId, plan) })),
@@ -101,5 +101,5 @@ export function viewActions(set: SetState) {
 }
 
 /** Activates a view. This ends the running tool, which belongs to the view where it was started. */
-const inFront = (id: string | null, before: string | null): Change =>
+const withActiveView = (id: string | null, before: string | null): Change =>
   id === before ? {} : { activeViewId: id, ...NO_TOOL };

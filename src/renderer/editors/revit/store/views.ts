@@ -62,10 +62,14 @@ export function revitSceneFilter(
   hiding: ReadonlySet<string>,
   showHiddenInView: boolean,
 ): SceneFilter | undefined {
-  const left = new Set(reveal ? hiding : [...hiding, ...hidden]);
-  const alone = reveal || isolated === null ? null : new Set(isolated);
-  if (left.size === 0 && alone === null && !showHiddenInView) return undefined;
-  return { hidden: left, ...(alone && { isolated: alone }), ...(showHiddenInView && { showHiddenInView }) };
+  const hiddenIds = new Set(reveal ? hiding : [...hiding, ...hidden]);
+  const isolatedIds = reveal || isolated === null ? null : new Set(isolated);
+  if (hiddenIds.size === 0 && isolatedIds === null && !showHiddenInView) return undefined;
+  return {
+    hidden: hiddenIds,
+    ...(isolatedIds && { isolated: isolatedIds }),
+    ...(showHiddenInView && { showHiddenInView }),
+  };
 }
 
 type ElementsById = ReadonlyMap<string, PlanElement>;

@@ -21,7 +21,7 @@ import {
 
 const CATEGORY = 'OST_StructuralFraming';
 const SHORTEST = 0.05;
-const USUAL_WIDTH = 0.2;
+const DEFAULT_WIDTH = 0.2;
 const TYPE_WORDS = {
   reading: 'Reading the framing types from Revit…',
   choose: 'Choose a beam type in the Properties palette first',
@@ -52,7 +52,7 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
     const type = context.placement()?.type;
     const known = type?.dims?.width_m || shownOfType(context, type, ({ beam }) => beam?.width);
     return [
-      { kind: 'path', points: wallPolygon(...line, known || USUAL_WIDTH), closed: true, dash: true },
+      { kind: 'path', points: wallPolygon(...line, known || DEFAULT_WIDTH), closed: true, dash: true },
       { kind: 'path', points: line },
     ];
   }

@@ -80,7 +80,7 @@ const CREATE_KINDS: Readonly<Record<string, RevitCreateKind>> = {
 const WALL_REACH_PX = 12;
 /** Maximum distance in metres at which Space aligns an element to a wall. */
 const ALIGN_REACH = 0.3;
-const USUAL_SIZE = 0.6;
+const DEFAULT_SIZE = 0.6;
 
 const inDegrees = (radians: number) => (radians * 180) / Math.PI;
 const inRadians = (degrees: number) => (degrees * Math.PI) / 180;
@@ -159,7 +159,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     const { width_m: width, depth_m: depth } = type()?.dims ?? {};
     if (width) return { width, depth: depth || width };
     const shown = shownOfType(context, type(), ({ object }) => object);
-    if (!shown) return { width: USUAL_SIZE, depth: USUAL_SIZE };
+    if (!shown) return { width: DEFAULT_SIZE, depth: DEFAULT_SIZE };
     const { x, y } = shown.dimensions;
     // The dimensions in the plan refer to its axes, so they are swapped for elements turned sideways.
     const isAcross = Math.abs(Math.sin(shown.angle)) > 0.7;

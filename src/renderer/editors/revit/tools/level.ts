@@ -20,8 +20,8 @@ import { roundLength, setPlacementValues, valueText } from './placement/values';
 
 /** Maximum difference in metres between elevations that count as the same level. */
 const SAME_LEVEL = 0.0005;
-const USUAL_SPACING = 4;
-const LEAST_SPACING = 0.5;
+const DEFAULT_SPACING = 4;
+const MIN_SPACING = 0.5;
 
 const toolFor = (ribbonId: string): RevitToolSpec => ({
   ribbonId,
@@ -80,7 +80,7 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
   function spacingBelow(elevation: number): number {
     const below = store.getState().levels.filter(({ elevation_m }) => elevation_m < elevation);
     const gap = elevation - Math.max(...below.map(({ elevation_m }) => elevation_m));
-    return Number.isFinite(gap) && gap > LEAST_SPACING ? gap : USUAL_SPACING;
+    return Number.isFinite(gap) && gap > MIN_SPACING ? gap : DEFAULT_SPACING;
   }
 
   async function place(): Promise<void> {
@@ -116,10 +116,10 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
 
   /** Proposes new values, but keeps those that the user has changed in the meantime. */
   function propose(next: Proposal, last: Proposal): void {
-    const now = values();
+    const current = values();
     set({
-      ...(now.DATUM_TEXT === last.DATUM_TEXT && { DATUM_TEXT: next.DATUM_TEXT }),
-      ...(now.LEVEL_ELEV === last.LEVEL_ELEV && { LEVEL_ELEV: next.LEVEL_ELEV }),
+      ...(current.DATUM_TEXT === last.DATUM_TEXT && { DATUM_TEXT: next.DATUM_TEXT }),
+      ...(current.LEVEL_ELEV === last.LEVEL_ELEV && { LEVEL_ELEV: next.LEVEL_ELEV }),
     });
   }
 
@@ -138,14 +138,14 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
         return;
       }
       await edits.syncLevels();
-      tellCreated(name, created.get(spec.ops[0]?.key ?? '')?.[0], level);
+      showCreated(name, created.get(spec.ops[0]?.key ?? '')?.[0], level);
     } finally {
       isSending = false;
       context.publish();
     }
   }
 
-  function tellCreated(name: string, id: number | undefined, made: Pick<NewLevel, 'plan' | 'ceiling'>): void {
+  function showCreated(name: string, id: number | undefined, made: Pick<NewLevel, 'plan' | 'ceiling'>): void {
     const { plan } = store.getState();
     const story = plan?.stories.find(({ revitId }) => revitId !== undefined && revitId === id);
     const plans = [made.plan && 'floor', made.ceiling && 'ceiling'].filter(Boolean).join(' and ');

@@ -25,7 +25,7 @@ const SHORTEST = 0.01;
 const CURTAIN_SPACING = 1.5;
 /** Length in metres by which the ticks of a curtain wall extend beyond its faces. */
 const TICK = 0.05;
-const USUAL_WIDTH = 0.2;
+const DEFAULT_WIDTH = 0.2;
 
 const tool = {
   tool: 'wall',
@@ -107,7 +107,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
     const type = context.placement()?.type;
     const known = type?.dims?.width_m || shownOfType(context, type, ({ wall }) => wall?.width);
     const isCurtain = type ? isCurtainWallType(type) : false;
-    return { width: known || USUAL_WIDTH, side: locationLine().side, flip, isCurtain };
+    return { width: known || DEFAULT_WIDTH, side: locationLine().side, flip, isCurtain };
   }
 
   function heights() {

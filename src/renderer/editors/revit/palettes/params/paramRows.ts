@@ -178,8 +178,8 @@ export function revitRowsWithoutDetails(
 export const shownRow = (
   key: string,
   name: string,
-  told: Pick<RevitParamRow, 'value' | 'varies'>,
-): RevitParamRow => ({ key, name, readOnly: true, kind: 'readonly', ...told });
+  content: Pick<RevitParamRow, 'value' | 'varies'>,
+): RevitParamRow => ({ key, name, readOnly: true, kind: 'readonly', ...content });
 
 function shared(values: ReadonlySet<string | undefined>): Pick<RevitParamRow, 'value' | 'varies'> {
   const varies = values.size > 1;

@@ -70,13 +70,13 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
   let picked: readonly DimensionRef[] = [];
   let candidates: readonly DimensionRef[] = [];
   /** Number of times that Tab was pressed to choose among the candidates. */
-  let turn = 0;
+  let tabCount = 0;
   let cursor: PlanPoint | null = null;
   let sent = 0;
 
-  const current = () => candidates[turn % Math.max(1, candidates.length)];
+  const current = () => candidates[tabCount % Math.max(1, candidates.length)];
 
-  function look(point: PlanPoint): void {
+  function updateCandidates(point: PlanPoint): void {
     const before = current();
     const reach = REACH_PX / toolScale(context);
     const [first] = picked;
@@ -92,7 +92,7 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
           a.distance - b.distance || Number(b.each.face === 'center') - Number(a.each.face === 'center'),
       )
       .map(({ each }) => each);
-    if (!isSame(before, current())) turn = 0;
+    if (!isSame(before, current())) tabCount = 0;
   }
 
   function place(point: PlanPoint): void {
@@ -126,7 +126,7 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
   function reset(): void {
     picked = [];
     candidates = [];
-    turn = 0;
+    tabCount = 0;
   }
 
   return {
@@ -135,17 +135,17 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
     noSnaps: true,
     start: () => startAnnotation(context, spec),
     down({ raw }) {
-      look(raw);
+      updateCandidates(raw);
       const reference = current();
       if (!reference) {
         place(raw);
         return;
       }
       picked = [...picked, reference];
-      look(raw);
-      turn = 0;
+      updateCandidates(raw);
+      tabCount = 0;
     },
-    move: ({ raw }) => look(raw),
+    move: ({ raw }) => updateCandidates(raw),
     escape() {
       if (picked.length === 0) return 'exit';
       reset();
@@ -153,7 +153,7 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
     },
     tab() {
       if (candidates.length < 2) return false;
-      turn = (turn + 1) % candidates.length;
+      tabCount = (tabCount + 1) % candidates.length;
       return true;
     },
     key({ key }) {
@@ -172,7 +172,7 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
         drawToolLabel(ctx, at, text, above, view, dpr, paper);
       for (const { metres, at } of course ? course.values : []) write(at, formatMillimetres(metres));
       if (!reference || !cursor) return;
-      const count = candidates.length > 1 ? ` (Tab: ${turn + 1}/${candidates.length})` : '';
+      const count = candidates.length > 1 ? ` (Tab: ${tabCount + 1}/${candidates.length})` : '';
       write(cursor, reference.label + count, LABEL_PX);
     },
     ui: () => ({

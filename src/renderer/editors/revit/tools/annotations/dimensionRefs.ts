@@ -16,7 +16,7 @@ export interface DimensionRef {
 
 const SHORTEST = 1e-6;
 /** Minimum distance in metres by which the centre line of an opening extends to each side. */
-const LEAST_REACH = 0.05;
+const MIN_REACH = 0.05;
 
 /** Returns the references of an element. For an opening, `host` is its wall. */
 export function revitDimensionRefs(
@@ -51,7 +51,7 @@ export function revitDimensionRefs(
   const { a, b, width } = host.wall;
   const middle = { x: (box.xMin + box.xMax) / 2, y: (box.yMin + box.yMax) / 2 };
   const across = segmentNormal(a, b);
-  const reach = Math.max(width / 2, LEAST_REACH);
+  const reach = Math.max(width / 2, MIN_REACH);
   const at = (aside: number) => ({ x: middle.x + across.x * aside, y: middle.y + across.y * aside });
   const kind = opening.kind === 'window' ? 'Window' : 'Door';
   return [reference('center', [at(-reach), at(reach)], `${kind}: Center`)];

@@ -10,7 +10,7 @@ import { annotationSpec } from './annotation';
 
 export const TEXT_TOOL = 'text';
 
-const USUAL_SIZE_MM = 2.5;
+const DEFAULT_SIZE_MM = 2.5;
 const MM_PER_INCH = 25.4;
 
 /**
@@ -20,8 +20,8 @@ const MM_PER_INCH = 25.4;
 export function textSizeOf(typeName: string | undefined): number {
   const [, size] = /(\d+(?:[.,]\d+)?)\s*mm/i.exec(typeName ?? '') ?? [];
   const [, above, below] = /(\d+)\s*\/\s*(\d+)\s*["″”]/.exec(typeName ?? '') ?? [];
-  const told = size ? Number(size.replace(',', '.')) : (Number(above) / Number(below)) * MM_PER_INCH;
-  return told > 0 && Number.isFinite(told) ? told : USUAL_SIZE_MM;
+  const millimetres = size ? Number(size.replace(',', '.')) : (Number(above) / Number(below)) * MM_PER_INCH;
+  return millimetres > 0 && Number.isFinite(millimetres) ? millimetres : DEFAULT_SIZE_MM;
 }
 
 const ALIGNMENTS = ['left', 'center', 'right'] as const;
@@ -35,7 +35,7 @@ export function noteStyle(
   { mode, sizeMm, align }: Pick<TextEditState, 'mode' | 'sizeMm' | 'align'>,
   state: Pick<RevitDocState, 'placementByTool'>,
 ): { readonly sizeMm: number; readonly align: (typeof ALIGNMENTS)[number] } {
-  if (mode === 'edit') return { sizeMm: sizeMm ?? USUAL_SIZE_MM, align: align ?? 'left' };
+  if (mode === 'edit') return { sizeMm: sizeMm ?? DEFAULT_SIZE_MM, align: align ?? 'left' };
   const placement = placementOf(state);
   return {
     sizeMm: textSizeOf(placement?.type?.name),
@@ -114,7 +114,7 @@ export function reopenNote(store: RevitDocStore, note: TextEditState): void {
     return tool === null || (tool === TEXT_TOOL && isInFront());
   };
   let isOpen = false;
-  const look = () => {
+  const openIfFree = () => {
     if (isOpen || !isFree()) return;
     isOpen = true;
     stop();
@@ -122,6 +122,6 @@ export function reopenNote(store: RevitDocStore, note: TextEditState): void {
     store.getState().setTextEdit(note);
   };
   // Deferred, because the state has no tool for a moment while one tool replaces another.
-  const stop = store.subscribe(() => queueMicrotask(look));
-  look();
+  const stop = store.subscribe(() => queueMicrotask(openIfFree));
+  openIfFree();
 }

@@ -14,7 +14,7 @@ import { identityParameters } from '../placement/values';
 import { revitMepTable } from './runKinds';
 import { isOpenEnd, type OpenEnd, openEndsAt, SAME_PLACE } from './runTarget';
 
-const MOST_ENDS = 4;
+const MAX_ENDS = 4;
 const PICKED = 0.12;
 const HOVERED = 0.16;
 /** Distances in metres of the labels: above each end, and below all of them. */
@@ -143,7 +143,7 @@ function createFitting(context: RevitToolContext<'fitting'>, spec: RevitToolSpec
       hover = end;
       if (!end) return;
       picks = isPicked(end) ? picks.filter((pick) => !isSame(pick, end)) : [...picks, end];
-      if (picks.length === MOST_ENDS) commit();
+      if (picks.length === MAX_ENDS) commit();
     },
     move(pointer) {
       hover = endUnder(pointer);

@@ -42,7 +42,7 @@ type Segment = Pick<RevitCreateSpec, 'label' | 'ops' | 'primary' | 'ghost' | 'de
 };
 
 /** Minimum difference in metres between heights for a riser. */
-const LEAST_RISE = 0.001;
+const MIN_RISE = 0.001;
 
 /** Returns the height at which a riser starts, or null if the next segment needs none. */
 export function riserFrom(
@@ -52,7 +52,7 @@ export function riserFrom(
 ): number | null {
   if (last === null || elevationBefore === null) return null;
   const from = slopedEnd ?? levelZ + elevationBefore;
-  return Math.abs(from - levelZ - look.elevation) > LEAST_RISE ? from : null;
+  return Math.abs(from - levelZ - look.elevation) > MIN_RISE ? from : null;
 }
 
 /** Returns the height at which the next segment ends, measured from the same origin as the level's `z`. */

@@ -6,13 +6,13 @@ import type { RevitLevel } from '../../editorTypes';
 
 type Elements = Pick<PlanDocument, 'elements'>;
 
-const MOST_TRIES = 10_000;
+const MAX_TRIES = 10_000;
 /** Matches names that can be continued, such as "12", "A", "AB" or "A-1", but not "North". */
 const GRID_NAME = /^(?:[a-z]{0,3}[-. ]?\d{1,4}|[a-z]{1,2})$/i;
 
 function uniqueRevitName(name: string, taken: ReadonlySet<string>): string {
   let free = name;
-  for (let tries = 0; taken.has(free) && tries < MOST_TRIES; tries++) free = nextElementName(free);
+  for (let tries = 0; taken.has(free) && tries < MAX_TRIES; tries++) free = nextElementName(free);
   return free;
 }
 

@@ -126,8 +126,8 @@ export function revitElementCategory(
   { guid, zone, category, type, mep }: PlanElement,
 ): string | null {
   const { details, categories } = store.getState();
-  const told = details.get(guid)?.category?.builtin;
-  if (told) return told;
+  const categoryFromDetails = details.get(guid)?.category?.builtin;
+  if (categoryFromDetails) return categoryFromDetails;
   if (zone) return zone.category === 'revit:space' ? 'OST_MEPSpaces' : 'OST_Rooms';
   const named = categories.find(({ name }) => name === category)?.builtin;
   return named ?? CATEGORY_OF_TYPE[type] ?? CATEGORY_OF_DOMAIN[mep?.domain ?? ''] ?? null;

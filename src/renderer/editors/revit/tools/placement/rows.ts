@@ -52,11 +52,11 @@ const choices = (...names: readonly string[]) => {
 };
 
 /** Creates a condition that is true while a placement value equals `value`. */
-const is = (key: PlacementValueName, value: PlacementValue) => (placement: Placement) =>
+const hasValue = (key: PlacementValueName, value: PlacementValue) => (placement: Placement) =>
   placement.values[key] === value;
-const isNot = (key: PlacementValueName, value: PlacementValue) => (placement: Placement) =>
-  !is(key, value)(placement);
-const both =
+const hasOtherValue = (key: PlacementValueName, value: PlacementValue) => (placement: Placement) =>
+  !hasValue(key, value)(placement);
+const allOf =
   (...tests: readonly NonNullable<Row['when']>[]) =>
   (placement: Placement) =>
     tests.every((test) => test(placement));
@@ -138,8 +138,8 @@ export const PLACEMENT_ROWS = {
         UNCONNECTED,
         ...levelsAbove(context).map(({ id, name }) => ({ id, name: `Up to level: ${name}` })),
       ]),
-      mm('WALL_USER_HEIGHT_PARAM', 'Unconnected Height', is('WALL_HEIGHT_TYPE', -1)),
-      mm('WALL_TOP_OFFSET', 'Top Offset', isNot('WALL_HEIGHT_TYPE', -1)),
+      mm('WALL_USER_HEIGHT_PARAM', 'Unconnected Height', hasValue('WALL_HEIGHT_TYPE', -1)),
+      mm('WALL_TOP_OFFSET', 'Top Offset', hasOtherValue('WALL_HEIGHT_TYPE', -1)),
     ),
     group('Structural', yesNo('structural', 'Structural')),
     ...END,
@@ -153,8 +153,8 @@ export const PLACEMENT_ROWS = {
       mm('INSTANCE_ELEVATION_PARAM', 'Elevation from Level', isNoColumn),
       mm('INSTANCE_ELEVATION_PARAM', 'Base Offset', isColumnPlacement),
       select('colTop', 'Top Level', (context) => [UNCONNECTED, ...levelsAbove(context)], isColumnPlacement),
-      mm('colHeight', 'Unconnected Height', both(isColumnPlacement, is('colTop', -1))),
-      mm('colTopOffset', 'Top Offset', both(isColumnPlacement, isNot('colTop', -1))),
+      mm('colHeight', 'Unconnected Height', allOf(isColumnPlacement, hasValue('colTop', -1))),
+      mm('colTopOffset', 'Top Offset', allOf(isColumnPlacement, hasOtherValue('colTop', -1))),
       deg('rotation', 'Rotation'),
     ),
     ...END,
@@ -247,7 +247,7 @@ export const PLACEMENT_ROWS = {
       'Graphics',
       LEADER,
       shown('orientation', 'Orientation', (placement) =>
-        is('orientation', 'vertical')(placement) ? 'Vertical' : 'Horizontal',
+        hasValue('orientation', 'vertical')(placement) ? 'Vertical' : 'Horizontal',
       ),
     ),
     OWNER,
@@ -258,8 +258,10 @@ export const PLACEMENT_ROWS = {
     group(
       'Graphics',
       LEADER,
-      shown('source', 'Key Source', (placement) => (is('source', 'user')(placement) ? 'User' : 'Element')),
-      text('key', 'Key Value', is('source', 'user')),
+      shown('source', 'Key Source', (placement) =>
+        hasValue('source', 'user')(placement) ? 'User' : 'Element',
+      ),
+      text('key', 'Key Value', hasValue('source', 'user')),
     ),
     OWNER,
   ],
@@ -275,7 +277,7 @@ export const PLACEMENT_ROWS = {
       'Graphics',
       yesNo('leader', 'Leader'),
       shown('face', 'Display Elevations', (placement) =>
-        is('face', 'bottom')(placement) ? 'Bottom Elevation' : 'Top Elevation',
+        hasValue('face', 'bottom')(placement) ? 'Bottom Elevation' : 'Top Elevation',
       ),
     ),
     OWNER,

@@ -19,9 +19,9 @@ interface PlacementOptions {
   readonly onFailure?: () => void;
 }
 
-const USUAL_SPACING = 4;
+const DEFAULT_SPACING = 4;
 /** Minimum height in metres of a story that is used as a default for others. */
-const LEAST_HEIGHT = 0.5;
+const MIN_HEIGHT = 0.5;
 
 /**
  * Names and numbers must be unique, and each new level needs its own elevation, so these values are never
@@ -185,14 +185,14 @@ function modelDefaults(context: RevitToolContext): PlacementDefaults {
   const levels = revitLevelsOf(state);
   const below = levels.at(-2);
   const top = levels.at(-1);
-  const gap = top && below ? top.elevation_m - below.elevation_m : USUAL_SPACING;
-  const spacing = gap > LEAST_HEIGHT ? gap : USUAL_SPACING;
+  const gap = top && below ? top.elevation_m - below.elevation_m : DEFAULT_SPACING;
+  const spacing = gap > MIN_HEIGHT ? gap : DEFAULT_SPACING;
   const above = levels.filter(({ elevation_m }) => level && elevation_m > level.elevation + 1e-6);
   const height = context.story()?.height ?? 0;
   return {
     levelId: level?.id ?? null,
     levelsAbove: above.map(({ id }) => id),
-    storyHeight: height > LEAST_HEIGHT ? height : 3,
+    storyHeight: height > MIN_HEIGHT ? height : 3,
     gridName: nextRevitGridName(plan),
     roomNumber: nextRevitRoomNumber(plan, 'revit:room'),
     spaceNumber: nextRevitRoomNumber(plan, 'revit:space'),

@@ -10,7 +10,7 @@ import { storyViewElements, toolScale, wallAt } from '../placement/plan';
 import { drawLength, drawNewLines } from './drawSketch';
 import type { RevitSketchKind, SketchTool } from './kinds';
 import { chainFaces, connectedWalls, edgeLine, type WallChain } from './picks';
-import { USUAL_SLOPE } from './sketchData';
+import { DEFAULT_SLOPE } from './sketchData';
 import {
   nearestSketchLine,
   newSketchLine,
@@ -244,6 +244,6 @@ export class SketchPen {
   #fields(): SketchLineFields {
     if (!this.kind.slopes) return {};
     const { definesSlope, slopeDeg } = this.#values;
-    return { slope: definesSlope !== false, angle: numberOr(slopeDeg, USUAL_SLOPE) };
+    return { slope: definesSlope !== false, angle: numberOr(slopeDeg, DEFAULT_SLOPE) };
   }
 }

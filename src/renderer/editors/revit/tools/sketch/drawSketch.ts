@@ -9,7 +9,7 @@ import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { SketchLine } from '../../editorTypes';
 import type { PlanLine } from '../LineDraft';
 import { roundLength } from '../placement/values';
-import { USUAL_SLOPE } from './sketchData';
+import { DEFAULT_SLOPE } from './sketchData';
 
 const LINE = { light: 'rgb(214, 48, 214)', dark: 'rgb(240, 110, 240)' };
 const CULPRIT = 'rgb(229, 72, 77)';
@@ -29,7 +29,7 @@ export function drawSketchLines(
 ): void {
   toScreenPixels(ctx, dpr);
   ctx.lineCap = 'round';
-  for (const { id, a, b, slope, angle = USUAL_SLOPE } of lines) {
+  for (const { id, a, b, slope, angle = DEFAULT_SLOPE } of lines) {
     const usual = paper.dark ? LINE.dark : LINE.light;
     const marked = culprits.has(id) ? CULPRIT : chosen.includes(id) ? CHOSEN : null;
     const colour = marked ?? usual;

@@ -11,7 +11,7 @@ const MEETING = 0.02;
  * Maximum distance between the corner of two walls and the intersection of their lines, as a multiple of the
  * distance between the lines and the corner. Nearly parallel lines would intersect far away.
  */
-const FARTHEST = 10;
+const MAX_DISTANCE_RATIO = 10;
 
 /**
  * Extends or shortens lines that follow walls, so that those of neighbouring walls meet at the corner. Each
@@ -34,25 +34,30 @@ export function joinWallLines(
   return lines;
 }
 
-function joinAt(lines: SketchLine[], walls: ReadonlyMap<string, WallBlock>, one: End, other: End): void {
-  const line = lines[one.line];
-  const next = lines[other.line];
+function joinAt(
+  lines: SketchLine[],
+  walls: ReadonlyMap<string, WallBlock>,
+  firstEnd: End,
+  secondEnd: End,
+): void {
+  const line = lines[firstEnd.line];
+  const next = lines[secondEnd.line];
   const wall = walls.get(line?.wall ?? '');
   const nextWall = walls.get(next?.wall ?? '');
   if (!line || !next || !wall || !nextWall) return;
   // Each line has the same direction as its wall.
-  const corner = wall[one.end];
+  const corner = wall[firstEnd.end];
   const reach = MEETING + Math.max(wall.width, nextWall.width) / 2;
-  if (pointDistance(corner, nextWall[other.end]) > reach) return;
-  if (!isFree(lines, one) || !isFree(lines, other)) return;
-  const end = line[one.end];
-  const nextEnd = next[other.end];
+  if (pointDistance(corner, nextWall[secondEnd.end]) > reach) return;
+  if (!isFree(lines, firstEnd) || !isFree(lines, secondEnd)) return;
+  const end = line[firstEnd.end];
+  const nextEnd = next[secondEnd.end];
   const at = segmentIntersection(sketchLineEnds(line), sketchLineEnds(next), { a: true, b: true });
   const aside = Math.max(pointDistance(corner, end), pointDistance(corner, nextEnd));
-  if (at && pointDistance(corner, at) <= FARTHEST * aside + reach) {
-    if (!canEndAt(line, one.end, at) || !canEndAt(next, other.end, at)) return;
-    lines[one.line] = { ...line, [one.end]: at };
-    lines[other.line] = { ...next, [other.end]: at };
+  if (at && pointDistance(corner, at) <= MAX_DISTANCE_RATIO * aside + reach) {
+    if (!canEndAt(line, firstEnd.end, at) || !canEndAt(next, secondEnd.end, at)) return;
+    lines[firstEnd.line] = { ...line, [firstEnd.end]: at };
+    lines[secondEnd.line] = { ...next, [secondEnd.end]: at };
     return;
   }
   // Walls in a row with different widths leave a step between their faces.

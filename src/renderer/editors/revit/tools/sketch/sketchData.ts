@@ -10,7 +10,7 @@ import type { SketchCheck, SketchLoop } from './validateRevitSketch';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-export const USUAL_SLOPE = 30;
+export const DEFAULT_SLOPE = 30;
 const CEILING_HEIGHT = 2.6;
 
 /** Returns the data except for the lines. Returns null if there is no level or view for the element. */
@@ -84,7 +84,7 @@ export function sketchedCourse(
 function roofSlopes({ segments }: SketchLoop, lines: readonly SketchLine[]): Fields {
   const slopes = segments.flatMap((id, edge) => {
     const line = lines.find((each) => each.id === id);
-    return line?.slope ? [{ edge, slope_deg: roundLength(line.angle ?? USUAL_SLOPE) }] : [];
+    return line?.slope ? [{ edge, slope_deg: roundLength(line.angle ?? DEFAULT_SLOPE) }] : [];
   });
   const [first] = slopes;
   if (!first) return {};

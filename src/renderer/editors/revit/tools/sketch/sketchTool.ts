@@ -27,7 +27,7 @@ import { drawSketchLines } from './drawSketch';
 import { joinWallLines } from './joinWallLines';
 import { type RevitSketchKind, revitSketchKinds, type SketchTool } from './kinds';
 import { SketchPen } from './SketchPen';
-import { type SketchedCourse, sketchedCourse, sketchedElementData, USUAL_SLOPE } from './sketchData';
+import { DEFAULT_SLOPE, type SketchedCourse, sketchedCourse, sketchedElementData } from './sketchData';
 import { validateRevitSketch } from './validateRevitSketch';
 
 /** Largest gap between line ends that is closed automatically, in metres. */
@@ -96,7 +96,7 @@ function createSketchTool(
   const { tool } = spec;
   const { store } = context;
   const place = createPlacementRunner(context);
-  const left = leftSketches.of(context, spec);
+  const storedSketch = leftSketches.of(context, spec);
   const pen = new SketchPen(context, kind);
   /** Handles the pointer while there is no sketch. */
   const ceiling = new AutomaticCeiling(context);
@@ -118,7 +118,7 @@ function createSketchTool(
 
   /** Discards the sketch. The ceiling tool then places ceilings by click again; all others end. */
   function leave(): 'exit' | 'consumed' {
-    left.keep([]);
+    storedSketch.keep([]);
     if (tool !== 'ceiling') return 'exit';
     open(null);
     return 'consumed';
@@ -192,9 +192,9 @@ function createSketchTool(
     } else {
       send(sketchedCourse(kind, check, drawn), (isDone) => {
         if (isDone) context.exit();
-        else left.keep(drawn);
+        else storedSketch.keep(drawn);
       });
-      if (isSending) left.keep([]);
+      if (isSending) storedSketch.keep([]);
     }
   }
 
@@ -204,7 +204,7 @@ function createSketchTool(
       setPlacementValues(context, { definesSlope: values().definesSlope === false });
       return;
     }
-    const usual = numberOr(values().slopeDeg, USUAL_SLOPE);
+    const usual = numberOr(values().slopeDeg, DEFAULT_SLOPE);
     updateSketch({
       segments: segments.map((line) =>
         line.id === selected ? { ...line, slope: !line.slope, angle: line.angle ?? usual } : line,
@@ -227,7 +227,7 @@ function createSketchTool(
       startRevitPlacement(context, spec);
       if (tool === 'floor') setPlacementValues(context, { structural: spec.structural === true });
       store.getState().setSelected([]);
-      const segments = left.lines;
+      const segments = storedSketch.lines;
       open(tool === 'ceiling' && segments.length === 0 ? null : { ...emptySketch(kind), segments });
       if (segments.length > 0) {
         toast.message(`The ${kind.label.toLowerCase()} that you left is back. Cancel ✘ drops it.`);
@@ -335,7 +335,7 @@ function createSketchTool(
     onStoreChange(state, previous) {
       const segments = state.sketch?.segments;
       if (!segments || segments === previous.sketch?.segments) return;
-      left.keep(segments);
+      storedSketch.keep(segments);
       // The Options Bar may have changed a slope.
       context.redraw();
     },

@@ -44,10 +44,10 @@ export function snapSketchEnds(drawn: readonly SketchLine[], reach: number): rea
     for (const end of ENDS) {
       const meeting = nearestMeeting(lines, { line, end }, reach);
       if (!meeting || meeting.distance <= SAME_POINT) continue;
-      if (!meeting.ends.every((one) => canEndAt(lines[one.line], one.end, meeting.at))) continue;
-      for (const one of meeting.ends) {
-        const moved = lines[one.line];
-        if (moved) lines[one.line] = { ...moved, [one.end]: meeting.at };
+      if (!meeting.ends.every((lineEnd) => canEndAt(lines[lineEnd.line], lineEnd.end, meeting.at))) continue;
+      for (const lineEnd of meeting.ends) {
+        const moved = lines[lineEnd.line];
+        if (moved) lines[lineEnd.line] = { ...moved, [lineEnd.end]: meeting.at };
       }
     }
   }

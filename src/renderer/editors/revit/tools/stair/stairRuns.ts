@@ -30,7 +30,7 @@ export interface StairBody {
 const RIGHT_EDGE = { left: -1, center: -0.5, right: 0 } as const;
 
 const SAME_POINT = 0.001;
-const LEAST_LANDING = 0.1;
+const MIN_LANDING = 0.1;
 
 export const risersNeeded = (height: number, { riser }: StepSizes): number =>
   height > 0 ? Math.ceil(height / riser - 1e-9) : 0;
@@ -115,6 +115,6 @@ function landingBetween(before: PlanLine, next: PlanLine, body: StairBody): Plan
   const [, reach] = projectionInterval(ofNext, along);
   const [right, left] = projectionInterval([...outlineOf(before, body), ...ofNext], across);
   const corner = (far: number, aside: number) => shifted(shifted({ x: 0, y: 0 }, along, far), across, aside);
-  const end = Math.max(start + LEAST_LANDING, reach);
+  const end = Math.max(start + MIN_LANDING, reach);
   return [corner(start, right), corner(end, right), corner(end, left), corner(start, left)];
 }

@@ -87,8 +87,8 @@ test('the type defines the height and depth of the steps and the minimum width',
     STAIRS_ATTR_MINIMUM_TREAD_DEPTH: 0.3,
     STAIRSTYPE_MINIMUM_RUN_WIDTH: 1.5,
   };
-  const told = Object.entries(sizes).map(([key, value]) => [key, { name: key, value, display: '' }]);
-  hand.parameters = new Map([['5', Object.fromEntries(told)]]);
+  const parameters = Object.entries(sizes).map(([key, value]) => [key, { name: key, value, display: '' }]);
+  hand.parameters = new Map([['5', Object.fromEntries(parameters)]]);
   hand.take(stairTool);
   await expect.poll(() => hand.hint).toContain('20 remaining');
   expect(state().placement?.values.width).toBe(1.5);

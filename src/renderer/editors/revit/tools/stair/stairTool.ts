@@ -31,10 +31,10 @@ import {
 } from './stairRuns';
 
 const CATEGORY = 'OST_Stairs';
-const USUAL_STEPS: StepSizes = { riser: 0.19, tread: 0.25 };
-const USUAL_WIDTH = 1.2;
-const LEAST_WIDTH = 0.3;
-const LEAST_HEIGHT = 0.1;
+const DEFAULT_STEPS: StepSizes = { riser: 0.19, tread: 0.25 };
+const DEFAULT_WIDTH = 1.2;
+const MIN_WIDTH = 0.3;
+const MIN_HEIGHT = 0.1;
 const JUSTIFICATIONS = ['left', 'center', 'right'] as const;
 
 const RISER = 'STAIRS_ATTR_MAX_RISER_HEIGHT';
@@ -58,14 +58,14 @@ const leftRuns = new LeftDrawings<PlanLine>();
 function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
   const place = createPlacementRunner(context);
-  const left = leftRuns.of(context, spec);
-  let lines = left.lines;
+  const storedRuns = leftRuns.of(context, spec);
+  let lines = storedRuns.lines;
   let isSending = false;
   /** Step sizes returned by Revit, keyed by type. */
   const known = new Map<number, StepSizes>();
 
   const values = () => context.placement()?.values ?? {};
-  const steps = () => known.get(context.placement()?.type?.id ?? -1) ?? USUAL_STEPS;
+  const steps = () => known.get(context.placement()?.type?.id ?? -1) ?? DEFAULT_STEPS;
 
   /** Returns the height of the stair in metres, or null if no top level is set. */
   function height(): number | null {
@@ -80,7 +80,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     if (!revitCurrentLevel(context)) return 'This plan has no Revit level';
     const rise = height();
     if (rise === null) return 'Choose the top level in the Options bar (the stair needs a level above)';
-    return rise <= LEAST_HEIGHT ? 'The top of the stair must be above its base' : null;
+    return rise <= MIN_HEIGHT ? 'The top of the stair must be above its base' : null;
   }
 
   const needed = () => risersNeeded(height() ?? 0, steps());
@@ -101,14 +101,14 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     const { width, stairJust } = values();
     const side = Math.min(2, Math.max(0, Math.round(numberOr(stairJust, 1))));
     return {
-      width: Math.max(LEAST_WIDTH, numberOr(width, USUAL_WIDTH)),
+      width: Math.max(MIN_WIDTH, numberOr(width, DEFAULT_WIDTH)),
       justification: JUSTIFICATIONS[side] ?? 'center',
     };
   }
 
   function change(runLines: readonly PlanLine[]): void {
     lines = runLines;
-    left.keep(lines);
+    storedRuns.keep(lines);
   }
 
   function add(foot: PlanPoint, head: PlanPoint): void {
@@ -175,11 +175,11 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     const label = `Create Stair (${countLabel(risersOf(drawn), 'riser')})`;
     const ghost = stairShapes(drawn, body());
     isSending = true;
-    left.keep([]);
+    storedRuns.keep([]);
     place(revitModelSpec(context, { label, tool: 'stair', ops: [op], ghost }), (isDone) => {
       isSending = false;
       if (isDone) context.exit();
-      else left.keep(lines);
+      else storedRuns.keep(lines);
     });
   }
 
@@ -192,8 +192,8 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     };
     const [riser, tread, least = 0] = [RISER, TREAD, RUN_WIDTH].map(sizeOf);
     if (riser || tread)
-      known.set(id, { riser: riser ?? USUAL_STEPS.riser, tread: tread ?? USUAL_STEPS.tread });
-    if (numberOr(values().width, USUAL_WIDTH) < least) {
+      known.set(id, { riser: riser ?? DEFAULT_STEPS.riser, tread: tread ?? DEFAULT_STEPS.tread });
+    if (numberOr(values().width, DEFAULT_WIDTH) < least) {
       setPlacementValues(context, { width: roundLength(least) });
     }
     context.publish();
@@ -252,7 +252,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
       else if (id === 'place.undo') {
         if (!isSending && !takeBack()) toast.message('No run is drawn. Cancel ✘ leaves the stair.');
       } else if (id === 'place.cancel') {
-        left.keep([]);
+        storedRuns.keep([]);
         context.exit();
       }
     },

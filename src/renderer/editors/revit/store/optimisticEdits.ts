@@ -8,25 +8,25 @@ import type {
   RevitPendingOp,
 } from '../editorTypes';
 
-type Ahead = RevitOptimisticState;
+type Optimistic = RevitOptimisticState;
 type Details = RevitDocState['details'];
 
 /** Applies an edit to the optimistic state. */
-export function withEditAhead(
-  ahead: Ahead,
+export function withOptimisticEdit(
+  preview: Optimistic,
   edit: RevitEditSpec,
   ids: readonly string[],
   details: Details,
-): Ahead {
-  if (edit.type === 'delete') return { ...ahead, hidden: new Set([...ahead.hidden, ...ids]) };
+): Optimistic {
+  if (edit.type === 'delete') return { ...preview, hidden: new Set([...preview.hidden, ...ids]) };
   if (edit.type === 'move' || edit.type === 'rotate') {
-    const moved = new Map(ahead.moved);
-    for (const id of ids) moved.set(id, movedOn(moved.get(id) ?? { dx: 0, dy: 0 }, edit));
-    return { ...ahead, moved };
+    const moved = new Map(preview.moved);
+    for (const id of ids) moved.set(id, combinedMove(moved.get(id) ?? { dx: 0, dy: 0 }, edit));
+    return { ...preview, moved };
   }
-  if (edit.type !== 'set') return ahead;
+  if (edit.type !== 'set') return preview;
   const value = typeof edit.value === 'object' ? edit.value.id : edit.value;
-  const params = new Map(ahead.params);
+  const params = new Map(preview.params);
   for (const id of ids) {
     const known = details.get(id)?.parameters[edit.key];
     if (!known) continue;
@@ -38,10 +38,10 @@ export function withEditAhead(
     };
     params.set(id, { ...params.get(id), [edit.key]: next });
   }
-  return { ...ahead, params };
+  return { ...preview, params };
 }
 
-function movedOn(
+function combinedMove(
   { dx, dy, turn = 0 }: RevitMove,
   edit: Extract<RevitEditSpec, { readonly type: 'move' | 'rotate' }>,
 ): RevitMove {
@@ -59,23 +59,23 @@ export function revitMovePoint({ dx, dy, turn = 0 }: RevitMove, { x, y }: PlanPo
   return { x: x * cos - y * sin + dx, y: x * sin + y * cos + dy };
 }
 
-function withWaiting(ahead: Ahead, { spec, ids }: RevitPendingOp, details: Details): Ahead {
-  if (spec.type !== 'create') return withEditAhead(ahead, spec, ids, details);
+function withWaiting(preview: Optimistic, { spec, ids }: RevitPendingOp, details: Details): Optimistic {
+  if (spec.type !== 'create') return withOptimisticEdit(preview, spec, ids, details);
   const { key, story, ghost: shapes } = spec;
   const ghost = { key, story, shapes, created: null, until: null, queued: true };
-  return { ...ahead, added: new Map(ahead.added).set(key, ghost) };
+  return { ...preview, added: new Map(preview.added).set(key, ghost) };
 }
 
 type Known = Pick<RevitDocState, 'optimistic' | 'details' | 'pendingOps'>;
 
-const known = new WeakMap<readonly RevitPendingOp[], Known & { readonly ahead: Ahead }>();
+const known = new WeakMap<readonly RevitPendingOp[], Known & { readonly preview: Optimistic }>();
 
 /** Returns the optimistic state with all edits: those sent to Revit, and those that wait for the agent. */
-export function optimisticElements({ optimistic, details, pendingOps }: Known): Ahead {
+export function optimisticElements({ optimistic, details, pendingOps }: Known): Optimistic {
   if (pendingOps.length === 0) return optimistic;
   const last = known.get(pendingOps);
-  if (last?.optimistic === optimistic && last.details === details) return last.ahead;
-  const ahead = pendingOps.reduce((sum, op) => withWaiting(sum, op, details), optimistic);
-  known.set(pendingOps, { optimistic, details, pendingOps, ahead });
-  return ahead;
+  if (last?.optimistic === optimistic && last.details === details) return last.preview;
+  const preview = pendingOps.reduce((sum, op) => withWaiting(sum, op, details), optimistic);
+  known.set(pendingOps, { optimistic, details, pendingOps, preview });
+  return preview;
 }
