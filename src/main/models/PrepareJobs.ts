@@ -5,7 +5,7 @@ interface PrepareJob {
   readonly promise: Promise<PrepareResult>;
 }
 
-/** At most one preparation a file. Whoever asks for a file that is being prepared gets the same result. */
+/** Runs at most one preparation per file. Later requests for the same file get the same result. */
 export class PrepareJobs {
   readonly #jobs = new Map<string, PrepareJob>();
 
@@ -14,7 +14,7 @@ export class PrepareJobs {
     if (running) return running.promise;
     const controller = new AbortController();
     const promise = start(controller.signal).finally(() => {
-      // A cancelled job may outlive the start of the next one.
+      // A cancelled job may still be running when the next one has already started.
       if (this.#jobs.get(path) === job) this.#jobs.delete(path);
     });
     const job: PrepareJob = { controller, promise };
@@ -22,7 +22,9 @@ export class PrepareJobs {
     return promise;
   }
 
-  /** Forgets the job at once, so that the next request starts anew; it may still run for a while. */
+  /**
+   * Aborts a job. The next request starts a new one at once, although the old one may still run for a while.
+   */
   cancel(path: string): void {
     const job = this.#jobs.get(path);
     this.#jobs.delete(path);

@@ -31,7 +31,10 @@ beforeEach(() => {
 });
 afterEach(() => owner.end());
 
-/** A home folder whose Blender does as told. It gets the path of the GLB file that it shall write. */
+/**
+ * Creates models in a new home folder with a simulated Blender. `blender` gets the path of the GLB file to
+ * write.
+ */
 function open(
   blender: (
     output: string,
@@ -105,7 +108,7 @@ test('a file that is saved while Blender reads it is converted again, after that
   const first = prepare(path);
   await vi.waitFor(() => expect(ends).toHaveLength(1));
   write('house.blend', 'changed');
-  // The window that asked first doesn't wait any more.
+  // The window that asked first no longer waits.
   models.cancel(path);
   const second = prepare(path);
   ends[0]?.();

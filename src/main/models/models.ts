@@ -21,7 +21,7 @@ import { PrepareJobs } from './PrepareJobs';
 import type { PrepareProgressListener, PrepareRequest } from './prepareRequest';
 import { type PictureFolders, saveModelCapture, saveModelRender } from './savePictures';
 
-/** Makes files that the pages' 3D views can load, and keeps the pictures taken there. */
+/** Prepares files that the 3D views of pages can load, and saves the images taken there. */
 export interface Models {
   readonly handlers: HandlersOf<'models'>;
   prepare(path: string, progress: PrepareProgressListener, options: PrepareOptions): Promise<PrepareResult>;
@@ -125,7 +125,7 @@ export function createModels(facts: ModelsNeeds): Models {
 
 const isHere = (path: string): boolean => isAbsolute(path) && existsSync(path);
 
-/** Names the file as whoever asked wrote it. */
+/** Returns the failure for a missing file, with its path as the caller wrote it. */
 const missing = (path: string, app: string): PrepareResult => ({
   status: 'failed',
   app,

@@ -6,7 +6,7 @@ export interface PrepareRequest {
   readonly path: string;
   readonly progress: PrepareProgressListener;
   readonly signal: AbortSignal;
-  /** Whether to make the file anew though an earlier one would do. */
+  /** Whether to create the file again even if the existing one is current. */
   readonly force: boolean;
   /** See `PrepareOptions`. */
   readonly ofAgent?: boolean;

@@ -9,27 +9,30 @@ import { replaceFile } from '../files/replaceFile';
 export const PREPARED_META = 'meta.json';
 
 interface PreparedModelMeta {
-  /** The path of the file that was converted. */
+  /** Path of the file that was converted. */
   readonly source: string;
-  /** What was converted. Whoever saves the file meanwhile gets it converted anew. */
+  /** Version of the file that was converted. After a save, the file is converted again. */
   readonly version: string;
   readonly app: string;
   readonly warning?: string;
 }
 
-/** The folder of what is made of a file: one for all its saves, or each would leave a whole model on the disk. */
+/**
+ * Returns the folder for everything that is converted from a file. All versions share it, or each save would
+ * leave a whole model on the disk.
+ */
 export function preparedModelDir(path: string, home: string): string {
   const digest = createHash('sha1').update(path).digest('hex');
   return join(home, 'Dolva', 'models', digest);
 }
 
-/** Another one after each save. */
+/** Returns a text that differs after each save. */
 export async function fileVersion(path: string): Promise<string> {
   const { mtimeMs, size } = await stat(path);
   return `${mtimeMs}|${size}`;
 }
 
-/** Null unless this version's conversion was finished. */
+/** Returns null unless the conversion of this version was finished. */
 export async function readPreparedCache(
   folder: string,
   fileName: string,

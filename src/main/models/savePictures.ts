@@ -13,7 +13,7 @@ export interface PictureFolders {
 const LONGEST_NAME = 120;
 const UNSAFE = /[^A-Za-z0-9._-]+/g;
 
-/** A capture replaces an earlier one of the same name. */
+/** Saves a capture. An earlier one of the same name is replaced. */
 export async function saveModelCapture(
   { chatId, name, bytes }: CaptureRequest,
   { workspaces }: PictureFolders,
@@ -27,7 +27,7 @@ export async function saveModelCapture(
   return { path, size: bytes.length };
 }
 
-/** A render never replaces another. */
+/** Saves a render under a free name, so that it never replaces another. */
 export async function saveModelRender(
   { folder = '', name, bytes }: RenderToSave,
   home: string,

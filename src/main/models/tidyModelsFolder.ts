@@ -4,12 +4,12 @@ import { join } from 'node:path';
 import { isRecord } from '../../shared/isRecord';
 import { PREPARED_META } from './preparedCache';
 
-/** What `replaceFile` and `copyWhole` write before they give it its name. */
+/** Matches the temporary files of `replaceFile` and `copyWhole`. */
 const HALF_WRITTEN = /^\.[\da-f-]{36}\.tmp$/;
 
 /**
- * Removes what nobody uses any more: files that were being written when the app was killed before `startedAt`, and
- * the folders of earlier versions, which made one for each save of a model.
+ * Deletes unused files: those that were being written when the app was killed before `startedAt`, and folders
+ * of earlier app versions, which created one for each save of a model.
  */
 export async function tidyModelsFolder(home: string, startedAt: Date): Promise<void> {
   const root = join(home, 'Dolva', 'models');

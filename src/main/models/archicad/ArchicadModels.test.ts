@@ -25,7 +25,7 @@ const NO_SURFACES = {
   faces: [],
 };
 
-/** An Archicad that has the project open and answers by the names of its commands. */
+/** Creates models for an Archicad that has the project open. Its responses are keyed by command name. */
 function open(answers: Readonly<Record<string, object>> = {}, link: Partial<ArchicadExports> = {}) {
   const home = temporaryFolder();
   const path = join(home, 'house.pln');
@@ -67,7 +67,7 @@ test('the agent gets a project as it is now, however young the last export is', 
       progress: () => {},
     });
   await look();
-  // Nobody follows the project, so nobody knows whether it has changed.
+  // No page follows the project, so it is unknown whether it has changed.
   await look();
   revision = 's.1.a';
   await look();
@@ -144,7 +144,7 @@ test('a failed export leaves the last one as it was', async () => {
   expect(await prepare(true)).toMatchObject({ message: expect.stringMatching(/Disk full/) });
   expect(readFileSync(file, 'utf8')).toBe('ISO-10303-21;');
 
-  // As it is left when the app ends meanwhile.
+  // Files as they are left when the app ends during an export.
   renameSync(file, `${file}.last`);
   writeFileSync(file, 'ISO-1');
   services.ensureArchicadDocument = async () => ({

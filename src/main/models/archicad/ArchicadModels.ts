@@ -13,7 +13,7 @@ import { exportArchicadIfc } from './exportArchicadIfc';
 const ARCHICAD_IFC_REUSE_MS = 120_000;
 const MODEL = 'model.ifc';
 
-/** What came of a request, with the surfaces that an export told of. */
+/** Result of a request, with the surfaces that were read after an export. */
 interface Outcome {
   readonly result: PrepareResult;
   readonly surfaces?: SurfaceSource | undefined;
@@ -21,15 +21,15 @@ interface Outcome {
 
 interface ExportPlace {
   readonly folder: string;
-  /** Of the project's file, when the export began. */
+  /** Version of the project's file when the export began. */
   readonly version: string;
 }
 
-/** The IFC files of Archicad projects, exported by the Archicad that has the project open. */
+/** Provides IFC files of Archicad projects, exported by the Archicad that has the project open. */
 export class ArchicadModels {
-  /** Revisions of projects when their export began, as far as anybody followed them. */
+  /** Revisions of projects when their export began, or null if no page followed the project. */
   readonly #exportedAt = new Map<string, string | null>();
-  /** What goes on in each folder. */
+  /** Running preparations, keyed by folder. */
   readonly #running = new Map<string, Promise<unknown>>();
 
   constructor(
@@ -39,7 +39,8 @@ export class ArchicadModels {
 
   async prepare(request: PrepareRequest): Promise<PrepareResult> {
     const folder = preparedModelDir(request.path, this.home);
-    // Archicad can't be stopped in an export: one that was cancelled goes on, and is soon wanted again.
+    // Archicad can't stop an export. A cancelled one continues, and the next request waits for it because it
+    // can often use the result.
     const before = this.#running.get(folder);
     const run = Promise.allSettled([before]).then(() => this.#prepareIn(folder, request));
     this.#running.set(folder, run);
@@ -50,17 +51,17 @@ export class ArchicadModels {
 
   async #prepareIn(folder: string, request: PrepareRequest): Promise<PrepareResult> {
     const { path, progress, force, ofAgent = false } = request;
-    // There is one only if the app ended in the middle of an export.
+    // The file set aside only exists here if the app ended during an export.
     await putBack(join(folder, MODEL));
     const version = await fileVersion(path);
     const last = await readPreparedCache(folder, MODEL, version);
-    // A page compares the revision with the project's, and shows the last export until there is a newer one.
+    // Pages compare this revision with the project's, and show the last export until there is a newer one.
     const cached = last && { ...last, revision: this.#exportedAt.get(path) ?? null };
     const isCurrent = () => (ofAgent ? this.#isUpToNow(path) : isFresh(cached?.path ?? ''));
     if (cached && !force && (await isCurrent())) return cached;
 
     const { result, surfaces } = await this.#export(request, { folder, version }, cached);
-    // Also for one that was cancelled: whoever asks next gets the file as it is.
+    // Surfaces are written for a cancelled request too, because the next one uses the same files.
     if (surfaces) {
       progress('Collecting the Archicad textures…');
       await this.link
@@ -85,7 +86,7 @@ export class ArchicadModels {
       const warning = `Showing the last 3D export from Archicad. ${opened.result.message ?? ''}`;
       return { result: { ...cached, app: 'archicad', warning } };
     }
-    // The agent that looks at its own work would wait for itself.
+    // The agent must not wait for its own run to end.
     if (!ofAgent && !(await link.waitForArchicadRun(path, progress, signal))) {
       if (signal.aborted) return cancelled;
       return { result: { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path } };
@@ -93,7 +94,7 @@ export class ArchicadModels {
     progress('Waiting for Archicad…');
     return link.inArchicadProject(path, async (port, confirm) => {
       if (signal.aborted) return cancelled;
-      // Taken before the export, as what changes while Archicad works may not be in its file.
+      // Read before the export, because changes during the export may be missing in its file.
       const revision = await link.revisionToModel(path, false);
       const outcome = await this.#exportFrom(port, request, place, confirm);
       if (outcome.result.source !== 'converted') return outcome;
@@ -127,10 +128,13 @@ export class ArchicadModels {
 
 const asideOf = (target: string) => `${target}.last`;
 
-/** Moves the last export back to its place, over whatever is there. */
+/** Moves the last export back to its place and overwrites any file there. */
 const putBack = (target: string) => moveOver(asideOf(target), target).catch(() => {});
 
-/** Has a file written anew. The last one waits aside, since Archicad may leave half a file or none. */
+/**
+ * Writes a file again. The last one is set aside until that has succeeded, because Archicad may write only
+ * part of a file or none.
+ */
 async function replaceWhole<Failure>(
   target: string,
   write: () => Promise<Failure | null>,

@@ -7,7 +7,7 @@ import { TAPIR_MISSING } from '../../archicad/waitTexts';
 export interface IfcExport {
   readonly port: number;
   readonly folder: string;
-  /** The IFC file to write, in that folder. */
+  /** Path of the IFC file to write, inside `folder`. */
   readonly target: string;
 }
 
@@ -19,7 +19,7 @@ const CHECK_MS = 5000;
 const LIST_MS = 15_000;
 const EXPORT_MS = 600_000;
 
-/** Has the running Archicad write the whole project as IFC. Null when it did. */
+/** Makes the running Archicad write the whole project as IFC. Returns null, or the failure. */
 export async function exportArchicadIfc(
   { port, folder, target }: IfcExport,
   progress: (message: string) => void,
@@ -74,7 +74,7 @@ function member(value: unknown, ...keys: readonly string[]): unknown {
   return keys.reduce((at, key) => (isRecord(at) ? at[key] : undefined), value);
 }
 
-/** The general one writes every kind of element. */
+/** Prefers the general translator, which writes every kind of element. */
 function chooseTranslator(translators: unknown): string | undefined {
   const names = (Array.isArray(translators) ? translators : [])
     .map((translator) => member(translator, 'name'))

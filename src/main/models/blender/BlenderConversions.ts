@@ -8,14 +8,14 @@ import type { BlenderFacts } from './findBlender';
 interface Conversion {
   readonly version: string;
   readonly result: Promise<PrepareResult>;
-  /** Of the last who asked. */
+  /** Listener of the latest request. */
   progress: PrepareProgressListener;
 }
 
 /**
- * A conversion can't be cancelled: it is soon wanted again, and long. Whoever asks for the same file before
- * it has ended gets its result, and who has saved it meanwhile waits, so that two Blenders never write to one
- * folder.
+ * Converts Blender files. A conversion can't be cancelled, because it takes long and is often needed again
+ * soon. Requests for the same version of a file share one conversion. Requests for a newer version wait for
+ * it to end, so that two Blenders never write to the same folder.
  */
 export class BlenderConversions {
   readonly #running = new Map<string, Conversion>();

@@ -9,7 +9,7 @@ import { type BlenderFacts, findBlender } from './findBlender';
 
 const MIB = 1024 * 1024;
 const GIB = 1024 * MIB;
-/** The largest file that the viewers open. */
+/** Size in bytes of the largest file that the viewers open. */
 const MAX_VIEWER_MODEL_BYTES = 512 * MIB;
 const BLENDER_TRIANGLE_BUDGET = 20_000_000;
 const EXPORT_MS = 600_000;
@@ -18,11 +18,11 @@ const ADVICE = 'Open it in Blender, or hide the heaviest collections and try aga
 
 export interface BlenderConversion {
   readonly path: string;
-  /** Where the result is kept. */
+  /** Folder for the result. */
   readonly folder: string;
-  /** Of the file, as it was when somebody asked. */
+  /** Version of the file when it was requested. */
   readonly version: string;
-  /** Ends Blender with the app. */
+  /** Aborted when the app ends, which also ends Blender. */
   readonly signal: AbortSignal;
 }
 
@@ -35,7 +35,7 @@ export async function convertWithBlender(
   const output = join(folder, 'model.glb');
   const cached = await readPreparedCache(folder, 'model.glb', version);
   if (cached && ((await sizeOf(output)) ?? 0) <= MAX_VIEWER_MODEL_BYTES) return cached;
-  // Also what an earlier export left unfinished, which would pass for the result of this one.
+  // Also deletes the unfinished file of an earlier export, which could be mistaken for the new result.
   await rm(folder, { recursive: true, force: true });
 
   const blender = await findBlender(facts);
@@ -50,11 +50,12 @@ export async function convertWithBlender(
   const run = await facts.runProcess({
     file: blender,
     args: [
-      // A scene can carry scripts. This must stand before the file, which is opened as soon as it is read.
+      // Scenes can contain scripts, which must not run. The option has to come before the file, because
+      // Blender opens that as soon as it reads the argument.
       '--background',
       '--disable-autoexec',
       path,
-      // Without it, Blender calls an export that broke off a success.
+      // Without this option, Blender reports success even if the export script failed.
       '--python-exit-code',
       '1',
       '--python-expr',
@@ -77,7 +78,7 @@ export async function convertWithBlender(
     );
   }
   const size = await sizeOf(output);
-  // Some versions only fail when they quit.
+  // Some versions of Blender export successfully but fail when they quit.
   const isWhole = run.exit_code === 0 || run.stdout.includes(EXPORTED);
   if (size === undefined || !isWhole) {
     return failed(`Blender could not export this file: ${reasonOf(run)}`);

@@ -1,7 +1,10 @@
 const EVERY_MS = 700;
 const LONGEST = 120;
 
-/** Turns what Blender prints into a text for the user, now and then. */
+/**
+ * Returns a function that turns Blender's output into progress messages for the user, at most one every 0.7
+ * s.
+ */
 export function exportProgress(progress: (message: string) => void): (output: string) => void {
   let meshes = 0;
   let last = 0;

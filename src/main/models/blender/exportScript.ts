@@ -1,10 +1,13 @@
-/** Ends Blender with this code when the scene has more triangles than allowed. */
+/** Exit code of Blender when the scene has more triangles than allowed. */
 export const TOO_HEAVY_CODE = 4;
 
-/** Begins the last line of an export that is done. */
+/** Start of the last line that the script prints after a successful export. */
 export const EXPORTED = '[dolva] exported';
 
-/** What Blender runs: it counts the scene with all its modifiers and copies, then writes it as GLB. */
+/**
+ * Script that runs in Blender. It counts the triangles of the scene with all modifiers and copies, and then
+ * writes it as GLB.
+ */
 export const BLENDER_EXPORT_SCRIPT = `
 import sys
 import bpy

@@ -6,7 +6,7 @@ import type { RunProcess } from '../../os/process';
 
 export interface BlenderFacts {
   readonly platform: NodeJS.Platform;
-  /** What the core itself was started with. */
+  /** Environment with which the core itself was started. */
   readonly env: NodeJS.ProcessEnv;
   readonly runProcess: RunProcess;
 }
@@ -26,7 +26,7 @@ export async function findBlender(facts: BlenderFacts): Promise<string | undefin
   return found ?? (platform === 'win32' ? undefined : await onSearchPath(facts));
 }
 
-/** The latest version first. */
+/** Returns the paths of the installed versions, latest first. */
 async function installedOnWindows(env: NodeJS.ProcessEnv): Promise<readonly string[]> {
   const places: string[] = [];
   for (const programs of [env.ProgramFiles, env['ProgramFiles(x86)']]) {
@@ -38,14 +38,17 @@ async function installedOnWindows(env: NodeJS.ProcessEnv): Promise<readonly stri
   return places;
 }
 
-/** By the user's login shell: a program started from the desktop knows little of their search path. */
+/**
+ * Searches with the user's login shell, because a program started from the desktop lacks most of their search
+ * path.
+ */
 async function onSearchPath({ platform, env, runProcess }: BlenderFacts): Promise<string | undefined> {
   const { stdout, exit_code } = await runProcess({
     file: platform === 'darwin' ? '/bin/zsh' : env.SHELL || '/bin/bash',
     args: ['-lc', 'command -v blender'],
     timeoutMs: LOOKUP_MS,
   });
-  // The shell's own start may have printed something before.
+  // The shell's startup files may have printed something before the path.
   const path = stdout.trim().split('\n').at(-1)?.trim();
   return exit_code === 0 && path && existsSync(path) ? path : undefined;
 }

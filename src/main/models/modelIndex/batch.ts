@@ -1,8 +1,8 @@
 import type { IndexDomain } from './schema';
 
 /*
- * Rows on their way into an index, as the programs' own add-ons send them. A field that is null or missing
- * has no value. Where a row names an entity, it does so by the program's own id for it.
+ * Rows for an index, in the format in which the programs' add-ons send them. A field that is null or missing
+ * has no value. Rows refer to entities by the program's own id.
  */
 
 type Maybe<Value> = Value | null | undefined;
@@ -29,7 +29,7 @@ export interface IndexEntity {
   readonly design_option?: Maybe<NativeId>;
   readonly flags?: Maybe<number>;
   readonly extra?: Maybe<Fields>;
-  /** Changes with the entity: a sync reads again whatever has another one than before. */
+  /** Changes whenever the entity changes. A sync reads entities again if their version differs. */
   readonly version?: Maybe<string>;
 }
 
@@ -38,7 +38,7 @@ export interface IndexPropKey {
   readonly name?: Maybe<string>;
   readonly group?: Maybe<string>;
   readonly spec?: Maybe<string>;
-  /** SI unit of the numbers. */
+  /** SI unit of numeric values. */
   readonly unit?: Maybe<string>;
   readonly storage?: Maybe<string>;
   readonly shared?: Maybe<boolean>;
@@ -46,7 +46,7 @@ export interface IndexPropKey {
   readonly extra?: Maybe<Fields>;
 }
 
-/** A value that is an entity has its id in `ref`. `ro` is 1 for what can't be written. */
+/** A value that refers to an entity has its id in `ref`. `ro` is 1 if the value is read-only. */
 export type IndexProp = readonly [
   id: NativeId,
   key: string,
@@ -58,7 +58,7 @@ export type IndexProp = readonly [
 
 export interface IndexGeometry {
   readonly id: NativeId;
-  /** In metres: the three least values, then the three greatest. */
+  /** Bounding box in metres: the three minimum values, then the three maximum values. */
   readonly bbox?: Maybe<readonly number[]>;
   readonly loc?: Maybe<{
     readonly kind: string;
@@ -76,7 +76,7 @@ export interface IndexShape {
   readonly role: string;
   readonly loop: number;
   readonly points: readonly (readonly number[])[];
-  /** What bounds each segment. */
+  /** The entity that bounds each segment, or null. */
   readonly edges?: Maybe<readonly (NativeId | null)[]>;
 }
 
@@ -101,16 +101,16 @@ export interface IndexIssue {
   readonly severity?: Maybe<string>;
   readonly text: string;
   readonly ids?: Maybe<readonly NativeId[]>;
-  /** Entities that are involved besides. */
+  /** Other entities that are involved in the issue. */
   readonly extra_ids?: Maybe<readonly NativeId[]>;
 }
 
 /** Rows of one domain. */
 export interface IndexBatch {
   readonly domain: IndexDomain;
-  /** The entities that the batch speaks for: their older rows in the tables of the domain go first. */
+  /** Entities that the batch describes. Their older rows in the domain's tables are deleted first. */
   readonly subjects?: readonly NativeId[];
-  /** The batch holds all there is to know of its subjects, so all of their older rows go. */
+  /** Whether the batch has everything about its subjects, so that all their older rows are deleted. */
   readonly full?: boolean;
   readonly deleted?: readonly NativeId[];
   readonly entities?: readonly IndexEntity[];
@@ -146,7 +146,7 @@ export interface IndexBatch {
     column: number,
     text: string,
   ])[];
-  /** When given, also as an empty list, it takes the place of all issues of the domain. */
+  /** If present, replaces all issues of the domain, even if the list is empty. */
   readonly issues?: readonly IndexIssue[];
   readonly meta?: Fields;
 }

@@ -71,7 +71,7 @@ describe('a build', () => {
       },
     });
     await expect(cut.built).rejects.toThrow('Archicad has gone.');
-    // C moves to where A and B were, which have been read.
+    // C moves to the first page, which has already been read.
     model.delete('A');
     const asked: unknown[] = [];
     const again = build({
@@ -168,7 +168,7 @@ describe('a sync', () => {
     model.reopen();
     expect(await sync()).toMatchObject({ revision: 's2.0', changed: 0, unchanged: true });
 
-    // What was not saved is gone after this, though the saved version is the same.
+    // Reopening discards the unsaved change, although the saved version is the same.
     model.change('C', { name: 'Not saved' });
     await sync();
     model.reopen();

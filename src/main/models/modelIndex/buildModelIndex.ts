@@ -12,17 +12,17 @@ const DONE = 'done';
 export interface BuildProgress {
   readonly domain: IndexDomain;
   readonly stage: string | null;
-  /** Over all domains. */
+  /** Number of entities read in all domains. */
   readonly done: number;
   readonly total: number;
 }
 
-/** The state of the model when its build began. */
+/** Revision of the model when its build began. */
 export type BuildStart = Pick<IndexRevision, 'revision' | 'counter' | 'session'>;
 
 /**
- * Reads a whole model into its index, page by page. A build that was cut off goes on where it stopped. The
- * index is as old as the build's start, so a sync has to follow.
+ * Reads a whole model into its index, page by page. An interrupted build continues where it stopped. The
+ * index has the state from the start of the build, so a sync must follow.
  */
 export async function buildModelIndex(
   store: Pick<IndexStore, 'open' | 'setMeta' | 'apply'>,
@@ -46,7 +46,7 @@ export async function buildModelIndex(
   for (const domain of domains) {
     if (cursors[domain] === DONE) continue;
     const issues = domain === 'health' ? new IssuePages() : null;
-    // Issues replace each other, so their pages are only good together.
+    // A page of issues replaces all earlier ones, so issues are always read from the first page.
     let cursor = issues ? null : (cursors[domain] ?? null);
     do {
       await untilFree(session, signal);
@@ -74,8 +74,8 @@ export async function buildModelIndex(
     [KEYS.complete]: true,
     [KEYS.usable]: true,
     [KEYS.revision]: start.revision,
-    // Cursors count from the front: what is deleted meanwhile moves others past them, and no change set names
-    // those. Without a counter the sync compares everything.
+    // Cursors count from the start, so a deletion during the build moves unread elements to pages that were
+    // already read. No change set lists those. Without a counter, the sync compares everything.
     [KEYS.counter]: hasMoved ? null : start.counter,
     [KEYS.session]: start.session,
     ...(info.document.serial ? { [KEYS.serial]: info.document.serial } : {}),
@@ -89,11 +89,11 @@ const BUILD_START = 'build_start';
 
 type Cursors = Record<string, string>;
 
-/** Null when there is nothing to go on with. */
+/** Returns null if there is no interrupted build. */
 function storedBuild(meta: IndexMeta): { readonly start: BuildStart; readonly cursors: Cursors } | null {
   const start = meta[BUILD_START];
   if (meta[KEYS.complete] === true || !isRecord(start)) return null;
-  // Written by `beginBuild`, as the cursors are.
+  // The casts are safe, because only `beginBuild` and `buildModelIndex` write these values.
   const cursors = isRecord(meta[KEYS.build]) ? { ...(meta[KEYS.build] as Cursors) } : {};
   return { start: start as unknown as BuildStart, cursors };
 }
@@ -117,12 +117,12 @@ async function beginBuild(
   return { start, cursors: {} };
 }
 
-/** A run of the agent that works in the document goes first. */
+/** Waits while the agent works in the document. */
 async function untilFree(session: IndexSession, signal: AbortSignal): Promise<void> {
   for (;;) {
     if (signal.aborted) throw new Error('cancelled');
     if (!(await session.busy())) return;
-    // An abort ends the wait, and the next round tells.
+    // An abort ends the wait early. The next round then throws.
     await wait(BUSY_WAIT_MS, undefined, { signal }).catch(() => {});
   }
 }

@@ -37,7 +37,7 @@ function modelAt(name: string, app: 'rhino' | 'revit' = 'rhino'): MemoryModel {
   return new MemoryModel([{ id: 'A' }, { id: 'B' }, { id: 'C' }], { app, file });
 }
 
-/** As the app does when it starts. */
+/** Creates an index as the app does when it starts. */
 function start(changes: Partial<ModelIndexNeeds> = {}): ModelIndex {
   const shell = new ScriptedShell();
   const settings = new SettingsStore(join(home, 'settings'));
@@ -89,7 +89,7 @@ test('a project is indexed once its user wants it, and the chat waits until then
   expect(await index.status('p')).toMatchObject({ blocking: false });
   expect(await countWalls()).toBe(3);
   expect(await index.offer('p', [root])).toEqual({ indexing: true, declined: false, models: 1 });
-  // The log is written a moment later.
+  // The log is written with a short delay.
   const line = `${house.file}: caught up to s1.0 (0 changed, 0 deleted)`;
   await vi.waitFor(() => expect(logged()).toContain(line), 5000);
 
@@ -269,7 +269,7 @@ test('models wait for a plug-in, and the chat only where it can be installed', a
   expect(await index.index('p', [root])).toEqual(
     held({ installable: false }, 'Revit models are indexed on Windows only.', false),
   );
-  // Only a simulated Revit can have it open here.
+  // The Revit plugin can't be installed on this platform, so only a simulated Revit can have the model open.
   tower.isOpen = true;
   await index.retry('p', tower.file);
   await untilReady('Tower.rvt');

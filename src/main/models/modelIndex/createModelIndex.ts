@@ -21,16 +21,16 @@ export interface ModelIndexNeeds extends PluginFacts {
   readonly home: string;
   readonly windows: Pick<MainWindows, 'mainWindows'>;
   readonly projectRoots: Pick<ProjectRoots, 'get'>;
-  /** The first that accepts a file reads it. */
+  /** A file is read by the first adapter that accepts it. */
   readonly adapters: readonly IndexAdapter[];
   readonly store?: IndexStore;
 }
 
 interface Project {
   readonly folder: ProjectFolder;
-  /** Whatever adds models or lets them go does so in turn. */
+  /** Runs tasks that add or remove models one after another. */
   readonly lane: Chain;
-  /** Null until somebody uses the project's index. */
+  /** Null until the project's index is first used. */
   index: ProjectIndex | null;
 }
 
@@ -38,7 +38,7 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
   const { home, windows, projectRoots, adapters, platform, store = new IndexStore() } = facts;
   const plugins = createIndexPlugins(facts);
   const projects = new Map<string, Project>();
-  /** One at a time in the whole app, since each has a CAD program and the disk at work. */
+  /** Only one build runs at a time in the whole app, because each keeps a CAD program and the disk busy. */
   const builds = new Chain();
   let check: NodeJS.Timeout | undefined;
 
@@ -76,7 +76,7 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
       addModels: (files) => addModels(id, files),
     };
     project.index ??= await ProjectIndex.open(needs, project.folder, roots);
-    // Not before there is something to check.
+    // Starts with the first index, since there is nothing to check before.
     check ??= setInterval(() => {
       for (const entry of allEntries()) if (entry.isReady) void entry.sync(entry.adapter.app);
     }, CHECK_MS).unref();
@@ -203,7 +203,10 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
     },
   };
 
-  /** Asks the user again when a plug-in could be installed by which more of the models could be read. */
+  /**
+   * Returns the offer for an indexed project. The user is asked again if installing a plugin would make more
+   * of the models readable.
+   */
   async function offerOfIndexed(
     manifest: ProjectManifest,
     scan: () => Promise<readonly string[]>,

@@ -13,23 +13,23 @@ import type { IndexQuery } from './store/IndexStore';
 export interface IndexedModel {
   readonly projectId: string;
   readonly path: string;
-  /** The index itself: what `query` asks. */
+  /** Path of the index file, for `query`. */
   readonly file: string;
   readonly status: ModelIndexEntryStatus;
 }
 
-/** How far an index can be trusted. */
+/** Describes how current an index is. */
 export interface ModelFreshness {
   readonly model: string;
   readonly revision: string | null;
-  /** It shows the model as it is now. */
+  /** Whether the index has the model's current state. */
   readonly fresh: boolean;
-  /** The model is read out of its running program. */
+  /** Whether the model is being read from its running program. */
   readonly live: boolean;
   readonly pending: readonly string[];
 }
 
-/** The searchable index of a project's models. */
+/** Manages the searchable indexes of a project's models. */
 export interface ModelIndex {
   readonly handlers: HandlersOf<'modelIndex'>;
   status(projectId: string): Promise<ModelIndexStatus>;
@@ -39,30 +39,30 @@ export interface ModelIndex {
   skip(projectId: string, path: string): Promise<ModelIndexStatus>;
   retry(projectId: string, path: string): Promise<ModelIndexStatus>;
   rebuild(projectId: string, path: string): Promise<ModelIndexStatus>;
-  /** Looks for new models in the folders of a project, unless its user declined the index. */
+  /** Looks for new models in a project's folders, unless the user declined the index. */
   addProjectModels(projectId: string): Promise<ModelIndexStatus>;
-  /** None before the project's index was opened; `addProjectModels` opens it. */
+  /** Returns an empty list until the project's index has been opened, which `addProjectModels` does. */
   indexedModels(projectId: string): readonly IndexedModel[];
   /** Returns the model files in the folders of a project, whether they are indexed or not. */
   findModels(projectId: string): Promise<readonly string[]>;
-  /** The project has no index, or its user declined it. */
+  /** Whether the project has no index or the user declined it. */
   projectIndexingOff(projectId: string): Promise<boolean>;
-  /** Brings a model's index up to date if that can be done in time: 30 s unless told otherwise. */
+  /** Updates a model's index if that is possible within `timeoutMs`, which is 30 s by default. */
   ensureFresh(projectId: string, path: string, timeoutMs?: number): Promise<ModelFreshness>;
-  /** Reads an index by one statement. One that would write is refused. */
+  /** Runs a single SQL statement on an index. Throws if the statement would write. */
   query(file: string, query: IndexQuery): Promise<IndexQueryResult>;
-  /** What an index says of itself: `INDEX_META_KEYS`. */
+  /** Returns the metadata of an index. Its keys are in `INDEX_META_KEYS`. */
   meta(file: string): Promise<IndexMeta>;
-  /** Goes on with the models that waited for a plug-in which is now set up. */
+  /** Continues with models that were waiting for a plugin that is now installed. */
   releasePluginHolds(): Promise<void>;
-  /** A document changed in its program. Never fails. */
+  /** Called when a document changes in its program. Never throws. */
   noteModelChanged(path: string, source: ChangeSource): void;
   /**
-   * For a quit: has the programs close what they opened only for an index, which takes a few seconds at most. Null
-   * when there is nothing to close.
+   * Called before the app quits. Makes programs close models that they opened only for an index, which takes
+   * a few seconds at most. Returns null if there is nothing to close.
    */
   letGo(): Promise<void> | null;
-  /** Closes the indexes, then the process that keeps them. */
+  /** Closes the indexes, and then ends the process that stores them. */
   stop(): Promise<void>;
 }
 

@@ -1,8 +1,8 @@
 /**
- * What every index file holds. One file belongs to one model. `entities` has a row for each element, type,
- * level, layer and so on; the tables below it hang on its `eid`. Between entities only native ids count, the
- * ids of the program itself. Elements have ids without a colon; what stands in a catalogue has a prefix and a
- * colon. No foreign keys and no triggers: whoever writes keeps all tables in step.
+ * Schema of an index file, which belongs to a single model. `entities` has a row for each element, type,
+ * level, layer and so on, and the tables below refer to its `eid`. References between entities use native
+ * ids, the program's own ids. Ids of elements have no colon; ids of catalogue entries have a prefix and a
+ * colon. There are no foreign keys or triggers, so the code that writes must keep all tables consistent.
  */
 const VERSION_1 = `
 CREATE TABLE meta (key TEXT PRIMARY KEY, value TEXT) WITHOUT ROWID;
@@ -184,17 +184,17 @@ CREATE TABLE changes (
 CREATE VIRTUAL TABLE search USING fts5 (name, body, tokenize = "unicode61 remove_diacritics 2");
 `;
 
-/** Kept as SQLite's `user_version`. */
+/** Stored as SQLite's `user_version`. */
 export const MODEL_INDEX_SCHEMA_VERSION = 1;
 
-/** The step to each version, the first one from an empty file. */
+/** Migrations to each version. The first one starts from an empty file. */
 export const MIGRATIONS: readonly string[] = [VERSION_1];
 
 if (MIGRATIONS.length !== MODEL_INDEX_SCHEMA_VERSION) {
   throw new Error('model index: MIGRATIONS and MODEL_INDEX_SCHEMA_VERSION disagree');
 }
 
-/** What the `meta` table holds, under which keys. All values are JSON. */
+/** Keys of the `meta` table. All values are JSON. */
 export const INDEX_META_KEYS = {
   schemaVersion: 'schema_version',
   app: 'app',
@@ -217,7 +217,7 @@ export const INDEX_META_KEYS = {
   dirty: 'dirty',
 } as const;
 
-/** The stages of a build, in their order. Each owns some of the rows. */
+/** Stages of a build, in order. Each owns some of the rows. */
 export const INDEX_DOMAINS = [
   'document',
   'catalog',
@@ -236,7 +236,7 @@ export type IndexDomain = (typeof INDEX_DOMAINS)[number];
 export type SubjectTable =
   'shapes' | 'ports' | 'port_links' | 'relations' | 'materials' | 'layers' | 'cells' | 'issues';
 
-/** The tables that a batch of a domain writes anew for its subjects. */
+/** Tables in which a batch of a domain replaces the rows of its subjects. */
 export const DOMAIN_TABLES: Readonly<Record<IndexDomain, readonly SubjectTable[]>> = {
   document: ['relations'],
   catalog: ['relations'],
@@ -250,7 +250,7 @@ export const DOMAIN_TABLES: Readonly<Record<IndexDomain, readonly SubjectTable[]
   links: ['relations'],
 };
 
-/** The programs whose models can be indexed. */
+/** Programs whose models can be indexed. */
 export type IndexApp = 'revit' | 'archicad' | 'rhino';
 
 export const APP_LABELS: Readonly<Record<string, string>> = {
@@ -264,7 +264,7 @@ export const APP_LABELS: Readonly<Record<string, string>> = {
 
 export type IndexPlugin = 'archicad' | 'revit';
 
-/** The plug-in that a program needs before its models can be read. */
+/** Plugins that programs need before their models can be read. */
 export const APP_PLUGINS: Readonly<Partial<Record<IndexApp, IndexPlugin>>> = {
   archicad: 'archicad',
   revit: 'revit',

@@ -1,15 +1,15 @@
 import type { IndexBatch } from './batch';
 import type { IndexApp, IndexDomain } from './schema';
 
-/** Which state of a model an answer shows. */
+/** The state of a model that a response describes. */
 export interface IndexRevision {
-  /** Equal ones mean an unchanged model. */
+  /** Equal revisions mean that the model hasn't changed. */
   readonly revision: string;
-  /** Number of the last change that the program counted; null when it counts none. */
+  /** Number of the latest change, or null if the program doesn't count changes. */
   readonly counter: number | null;
-  /** Counters of different sessions don't compare. */
+  /** Counters can only be compared within a session. */
   readonly session: string | null;
-  /** Another one means that the document was opened anew. */
+  /** A different serial means that the document was opened again. */
   readonly serial: string | null;
 }
 
@@ -17,13 +17,13 @@ export interface IndexRevision {
 export interface DocVersion {
   readonly guid: string | null;
   readonly saves: number | null;
-  /** It has changes that are not saved; null when nobody can tell. */
+  /** Whether there are unsaved changes. Null if that is unknown. */
   readonly modified: boolean | null;
 }
 
 export interface IndexSessionInfo extends IndexRevision {
   readonly adapter_version: number;
-  /** What the session can tell about, in any order. */
+  /** Domains that the session can read, in any order. */
   readonly domains: readonly string[];
   readonly counts: Readonly<Record<string, number>>;
   readonly document: { readonly serial: string; readonly title: string; readonly path: string };
@@ -33,19 +33,19 @@ export interface IndexSessionInfo extends IndexRevision {
 export interface IndexProgress {
   readonly done: number;
   readonly total: number;
-  /** Such as "Reading elements". */
+  /** Message such as "Reading elements". */
   readonly stage?: string;
 }
 
 export interface IndexPage extends IndexRevision {
   readonly batch: IndexBatch;
-  /** Null when the domain is finished. */
+  /** Null after the last page of a domain. */
   readonly next_cursor: string | null;
   readonly progress: IndexProgress;
 }
 
 export interface IndexIdsResult extends IndexRevision {
-  /** They write all rows of the ids that still exist, and delete the others. */
+  /** Batches that replace all rows of the ids that still exist, and delete the others. */
   readonly batches: readonly IndexBatch[];
 }
 
@@ -53,66 +53,72 @@ export interface IndexChangeSet {
   readonly counter: number;
   readonly revision: string;
   readonly at: string;
-  /** The program, the editor or the agent. */
+  /** Source of the change: the program, the editor or the agent. */
   readonly source?: string | null;
   readonly added: readonly string[];
   readonly modified: readonly string[];
   readonly deleted: readonly string[];
-  /** The document was opened anew before this set. */
+  /** Whether the document was reopened before this set. */
   readonly reopened?: boolean;
 }
 
 export interface IndexChangeList extends IndexRevision {
-  /** The sets hold every change since the one that was asked for. */
+  /** Whether the sets have every change since the requested one. */
   readonly complete: boolean;
   readonly sets: readonly IndexChangeSet[];
 }
 
 export interface IndexFingerprint extends IndexRevision {
-  /** The versions that `page` and `ids` give their entities; empty when not known. */
+  /** Versions of the entities, as in `page` and `ids`. An empty version means that it is unknown. */
   readonly rows: readonly (readonly [id: string, version: string])[];
   readonly next_cursor: string | null;
   readonly progress: IndexProgress;
   readonly doc_version: DocVersion;
 }
 
-/** Reads one model, out of its program or its file. Not used again after `close`. */
+/** Reads one model from its program or its file. A session can't be used after `close`. */
 export interface IndexSession {
   readonly app: IndexApp;
   readonly file: string;
-  /** The session itself had the program open the model, unseen; `close` closes it again. */
+  /**
+   * Whether the program opened the model in the background for this session. `close` then closes the model
+   * again.
+   */
   readonly background: boolean;
   info(): Promise<IndexSessionInfo>;
-  /** The first page has no cursor. */
+  /** `cursor` is null for the first page. */
   page(domain: IndexDomain, cursor: string | null): Promise<IndexPage>;
-  /** A run of the agent works in the document; a build waits for it. */
+  /** Whether the agent is working in the document. A build waits until it has finished. */
   busy(): Promise<boolean>;
   /**
-   * Asked every few seconds, so it must be cheap. Fails once the session has lost its model: the program closed
-   * it, or the file it was read from is another one by now. Whoever keeps the session then connects anew. `isNow` asks
-   * for changes of this very moment, where the program has to be searched for them.
+   * Returns the current revision. Called every few seconds, so it must be fast. Rejects when the program has
+   * closed the model or its file has been replaced; the caller then has to connect again. With `isNow`,
+   * programs that must be searched for changes are searched at once.
    */
   revision(isNow?: boolean): Promise<IndexRevision>;
   version(): Promise<IndexRevision & { readonly doc_version: DocVersion }>;
   changes(counter: number, session: string | null): Promise<IndexChangeList>;
-  /** What is new or other than in the saved state with this guid, where the program can tell. */
+  /**
+   * Returns what has been created or modified since the saved state with this guid, if the program supports
+   * that.
+   */
   changedSince(guid: string): Promise<{
     readonly supported: boolean;
     readonly created?: readonly string[];
     readonly modified?: readonly string[];
   }>;
   ids(ids: readonly string[]): Promise<IndexIdsResult>;
-  /** The versions of all elements, page by page. */
+  /** Returns the versions of all elements, page by page. */
   fingerprint(cursor: string | null): Promise<IndexFingerprint>;
   close(): Promise<void>;
 }
 
 export interface IndexConnectOptions {
-  /** The program may be started, or be made to open the model. */
+  /** Whether the program may be started or made to open the model. */
   readonly allowLaunch: boolean;
-  /** A running program may open the model unseen. */
+  /** Whether a running program may open the model in the background. */
   readonly allowBackground: boolean;
-  /** Takes short texts for the user, such as "Starting Revit". */
+  /** Called with short messages for the user, such as "Starting Revit". */
   readonly report: (stage: string) => void;
   readonly signal?: AbortSignal;
 }
@@ -121,18 +127,18 @@ export type IndexConnectResult =
   | { readonly ok: true; readonly session: IndexSession }
   | {
       readonly ok: false;
-      /** A whole sentence for the user. */
+      /** Message for the user, as a complete sentence. */
       readonly error: string;
-      /** The model only waits for its program or its file. */
+      /** Whether connecting may succeed later, when the program or the file is available. */
       readonly waiting: boolean;
     };
 
-/** Knows the models of one program, and connects to them. */
+/** Recognizes the models of one program and connects to them. */
 export interface IndexAdapter {
   readonly app: IndexApp;
-  /** In lower case, without the dot. */
+  /** File extensions in lower case, without the dot. */
   readonly extensions: readonly string[];
-  /** Leaves out backups and lock files. */
+  /** Whether a file is a model, and not a backup or lock file. */
   accepts(path: string): boolean;
   connect(path: string, options: IndexConnectOptions): Promise<IndexConnectResult>;
 }

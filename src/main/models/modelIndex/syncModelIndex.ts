@@ -10,21 +10,21 @@ const MOST_ELEMENTS = 2_000_000;
 const ALL_VERSIONS_MS = 120_000;
 
 export interface IndexSyncResult {
-  /** What the index shows now. */
+  /** Revision that the index has now. */
   readonly revision: string;
-  /** How many entities were read again. */
+  /** Number of entities that were read again. */
   readonly changed: number;
   readonly deleted: number;
-  /** No history told what had changed, so everything was compared. */
+  /** Whether everything was compared, because no history of the changes was available. */
   readonly reconciled: boolean;
-  /** The comparison found the saved document as it was, and read nothing. */
+  /** Whether the comparison found the saved document unchanged, so that nothing was read. */
   readonly unchanged?: boolean;
 }
 
 type Store = Pick<IndexStore, 'meta' | 'setMeta' | 'apply' | 'query'>;
 type Revision = Pick<IndexRevision, 'revision' | 'counter' | 'session'> & { readonly serial?: string | null };
 
-/** Brings an index to the model's current state, reading as little as can be. */
+/** Updates an index to the model's current state and reads as little as possible. */
 export async function syncModelIndex(
   store: Store,
   file: string,
@@ -80,7 +80,10 @@ interface ChangedIds {
   readonly gone: readonly string[];
 }
 
-/** The last set that names an id decides: what was deleted may have come back by an undo. */
+/**
+ * Merges change sets. The last set that names an id decides, because an undo can bring back a deleted
+ * element.
+ */
 export function mergeChangeSets(
   sets: readonly Pick<IndexChangeSet, 'added' | 'modified' | 'deleted'>[],
 ): ChangedIds {
@@ -104,7 +107,7 @@ async function applyIndexChange(
   const batches: IndexBatch[] = [];
   if (touched.length > 0) batches.push(...(await session.ids(touched)).batches);
   if (gone.length > 0) batches.push({ domain: 'elements', deleted: gone });
-  // Programs tell their warnings only all at once; without them the rest still counts.
+  // Programs return all issues at once. If that fails, the other changes are still applied.
   if (batches.length > 0) batches.push(...(await readIssues(session).catch(() => [])));
   await store.apply(file, {
     batches,
@@ -141,20 +144,20 @@ function revisionMeta({ revision, counter, session, serial }: Revision): IndexMe
   };
 }
 
-/** Compares the versions of all elements, where nobody can tell what has changed. */
+/** Compares the versions of all elements, for when no history of the changes is available. */
 async function reconcileModelIndex(
   store: Store,
   file: string,
   session: IndexSession,
 ): Promise<IndexSyncResult> {
   const meta = await store.meta(file);
-  // What changes from here on is left to the next sync.
+  // Changes from here on are left to the next sync.
   const revision = await session.revision();
   const current = await session.version().then(
     ({ doc_version }) => doc_version,
     () => null,
   );
-  // Only `recordDocVersion` writes it.
+  // The cast is safe, because only `recordDocVersion` writes this value.
   const stored = isRecord(meta[KEYS.docVersion]) ? (meta[KEYS.docVersion] as unknown as DocVersion) : null;
   const wasDirty = meta[KEYS.dirty] === true;
   if (current?.guid && current.guid === stored?.guid && !wasDirty && current.modified === false) {
@@ -168,7 +171,8 @@ async function reconcileModelIndex(
     if (since?.supported)
       for (const id of [...(since.created ?? []), ...(since.modified ?? [])]) listed.add(id);
   }
-  // Elements that were changed but not saved carry the version of the last save.
+  // Elements with unsaved changes still have the version of the last save, so those with that version are
+  // read again.
   const suspects = new Set([wasDirty && stored?.guid, current?.modified !== false && current?.guid]);
 
   const versions = await storedVersions(store, file);
@@ -195,7 +199,10 @@ async function reconcileModelIndex(
   return { revision: revision.revision, changed: touched.length, deleted: gone.length, reconciled: true };
 }
 
-/** Of the elements alone: what stands in a catalogue has a colon in its id. */
+/**
+ * Returns the stored versions of all elements. Catalogue entries, which have a colon in their id, are left
+ * out.
+ */
 async function storedVersions(store: Store, file: string): Promise<ReadonlyMap<string, string | null>> {
   const { rows } = await store.query(file, {
     sql: `SELECT native_id, version FROM entities
@@ -203,13 +210,13 @@ async function storedVersions(store: Store, file: string): Promise<ReadonlyMap<s
     maxRows: MOST_ELEMENTS,
     timeoutMs: ALL_VERSIONS_MS,
   });
-  // The schema says what these columns are.
+  // The cast is safe, because the schema defines the types of these columns.
   return new Map(rows as readonly (readonly [string, string | null])[]);
 }
 
 /**
- * Keeps which saved state the index shows, so that the next opening needs no comparison. Never fails. An index
- * that is behind by now, or shows what nobody saved, counts as dirty.
+ * Stores which saved state the index has, so that no comparison is needed when the document is next opened.
+ * An index that is outdated or has unsaved changes is marked as dirty. Never throws.
  */
 export async function recordDocVersion(
   store: Pick<Store, 'setMeta'>,
@@ -222,6 +229,6 @@ export async function recordDocVersion(
     const isClean = doc_version.modified === false && revision === indexed;
     await store.setMeta(file, { [KEYS.docVersion]: doc_version, [KEYS.dirty]: !isClean });
   } catch {
-    // The next sync compares more than it had to.
+    // Without this record, the next sync compares more than necessary.
   }
 }

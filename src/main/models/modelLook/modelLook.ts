@@ -5,10 +5,10 @@ import type { HandlersOf } from '../../handlers/handler';
 
 const PATIENCE_MS = 15 * 60_000;
 
-/** Pictures of models that the agent asks a page to draw. */
+/** Asks a page to draw images of models for the agent. */
 export interface ModelLook {
   readonly handlers: HandlersOf<'modelLook'>;
-  /** Never rejects; a window that can't answer any more makes a failed result. */
+  /** Never rejects. If the window can no longer respond, the result reports a failure. */
   requestModelLook(window: ShellWindow, request: LookRequest): Promise<LookResult>;
 }
 
@@ -29,7 +29,7 @@ export function createModelLook(): ModelLook {
         const closed = fail('The Dolva window closed before the pictures were drawn.');
         wait.own(onClosed.once(closed));
         wait.own(page.onCrashed.once(closed));
-        // What the page was drawing went with its scripts.
+        // Reloading the page also ends its drawing.
         wait.own(
           page.onLoaded.once(fail('The Dolva window was loaded anew before the pictures were drawn.')),
         );

@@ -1,4 +1,6 @@
-/** Runs tasks one after another. One that fails tells only whoever asked for it. */
+/**
+ * Runs tasks one after another. A failed task rejects only its own promise and doesn't stop the next ones.
+ */
 export class Chain {
   #last: Promise<unknown> = Promise.resolve();
 

@@ -23,16 +23,16 @@ import { within } from './within';
 const RETRY_MS = 15_000;
 const CATALOG = INDEX_DOMAINS.indexOf('catalog');
 
-/** What a model asks of its project. */
+/** Functions of the project that its models use. */
 export interface EntryNeeds {
   readonly store: IndexStore;
   log(text: string): void;
-  /** Tells the pages how things stand. */
+  /** Sends the current status to the pages. */
   tell(): void;
   save(): Promise<void>;
-  /** Begins the work when all that was queued before has ended. */
+  /** Runs the work when everything that was queued before has ended. */
   queue(work: () => Promise<void>): void;
-  /** Its program lacks a plug-in. */
+  /** Whether the model has to wait because its program lacks a plugin. */
   isHeld(entry: ModelEntry): Promise<boolean>;
 }
 
@@ -52,11 +52,11 @@ const UNREAD = {
   error: null,
 } as const;
 
-/** One model of a project, with its index. What is done to the index happens one after another. */
+/** Manages one model of a project and its index. Tasks on the index run one after another. */
 export class ModelEntry {
-  /** The user does not want it indexed. */
+  /** Whether the user doesn't want this model to be indexed. */
   skipped: boolean;
-  /** The chat of the project waits for it. */
+  /** Whether the project's chat waits for this model. */
   gate: boolean;
   readonly path: string;
   readonly adapter: IndexAdapter;
@@ -65,7 +65,7 @@ export class ModelEntry {
   readonly #lane = new Chain();
   readonly #closed = new AbortController();
   #status: ModelIndexEntryStatus;
-  /** Of the model when its index was last brought up to date. */
+  /** State of the model's file when its index was last updated. */
   #file: FileState | null = null;
   #running: AbortController | null = null;
   #isQueued = false;
@@ -104,14 +104,15 @@ export class ModelEntry {
     return this.#closed.signal.aborted;
   }
 
-  /** Finds out what is there from an earlier time. */
+  /** Loads the state of an existing index. */
   async load(known: ManifestModel | null, schemaVersion: number): Promise<void> {
     const { store, log } = this.#needs;
     const { file } = this.#status;
     let meta: IndexMeta = {};
     if (existsSync(file)) {
       meta = await store.open(file).catch(async (error: unknown) => {
-        // A good index must not go because its process had to be ended.
+        // Only a damaged index is deleted. Other errors, such as a process that had to be ended, don't affect
+        // the file.
         if (isDamaged(error)) {
           log(`${this.path}: index unreadable, rebuilding (${reasonOf(error)})`);
           await store.drop(file);
@@ -126,7 +127,8 @@ export class ModelEntry {
     if (meta[KEYS.complete] === true && isCurrent) {
       state = meta[KEYS.dirty] === true ? 'stale' : 'ready';
       this.gate = false;
-      // Only then: the manifest must not vouch for a file that was never read.
+      // Set only for a current index, because the manifest must not record the state of a file that was never
+      // read.
       this.#file = now;
     }
     const revision = meta[KEYS.revision];
@@ -148,12 +150,12 @@ export class ModelEntry {
     };
   }
 
-  /** The model can be read as things are. */
+  /** Whether the model can be read without starting a program or opening the model. */
   async isLive(): Promise<boolean> {
     return (await this.link.live(this.#closed.signal).catch(() => null)) !== null;
   }
 
-  /** Waits for a plug-in, or goes on when there is none to wait for. */
+  /** Makes the model wait for a plugin. With null as `plugin`, a waiting model continues. */
   hold(plugin: IndexPlugin | null, message: string | null): void {
     const isHeld = this.#status.state === 'plugin';
     if (plugin === null) {
@@ -181,7 +183,7 @@ export class ModelEntry {
     this.queue();
   }
 
-  /** Throws the index away, and with it what a build may be at. */
+  /** Deletes the index, cancels a running build, and starts a new one. */
   rebuild(): void {
     this.#running?.abort();
     this.skipped = false;
@@ -217,7 +219,7 @@ export class ModelEntry {
     const work = new AbortController();
     this.#running = work;
     const signal = AbortSignal.any([work.signal, this.#closed.signal]);
-    // Nobody waits for it, so no program is started for it.
+    // No program is started for an update that the user isn't waiting for.
     const isCatchUp = !this.gate && this.#status.state === 'stale';
     try {
       const error = await this.#buildOrSync(!isCatchUp, signal);
@@ -240,7 +242,7 @@ export class ModelEntry {
     }
   }
 
-  /** Answers why the model can't be read just now, or null. */
+  /** Builds or updates the index. Returns null, or the reason why the model can't be read now. */
   async #buildOrSync(allowLaunch: boolean, signal: AbortSignal): Promise<string | null> {
     const { store } = this.#needs;
     const { file } = this.#status;
@@ -260,7 +262,7 @@ export class ModelEntry {
     }
     if (signal.aborted) return null;
     this.#set({ state: 'syncing', stage: 'Catching up with changes', etaS: null });
-    // Before the sync: a save during it must show later on.
+    // Read before the sync, so that a save during the sync is noticed later.
     const fileState = await fileStateOf(this.path);
     const result = await syncModelIndex(store, file, session, isComplete ? 'open' : 'build');
     if (signal.aborted) return null;
@@ -288,12 +290,12 @@ export class ModelEntry {
   }
 
   /**
-   * Takes in what has changed in the model, if its program or its file can be read as things are. Those that
-   * ask while one waits for its turn share it. Never fails.
+   * Updates the index if the model can be read without starting a program. Calls that arrive while a sync is
+   * queued share it. Never throws.
    */
   sync(reason: string): Promise<void> {
     if (this.#nextSync) {
-      // Only this one looks at the file, too.
+      // Only a sync with this reason also checks the file.
       if (reason === 'file') this.#nextSync.reason = reason;
       return this.#nextSync.done;
     }
@@ -342,7 +344,7 @@ export class ModelEntry {
     }
   }
 
-  /** True when somebody has deleted the index, which is built anew then. */
+  /** Rebuilds an index whose file was deleted. Returns whether that was the case. */
   #restoreIndex(): boolean {
     if (!this.isReady || existsSync(this.#status.file)) return false;
     this.#needs.log(`${this.path}: index deleted, rebuilding`);
@@ -350,7 +352,10 @@ export class ModelEntry {
     return true;
   }
 
-  /** Without a program that could tell: did anything happen to the file, or was something never saved? */
+  /**
+   * Marks the index as stale if the file has changed, or if the program closed with unsaved changes that are
+   * in the index. Used when no program has the model open.
+   */
   async #checkFile(wasLive: boolean): Promise<void> {
     const now = await fileStateOf(this.path);
     const isOther = !isSameFile(this.#file, now);
@@ -363,7 +368,7 @@ export class ModelEntry {
     this.queue();
   }
 
-  /** Waits no longer than it is given. */
+  /** Updates the index if that is possible in time, and returns how current it is. */
   async freshen(timeoutMs: number): Promise<ModelFreshness> {
     const until = performance.now() + timeoutMs;
     const inTime = <Result>(work: Promise<Result>) => within(work, until - performance.now());
@@ -381,14 +386,14 @@ export class ModelEntry {
     ) {
       await inTime(this.sync('agent-read'));
       const now = await ask(false);
-      // Undefined when the time is over: then what was seen before counts.
+      // Undefined means that the time is up. The earlier result then stays valid.
       if (now !== undefined) live = now;
     }
     const meta = existsSync(file) ? await store.meta(file).catch((): IndexMeta => ({})) : {};
     const { state, revision } = this.#status;
     const stored = meta[KEYS.revision];
     const isFresh = live
-      ? // A revision may move without any change to the elements; only the status follows then.
+      ? // A revision may change without any change to the elements. Then only the status is updated.
         live.revision === stored || live.revision === revision
       : state === 'ready' &&
         meta[KEYS.dirty] !== true &&
@@ -416,7 +421,7 @@ export class ModelEntry {
     await this.#needs.save();
   }
 
-  /** Somebody else has found the index damaged. */
+  /** Called when a query finds the index damaged. */
   async replaceDamaged(error: unknown): Promise<void> {
     await this.#dropDamaged(error);
     this.#startOver();
@@ -438,7 +443,7 @@ export class ModelEntry {
     this.#retry.unref();
   }
 
-  /** Ends what is under way, after which the index is closed, or goes with its model. */
+  /** Cancels running tasks, and then closes the index or deletes it. */
   close(then: 'keep' | 'drop'): void {
     this.#closed.abort();
     clearTimeout(this.#retry);
@@ -461,7 +466,7 @@ async function fileStateOf(path: string): Promise<FileState | null> {
   );
 }
 
-/** False when either is not known. */
+/** Returns false if either state is unknown. */
 function isSameFile(
   a: { readonly size: number | null; readonly mtimeMs: number | null } | null,
   b: FileState | null,

@@ -6,7 +6,7 @@ export interface LiveSession {
   readonly revision: string;
 }
 
-/** The way to a model, through its program or its file. A session is used again as long as it answers. */
+/** Connects to a model through its program or its file. A session is reused as long as it responds. */
 export class ModelLink {
   readonly label: string;
   readonly #adapter: IndexAdapter;
@@ -14,7 +14,7 @@ export class ModelLink {
   readonly #log: (text: string) => void;
   #hasLost = false;
   #session: IndexSession | null = null;
-  /** The one that has the program keep the model open, unseen. */
+  /** Session for which the program opened the model in the background. */
   #background: IndexSession | null = null;
 
   constructor(adapter: IndexAdapter, path: string, log: (text: string) => void) {
@@ -24,7 +24,7 @@ export class ModelLink {
     this.#log = log;
   }
 
-  /** Whether a kept session has lost its model since this was asked last. */
+  /** Whether a session has lost its model since the last call. */
   takeLoss(): boolean {
     const hasLost = this.#hasLost;
     this.#hasLost = false;
@@ -35,7 +35,7 @@ export class ModelLink {
     return this.#background !== null;
   }
 
-  /** Has the program open the model where need be; call `close` afterwards. */
+  /** Connects to the model, and lets the program open it if necessary. `close` must be called afterwards. */
   async open(
     allowLaunch: boolean,
     signal: AbortSignal,
@@ -60,7 +60,7 @@ export class ModelLink {
     return connected;
   }
 
-  /** Never starts a program. Null when the model can't be read as things are. */
+  /** Connects to the model without starting a program. Returns null if it can't be read that way. */
   async live(signal: AbortSignal, isNow = false): Promise<LiveSession | null> {
     const kept = await this.#kept(isNow);
     if (kept) return kept;
@@ -77,12 +77,12 @@ export class ModelLink {
     return { session, revision };
   }
 
-  /** The next use connects anew. */
+  /** Drops the session, so that the next use connects again. */
   forget(): void {
     this.#session = null;
   }
 
-  /** Lets the program close what it opened only for the index. */
+  /** Makes the program close a model that it opened only for the index. */
   async close(): Promise<void> {
     this.forget();
     const session = this.#background;
@@ -97,7 +97,10 @@ export class ModelLink {
     }
   }
 
-  /** A session that no longer answers has lost its program or its file. */
+  /**
+   * Returns the current session, or null if it no longer responds. Then its program or file is no longer
+   * available.
+   */
   async #kept(isNow = false): Promise<LiveSession | null> {
     const session = this.#session;
     if (!session) return null;

@@ -9,16 +9,16 @@ import { replaceFile } from '../../../files/replaceFile';
 import { MODEL_INDEX_SCHEMA_VERSION } from '../schema';
 import { Chain } from './Chain';
 
-/** What is kept of a model between two starts of the app. */
+/** Data about a model that is stored between two starts of the app. */
 export interface ManifestModel {
   readonly path: string;
   readonly app: string;
-  /** The index, as seen from the project's folder. */
+  /** Path of the index, relative to the project's folder. */
   readonly file: string;
   readonly state: string;
   readonly revision: string | null;
   readonly indexedAt: string | null;
-  /** Of the model's file when it was last indexed; null when it could not be read. */
+  /** Size of the model's file when it was last indexed. Null if it couldn't be read. */
   readonly size: number | null;
   readonly mtimeMs: number | null;
   readonly skipped?: true;
@@ -30,7 +30,7 @@ export interface ProjectManifest {
   readonly name: string | null;
   readonly roots: readonly string[];
   readonly schemaVersion: number;
-  /** Absent until the user has decided. */
+  /** Missing until the user has decided. */
   readonly indexing?: boolean;
   readonly models: readonly ManifestModel[];
 }
@@ -38,7 +38,7 @@ export interface ProjectManifest {
 const WRITE_TRIES = 11;
 const TRY_AGAIN_MS = 50;
 
-/** Where the indexes of a project lie, with its manifest and a log of what became of them. */
+/** Folder with the indexes of a project, its manifest, and a log of the indexing. */
 export class ProjectFolder {
   readonly path: string;
   readonly #writes = new Chain();
@@ -63,7 +63,7 @@ export class ProjectFolder {
     };
   }
 
-  /** Null when there is none that can be used. */
+  /** Returns null if there is no usable manifest. */
   async readManifest(): Promise<ProjectManifest | null> {
     try {
       const read: unknown = JSON.parse(await readFile(this.#manifestPath, 'utf8'));
@@ -89,7 +89,7 @@ export class ProjectFolder {
           await replaceFile(this.#manifestPath, text);
           return;
         } catch (error) {
-          // On Windows a program that looks through new files keeps them from being replaced for a moment.
+          // On Windows, a virus scanner or similar program can lock a new file for a moment.
           if (tries === WRITE_TRIES) throw error;
           await wait(TRY_AGAIN_MS);
         }
@@ -102,7 +102,10 @@ export class ProjectFolder {
     await mkdir(join(this.path, 'logs'), { recursive: true });
   }
 
-  /** A manifest may have been edited: whatever lies outside the folder of the indexes is never touched. */
+  /**
+   * Returns the path of a model's index. The manifest may have been edited, so paths outside the index folder
+   * are ignored.
+   */
   indexFile(model: string, known: Pick<ManifestModel, 'file'> | null): string {
     const folder = join(this.path, 'index');
     const named = known && resolve(this.path, known.file);
@@ -114,7 +117,7 @@ export class ProjectFolder {
     return relative(this.path, file);
   }
 
-  /** Never fails. */
+  /** Appends a line to the log. Never throws. */
   log(text: string): void {
     const now = new Date().toISOString();
     const file = join(this.path, 'logs', `indexing-${now.slice(0, 10)}.log`);
@@ -126,7 +129,7 @@ export class ProjectFolder {
   }
 }
 
-/** Tells models of the same name apart by where they lie. */
+/** Returns a file name with a hash of the model's path, so that models of the same name don't collide. */
 function indexFileName(model: string): string {
   const name = basename(model, extname(model))
     .replace(/[^A-Za-z0-9 ._-]/g, '_')

@@ -22,13 +22,13 @@ export interface ProjectNeeds {
   readonly plugins: IndexPlugins;
   readonly platform: NodeJS.Platform;
   tell(status: ModelIndexStatus): void;
-  /** Begins the work when all that was queued before has ended, whichever project it belongs to. */
+  /** Runs the work when everything that was queued before has ended, for all projects. */
   queue(work: () => Promise<void>): void;
-  /** Adds models once nothing else is being done to the project: these, or all that its folders hold. */
+  /** Adds models when no other task is changing the project: the given files, or all in its folders. */
   addModels(files?: readonly string[]): Promise<unknown>;
 }
 
-/** The models of a project, while their indexes are kept up to date. */
+/** Keeps the indexes of a project's models up to date. */
 export class ProjectIndex {
   readonly #needs: ProjectNeeds;
   readonly #folder: ProjectFolder;
@@ -88,7 +88,9 @@ export class ProjectIndex {
     }));
   }
 
-  /** The user wants these folders indexed. The chat waits for the models that are found now. */
+  /**
+   * Indexes the models in these folders at the user's request. The chat waits for those that are found now.
+   */
   async index(roots: readonly string[]): Promise<void> {
     this.#manifest = { ...this.#manifest, roots, indexing: true };
     const files = await this.#scan(roots);
@@ -100,7 +102,7 @@ export class ProjectIndex {
     await this.#begin(this.entries, added, 'project opened');
   }
 
-  /** Without files it looks for them in all folders. */
+  /** Adds models. Without `files`, all folders are searched. */
   async add(files?: readonly string[]): Promise<void> {
     const added = await this.#addEntries(files ?? (await this.#scan(this.#manifest.roots)), false);
     await this.#begin(added, added, 'added while open');
@@ -154,7 +156,7 @@ export class ProjectIndex {
     return added;
   }
 
-  /** Those whose program lacks its plug-in. An old index goes on without. */
+  /** Returns the models whose program lacks its plugin. Models with an existing index don't have to wait. */
   async #hold(entries: readonly ModelEntry[]): Promise<ReadonlySet<ModelEntry>> {
     const { plugins } = this.#needs;
     const missing = new Map<IndexApp, IndexPlugin | null>();
@@ -165,9 +167,9 @@ export class ProjectIndex {
       if (!missing.has(app)) missing.set(app, await plugins.missingFor(app));
       let plugin = missing.get(app) ?? null;
       if (plugin && !plugins.installable(plugin)) {
-        // A simulated program needs none.
+        // A simulated program needs no plugin.
         if (await entry.isLive()) plugin = null;
-        // Nobody should wait for what can't come.
+        // The chat must not wait for a plugin that can't be installed.
         else entry.gate = false;
       }
       entry.hold(plugin, plugin ? plugins.holdMessage(plugin) : null);
@@ -176,7 +178,7 @@ export class ProjectIndex {
     return held;
   }
 
-  /** A plug-in was set up. */
+  /** Called when a plugin has been installed. */
   async releaseHolds(): Promise<void> {
     const waiting = this.entries.filter(({ status }) => status.state === 'plugin');
     const held = await this.#hold(waiting);
@@ -210,7 +212,7 @@ export class ProjectIndex {
     const unknown: string[] = [];
     for (const path of new Set(paths)) {
       const entry = this.entry(path);
-      // Not waited for: it may stand behind a long build.
+      // Not awaited, because the sync may be queued behind a long build.
       if (entry) void entry.sync('file');
       else if (await isThere(path)) unknown.push(path);
     }
@@ -218,7 +220,10 @@ export class ProjectIndex {
     await this.#forgetGone();
   }
 
-  /** Programs that save take the file away for a moment, so it must be missing twice. */
+  /**
+   * Removes models whose files were deleted. A file must be missing twice, because programs remove it for a
+   * moment when they save.
+   */
   async #forgetGone(): Promise<void> {
     const { signal } = this.#closed;
     const { roots } = this.#manifest;
@@ -246,7 +251,10 @@ export class ProjectIndex {
     entry.close('drop');
   }
 
-  /** While the project was closed, folders may have left it, and files may have gone. */
+  /**
+   * Removes models that are no longer in the project's folders. Folders and files may have been removed while
+   * the project was closed.
+   */
   async #forgetOutside(): Promise<void> {
     const { roots, models } = this.#manifest;
     if (roots.length === 0) return;
@@ -264,7 +272,7 @@ export class ProjectIndex {
 
   async save(): Promise<void> {
     if (this.#closed.signal.aborted) return;
-    // Models on a drive that is not there just now have no entry, and are kept as they were.
+    // Models on a drive that isn't connected have no entry. Their data are kept unchanged.
     const absent = this.#manifest.models.filter(({ path }) => !this.entry(path));
     const present = this.entries.map((entry) => entry.manifest((file) => this.#folder.nameOfIndexFile(file)));
     this.#manifest = {
@@ -288,7 +296,10 @@ export class ProjectIndex {
     }
   }
 
-  /** Ends with the last write: what a model has just reached would else be done again at the next start. */
+  /**
+   * Closes the indexes. Resolves when the manifest is written, since otherwise finished work would be
+   * repeated at the next start.
+   */
   close(): Promise<void> {
     const written = this.save();
     this.#closed.abort();
@@ -311,7 +322,10 @@ const isThere = (path: string): Promise<boolean> =>
 const rootsOf = (path: string, roots: readonly string[]): readonly string[] =>
   roots.filter((root) => isWithinPath(resolve(path).toLowerCase(), resolve(root).toLowerCase()));
 
-/** Not so on a drive that was unplugged, whose folder is gone as well. */
+/**
+ * Whether a file was deleted. False if its root folder is missing too, because then the drive may just be
+ * disconnected.
+ */
 async function isGone(path: string, roots: readonly string[]): Promise<boolean> {
   if (await isThere(path)) return false;
   for (const root of rootsOf(path, roots)) if (await isThere(root)) return true;

@@ -6,24 +6,24 @@ import { isSkippedFolder } from './scanProjectModels';
 
 const QUIET_MS = 2000;
 
-/** What may have changed since the last time. */
+/** Files and folders that may have changed since the last report. */
 export interface ChangedModels {
   readonly files: readonly string[];
-  /** New models may lie in them. */
+  /** Folders that may have new models. */
   readonly folders: readonly string[];
-  /** The system lost track, so anything may have changed. */
+  /** Whether the system lost track of the changes, so that any file may have changed. */
   readonly all: boolean;
 }
 
 export interface RootsListener {
   isModel(path: string): boolean;
   holdsModel(folder: string): boolean;
-  /** Called once nothing has happened for two seconds. */
+  /** Called when there have been no changes for two seconds. */
   changed(changes: ChangedModels): void;
   notWatched(root: string, message: string): void;
 }
 
-/** Follows the models below the folders of a project. */
+/** Watches the folders of a project for changes to models. */
 export class RootsWatch {
   readonly #owner = new Owner('project folders');
   readonly #listener: RootsListener;

@@ -16,12 +16,12 @@ export interface PluginFacts {
   readonly revit: Pick<Revit, 'plugin'>;
 }
 
-/** What a program needs before its models can be read. */
+/** Plugins that programs need before their models can be read. */
 export interface IndexPlugins {
   installable(plugin: IndexPlugin): boolean;
-  /** Null when nothing is missing. */
+  /** Returns null if no plugin is missing. */
   missingFor(app: IndexApp): Promise<IndexPlugin | null>;
-  /** Why a model waits for it, for the user. */
+  /** Returns the message that tells the user why a model is waiting. */
   holdMessage(plugin: IndexPlugin): string;
 }
 
@@ -48,7 +48,8 @@ export function createIndexPlugins(facts: PluginFacts): IndexPlugins {
     async missingFor(app) {
       const plugin = APP_PLUGINS[app];
       if (!plugin) return null;
-      // Whoever can't tell leaves it to the program to refuse.
+      // If the check fails, the plugin counts as installed. If it isn't, the program refuses the connection
+      // later.
       return (await isThere(plugin).catch(() => true)) ? null : plugin;
     },
     holdMessage(plugin) {

@@ -27,7 +27,7 @@ export function adapterForPath(adapters: readonly IndexAdapter[], path: string):
   return adapters.find((one) => one.extensions.includes(extension) && one.accepts(path)) ?? null;
 }
 
-/** Finds the models below some folders, in the order of their paths. */
+/** Returns the models in some folders and their subfolders, sorted by path. */
 export async function scanProjectModels(
   adapters: readonly IndexAdapter[],
   roots: readonly string[],
@@ -39,7 +39,7 @@ export async function scanProjectModels(
   const visit = async (folder: string): Promise<void> => {
     if (count > MOST_ENTRIES) return;
     const inside: string[] = [];
-    // What can't be read is passed over.
+    // Folders that can't be read are skipped.
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
     count += entries.length;
     for (const entry of withCloudEntries(folder, entries)) {

@@ -17,7 +17,9 @@ export class IndexFile {
   readonly #rows: IndexRows;
   #reader: Database.Database | null = null;
 
-  /** Makes the file when there is none, and an empty one in place of a file from a newer version. */
+  /**
+   * Opens an index, or creates it if there is none. A file from a newer version is replaced by an empty one.
+   */
   constructor(path: string) {
     mkdirSync(dirname(path), { recursive: true });
     let connection = new Database(path);
@@ -48,7 +50,7 @@ export class IndexFile {
 
   meta(): IndexMeta {
     const rows = this.connection.prepare('SELECT key, value FROM meta').raw().all();
-    // The schema says what these columns are.
+    // The cast is safe, because the schema defines the types of these columns.
     return Object.fromEntries(
       (rows as [string, string | null][]).map(([key, value]) => [key, decoded(value)]),
     );
@@ -58,7 +60,7 @@ export class IndexFile {
     this.connection.transaction(() => this.#writeMeta(values))();
   }
 
-  /** All of it or nothing. */
+  /** Writes batches in one transaction: either all of them or none. */
   apply({ batches, meta = {}, change }: IndexApply): IndexApplyResult {
     const seq = Number(this.meta()[INDEX_META_KEYS.seq] ?? 0) + 1;
     const write = this.connection.transaction(() => {
@@ -82,7 +84,7 @@ export class IndexFile {
     }
   }
 
-  /** On a connection that can't write, whatever the statement says. */
+  /** Runs a query on a read-only connection, so that no statement can write. */
   query({ sql, params, maxRows, maxBytes = Infinity }: IndexRead): IndexQueryResult {
     this.#reader ??= new Database(this.#path, { readonly: true });
     const statement = this.#reader.prepare(sql);
@@ -92,7 +94,7 @@ export class IndexFile {
     let truncated = false;
     let bytes = 0;
     for (const row of statement.raw().iterate(...params.map(bindable))) {
-      const values = row as unknown[]; // As `raw` makes them.
+      const values = row as unknown[]; // `raw` makes each row an array.
       bytes += values.reduce<number>((sum, value) => sum + sizeOf(value), 0);
       truncated = rows.length >= cap || bytes > maxBytes;
       if (truncated) break;
@@ -106,7 +108,7 @@ export class IndexFile {
     try {
       this.connection.pragma('wal_checkpoint(TRUNCATE)');
     } catch {
-      // What is not merged yet stays in the log beside the file.
+      // Changes that couldn't be merged stay in the log beside the file.
     }
     this.connection.close();
   }
@@ -126,7 +128,7 @@ export class IndexFile {
   }
 }
 
-/** With the files that SQLite keeps beside it. */
+/** Deletes an index with the files that SQLite keeps beside it. */
 export function deleteIndexFile(path: string): void {
   for (const end of ['', '-wal', '-shm']) rmSync(`${path}${end}`, { force: true });
 }
@@ -157,7 +159,10 @@ function decoded(value: string | null): unknown {
 const sizeOf = (value: unknown): number =>
   typeof value === 'string' || Buffer.isBuffer(value) ? value.length : 8;
 
-/** Whole numbers go as such: compared with an id, which is text, 12 would be "12.0" otherwise. */
+/**
+ * Converts a value for SQLite. Integers become BigInt: otherwise 12 would be compared with text ids as
+ * "12.0".
+ */
 function bindable(value: unknown): unknown {
   if (typeof value === 'boolean') return Number(value);
   if (typeof value === 'number' && Number.isSafeInteger(value)) return BigInt(value);

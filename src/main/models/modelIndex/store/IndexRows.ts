@@ -4,8 +4,7 @@ import type { IndexDomain } from '../schema';
 export type SqlValue = string | number | null;
 
 /**
- * The rows of one open index, for writing. What was looked up once is remembered, so that a batch asks for
- * nothing that is known.
+ * Writes rows of an open index. Ids that were looked up once are cached, so that a batch needs fewer queries.
  */
 export class IndexRows {
   readonly #connection: Database;
@@ -21,7 +20,7 @@ export class IndexRows {
     return Number(this.#statement(sql).run(...values).lastInsertRowid);
   }
 
-  /** Null for an entity that the index doesn't know. */
+  /** Returns null for an unknown entity. */
   eidOf(id: string): number | null {
     const known = this.#eids.get(id);
     if (known !== undefined) return known;
@@ -31,7 +30,10 @@ export class IndexRows {
     return found;
   }
 
-  /** Where a row speaks of an entity that nobody has told about yet, a placeholder keeps its place. */
+  /**
+   * Returns the `eid` of an entity. Inserts a placeholder if a row refers to an entity that hasn't been
+   * written yet.
+   */
   eidFor(id: string, domain: IndexDomain, seq: number): number {
     const known = this.eidOf(id);
     if (known !== null) return known;
@@ -61,7 +63,7 @@ export class IndexRows {
     this.#eids.delete(id);
   }
 
-  /** After a rollback: rows that were remembered may never have been. */
+  /** Clears the cache after a rollback, because it may have ids of rows that no longer exist. */
   forgetAll(): void {
     this.#eids.clear();
     this.#kids.clear();

@@ -12,11 +12,11 @@ import {
 export interface IndexQuery {
   readonly sql: string;
   readonly params?: readonly unknown[];
-  /** 500 unless told otherwise. */
+  /** Maximum number of rows, 500 by default. */
   readonly maxRows?: number;
-  /** Of all rows together; without it they may have any size. */
+  /** Maximum size of all rows together, unlimited by default. */
   readonly maxBytes?: number;
-  /** 15 s unless told otherwise. */
+  /** Timeout in ms, 15 s by default. */
   readonly timeoutMs?: number;
 }
 
@@ -25,8 +25,8 @@ const QUERY_MS = 15_000;
 const LAST_CLOSE_MS = 10_000;
 
 /**
- * Reads and writes indexes in a process of its own: a query may run for ever, and nothing but killing its
- * process ends it then. What was written before stays.
+ * Reads and writes indexes in a separate process, because a query that never ends can only be stopped by
+ * killing its process. Data written before that are kept.
  */
 export class IndexStore {
   readonly #worker: WorkerClient<IndexCalls>;
@@ -42,7 +42,7 @@ export class IndexStore {
     });
   }
 
-  /** Makes the index when there is none, and tells what it says of itself. */
+  /** Opens an index, or creates it if there is none. Returns its metadata. */
   open(file: string): Promise<IndexMeta> {
     return this.#worker.request('open', [file]);
   }
@@ -51,7 +51,7 @@ export class IndexStore {
     return this.#worker.request('close', [file]);
   }
 
-  /** Deletes the index. */
+  /** Closes the index and deletes its file. */
   drop(file: string): Promise<void> {
     return this.#worker.request('drop', [file]);
   }

@@ -19,27 +19,27 @@ export interface IndexRead {
   readonly sql: string;
   readonly params: readonly unknown[];
   readonly maxRows: number;
-  /** Of all rows together; without it they may have any size. */
+  /** Maximum size of all rows together, unlimited by default. */
   readonly maxBytes?: number | undefined;
 }
 
 export interface IndexQueryResult {
   readonly columns: readonly string[];
-  /** The values in the order of the columns. */
+  /** Each row has its values in the order of the columns. */
   readonly rows: readonly (readonly unknown[])[];
-  /** There was at least one more row. */
+  /** Whether there are more rows. */
   readonly truncated: boolean;
 }
 
-/** Whoever gets it sees to it. */
+/** Error message for a damaged index. Code that receives this error must start the rebuild. */
 export const INDEX_DAMAGED = 'The index of this model was damaged. It is being built anew.';
 export const DISK_FULL = 'There is no room left on the disk for the index of this model.';
 
-/** What the process of the indexes can be asked. */
+/** Calls that the index process accepts. */
 export type IndexCalls = {
   open(file: string): IndexMeta;
   close(file: string): void;
-  /** Deletes the file, too. */
+  /** Closes the index and deletes its file. */
   drop(file: string): void;
   meta(file: string): IndexMeta;
   setMeta(file: string, values: IndexMeta): void;

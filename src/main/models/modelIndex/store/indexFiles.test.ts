@@ -35,7 +35,7 @@ test('an entity is found by its words, its box, its values and its relations', (
         ],
         geometry: [
           { id: 'W1', bbox: [0, 1, 2, 10, 11, 12], loc: { kind: 'point', rotation: 0.5 }, length: 10 },
-          // A box inside out would be refused by the tree.
+          // The R-tree would refuse a box whose minimum is larger than its maximum.
           { id: 'W2', bbox: [5, 5, 5, 1, 1, 1], elevation: 2 },
         ],
         relations: [['D1', 'hosted_by', 'W1', null]],
@@ -66,7 +66,7 @@ test('an entity is found by its words, its box, its values and its relations', (
     ['made_of', null, 0],
   ]);
   expect(rows('SELECT port, oy, connected FROM ports')).toEqual([['1', 2, 0]]);
-  // Whoever is only spoken of gets a place until somebody tells of it.
+  // Entities that other rows only refer to get a placeholder.
   expect(
     rows("SELECT native_id FROM entities WHERE kind = 'other' AND class IS NULL ORDER BY native_id"),
   ).toEqual([['D1'], ['P1'], ['W2']]);

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { DISK_FULL, INDEX_DAMAGED, type IndexCalls } from './calls';
 import { deleteIndexFile, IndexFile } from './IndexFile';
 
-/** The indexes that are open in this process. A file stays open from its first use. */
+/** Opens indexes in this process. Each file stays open after its first use. */
 export function openIndexFiles(): IndexCalls {
   const open = new Map<string, IndexFile>();
 
@@ -39,13 +39,16 @@ export function openIndexFiles(): IndexCalls {
   };
 }
 
-/** Only the message of an error gets to the core. */
+/**
+ * Replaces SQLite errors by messages that say what is wrong, because only the message of an error reaches the
+ * core.
+ */
 export function explained<Result>(work: () => Result): Result {
   try {
     return work();
   } catch (error) {
     const code = error instanceof Error && 'code' in error ? String(error.code) : '';
-    // The last one: somebody has moved or deleted the file while it was open.
+    // `READONLY_DBMOVED` means that the file was moved or deleted while it was open.
     if (/^SQLITE_(CORRUPT|NOTADB|READONLY_DBMOVED)/.test(code)) throw new Error(INDEX_DAMAGED);
     if (/^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC)$/.test(code)) throw new Error(DISK_FULL);
     throw error;

@@ -4,7 +4,7 @@ import type { IndexRows, SqlValue } from './IndexRows';
 
 const SEARCH_BODY_MAX = 4000;
 
-/** What belongs to an entity alone, whichever domain told it. */
+/** Statements that delete the rows an entity has only once, whichever domain wrote them. */
 const OWN_ROWS = [
   'DELETE FROM props WHERE eid = ?',
   'DELETE FROM geometry WHERE eid = ?',
@@ -12,7 +12,10 @@ const OWN_ROWS = [
   'DELETE FROM search WHERE rowid = ?',
 ];
 
-/** Without the issues, which belong to a domain as a whole. */
+/**
+ * Statements that clear a table for an entity. Issues are missing here, because they belong to a whole
+ * domain.
+ */
 const CLEAR_TABLE = {
   shapes: 'DELETE FROM shapes WHERE eid = ?',
   ports: 'DELETE FROM ports WHERE eid = ?',
@@ -99,7 +102,7 @@ const PUT_MATERIAL = replaceIn('materials', ['eid', 'material_ref', 'area', 'vol
 const PUT_LAYER = replaceIn('layers', ['eid', 'idx', 'function', 'material_ref', 'width']);
 const PUT_CELL = replaceIn('cells', ['eid', 'section', 'row', 'col', 'text']);
 
-/** Writes one batch and tells how many of its deleted entities there were. The order of the steps counts. */
+/** Writes a batch and returns the number of deleted entities. The order of the steps matters. */
 export function writeBatch(rows: IndexRows, batch: IndexBatch, seq: number): number {
   const { domain } = batch;
   const eidFor = (id: string) => rows.eidFor(id, domain, seq);
@@ -114,11 +117,11 @@ export function writeBatch(rows: IndexRows, batch: IndexBatch, seq: number): num
     deleted += 1;
   }
 
-  /** These have no own rows left, or never had any. */
+  /** Entities that have no rows of their own, so nothing has to be deleted before writing them. */
   const clean = new Set<number>();
   clearSubjects(rows, batch, clean);
   const names = writeEntities(rows, batch, seq, clean);
-  // Only now: most subjects have just been written, and need no placeholder.
+  // Runs after the entities have been written, since most subjects then need no placeholder.
   for (const id of batch.subjects ?? []) eidFor(id);
   writeProps(rows, batch, eidFor, names, clean);
   for (const geometry of batch.geometry ?? []) writeGeometry(rows, eidFor(geometry.id), geometry);
@@ -155,7 +158,7 @@ function clearSubjects(rows: IndexRows, batch: IndexBatch, clean: Set<number>): 
       continue;
     }
     for (const table of DOMAIN_TABLES[domain]) {
-      // Several domains write to these two, each its own rows.
+      // Several domains write to these two tables, so only the domain's own rows are deleted.
       if (table === 'shapes' || table === 'relations') {
         rows.run(`${CLEAR_TABLE[table]} AND domain = ?`, eid, domain);
       } else if (table !== 'issues') rows.run(CLEAR_TABLE[table], eid);
@@ -257,7 +260,7 @@ function writeGeometry(rows: IndexRows, eid: number, geometry: IndexGeometry): v
 type Box = readonly [number, number, number, number, number, number];
 const NO_BOX = [null, null, null, null, null, null];
 
-/** The tree of boxes takes no other, and one odd element must not spoil the whole batch. */
+/** Returns null for an invalid box. The R-tree would refuse it, and the whole batch would fail. */
 function validBox(box: readonly number[] | null | undefined): Box | null {
   const [minX = Number.NaN, minY = Number.NaN, minZ = Number.NaN, maxX, maxY, maxZ] = box ?? [];
   if (maxX === undefined || maxY === undefined || maxZ === undefined) return null;
@@ -274,7 +277,7 @@ function writePorts(rows: IndexRows, batch: IndexBatch, eidFor: (id: string) => 
       (value) => value ?? null,
     );
     const isConnected = connected == null ? null : Number(connected);
-    // SQLite would keep the number 1 as the text "1.0".
+    // Converted to text here, because SQLite would store the number 1 as "1.0".
     rows.run(PUT_PORT, eidFor(id), String(port.port), ...values, isConnected, json(extra));
   }
   for (const [id, port, other, otherPort] of batch.port_links ?? []) {

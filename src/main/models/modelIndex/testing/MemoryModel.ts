@@ -9,7 +9,7 @@ export interface MemoryElement {
   readonly category?: string;
   readonly level?: string;
   readonly props?: Readonly<Record<string, string | number>>;
-  /** The three least values, then the three greatest. */
+  /** Bounding box: the three minimum values, then the three maximum values. */
   readonly box?: readonly number[];
 }
 
@@ -27,13 +27,16 @@ interface MemoryOptions {
 const DOMAINS: readonly IndexDomain[] = ['document', 'catalog', 'elements', 'health'];
 
 /**
- * A model without a program, for tests: what its sessions tell follows every change at once. A test that wants
- * something else of a session overwrites that: `{ ...model.session(), busy: async () => true }`.
+ * A model in memory for tests. Its sessions reflect every change at once. A test can override parts of a
+ * session: `{ ...model.session(), busy: async () => true }`.
  */
 export class MemoryModel {
   readonly app: IndexApp;
   readonly file: string;
-  /** While it is closed nobody connects to it, and its sessions no longer tell their revision. */
+  /**
+   * Whether the model is open. While it is closed, connecting fails and existing sessions don't return a
+   * revision.
+   */
   isOpen = true;
   readonly #pageSize: number;
   readonly #elements = new Map<string, Kept>();
@@ -77,7 +80,7 @@ export class MemoryModel {
     this.#modified = false;
   }
 
-  /** Nobody can say afterwards what changed before. */
+  /** Opens the model again, which clears the history of its changes. */
   reopen(): void {
     this.#openings += 1;
     this.#counter = 0;
@@ -158,7 +161,7 @@ export class MemoryModel {
   }
 }
 
-/** Connects to these models while they are open. */
+/** Returns an adapter that connects to these models while they are open. */
 export function memoryAdapter(
   models: readonly MemoryModel[],
   app: IndexApp,

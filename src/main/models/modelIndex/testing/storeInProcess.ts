@@ -2,7 +2,7 @@ import type { WorkerReply, WorkerRequest } from '../../../workers/WorkerClient';
 import { IndexStore } from '../store/IndexStore';
 import { openIndexFiles } from '../store/indexFiles';
 
-/** The real store without its process, which takes a moment to start. */
+/** Creates the real store without its separate process, which takes a moment to start. */
 export function storeInProcess(): IndexStore {
   return new IndexStore(() => {
     const files = openIndexFiles();
@@ -10,14 +10,14 @@ export function storeInProcess(): IndexStore {
     let tell = (_reply: WorkerReply) => {};
     const answer = ({ id, call, args }: WorkerRequest) => {
       try {
-        // The client's own types see to it that they fit.
+        // The cast is safe, because the client's types ensure matching arguments.
         tell({ id, ok: true, result: calls.get(call)?.(...(args as never[])) });
       } catch (error) {
         tell({ id, ok: false, error: error instanceof Error ? error.message : String(error) });
       }
     };
     return {
-      // The client sends nothing else.
+      // The cast is safe, because the client sends nothing else.
       post: (message) => void setImmediate(answer, structuredClone(message) as WorkerRequest),
       onMessage: (listener) => {
         tell = listener;
