@@ -11,20 +11,24 @@ const ASK_MS = 10_000;
 
 const MARK = 'DOLVA_COMMAND';
 
-/** Goes into the environment of one command, by which is found whatever takes itself out of its process group. */
+/**
+ * An environment variable that identifies a command. It is used to find processes that have left the
+ * command's process group.
+ */
 export type CommandMark = Readonly<Record<typeof MARK, string>>;
 
 export const newCommandMark = (): CommandMark => ({ [MARK]: randomUUID() });
 
 interface Left {
   readonly runId: string;
-  /** The program's name, on Windows. */
+  /** Name of the program, on Windows. */
   readonly name?: string;
 }
 
 /**
- * Prints the number and the name of each process that the command's shell has started. Programs with windows are left
- * to the user: they wait for input, which others can't.
+ * Returns a script that prints the id and name of each process that the command's shell has started. Programs
+ * with windows are left out, because the user may want to keep them: only such programs support
+ * `WaitForInputIdle`.
  */
 const startedBy = (shell: number, sinceMs: number) => `
   $since = [DateTimeOffset]::FromUnixTimeMilliseconds(${sinceMs}).LocalDateTime;
@@ -37,11 +41,11 @@ const startedBy = (shell: number, sinceMs: number) => `
     }`;
 
 /**
- * What commands have left running after their own end, such as a server that was started with "&" or "setsid".
- * Found by its process group, or on Windows by the shell that started it.
+ * Tracks processes that continue to run after their command has ended, such as a server started with "&" or
+ * "setsid". They are found by their process group, or on Windows by the shell that started them.
  */
 export class BackgroundProcesses {
-  /** Keyed by process group, or on Windows by process. */
+  /** Keyed by the id of the process group, or on Windows of the process. */
   readonly #left = new Map<number, Left>();
   #asking: Promise<unknown> = Promise.resolve();
   #timer: NodeJS.Timeout | undefined;
@@ -51,7 +55,7 @@ export class BackgroundProcesses {
     private readonly run: RunProcess = runProcess,
   ) {}
 
-  /** Takes note of what a command has left, given the id that its own process had and when it began. */
+  /** Tracks the processes that a command has left running. `pid` is the id of the command's own process. */
   follow(pid: number | null, runId: string, mark: CommandMark, startedAt: number): void {
     if (pid === null) return;
     if (this.platform === 'win32') {
@@ -79,8 +83,9 @@ export class BackgroundProcesses {
   }
 
   /**
-   * Ends what a run has left; without a run id, what any has. It may hold somebody's unsaved work, so it is asked
-   * first where the system can do that. Should this process end meanwhile, the guard insists in its place.
+   * Ends the processes left by a run, or by all runs if no run id is given. Where the system supports it,
+   * they are first asked to end, so that they can save their data. If this process ends in the meantime, the
+   * orphan guard kills them.
    */
   end(runId?: string): void {
     if (this.platform === 'win32') {
@@ -107,7 +112,7 @@ export class BackgroundProcesses {
     return [...this.#left].filter(([, left]) => !runId || left.runId === runId);
   }
 
-  /** Once a group is empty, the system may give its number to a stranger. */
+  /** Removes groups that are empty, because the system may reuse their ids for other processes. */
   #forgetEnded(): void {
     for (const id of this.#left.keys()) {
       if (signal(this.platform === 'win32' ? id : -id, 0)) continue;

@@ -13,14 +13,14 @@ export interface ChildOptions {
   readonly args: readonly string[];
   readonly cwd?: string | undefined;
   readonly env: NodeJS.ProcessEnv;
-  /** Written whole, then closed. Without it the child has no standard input. */
+  /** Text written to standard input, which is then closed. If missing, the child has no standard input. */
   readonly stdin?: string | undefined;
   readonly timeoutMs: number;
-  /** Characters kept of each stream, half of them from its end. */
+  /** Maximum number of characters kept of each stream, half of them from its end. */
   readonly maxBuffer: number;
-  /** How long the pipes may stay open once the child has ended or was killed. */
+  /** Time in ms for which the pipes may stay open after the child has ended or was killed. */
   readonly graceMs: number;
-  /** Sees all output. */
+  /** Called with all output, beyond `maxBuffer` as well. */
   readonly onData: (stream: OutputStream, text: string) => void;
   readonly onTimeout?: () => void;
 }
@@ -28,11 +28,11 @@ export interface ChildOptions {
 export interface ChildEnd {
   readonly stdout: PrintedText;
   readonly stderr: PrintedText;
-  /** 127 when the program could not start; `stderr` then ends with the reason. */
+  /** 127 if the program could not be started; `stderr` then ends with the reason. */
   readonly code: number | null;
   readonly signal: NodeJS.Signals | null;
   readonly timedOut: boolean;
-  /** Null when it never started. */
+  /** Null if the program could not be started. */
   readonly pid: number | null;
 }
 
@@ -40,8 +40,8 @@ const LONGEST_TIMER_MS = 2 ** 31 - 1;
 const UNHEARD_PAUSE_MS = 100;
 
 /**
- * A program started directly, without a shell. It always comes to an end: a process that outlives its parent
- * may hold the pipes for ever, and one that the system refuses to end never closes them.
+ * Runs a program directly, without a shell. The run always ends, even if a process that outlives its parent
+ * keeps the pipes open, or the system refuses to kill the program.
  */
 export class ChildRun {
   /** Never rejects. */
@@ -57,7 +57,7 @@ export class ChildRun {
   #readsTheRest = false;
   #limit: NodeJS.Timeout | undefined;
   #grace: NodeJS.Timeout | undefined;
-  /** Null once the run has ended. */
+  /** Null after the run has ended. */
   #resolve: ((end: ChildEnd) => void) | null = null;
 
   constructor(options: ChildOptions, platform: NodeJS.Platform) {
@@ -75,12 +75,14 @@ export class ChildRun {
     }
   }
 
-  /** False when the system refused what it was asked to start. A program that is missing shows later. */
+  /**
+   * Whether the program could be launched. False only if `spawn` throws; a missing program is reported later.
+   */
   get started(): boolean {
     return this.#child !== null;
   }
 
-  /** Ends the child with all that it started. */
+  /** Kills the child and all processes that it has started. */
   kill(): void {
     if (!this.#resolve || !this.#child) return;
     killProcessTree(this.#child, this.#platform);
@@ -93,7 +95,7 @@ export class ChildRun {
       cwd,
       env,
       stdio: [stdin === undefined ? 'ignore' : 'pipe', 'pipe', 'pipe'],
-      // The leader of a group can be ended with the whole group.
+      // The child leads a process group of its own, so that the whole group can be killed.
       detached: this.#platform !== 'win32',
       windowsHide: true,
     });
@@ -109,12 +111,12 @@ export class ChildRun {
     child.once('close', () => this.#end());
     this.#read('stdout', child.stdout);
     this.#read('stderr', child.stderr);
-    // A child may end without reading what it was given.
+    // A child may end without reading its input.
     child.stdin?.on('error', () => {}).end(stdin);
   }
 
   #read(name: OutputStream, output: Readable | null): void {
-    // Without file handles left, a child that could not start has no streams either.
+    // If no file handles are left, a child that could not be started has no streams either.
     if (!output) return;
     this.#outputs.push(output);
     output.setEncoding('utf8').on('data', (piece: string) => {
@@ -125,13 +127,13 @@ export class ChildRun {
     });
   }
 
-  /** Answers how long the child has to wait before it prints more. */
+  /** Handles a piece of output. Returns a promise if the child has to wait before it prints more. */
   #take(name: OutputStream, piece: string): Promise<unknown> | null {
-    // What the child left running would end if nobody read what it prints. It may go on slowly, unheard.
+    // Processes left by the child would end if their output wasn't read. It is read slowly and discarded.
     if (!this.#resolve) return wait(UNHEARD_PAUSE_MS, null, { ref: false });
     this.#text[name].add(piece);
     this.#options.onData(name, piece);
-    // A child that prints without end must not keep the process from its other work.
+    // Gives other work a turn, because a child may print without end.
     return this.#readsTheRest ? null : turnOfTheLoop();
   }
 
@@ -148,7 +150,7 @@ export class ChildRun {
   #leavePipes(): void {
     this.#readsTheRest = true;
     for (const output of this.#outputs) output.resume();
-    // One more turn of the loop reads what already lies in the pipes.
+    // Waits one more turn of the event loop, so that data already in the pipes is read.
     setImmediate(() => {
       this.#end();
       this.#child?.unref();

@@ -1,6 +1,6 @@
 /**
- * What a program printed: all of it, or its beginning and its end. Programs tell at the end how it went, and at
- * the beginning what they set out to do.
+ * Keeps the output of a program, or its beginning and end if it is long. Programs usually report their result
+ * at the end and their task at the beginning.
  */
 export class PrintedText {
   readonly #half: number;
@@ -8,7 +8,7 @@ export class PrintedText {
   #end = '';
   #length = 0;
 
-  /** The limit is the number of characters that stay in memory. */
+  /** @param limit number of characters kept in memory */
   constructor(limit: number) {
     this.#half = Math.ceil(limit / 2);
   }
@@ -22,14 +22,14 @@ export class PrintedText {
     const room = this.#half - this.#start.length;
     if (room > 0) this.#start += piece.slice(0, room);
     if (piece.length <= room) return;
-    // Joined with what it pushes out, every long piece would be copied.
+    // A long piece replaces the end, because joining them first would copy the piece.
     if (piece.length - Math.max(room, 0) >= this.#half) this.#end = piece.slice(-this.#half);
     else this.#end += room > 0 ? piece.slice(room) : piece;
-    // Cutting at every piece would copy the whole end each time.
+    // The end is shortened only from time to time, because shortening copies it.
     if (this.#end.length > 2 * this.#half) this.#end = this.#end.slice(-this.#half);
   }
 
-  /** All that is kept, or both ends of it. */
+  /** Returns the kept text. If it is longer than the limit, returns its beginning and end. */
   cut(limit = Number.POSITIVE_INFINITY): string {
     const end =
       this.#start.length + this.#end.length < this.#length ? this.#end.slice(-this.#half) : this.#end;
@@ -39,8 +39,8 @@ export class PrintedText {
 }
 
 /**
- * Keeps both ends of a long text and says between them how much is missing. A text that already lacks
- * something lacks it in its very middle.
+ * Shortens a text in the middle and inserts a note about how much is missing. `missing` is the number of
+ * characters that were already removed from the middle.
  */
 function truncateMiddle(text: string, length: number, missing = 0): string {
   const whole = text.length + missing;

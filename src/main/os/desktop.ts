@@ -12,17 +12,17 @@ import { createDesktopWindows, type DesktopWindows } from './desktopWindows/desk
 import { createPermissions, type Permissions } from './permissions/permissions';
 import type { RunProcess } from './process';
 
-/** The other programs on the user's desktop, as far as the core sees and drives them. */
+/** Gives access to other programs on the user's desktop. */
 export interface Desktop {
   readonly handlers: HandlersOf<'desktop'>;
   readonly permissions: Permissions;
   /** The native program that reads and presses controls. */
   readonly helper: WindowHelper;
   readonly windows: DesktopWindows & ListedWindows;
-  /** The programs that agents drive, and which agent drives which. */
+  /** Controls programs for agents, and knows which agent controls which program. */
   readonly apps: AppWindows & CallQueues & { readonly leases: AppLeases };
   readonly computer: ComputerUse;
-  /** Takes away what the user sees of the agent's work in other programs. */
+  /** Removes the signs of the agent's work in other programs. */
   stop(): void;
 }
 

@@ -1,6 +1,6 @@
 /**
- * Returns the environment for terminals and commands. The core has Windows look for programs on the search path alone,
- * but users expect to start a script in the working folder by its bare name.
+ * Returns the environment for terminals and commands. Without the removed variable, Windows also looks for
+ * programs in the working folder, as users expect when they start a script by its name.
  */
 export function environmentForUsers(env: NodeJS.ProcessEnv): NodeJS.ProcessEnv {
   const { NoDefaultCurrentDirectoryInExePath: _ours, ...rest } = env;

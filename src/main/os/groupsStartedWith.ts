@@ -1,8 +1,8 @@
 import { readdirSync, readFileSync } from 'node:fs';
 
 /**
- * The process groups in which something runs that has this setting, such as "NAME=value", in its environment.
- * Only Linux tells.
+ * Returns the process groups that contain a process with this entry, such as "NAME=value", in its
+ * environment. Works only on Linux.
  */
 export function groupsStartedWith(setting: string): Set<number> {
   const groups = new Set<number>();
@@ -10,11 +10,12 @@ export function groupsStartedWith(setting: string): Set<number> {
     try {
       if (!readFileSync(`/proc/${pid}/environ`, 'latin1').split('\0').includes(setting)) continue;
       const stat = readFileSync(`/proc/${pid}/stat`, 'latin1');
-      // The program's name stands in brackets, and may hold anything. Then come its state, its parent and its group.
+      // The program's name is in brackets and may contain any characters. It is followed by state, parent and
+      // group.
       const [, , group] = stat.slice(stat.lastIndexOf(')') + 2).split(' ');
       groups.add(Number(group));
     } catch {
-      // It belongs to another user, or has just ended.
+      // The process belongs to another user or has just ended.
     }
   }
   return groups;

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from 'node:child_process';
 
 const startCaffeinate = () => spawn('caffeinate', ['-i', '-w', String(process.pid)], { stdio: 'ignore' });
 
-/** Returns a function that is told whether agents are at work, and keeps a Mac from going to sleep meanwhile. */
+/** Returns a function that prevents a Mac from going to sleep while agents are running. */
 export function createKeepAwake(
   platform: NodeJS.Platform,
   start: () => ChildProcess = startCaffeinate,

@@ -2,7 +2,7 @@ import type { RunProcess } from './process';
 
 const SEARCH_MS = 5000;
 
-/** Returns the paths of the apps on a Mac that match a Spotlight query, wherever they lie. */
+/** Returns the paths of the Mac apps that match a Spotlight query, in any folder. */
 export async function findMacApps(runProcess: RunProcess, query: string): Promise<readonly string[]> {
   const { stdout } = await runProcess({
     file: '/usr/bin/mdfind',

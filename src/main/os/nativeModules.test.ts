@@ -17,6 +17,6 @@ test('a module is loaded once, also when that fails', async () => {
 test('says of each module whether it is there, and why not', async () => {
   const { input_driver, pty } = await nativeModuleStatus();
   expect(input_driver).toEqual({ available: false, error: 'This build has no mouse and keyboard module.' });
-  // Depends on the machine: the package is optional.
+  // The package is optional, so this depends on the machine.
   expect(pty.available).toBe(pty.error === null);
 });

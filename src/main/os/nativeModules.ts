@@ -3,7 +3,10 @@ import type { NativeStatus } from '../../shared/records/app';
 export type LoadedModule<Module> =
   { readonly ok: true; readonly module: Module } | { readonly ok: false; readonly error: string };
 
-/** Loads at the first call. A failure is remembered too: a missing module does not appear while we run. */
+/**
+ * Returns a function that loads a module at the first call. Failures are also remembered, because a missing
+ * module doesn't appear while the app runs.
+ */
 export function loadedOnce<Module>(load: () => Promise<Module>): () => Promise<LoadedModule<Module>> {
   let outcome: Promise<LoadedModule<Module>> | undefined;
   return () => {
@@ -17,7 +20,9 @@ export function loadedOnce<Module>(load: () => Promise<Module>): () => Promise<L
 
 export const loadPtyModule = loadedOnce(() => import('node-pty'));
 
-/** Applications are driven through the accessibility helper, so no build carries such a module. */
+/**
+ * Always fails: apps are controlled through the accessibility helper, so no build contains an input module.
+ */
 export const loadInputModule = loadedOnce<never>(async () => {
   throw new Error('This build has no mouse and keyboard module.');
 });

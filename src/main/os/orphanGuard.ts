@@ -2,8 +2,8 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { Socket } from 'node:net';
 
 /**
- * Reads the groups that live, a line at each change. Its input ends with the core, also when that was killed;
- * then it asks them to end, and insists after two seconds.
+ * Reads the active process groups, one line after each change. Its input ends when the core ends, even if the
+ * core was killed. The script then asks the groups to terminate, and kills them after two seconds.
  */
 const SCRIPT = `
 while read -r line; do groups=$line; done
@@ -15,15 +15,15 @@ const groups = new Set<number>();
 let guard: ChildProcess | null = null;
 
 /**
- * Has a process group end with this process, however that ends. On Windows the system itself ends the processes that this
- * one started, though not what those have started in turn.
+ * Ends a process group when this process ends for any reason. On Windows, the system ends the processes that
+ * this process has started, but not their children.
  */
 export function guardGroup(pid: number): void {
   groups.add(pid);
   tell();
 }
 
-/** Before the system may give the number to a stranger. */
+/** Removes an ended group, because the system may reuse its id for another process. */
 export function leaveGroup(pid: number): void {
   if (groups.delete(pid)) tell();
 }
@@ -34,7 +34,7 @@ function tell(): void {
 }
 
 function startGuard(): ChildProcess {
-  // In a group of its own, which no signal from the terminal reaches.
+  // The guard has a process group of its own, so that it receives no signals from the terminal.
   const child = spawn('/bin/sh', ['-c', SCRIPT], { stdio: ['pipe', 'ignore', 'ignore'], detached: true });
   const forget = () => {
     if (guard === child) guard = null;

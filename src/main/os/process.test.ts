@@ -27,7 +27,7 @@ function bash(script: string, options: Partial<RunProcessOptions> = {}, platform
   );
 }
 
-/** Scripts write the id of what they start to files in the folder. */
+/** Reads a process id that a script has written to a file in the folder. */
 const pidIn = (file: string) => Number(readFileSync(join(folder, file), 'utf8'));
 
 const node = (script: string, timeoutMs = 10_000) =>
@@ -38,7 +38,7 @@ test('a program runs in the folder that is named, and its output keeps its umlau
   expect(result).toMatchObject({ stdout: 'Küche\n', stderr: `${folder}\n`, exit_code: 3 });
 });
 
-// The `taskkill` of Wine leaves a program's children running.
+// On Wine, `taskkill` doesn't end the children of a program.
 test.skipIf(isUnderWine)('a program that takes too long is ended with its children', async () => {
   const child = 'require("child_process").spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"])';
   const result = await node(`console.log(${child}.pid); setInterval(() => {}, 1000)`, 3000);
@@ -54,7 +54,7 @@ posixTest('answers the output and the exit code, and never rejects', async () =>
     timed_out: false,
   });
   expect(await bash('kill -9 $$')).toMatchObject({ exit_code: 1 });
-  // It ends without reading a megabyte of input.
+  // The program ends without reading its input of a megabyte.
   expect(await bash('exit 4', { stdin: 'x'.repeat(1_000_000) })).toMatchObject({ exit_code: 4 });
   for (const file of ['no-such-program', 'not\0valid']) {
     const result = await runProcess({ file, timeoutMs: 1000 });

@@ -2,47 +2,47 @@ import { ChildRun, type OutputStream } from './ChildRun';
 
 export interface RunProcessOptions {
   /**
-   * A path, or a name looked up on the search path. No shell reads it. Windows looks for a bare name in `cwd`
-   * first, so never start one in a folder that came from somebody else.
+   * A path, or a name that is searched in PATH. It is not interpreted by a shell. Windows searches `cwd`
+   * first, so never run a program by its name in a folder from outside.
    */
   readonly file: string;
   readonly args?: readonly string[];
   readonly cwd?: string;
-  /** Beside what the core itself was started with. */
+  /** Variables added to the core's own environment. */
   readonly env?: Readonly<Record<string, string>>;
   readonly stdin?: string;
   readonly timeoutMs: number;
   /**
-   * Characters kept of each stream, 1 MiB unless told otherwise: its beginning and its end. `onData` sees the
-   * rest, too.
+   * Maximum number of characters kept of each stream, from its beginning and end. Default: 1 MiB. `onData`
+   * receives all output.
    */
   readonly maxBuffer?: number;
   readonly onData?: (stream: OutputStream, text: string) => void;
-  /** Ends the program with all that it started. */
+  /** Kills the program and all processes that it has started. */
   readonly signal?: AbortSignal;
 }
 
 export interface ProcessResult {
   readonly stdout: string;
   readonly stderr: string;
-  /** 124 after a time-out, 127 when the program did not start, 1 when it ended without a code. */
+  /** 124 after a timeout, 127 if the program could not be started, 1 if it ended without an exit code. */
   readonly exit_code: number;
   readonly timed_out: boolean;
   readonly pid: number | null;
 }
 
-/** What a program says of its failure. */
+/** Returns the error message that a program has printed. */
 export function errorOutputOf({ stdout, stderr }: ProcessResult): string {
   return stderr.trim() || stdout.trim();
 }
 
-/** Hand it in where a test answers for the programs of another system. */
+/** Type of `runProcess`. Tests replace the function to simulate programs of other systems. */
 export type RunProcess = (options: RunProcessOptions) => Promise<ProcessResult>;
 
 const DEFAULT_BUFFER = 1024 * 1024;
 const PIPE_GRACE_MS = 2000;
 
-/** Runs a helper program to its end. Never rejects; read the exit code. */
+/** Runs a program until it ends. Never rejects; check the exit code. */
 export async function runProcess(
   {
     file,

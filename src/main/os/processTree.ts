@@ -1,9 +1,9 @@
 import { spawn } from 'node:child_process';
 
 /**
- * Ends a started process with everything in its process group, or, on Windows, with everything below it.
- * Returns at once. What can't be ended is left alone, and so is what has taken itself out of the group. With a program's
- * name, Windows spares a stranger that has got the number since.
+ * Kills a process and its process group, or on Windows the process and its descendants. Returns immediately.
+ * Ignores processes that can't be killed or have left the group. On Windows, `name` protects another program
+ * that has received the same process id since.
  */
 export function killProcessTree(
   { pid, name }: { readonly pid?: number | undefined; readonly name?: string },
@@ -12,14 +12,17 @@ export function killProcessTree(
   if (pid === undefined) return;
   if (platform === 'win32') {
     const args = ['/pid', String(pid), '/T', '/F', ...(name ? ['/FI', `IMAGENAME eq ${name}`] : [])];
-    // Otherwise it would end with this process, before its work is done.
+    // Detached, because it would otherwise end with this process before it has finished.
     spawn('taskkill', args, { stdio: 'ignore', windowsHide: true, detached: true })
       .on('error', () => {})
       .unref();
   } else if (!signal(-pid, 'SIGKILL')) signal(pid, 'SIGKILL');
 }
 
-/** A negative id stands for a process group. False when nobody was there, or nobody of ours. */
+/**
+ * Sends a signal to a process, or to a process group if the id is negative. Returns false if there is no such
+ * process or it belongs to another user.
+ */
 export function signal(pid: number, name: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(pid, name);

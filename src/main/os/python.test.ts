@@ -7,7 +7,7 @@ import { createPython, pythonMissing } from './python';
 
 const PATH = 'C:\\Users\\Jürgen\\python.exe';
 
-/** Answers as programs of these names do; all others are missing. */
+/** Simulates Windows with the given programs. All others are missing. */
 function windows(programs: Readonly<Record<string, string>>, env = {}) {
   const asked: string[] = [];
   const runProcess: RunProcess = async ({ file }) => {
@@ -48,7 +48,7 @@ test.skipIf(process.platform === 'win32').each([
     writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });
   put('xcode-select', answer);
   const { args } = (await createPython('darwin', {}, runProcess).pythonCommand(['a', 'b'])) ?? {};
-  // Only the login shell is left out, since it would reset the search path.
+  // Only the login shell is left out, because it would reset PATH.
   const command = args?.[1]?.replaceAll('/usr/bin/python3', join(folder, 'python3')) ?? '';
   put('python3', 'echo "3 $*"');
   const env = { PATH: `${folder}:${process.env.PATH}`, ...(DOLVA_PYTHON && { DOLVA_PYTHON }) };

@@ -6,12 +6,12 @@ import type { RunProcess } from './process';
 
 const EXPORT_MS = 10_000;
 
-/** The texts of one key in the registry of Windows, by the names of their values. */
+/** The texts of a key in the Windows registry, keyed by the names of their values. */
 export type RegistryTexts = ReadonlyMap<string, string>;
 
 /**
- * Returns the texts of a key and of all keys below it, or none if it doesn't exist. They go through a file, since the
- * letters that the console doesn't know get lost in what `reg` prints.
+ * Returns the texts of a key and of all keys below it, or none if the key doesn't exist. They are exported to
+ * a file, because `reg` loses characters that the console doesn't support when it prints.
  */
 export async function readRegistry(runProcess: RunProcess, key: string): Promise<readonly RegistryTexts[]> {
   const folder = await mkdtemp(join(tmpdir(), 'dolva-registry-'));

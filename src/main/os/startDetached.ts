@@ -2,12 +2,12 @@ import { spawn } from 'node:child_process';
 import { powerShellData, powerShellRun, withPlainError } from '../../shell/powerShell';
 import { errorOutputOf, runProcess } from './process';
 
-/** The user may take a while to answer the question of Windows. */
+/** Timeout in ms for the user's answer to the question of Windows. */
 const QUESTION_MS = 120_000;
 
 /**
- * Starts a program that outlives this app, so nothing of ours may hang on it. Returns null once it runs, else why it
- * could not start.
+ * Starts a program that outlives this app, so it must not depend on anything of ours. Returns null if it has
+ * started, or the reason why it could not.
  */
 export async function startDetached(
   program: string,
@@ -15,7 +15,7 @@ export async function startDetached(
   platform = process.platform,
 ): Promise<string | null> {
   const error = await start(program, args);
-  // A program that always runs as administrator starts only after a question of Windows.
+  // Windows asks the user before it starts a program that always runs as administrator.
   if (error?.code === 'EACCES' && platform === 'win32') return startWithQuestion(program, args);
   return error?.message ?? null;
 }

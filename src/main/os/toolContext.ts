@@ -1,7 +1,7 @@
 import { AsyncLocalStorage } from 'node:async_hooks';
 import type { ShellWindow } from '../../shell/shell';
 
-/** For whom the work of a tool call is done: permission requests made deep inside it are shown there. */
+/** Context of a tool call. Permission requests made anywhere in its work are shown in its window. */
 export interface ToolRunContext {
   readonly win?: ShellWindow;
   readonly callId: string;
@@ -14,7 +14,7 @@ export function runWithToolContext<Result>(context: ToolRunContext, task: () => 
   return contexts.run(context, task);
 }
 
-/** The context of the innermost task around the caller, also after its waits. */
+/** Returns the context of the innermost task around the caller, also after asynchronous steps. */
 export function currentToolContext(): ToolRunContext | null {
   return contexts.getStore() ?? null;
 }

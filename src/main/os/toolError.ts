@@ -3,7 +3,7 @@ import { reasonOf } from '../../shared/reasonOf';
 export type ToolErrorCode =
   'exec_failed' | 'permission_denied' | 'cancelled' | 'path_not_allowed' | 'unsupported_kind';
 
-/** Why a tool did not do its work, in words for the agent and the user. */
+/** Thrown when a tool fails, with a message for the agent and the user. */
 export class ToolError extends Error {
   override readonly name = 'ToolError';
 

@@ -6,7 +6,10 @@ export type HelperAnswer = Readonly<Record<string, unknown>>;
 const ERROR_LENGTH = 400;
 const REFUSALS = /accessibility|not trusted|AXPress failed|access denied|as administrator/i;
 
-/** The one object that the helper prints; lines around it are left out. Throws what the helper complains of. */
+/**
+ * Returns the JSON object that the helper has printed, ignoring lines around it. Throws the error that the
+ * helper reports.
+ */
 export function parseHelperJson(result: ProcessResult): HelperAnswer {
   const { stdout, exit_code } = result;
   const complaint = errorOutputOf(result);

@@ -4,7 +4,10 @@ import type { ShellApp } from '../../../shell/shell';
 
 export interface HelperPlaces {
   readonly app: Pick<ShellApp, 'packaged' | 'folders'>;
-  /** Developers have it built in a folder above their code, or in the one where they start the app. */
+  /**
+   * Folder of the app's code. In development, the helper is built in a folder above it, or in the working
+   * folder.
+   */
   readonly codeFolder?: string;
   readonly workingFolder?: string;
 }
@@ -12,7 +15,7 @@ export interface HelperPlaces {
 export interface HelperFiles {
   helperExecutable(): string | null;
   captureWindowScript(): string | null;
-  /** What a command needs in its environment to run them itself. */
+  /** Returns the environment variables that let commands run the helper programs. */
   helperEnvironment(): Readonly<Record<string, string>>;
 }
 
@@ -30,7 +33,8 @@ function helperFolderCandidates({
   codeFolder = import.meta.dirname,
   workingFolder = process.cwd(),
 }: HelperPlaces): readonly string[] {
-  // A program planted anywhere else would run with the rights to see the screen and to press controls.
+  // A packaged app uses no other folder: a program planted there would get the permissions to see the screen
+  // and control other apps.
   if (app.packaged) return [join(app.folders.resources, 'ax')];
   const folders = [codeFolder];
   for (let level = 0; level < PARENT_LEVELS; level += 1) folders.push(dirname(folders.at(-1) ?? ''));
@@ -38,7 +42,10 @@ function helperFolderCandidates({
   return [...new Set(folders)].map((folder) => join(folder, BUILD_FOLDER));
 }
 
-/** Looks anew at each call: a developer may build the helper while the app runs. */
+/**
+ * Finds the files of the helper. They are searched at each call, because a developer may build the helper
+ * while the app runs.
+ */
 export function createHelperFiles(
   platform: NodeJS.Platform,
   places: HelperPlaces,

@@ -2,9 +2,9 @@ import type { RunProcess } from '../process';
 import { ToolError } from '../toolError';
 import { type HelperAnswer, parseHelperJson } from './helperAnswer';
 
-/** The native program; it runs once for each question. */
+/** Runs the native helper, once for each request. */
 export interface HelperProgram {
-  /** The program's path; throws why there is none. */
+  /** Returns the path of the program. Throws if it isn't available, with the reason. */
   requireWindowHelper(): string;
   ask(verb: string, ...args: readonly string[]): Promise<HelperAnswer>;
 }
@@ -40,7 +40,7 @@ export function createHelperProgram(
   };
 }
 
-/** Named arguments; what has no value is left out. */
+/** Returns command-line options, without those that have no value. */
 export function options(values: Readonly<Record<string, string | number | undefined>>): readonly string[] {
   return Object.entries(values).flatMap(([name, value]) =>
     value === undefined || value === '' ? [] : [`--${name}`, String(value)],

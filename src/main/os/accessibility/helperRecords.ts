@@ -3,9 +3,9 @@ import type { Rectangle } from '../../../shell/shell';
 import type { HelperAnswer } from './helperAnswer';
 
 export interface HelperWindow extends Rectangle {
-  /** The system's own number of the window. */
+  /** Id of the window in the operating system. */
   readonly id: number;
-  /** The name of the app that owns it. */
+  /** Name of the app that owns the window. */
   readonly owner: string;
   readonly pid: number;
   readonly title: string;
@@ -20,10 +20,10 @@ export interface HelperElement extends Rectangle {
 }
 
 export interface ResolvedApp {
-  /** Empty when the app has none. */
+  /** Empty if the app has none. */
   readonly bundleId: string;
   readonly name: string;
-  /** 0 when it does not run. */
+  /** 0 if the app isn't running. */
   readonly pid: number;
   readonly windows: readonly HelperWindow[];
 }
@@ -34,7 +34,7 @@ export interface ControlTree {
 }
 
 export interface PressResult {
-  /** What was done to the control. */
+  /** Action performed on the control, such as "Invoke". */
   readonly pressed: string;
   readonly role: string;
   readonly title: string;
@@ -43,22 +43,22 @@ export interface PressResult {
   readonly windowId: number;
 }
 
-/** What Windows lets one process do to another. */
+/** Rights of a process on Windows, compared with our own. */
 export interface ProcessIntegrity {
   readonly pid: number;
   readonly exists: boolean;
   readonly integrity: string;
   readonly self: string;
   readonly elevatedSelf: boolean;
-  /** The process runs as administrator, and we may neither read nor press its controls. */
+  /** Whether the process runs as administrator, so that we can neither read nor press its controls. */
   readonly blocked: boolean;
 }
 
-/** What works on Windows right now. */
+/** Capabilities that are currently available on Windows. */
 export interface HelperProbe {
-  /** UI Automation reaches other apps. */
+  /** Whether UI Automation can access other apps. */
   readonly uia: boolean;
-  /** "ok" or "no-window" when captures work. */
+  /** "ok" or "no-window" if captures work. */
   readonly capture: string;
   readonly captureError: string;
   readonly inputDesktop: boolean;

@@ -22,12 +22,15 @@ interface PngSize {
 }
 
 export interface WindowCaptures {
-  /** The size of the picture in the file; throws when it shows nothing. */
+  /** Returns the size of an image file. Throws if the image is blank. */
   checkPng(path: string): Promise<PngSize>;
   helperCaptureWindow(windowId: number): Promise<HelperCapture>;
 }
 
-/** A developer can call up failures of Windows: each variable does while it names a file that exists. */
+/**
+ * Whether a developer simulates a failure of Windows. It is simulated while the environment variable names an
+ * existing file.
+ */
 export type DevBlockFile = (
   name: 'DOLVA_DEV_CAPTURE_BLOCK_FILE' | 'DOLVA_DEV_ELEVATION_BLOCK_FILE',
 ) => boolean;
@@ -58,7 +61,7 @@ export function createWindowCaptures({
   };
 
   const captureWithMac = async (windowId: number, file: string): Promise<PngSize> => {
-    // Without sound and shadow.
+    // Captures without the shutter sound and the window's shadow.
     const args = ['-x', '-o', '-l', String(windowId), file];
     const result = await runProcess({
       file: '/usr/sbin/screencapture',

@@ -12,7 +12,7 @@ const quiet = () => vi.spyOn(console, 'warn').mockImplementation(() => {});
 const appIn = (resources: string, packaged: boolean) =>
   new ScriptedShell({ folders: { resources }, packaged }).app;
 
-/** A packaged app whose resources hold a helper program, unless the test installs its own. */
+/** Creates a helper for a packaged app, with a program in its resources that prints prepared results. */
 function openHelper(
   platform: NodeJS.Platform,
   {

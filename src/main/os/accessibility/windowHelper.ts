@@ -17,11 +17,11 @@ import {
 import { createWindowCaptures, type DevBlockFile, type WindowCaptures } from './windowCaptures';
 
 /**
- * Reads and presses the controls of other apps, through a native program that runs once for each call. All
- * fail with a `ToolError`. A process id to skip is our own, so that our windows are left out.
+ * Reads and presses the controls of other apps. Runs a native program for each call. All methods throw a
+ * `ToolError` if they fail. `skipPid` is our own process id, which excludes our own windows.
  */
 export interface WindowHelper extends HelperFiles, WindowCaptures {
-  /** Throws why app control is not possible here; else answers the program. */
+  /** Returns the path of the program. Throws if app control isn't possible, with the reason. */
   requireWindowHelper(): string;
   resolveApp(name: string, skipPid?: number): Promise<ResolvedApp>;
   helperWindows(filter: {
@@ -36,7 +36,7 @@ export interface WindowHelper extends HelperFiles, WindowCaptures {
     readonly elementIndex?: number;
     readonly x?: number;
     readonly y?: number;
-    /** The label that the control should bear. */
+    /** Expected label of the control. */
     readonly expected?: string;
   }): Promise<PressResult>;
   processIntegrity(pid: number): Promise<ProcessIntegrity>;

@@ -13,7 +13,7 @@ import {
   scaleCapture,
 } from './images';
 
-/** Each pixel is a grey that tells where it lies. */
+/** Returns an image in which the grey level of each pixel shows its position. */
 function picture(width: number, height: number, grey = (x: number, y: number) => y * width + x): Picture {
   const pixels = new Uint8Array(width * height * 4);
   for (let y = 0; y < height; y += 1) {
@@ -29,7 +29,7 @@ test('a capture is blank until a sampled pixel can be seen', () => {
   const pixels = new Uint8Array(200 * 100 * 4).fill(8);
   const capture = { width: 200, height: 100, pixels };
   expect(isBlankCapture(capture)).toBe(true);
-  // Every fifth of the 20,000 pixels is looked at.
+  // Only every fifth of the 20,000 pixels is checked.
   pixels[4 * 4 + 3] = 9;
   expect(isBlankCapture(capture)).toBe(true);
   pixels[5 * 4 + 3] = 9;
@@ -63,7 +63,7 @@ test('a picture is written and read back with its colours and its transparency',
 });
 
 test('zooming cuts the same rectangle from any two corners, and at least a pixel inside the image', async () => {
-  // Two pixels for each point of the frame.
+  // The image has two pixels per point of the frame.
   const capture = picture(8, 4);
   const cut = async (...corners: [number, number, number, number]) =>
     greys(await cropZoomCapture(capture, 4, 2, ...corners));

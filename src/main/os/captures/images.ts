@@ -6,7 +6,7 @@ const SAMPLED_PIXELS = 4000;
 const FAINTEST_ALPHA = 8;
 const ZOOM_MAX_WIDTH = 1600;
 
-/** Loaded with the first picture: it would hold up the start. */
+/** Loads the image library with the first image, because loading it at startup would delay the start. */
 const loadSharp = async () => (await import('sharp')).default;
 
 async function edit({ width, height, pixels }: Picture): Promise<Sharp> {
@@ -24,13 +24,15 @@ export async function readPicture(file: string): Promise<Picture> {
   return pixelsOf(sharp(file).toColourspace('srgb').ensureAlpha());
 }
 
-/** Answers a PNG file in Base64. */
+/** Returns the image as a PNG file in Base64. */
 export async function encodePng(picture: Picture): Promise<string> {
   const file = await (await edit(picture)).png().toBuffer();
   return file.toString('base64');
 }
 
-/** The system hands out a fully transparent picture of a window that it won't show. */
+/**
+ * Whether an image is fully transparent. The system returns such images of windows that may not be captured.
+ */
 export function isBlankCapture({ width, height, pixels }: Picture): boolean {
   if (width < 1 || height < 1) return true;
   const step = Math.max(1, Math.floor(pixels.length / 4 / SAMPLED_PIXELS)) * 4;
@@ -40,7 +42,7 @@ export function isBlankCapture({ width, height, pixels }: Picture): boolean {
   return true;
 }
 
-/** Brings a capture to the size of its window's frame times `scale`. */
+/** Scales a capture to the size of its window's frame, multiplied by `scale`. */
 export async function scaleCapture(
   image: Picture,
   frameWidth: number,
@@ -54,7 +56,7 @@ export async function scaleCapture(
   );
 }
 
-/** Cuts out a rectangle given by two opposite corners in the coordinates of the window's frame. */
+/** Crops a rectangle, given by two opposite corners in the coordinates of the window's frame. */
 export async function cropZoomCapture(
   image: Picture,
   frameWidth: number,
@@ -75,7 +77,7 @@ export async function cropZoomCapture(
   return resize(part, ZOOM_MAX_WIDTH, Math.max(1, Math.round((height * ZOOM_MAX_WIDTH) / width)));
 }
 
-/** The earlier one of equals. */
+/** Returns the largest window, or the first of several equally large ones. */
 export function largestWindow<Sized extends { readonly width: number; readonly height: number }>(
   windows: readonly Sized[],
 ): Sized | null {
@@ -86,7 +88,7 @@ export function largestWindow<Sized extends { readonly width: number; readonly h
   return largest;
 }
 
-/** Start and length in pixels, at least one of them inside the image. */
+/** Returns start and length in pixels. At least one pixel is inside the image. */
 function span(a: number, b: number, scale: number, size: number): readonly [start: number, length: number] {
   const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
   const start = clamp(Math.round(Math.min(a, b) * scale), 0, Math.max(0, size - 1));

@@ -4,7 +4,10 @@ const POLL_MS = 100;
 const CORNER_POINTS = 4;
 const READS_NEEDED = 2;
 
-/** Arms itself when the user rests the pointer in a corner of any display; only a reset disarms it. */
+/**
+ * Stops the agent's work in other programs when the user moves the pointer into a corner of any display. It
+ * stays armed until it is reset.
+ */
 export class KillSwitch {
   #armed = false;
   #hits = 0;

@@ -28,7 +28,7 @@ const pushed = (key: string) => window.page.pushed.filter(([channel]) => channel
 const state = () => pushed('COMPUTER_STATE').at(-1)?.[1];
 
 type Point = readonly [x: number, y: number] | null;
-/** One read of the pointer after another. */
+/** Moves the pointer to each point for one check of the kill switch. */
 function rest(...points: readonly Point[]) {
   for (const point of points) {
     shell.displays.pointer = point && { x: point[0], y: point[1] };

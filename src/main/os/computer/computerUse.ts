@@ -4,19 +4,19 @@ import { ToolError } from '../toolError';
 import { KillSwitch } from './KillSwitch';
 import { createOverlay } from './overlay';
 
-/** What the user sees of the agent's work in other programs, and how they end it. */
+/** Shows the user what the agent does in other programs, and lets the user stop it. */
 export interface ComputerUse {
   setActive(active: boolean, window: ShellWindow): void;
   resetKillSwitch(window: ShellWindow): void;
   stopKillSwitchPoll(): void;
   destroyOverlayWindow(): void;
-  /** Names the program that the agent has just brought forward. */
+  /** Sets the name of the program that the agent has just brought to the front. */
   setTarget(name: string, window: ShellWindow): void;
-  /** Tells the user of an action that the agent asked for in vain. */
+  /** Shows the user an action that was requested by the agent and refused. */
   noteRefusedAction(action: string, window: ShellWindow): void;
-  /** Throws `cancelled` once the user has armed the kill switch. */
+  /** Throws `cancelled` if the user has armed the kill switch. */
   refuseWhenArmed(): void;
-  /** Lets the user end the task by the kill switch, also while computer use is off. */
+  /** Runs a task that the user can stop with the kill switch, even while computer use is off. */
   underKillSwitch<Result>(window: ShellWindow, task: () => Promise<Result>): Promise<Result>;
 }
 
@@ -26,7 +26,7 @@ export function createComputerUse(shell: Pick<DesktopShell, 'windows' | 'display
   let target: string | null = null;
   let lastAction: string | undefined;
   let tasks = 0;
-  /** The last one that had to do with computer use; only this one is told how it stands. */
+  /** Window that last used computer use. Only this window receives the state. */
   let sessionWindow: ShellWindow | null = null;
 
   const joinSession = (window: ShellWindow) => {

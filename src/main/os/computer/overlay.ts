@@ -2,7 +2,7 @@ import { Owner } from '../../../shared/lifecycle';
 import type { OverlayEvent } from '../../../shared/records/overlay';
 import type { DesktopShell, ShellPage } from '../../../shell/shell';
 
-/** The page over the desktop that shows the user that the agent is at work there. */
+/** Controls the page above the desktop that shows that the agent is working there. */
 export interface Overlay {
   createOverlayWindow(): void;
   destroyOverlayWindow(): void;
@@ -34,7 +34,7 @@ export function createOverlay({ windows, displays }: Pick<DesktopShell, 'windows
         window.show();
       });
       page = window.page;
-      // What is sent to a page before it listens is lost.
+      // Sent again after loading, because earlier events are lost.
       page.onLoaded.on(() => {
         if (lastStatus) window.page.push('OVERLAY_EVENT', lastStatus);
       });

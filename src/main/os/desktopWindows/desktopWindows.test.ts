@@ -16,7 +16,8 @@ const ROOF = { id: '9:0', app: 'Plans', title: 'Roof', bounds: { x: 1100, y: 50,
 let owner: Owner;
 beforeEach(() => {
   owner = new Owner('test');
-  // Captures are compressed on a thread that only the built app has.
+  // Captures are compressed in a worker thread that exists only in the built app. Without it, a warning is
+  // logged.
   vi.spyOn(console, 'warn').mockImplementation(() => {});
 });
 afterEach(() => owner.end());

@@ -9,11 +9,11 @@ import { createWindowHost } from './win32/windowHost';
 import { captureWindowImage, type WindowCapture } from './windowCapture';
 import { type FocusResult, type WindowInfo, type WindowSystem, windowIdPid } from './windowInfo';
 
-/** The windows of all programs, as the agent's tools see and reach them. Failures are a `ToolError`. */
+/** Lists, focuses and captures the windows of all programs. All methods throw a `ToolError` if they fail. */
 export interface DesktopWindows {
-  /** With a process id only that process's windows. */
+  /** Returns all windows, or only those of one process. */
   listWindows(pid?: number): Promise<readonly WindowInfo[]>;
-  /** Throws when no window has this id. */
+  /** Throws if no window has this id. */
   windowById(id: string): Promise<WindowInfo>;
   focusWindow(id: string): Promise<FocusResult>;
   /** Captures a window by its id from `listWindows`. */
@@ -49,7 +49,7 @@ export function createDesktopWindows({
 
   const listWindows = async (pid?: number) => {
     const system = systemFor('list_windows');
-    // It becomes part of a script.
+    // Checked, because the id is inserted into a script.
     if (pid !== undefined && !(Number.isSafeInteger(pid) && pid > 0)) {
       throw new ToolError('exec_failed', `list_windows: invalid process id "${pid}"`);
     }

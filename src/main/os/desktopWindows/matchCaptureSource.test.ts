@@ -10,7 +10,7 @@ test.each<[names: string[], title: string, app: string, match: string | undefine
   [['Notes', 'Plans'], 'Roof', 'Plans', 'Plans'],
   [['Plans 2', 'Plans'], '', 'Plans', 'Plans'],
   [['Notes', 'Plans 2'], '', 'Plans', 'Plans 2'],
-  // What has no name could be any window.
+  // A source without a name could be any window.
   [['', ' ', 'Notes'], 'Roof', '', undefined],
   [['', 'Notes'], '', '', undefined],
 ])('of %j, a window "%s" of "%s" is %j', (names, title, app, match) => {

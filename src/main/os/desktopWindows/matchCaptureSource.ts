@@ -2,8 +2,9 @@ import type { CaptureSource } from '../../../shell/shell';
 import type { WindowInfo } from './windowInfo';
 
 /**
- * The system names what can be captured, but doesn't say whose it is. Better no picture than one of another
- * window: an empty text, which every text contains, matches nothing.
+ * Returns the capture source that belongs to a window, or null. The system provides only names of sources,
+ * not their programs. No image is better than one of another window, so empty names, which every text
+ * contains, match nothing.
  */
 export function matchCaptureSource(
   sources: readonly CaptureSource[],

@@ -8,12 +8,12 @@ export interface WindowCapture {
   readonly png_base64: string;
   readonly width: number;
   readonly height: number;
-  /** How many pixels of the screen one of the image stands for. */
+  /** Number of screen pixels for each pixel of the image. */
   readonly scale: number;
-  /** Where the window begins, in the points of the displays. */
+  /** Position of the window, in points. */
   readonly originX: number;
   readonly originY: number;
-  /** The display's pixels for each point. */
+  /** Number of pixels per point on the display. */
   readonly dpr: number;
   readonly app: string;
   readonly title: string;
@@ -52,7 +52,7 @@ export async function captureWindowImage(
   };
 }
 
-/** Where the window lies in points, and how many pixels it has. */
+/** Returns the position of the window in points and its size in pixels. */
 function captureGeometry(
   platform: NodeJS.Platform,
   displays: DesktopShell['displays'],

@@ -5,8 +5,8 @@ import type { Rectangle } from '../../../shell/shell';
 /** A top-level window of any program. */
 export interface WindowInfo {
   /**
-   * macOS: "<pid>:<index>", the index counting the process's windows from the front, so it holds only until
-   * their order changes. Windows: the window handle in decimal.
+   * On macOS "<pid>:<index>", where the index counts the windows of the process from the front. It is valid
+   * only until their order changes. On Windows the window handle in decimal.
    */
   readonly id: string;
   readonly app: string;
@@ -22,7 +22,7 @@ export interface FocusResult {
   readonly error?: string;
 }
 
-/** How one system lists its windows and brings one to the front. */
+/** Lists and focuses windows on one operating system. */
 export interface WindowSystem {
   list(pid: number | null): Promise<readonly WindowInfo[]>;
   focus(id: string): Promise<FocusResult>;
@@ -30,7 +30,7 @@ export interface WindowSystem {
 
 const MAC_ID = /^(\d+):(\d+)$/;
 
-/** Null for anything but a window id of macOS. */
+/** Returns null for anything but a window id of macOS. */
 export function parseMacWindowId(id: string): { readonly pid: number; readonly index: number } | null {
   const [, pid, index] = MAC_ID.exec(id.trim()) ?? [];
   return pid && index ? { pid: Number(pid), index: Number(index) } : null;
@@ -40,7 +40,10 @@ export function windowIdPid(id: string): number | null {
   return parseMacWindowId(id)?.pid ?? null;
 }
 
-/** Takes what a script printed. Entries without an id stand for nothing that could be used. */
+/**
+ * Returns the windows in the output of a script. Entries without an id are skipped, because they can't be
+ * used.
+ */
 export function normalizeWindows(value: unknown): readonly WindowInfo[] {
   if (!Array.isArray(value)) return [];
   return value

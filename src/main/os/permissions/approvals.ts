@@ -2,15 +2,15 @@ import { randomUUID } from 'node:crypto';
 import type { LocalApprovalRequest } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 
-/** Questions that the core itself puts to the user, shown in the run that needs the answer. */
+/** Questions that the core asks the user, shown in the run that needs the answer. */
 export interface Approvals {
   requestApproval(
     window: ShellWindow,
     request: Omit<LocalApprovalRequest, 'id'>,
   ): { readonly id: string; readonly response: Promise<boolean> };
-  /** An answer that nobody waits for is ignored. */
+  /** Passes on the user's answer. It is ignored if the question has already been settled. */
   answerApproval(id: string, approved: boolean): void;
-  /** Answers in the user's place, and tells the page so. */
+  /** Answers a question in place of the user, and informs the page. */
   settleApproval(id: string, approved: boolean, window: ShellWindow): void;
 }
 

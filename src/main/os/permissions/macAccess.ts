@@ -1,9 +1,9 @@
 import type { RunProcess } from '../process';
 
-/** What macOS lets this app do with others. */
+/** Queries which permissions this app has on macOS. */
 export interface MacAccess {
   accessibilityTrusted(prompt: boolean): Promise<boolean>;
-  /** "granted", "denied" or "restricted"; "unknown" when the system can't be asked. */
+  /** Returns "granted", "denied" or "restricted", or "unknown" if the query fails. */
   screenAccess(prompt: boolean): Promise<string>;
 }
 
@@ -26,8 +26,8 @@ const isManagedAway = () => {
 $[name]() ? 'granted' : isManagedAway() ? 'restricted' : 'denied';`;
 
 /**
- * Asks from new child processes. macOS counts them as part of this app, and tells them at once what the user
- * has allowed, while a running process may go on with the old answer.
+ * Queries permissions in new child processes. macOS treats them as part of this app and gives them the
+ * current state, while a running process may get an outdated one.
  */
 export function createMacAccess(runProcess: RunProcess): MacAccess {
   const ask = async (script: string): Promise<string | null> => {

@@ -59,7 +59,7 @@ export function macPermissions(
       if (kind === 'elevation') return true;
       if (kind === 'accessibility') return access.accessibilityTrusted(true);
       if ((await access.screenAccess(true)) === 'granted') return true;
-      // macOS puts this question only once, ever.
+      // macOS asks this question only once, so the settings are opened as well.
       await openSettings(kind);
       return false;
     },

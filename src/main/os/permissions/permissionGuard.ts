@@ -6,18 +6,18 @@ import type { Approvals } from './approvals';
 import type { ElevationTarget, PermissionState, PermissionSystem, Refusal } from './permissionSystem';
 import { type PermissionWait, startPermissionWait } from './permissionWait';
 
-/** Lets a tool go on only with the permission that it needs. */
+/** Makes a tool wait until it has the permission that it needs. */
 export interface PermissionGuard {
   requirePermission(kind: PermissionKind, target?: ElevationTarget): Promise<void>;
-  /** Looks again at once, and has the system ask the user. */
+  /** Checks again immediately, and lets the system ask the user. */
   requestPermission(kind: PermissionKind): Promise<void>;
   cancelPermissionWaits(runId?: string): void;
 }
 
 export function createPermissionGuard(system: PermissionSystem, approvals: Approvals): PermissionGuard {
-  /** One for each permission, whichever runs need it. */
+  /** One wait for each permission, shared by all runs that need it. */
   const waits = new Map<string, PermissionWait>();
-  /** What was refused to which run; it is not asked again. */
+  /** Permissions that were refused, with the run. The same run doesn't ask again. */
   const declined = new Set<string>();
   const stoppedRuns = new Set<string>();
 
@@ -74,7 +74,7 @@ export function createPermissionGuard(system: PermissionSystem, approvals: Appro
         throw refuse('missing');
       }
       if (declined.has(refusal)) throw refuse('declined');
-      // A stop that came during the first look found no wait to end.
+      // The run may have been stopped during the first check, before there was a wait to cancel.
       const result = stoppedRuns.has(context.runId)
         ? 'cancelled'
         : await (waits.get(permission) ?? startWait(permission, kind, target, window, context)).ended;

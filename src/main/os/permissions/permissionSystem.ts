@@ -1,25 +1,27 @@
 import type { PermissionKind, PermissionStatus } from '../../../shared/records/tools';
 
-/** A process that may run with more rights than we have. */
+/** A process that may have more rights than ours. */
 export interface ElevationTarget {
   readonly pid: number;
-  /** Its name, for the user. */
+  /** Name of the process, as shown to the user. */
   readonly app: string;
 }
 
-/** `restricted` when asking the user can't bring it. */
+/** `restricted` means that the user can't grant the permission. */
 export type PermissionState = 'present' | 'missing' | 'restricted';
 
-/** Why a tool does without: nobody could be asked, somebody was, or asking is no use. */
+/** Reason why a permission is missing: the user could not be asked, has declined, or can't grant it. */
 export type Refusal = 'missing' | 'declined' | 'restricted';
 
-/** What one operating system guards, and how it talks about it. */
+/** The permissions of one operating system, and the texts about them. */
 export interface PermissionSystem {
   readonly pollMs: number;
-  /** What a tool says that was stopped while it waited. */
+  /** Error message of a tool that was stopped while it waited. */
   readonly stoppedText: string;
   permissionState(kind: PermissionKind, target?: ElevationTarget): Promise<PermissionState>;
-  /** Has the system put its own question to the user, where it has one. False while the answer is no. */
+  /**
+   * Lets the system ask the user, if it has such a question. Returns false if the permission isn't granted.
+   */
   prompt(kind: PermissionKind): Promise<boolean>;
   openSettings(kind: PermissionKind): Promise<void>;
   status(): Promise<Omit<PermissionStatus, 'platform' | 'input_driver_available' | 'input_driver_error'>>;

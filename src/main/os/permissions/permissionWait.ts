@@ -5,13 +5,13 @@ import type { Approvals } from './approvals';
 
 export type WaitResult = 'granted' | 'declined' | 'timeout' | 'cancelled';
 
-/** Asks the user to bring a permission, and ends as soon as the system reports it. */
+/** Asks the user for a permission, and ends as soon as the system reports that it is granted. */
 export interface PermissionWait {
   readonly request: Omit<LocalApprovalRequest, 'id'>;
   readonly ended: Promise<WaitResult>;
-  /** Only the first call counts. */
+  /** Ends the wait. Further calls are ignored. */
   finish(result: WaitResult): void;
-  /** Looks now, whatever the interval. */
+  /** Checks the permission immediately, without waiting for the next interval. */
   poke(): void;
 }
 
@@ -43,7 +43,7 @@ export function startPermissionWait({
   const finish = (result: WaitResult) => {
     if (owner.ended) return;
     owner.end();
-    // The page knows of its own refusal.
+    // The page already knows that the user has declined.
     if (result !== 'declined') approvals.settleApproval(id, result === 'granted', window);
     resolve(result);
   };
@@ -58,9 +58,9 @@ export function startPermissionWait({
   owner.own(() => clearInterval(poll));
   const patience = setTimeout(finish, PATIENCE_MS, 'timeout');
   owner.own(() => clearTimeout(patience));
-  // Other runs may share this wait, and would see no question any more.
+  // Other runs may share this wait, but their windows don't show the question.
   owner.own(window.onClosed.once(() => finish('cancelled')));
-  // A "yes" of the user's brings nothing by itself.
+  // If the user approves, the wait continues, because only the system can grant the permission.
   void response.then((approved) => approved || finish('declined'));
 
   return { request, ended, finish, poke };

@@ -19,7 +19,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-/** What a tool call of the run is told: "ok", or code and message of its refusal. */
+/** Requests permissions in a tool call. Returns "ok", or the code and message of the error. */
 function ensure(needs: PermissionNeeds, runId = 'run', win: ScriptedWindow | undefined = window) {
   return runWithToolContext({ ...(win && { win }), callId: 'call', runId }, () =>
     permissions.ensurePermissions(needs).then(
@@ -31,13 +31,13 @@ function ensure(needs: PermissionNeeds, runId = 'run', win: ScriptedWindow | und
 
 const pushed = (channel: string) =>
   window.page.pushed.filter(([key]) => key === channel).map(([, record]) => record);
-const requests = () => pushed('APPROVAL_REQUEST') as LocalApprovalRequest[]; // The channel carries nothing else.
+const requests = () => pushed('APPROVAL_REQUEST') as LocalApprovalRequest[]; // This channel carries only these requests.
 const answerLast = (approved: boolean) => permissions.answerApproval(requests().at(-1)?.id ?? '', approved);
 const soon = (milliseconds = 0) => vi.advanceTimersByTimeAsync(milliseconds);
 
 describe('on a Mac', () => {
   const mac = { trusted: false, screen: 'denied', look: async () => {} };
-  /** The system's own questions. */
+  /** Questions shown by the system itself. */
   let prompts: string[];
 
   const runProcess: RunProcess = async ({ file, stdin = '' }) => {
@@ -76,7 +76,7 @@ describe('on a Mac', () => {
       'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture',
     ]);
 
-    // Only the system can say that it is there.
+    // Only the system can report that the permission is granted.
     answerLast(true);
     await soon(2000);
     expect(pushed('APPROVAL_SETTLED')).toEqual([]);
@@ -103,7 +103,7 @@ describe('on a Mac', () => {
     mac.trusted = true;
     await soon(500);
     expect(await next).toBe('ok');
-    // It was there in between, so it may be asked for again.
+    // The permission was granted in between, so the run may ask again.
     expect(await ensure({ accessibility: true })).toBe('ok');
     mac.trusted = false;
     void ensure({ accessibility: true });
@@ -131,7 +131,7 @@ describe('on a Mac', () => {
     expect(await first).toBe(stopped);
     expect(pushed('APPROVAL_SETTLED')).toEqual([{ id: requests()[0]?.id, approved: false }]);
 
-    // The stop comes while the system is still being asked.
+    // The run is stopped while the system is being queried.
     mac.look = async () => permissions.cancelPermissionWaits('early');
     expect(await ensure({ screen: true }, 'early')).toBe(stopped);
     mac.look = async () => {};

@@ -11,25 +11,25 @@ import { type WindowsWitness, windowsPermissions } from './windowsPermissions';
 export interface PermissionNeeds {
   readonly accessibility?: boolean;
   readonly screen?: boolean;
-  /** The app to be controlled, where Windows may run it as administrator. */
+  /** App to be controlled, which may run as administrator on Windows. */
   readonly elevation?: ElevationTarget;
 }
 
-/** The system's permissions, and the consent that the core itself asks for. */
+/** Manages the permissions of the operating system, and questions that the core asks the user. */
 export interface Permissions {
   permissionStatus(): Promise<PermissionStatus>;
-  /** Has the system ask the user; whether the app may control others now. */
+  /** Lets the system ask the user. Returns whether the app may control other apps. */
   promptAccessibility(): Promise<boolean>;
   openPermissionSettings(kind: PermissionKind): Promise<void>;
   requestPermission(kind: PermissionKind): Promise<void>;
-  /** An answer that nobody waits for is ignored. */
+  /** Passes on the user's answer. It is ignored if the question has already been settled. */
   answerApproval(id: string, approved: boolean): void;
   /**
-   * Comes back once all that is needed is there. Asks the user in the window of the current tool call, and
-   * throws a `ToolError` when it stays missing.
+   * Resolves when all required permissions are granted. Asks the user in the window of the current tool call,
+   * and throws a `ToolError` if a permission is still missing.
    */
   ensurePermissions(needs: PermissionNeeds): Promise<void>;
-  /** Ends the waits of one run; without a run id, those of every run. */
+  /** Cancels the waits of one run, or of all runs if no run id is given. */
   cancelPermissionWaits(runId?: string): void;
 }
 
@@ -70,7 +70,7 @@ export function createPermissions(facts: PermissionFacts): Permissions {
     async ensurePermissions({ accessibility, screen, elevation }) {
       if (accessibility) await guard?.requirePermission('accessibility');
       if (screen) await guard?.requirePermission('screen');
-      // Some windows don't tell whose they are.
+      // Some windows don't report their process.
       if (elevation && elevation.pid > 0) await guard?.requirePermission('elevation', elevation);
     },
   };

@@ -3,7 +3,10 @@ import type { WindowHelper } from '../accessibility/windowHelper';
 import { toToolError } from '../toolError';
 import type { ElevationTarget, PermissionSystem } from './permissionSystem';
 
-/** Only good answers are kept, so that a tool goes on as soon as something works again. */
+/**
+ * Time in ms for which positive results are kept. Negative ones aren't, so that a tool continues as soon as
+ * something works again.
+ */
 const PROBE_KEPT_MS = 10_000;
 const INTEGRITY_KEPT_MS = 30_000;
 
@@ -29,7 +32,7 @@ const elevated = (app: string): typeof BLANK_CAPTURES => ({
 const elevatedRequest = (app: string) =>
   `${app} is running as administrator. Windows blocks a normal app from reading or pressing controls in it. Close ${app} and start it normally, or quit Dolva and start it with Run as administrator. This step continues on its own once ${app} can be controlled; Re-check tries again now.`;
 
-/** Whom Windows lets tell what it allows. */
+/** The functions of the helper that report what Windows allows. */
 export type WindowsWitness = Pick<WindowHelper, 'helperExecutable' | 'helperProbe' | 'processIntegrity'>;
 
 const capturesWork = ({ capture }: HelperProbe) => capture === 'ok' || capture === 'no-window';
@@ -66,10 +69,10 @@ export function windowsPermissions(
       if (kind === 'elevation') return !target || (await isOpen(target)) ? 'present' : 'missing';
       const isBuilt = helper.helperExecutable() !== null;
       if (kind === 'accessibility') {
-        // Nothing that the user could do would bring it.
+        // The user can't do anything to make this work.
         return isBuilt && (await works(({ uia }) => uia)) ? 'present' : 'restricted';
       }
-      // Without the helper nobody knows. Windows has no such permission, so a capture is worth a try.
+      // Without the helper, the state is unknown. Windows has no such permission, so a capture can be tried.
       return !isBuilt || (await works(capturesWork)) ? 'present' : 'missing';
     },
 

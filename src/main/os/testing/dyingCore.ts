@@ -1,6 +1,6 @@
 import { runProcess } from '../process';
 
-// Prints the id of a command that ignores what it is asked, and runs until somebody kills it.
+// Prints the id of a command that ignores requests to terminate, and runs until it is killed.
 const script = 'trap "" TERM; echo $$; while sleep 1; do :; done';
 void runProcess({
   file: 'bash',

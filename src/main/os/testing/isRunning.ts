@@ -1,6 +1,8 @@
 import { readFileSync } from 'node:fs';
 
-/** False also for a process that has ended and that nobody has asked about yet. */
+/**
+ * Whether a process is running. False for a zombie, which has ended but hasn't been collected by its parent.
+ */
 export function isRunning(pid: number): boolean {
   try {
     process.kill(pid, 0);

@@ -8,7 +8,7 @@ export const ended = (stdout = '', stderr = '', exit_code = 0): ProcessResult =>
   pid: 1,
 });
 
-/** Answers for each program by its command line, and keeps the lines in `calls`. */
+/** Simulates programs by their command line, and records the command lines in `calls`. */
 export function recordPrograms(answer: (line: string) => ProcessResult | undefined) {
   const calls: string[] = [];
   const runProcess = async ({ file, args = [] }: RunProcessOptions) => {

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import type { RunProcessOptions } from '../process';
 import { ended } from './recordPrograms';
 
-/** Exports keys as `reg` does: in UTF-16, with keys below the one that was asked for. */
+/** Simulates `reg export`, which writes UTF-16 and includes the keys below the requested one. */
 export function windowsRegistry(keys: Readonly<Record<string, Readonly<Record<string, string>>>>) {
   return async ({ file, args: [verb, asked = '', target = ''] = [] }: RunProcessOptions) => {
     if (file !== 'reg' || verb !== 'export') return ended();

@@ -5,7 +5,7 @@ import { PNG } from 'pngjs';
 const FRAME = { x: 10, y: 20, width: 800, height: 600 };
 const CONTROL = { index: 0, role: 'AXButton', title: 'Save', description: 'Saves the plan' };
 
-/** One answer for each verb, as the native program prints them. */
+/** Results for each verb, as printed by the native program. */
 const ANSWERS: Readonly<Record<string, unknown>> = {
   resolve: { bundle_id: 'org.plan', name: 'Plan', pid: 7, windows: [{ id: 31, owner: 'Plan', ...FRAME }] },
   windows: { windows: [{ id: 31, owner: 'Plan', pid: 7, title: 'House', ...FRAME }, { id: 0 }, null, {}] },
@@ -27,8 +27,8 @@ console.log(JSON.stringify({ ok: true, ...answer }));
 `;
 
 /**
- * Puts a program into the folder that takes the verbs of the native helper and prints the given answers. Call
- * it again to change them.
+ * Installs a script that accepts the verbs of the native helper and prints the given results. Call it again
+ * to change them.
  */
 export function installHelper(folder: string, name: string, answers: Readonly<Record<string, unknown>> = {}) {
   mkdirSync(folder, { recursive: true });
@@ -37,7 +37,7 @@ export function installHelper(folder: string, name: string, answers: Readonly<Re
   writeFileSync(join(folder, name), PROGRAM, { mode: 0o755 });
 }
 
-/** A picture in one colour. */
+/** Returns a PNG image in a single colour. */
 export function pngOf(width: number, height: number, alpha: number): Buffer {
   const png = new PNG({ width, height });
   for (let at = 0; at < png.data.length; at += 4) png.data.set([200, 100, 50, alpha], at);

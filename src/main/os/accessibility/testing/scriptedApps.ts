@@ -3,7 +3,7 @@ import type { ProcessResult, RunProcess } from '../../process';
 import { pngOf } from './installHelper';
 
 interface ScriptedApp {
-  /** Also the name of its owner in the list of windows. */
+  /** Name of the app, also used as the owner in the list of windows. */
   readonly name: string;
   readonly bundle?: string;
   readonly pid: number;
@@ -12,7 +12,7 @@ interface ScriptedApp {
 
 const BUTTON = { index: 3, role: 'Button', title: "Don't save", x: 812.4, y: 44, width: 64, height: 28 };
 
-/** A desktop full of programs, and the native helper that finds its way there. */
+/** Simulates apps with windows, and the native helper that controls them. */
 export function scriptedApps(apps: readonly ScriptedApp[]) {
   const calls: string[] = [];
 
@@ -62,7 +62,7 @@ export function scriptedApps(apps: readonly ScriptedApp[]) {
     return result;
   };
 
-  /** The presses and captures since the last look. */
+  /** Returns the presses and captures since the last call. */
   const done = () => calls.splice(0).filter((call) => /^(?:press|capture)/.test(call));
   return { runProcess, done };
 }

@@ -1,28 +1,28 @@
 import { ToolError } from '../../toolError';
 import type { FrameSize } from './frame';
 
-/** An agent: the main one of a run, or one of its sub-agents. */
+/** An agent: the main agent of a run, or one of its subagents. */
 export interface LeaseOwner {
   readonly run_id: string;
   readonly subagent_id?: string;
 }
 
-/** A program that agents may drive, and which of them does. */
+/** A program that agents can control, and the agent that currently controls it. */
 export interface AppLease {
-  /** The name by which an agent asked for it. */
+  /** Name with which an agent requested the program. */
   query: string;
-  /** Empty when the system knows none. */
+  /** Empty if unknown. */
   bundleId: string;
   name: string;
-  /** 0 when unknown. */
+  /** 0 if unknown. */
   pid: number;
-  /** The window that is looked at and pressed in. */
+  /** Window that is captured and controlled. */
   windowId: number | null;
   frame: FrameSize | null;
-  /** That of the last screenshot. */
+  /** Scale of the last screenshot. */
   scale: number;
   owner: LeaseOwner | null;
-  /** When the owner last claimed it. */
+  /** Time at which the owner last claimed the program. */
   touched_at: number;
 }
 
@@ -32,22 +32,22 @@ const STALE_MS = 30 * 60_000;
 const SHORT_RUN_ID = 8;
 
 export class AppLeases {
-  /** A lease stands under every name of its program. */
+  /** Keyed by name. The same lease is stored under each name of its program. */
   readonly #leases = new Map<string, AppLease>();
 
   find(name: string): AppLease | undefined {
     return this.#leases.get(keyOf(name));
   }
 
-  /** By which calls for the same program are told. */
+  /** Returns the key of a program, which is the same for all of its names. */
   keyOf(name: string): string {
     const lease = this.find(name);
     return keyOf(lease?.bundleId || lease?.name || name);
   }
 
   /**
-   * The lease of a program that the system has just found. Each program has one only: agents that ask for it
-   * by different names must meet there.
+   * Returns the lease of a program that has just been found. There is only one for each program, so that
+   * agents that use different names for it share the lease.
    */
   keep(found: ResolvedLease): AppLease {
     const isSame = ({ bundleId }: AppLease) =>
@@ -63,7 +63,7 @@ export class AppLeases {
     return lease;
   }
 
-  /** Makes the agent the program's owner for the next half hour; throws while another one is. */
+  /** Reserves the program for an agent for half an hour. Throws if another agent controls it. */
   claimAppLease(lease: AppLease, owner: LeaseOwner, tool: string): void {
     if (isHeldByAnother(lease, owner)) {
       throw new ToolError(
@@ -75,7 +75,7 @@ export class AppLeases {
     lease.touched_at = Date.now();
   }
 
-  /** Forgets the program; throws when another agent drives it. */
+  /** Releases the program. Throws if another agent controls it. */
   release(lease: AppLease, owner: LeaseOwner): void {
     if (isHeldByAnother(lease, owner)) {
       throw new ToolError(

@@ -12,23 +12,23 @@ export interface AppCapture {
   readonly windowId: number;
   readonly frame: FrameSize;
   readonly scale: number;
-  /** In full resolution. */
+  /** Image in full resolution. */
   readonly image: Picture;
-  /** At that scale, in Base64. */
+  /** Image at `scale`, as PNG in Base64. */
   readonly png: string;
   readonly elements: readonly HelperElement[];
-  /** Why the elements are missing. */
+  /** Reason why the elements are missing. */
   readonly treeError?: string;
 }
 
 export type AppPress = Omit<Parameters<WindowHelper['pressWindowControl']>[0], 'windowId'>;
 
-/** The windows of a program that an agent drives. None is ever brought to the front. */
+/** Captures and controls the windows of other programs, without bringing them to the front. */
 export interface AppWindows {
   resolveAppTarget(query: string): Promise<AppLease>;
-  /** Captures the window with its controls. */
+  /** Captures the window and its controls. */
   captureAppWindow(lease: AppLease, scale: number): Promise<AppCapture>;
-  /** Captures only the window, in full resolution. */
+  /** Captures only the image of the window, in full resolution. */
   captureAppImage(lease: AppLease): Promise<Picture>;
   pressAppControl(lease: AppLease, press: AppPress): Promise<PressResult>;
 }
@@ -39,7 +39,7 @@ export interface AppWindowsNeeds {
   readonly helper: WindowHelper;
   readonly leases: AppLeases;
   readonly ensurePermissions: Permissions['ensurePermissions'];
-  /** One of our windows waits for the user's decision. */
+  /** Whether one of our windows is waiting for the user to approve something. */
   readonly anyGateOpen: () => boolean;
 }
 
@@ -66,7 +66,7 @@ export function createAppWindows({
     const windows = isSelfApp(bundleId, name)
       ? await listOwnWindows()
       : (await helper.helperWindows({ ...app, skipPid: ownPid() })).filter((window) => !isOwn(window));
-    // The agent goes on in the window that it has seen.
+    // The agent continues in the window that it has already seen.
     const seen = windows.find(({ id }) => id === lease.windowId);
     if (seen) return seen;
     const largest = largestWindow(windows);
@@ -74,7 +74,7 @@ export function createAppWindows({
     throw new ToolError('exec_failed', `No on-screen window for ${name}. ${WHERE_IT_MAY_BE[platform]}`);
   };
 
-  /** On Windows a program may run as administrator, and be out of reach. */
+  /** Requests permission if the program runs as administrator on Windows, where we could not control it. */
   const ensureReach = (lease: AppLease, window: HelperWindow) =>
     ensurePermissions({ elevation: { pid: window.pid || lease.pid, app: lease.name } });
 
@@ -88,7 +88,7 @@ export function createAppWindows({
 
   return {
     async resolveAppTarget(query) {
-      // The system may not know our windows by our name.
+      // The system may list our windows under another name.
       const found = isSelfApp(query)
         ? { ...OWN_APP, pid: ownWindows.processId ?? 0, windows: await listOwnWindows() }
         : await helper.resolveApp(query, ownPid());
@@ -110,7 +110,7 @@ export function createAppWindows({
       const tree = await helper
         .controlTree(window.id)
         .catch((error: unknown) => ({ frame: null, elements: [], error: toToolError(error).message }));
-      // Points are told in the frame of the controls, where there is one.
+      // Coordinates refer to the frame of the control tree if it is available.
       const isMeasured = tree.frame && tree.frame.width > 0 && tree.frame.height > 0;
       const frame = sizeOf(isMeasured ? tree.frame : window);
       Object.assign(lease, { frame, scale });

@@ -3,12 +3,12 @@ import { ToolError } from '../../toolError';
 const PATIENCE_MS = 15_000;
 
 export interface CallQueues {
-  /** Lets the calls for one program work one after another, in the order in which they came. */
+  /** Runs the calls for one program one after another, in the order in which they arrived. */
   withAppLease<Result>(key: string, app: string, task: () => Promise<Result>): Promise<Result>;
 }
 
 export function createCallQueues(): CallQueues {
-  /** By program: ends with the last call that waits or works. */
+  /** Keyed by program. Each promise resolves when the last waiting or running call has ended. */
   const tails = new Map<string, Promise<unknown>>();
 
   const withAppLease: CallQueues['withAppLease'] = async (key, app, task) => {
@@ -17,7 +17,7 @@ export function createCallQueues(): CallQueues {
     const left = new Promise<void>((resolve) => {
       leave = resolve;
     });
-    // Who gives up its place still keeps those behind it waiting for the ones ahead.
+    // A call that gives up must not let later calls start before the earlier ones have ended.
     const tail = Promise.all([ahead, left]);
     tails.set(key, tail);
     void tail.then(() => {

@@ -1,4 +1,4 @@
-/** The size of a window in its own units: points on macOS, pixels on Windows. */
+/** Size of a window: in points on macOS, in pixels on Windows. */
 export interface FrameSize {
   readonly width: number;
   readonly height: number;

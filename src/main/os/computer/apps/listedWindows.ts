@@ -9,13 +9,16 @@ import { type FrameSize, sizeOf } from './frame';
 export interface ListedCapture {
   readonly windowId: number;
   readonly frame: FrameSize;
-  /** In Base64. */
+  /** PNG image in Base64. */
   readonly png: string;
 }
 
-/** Pictures of windows that the user sees in a list, drawn by the native helper. */
+/** Captures windows from the list of desktop windows, with the native helper. */
 export interface ListedWindows {
-  /** On macOS the list counts windows in its own way, so the one that looks like it is taken. */
+  /**
+   * Captures a window from the list. On macOS, the list has ids of its own, so the best match by title and
+   * size is captured.
+   */
   captureWindowFor(
     window: WindowInfo,
   ): Promise<ListedCapture & { readonly pixelWidth: number; readonly pixelHeight: number }>;
@@ -63,7 +66,7 @@ function matchingWindow(
 ): HelperWindow | null {
   const rules: readonly ((name: string) => boolean)[] = [
     (name) => name === title,
-    // Every text contains an empty one, which says nothing.
+    // Empty titles are ignored, because every text contains an empty one.
     (name) => name !== '' && title !== '' && (name.includes(title) || title.includes(name)),
     () => true,
   ];

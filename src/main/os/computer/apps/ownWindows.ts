@@ -6,12 +6,12 @@ const OWN_NAMES: readonly string[] = ['dolva', 'dolva.app', 'dolva.exe', OWN_BUN
 
 export const OWN_APP = { bundleId: OWN_BUNDLE, name: 'Dolva' } as const;
 
-/** Whether one of the names means this app itself. */
+/** Whether one of the names belongs to this app. */
 export function isSelfApp(...names: readonly string[]): boolean {
   return names.some((name) => OWN_NAMES.includes(name.trim().toLowerCase()));
 }
 
-/** The system may count our windows among those of the program that draws them. */
+/** Whether a window belongs to this app. The system may list it as a window of the browser that shows it. */
 export function isOwnWindow({ pid, owner }: HelperWindow, { processId }: ShellWindows): boolean {
   return pid === processId || isSelfApp(owner);
 }

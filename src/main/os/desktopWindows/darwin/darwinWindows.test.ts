@@ -8,13 +8,13 @@ interface MacProcess {
   readonly name: string;
   readonly visible?: boolean;
   readonly frontmost?: boolean;
-  /** Null when the process won't tell. */
+  /** Null if the process doesn't allow access to its windows. */
   readonly windows:
     | readonly (readonly [title: string | null, x: number, y: number, w: number, h: number])[]
     | null;
 }
 
-/** As much of System Events as the script asks for. */
+/** Simulates the part of System Events that the script uses. */
 function systemEvents(all: readonly MacProcess[]) {
   const valuesOf = <Item extends object>(items: readonly Item[], names: readonly (keyof Item)[]) =>
     Object.fromEntries(names.map((name) => [name, () => items.map((item) => item[name])]));

@@ -7,7 +7,7 @@ import { focusScript, listScript } from './scripts';
 
 const REFUSALS = /assistive access|not authorized|not allowed|-1743|-1719|-25211|-10004/i;
 
-/** Asks System Events, which the user has to allow. */
+/** Controls windows through System Events, which requires the user's permission. */
 export function darwinWindows(
   runProcess: RunProcess,
   ensureAccessibility: () => Promise<void>,

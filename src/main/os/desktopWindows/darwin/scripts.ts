@@ -1,4 +1,4 @@
-/** JavaScript for Automation. */
+/** Returns a script in JavaScript for Automation that lists windows. */
 export function listScript(pid: number | null): string {
   const wanted = pid === null ? '{ visible: true }' : `{ _and: [{ visible: true }, { unixId: ${pid} }] }`;
   return `
@@ -28,8 +28,9 @@ export function listScript(pid: number | null): string {
 }
 
 /**
- * AppleScript, which counts from 1 and takes many plain words for its own. It names a missing process itself,
- * because the system's error for that has the number of a refusal.
+ * Returns an AppleScript that brings a window to the front. AppleScript counts from 1 and reserves many
+ * common words. The script reports a missing process itself, because the system's error for it has the same
+ * number as a missing permission.
  */
 export function focusScript(pid: number, index: number): string {
   return `

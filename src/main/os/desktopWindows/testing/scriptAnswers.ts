@@ -1,6 +1,6 @@
 import type { ProcessResult, RunProcess, RunProcessOptions } from '../../process';
 
-/** Answers scripts with what their system printed, and remembers them. */
+/** Runs scripts with prepared output and records them. */
 export function answerScripts(answer: Partial<ProcessResult> | ((script: string) => string)) {
   const runs: RunProcessOptions[] = [];
   const runProcess: RunProcess = async (options) => {

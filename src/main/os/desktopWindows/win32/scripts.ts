@@ -13,9 +13,9 @@ const USER32 = `
   }`;
 
 /**
- * Windows tells PowerShell scaled sizes until it asks for pixels (-3), which systems before 2016 can't do.
- * The output is opened anew because PowerShell's own is not UTF-8. Only the program in front may bring another window to
- * the front, unless the Alt key (18) is held.
+ * Functions for PowerShell. Windows reports scaled sizes until the thread asks for pixels (-3), which isn't
+ * possible on systems before 2016. The output stream is opened again, because that of PowerShell isn't UTF-8.
+ * Only the program in front may bring another window to the front, unless the Alt key (18) is pressed.
  */
 const OPERATIONS = `
   $ErrorActionPreference = 'Stop';
@@ -70,8 +70,8 @@ const OPERATIONS = `
   };`;
 
 /**
- * Answers a request a line until its input ends. Depending on its version, PowerShell may read the input
- * itself and hand it on as \`$input\`.
+ * Handles one request per line until its input ends. Depending on its version, PowerShell may read the input
+ * itself and provide it as `$input`.
  */
 export const HOST_SCRIPT = `${OPERATIONS}
   function Write-DolvaReply($line) {
@@ -92,12 +92,12 @@ export const HOST_SCRIPT = `${OPERATIONS}
   foreach ($line in $input) { Write-DolvaReply $line; };
   while ($null -ne ($line = [Console]::In.ReadLine())) { Write-DolvaReply $line; };`;
 
-/** The processes' windows as a JSON list. */
+/** Returns a script that prints the windows of one or all processes as a JSON list. */
 export function listScript(pid: number | null): string {
   return oneShot(`$output.WriteLine((Invoke-DolvaOp @{ op = 'list'; pid = ${pid ?? '$null'}; }));`);
 }
 
-/** The app's name, then "ok" or "failed", each on a line. */
+/** Returns a script that prints the app's name, then "ok" or "failed" on a second line. */
 export function focusScript(window: string): string {
   return oneShot(`
     $done = Set-DolvaFocus @{ hwnd = '${window}'; };
@@ -105,7 +105,7 @@ export function focusScript(window: string): string {
     if ($done.ok) { $output.WriteLine('ok'); } else { $output.WriteLine('failed'); };`);
 }
 
-/** In one line: PowerShell runs what it reads from its input line by line, as if it were typed. */
+/** Returns a script in a single line, because PowerShell runs its input line by line, as if it were typed. */
 function oneShot(work: string): string {
   const failure = '[Console]::Error.WriteLine($_.Exception.Message); exit 1;';
   const script = `try { ${OPERATIONS} ${work} } catch { ${failure} };`;

@@ -9,7 +9,10 @@ import type { WindowHost } from './windowHost';
 
 const ONE_SHOT = ['-NoProfile', '-NonInteractive', '-ExecutionPolicy', 'Bypass', '-Command', '-'];
 
-/** Asks the running host; while that can't answer, each call starts a PowerShell of its own. */
+/**
+ * Controls windows through the running host. While the host isn't available, each call starts a PowerShell of
+ * its own.
+ */
 export function win32Windows(runProcess: RunProcess, { windowHostCall }: WindowHost): WindowSystem {
   const runPowerShellOnce = async (tool: string, stdin: string) => {
     const result = await runProcess({

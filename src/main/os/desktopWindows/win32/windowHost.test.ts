@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../../../shared/lifecycle';
 import { createWindowHost } from './windowHost';
 
-/** Speaks as the PowerShell script does, but does what the request says. */
+/** Uses the same protocol as the PowerShell script, but behaves as each request tells it to. */
 const PROGRAM = `
   const say = (line) => process.stdout.write(JSON.stringify(line) + '\\n');
   const held = [];

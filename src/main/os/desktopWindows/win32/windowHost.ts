@@ -33,8 +33,8 @@ function startPowerShell(): ChildProcess {
 }
 
 /**
- * Keeps one PowerShell at work, as starting one takes longer than what it is asked. After any failure it
- * rests for a while, and callers help themselves.
+ * Keeps a PowerShell running, because starting one takes longer than handling a request. After a failure, no
+ * request is accepted for 30 seconds, and callers run their scripts themselves.
  */
 export function createWindowHost(
   platform: NodeJS.Platform,
@@ -95,7 +95,7 @@ export function createWindowHost(
       child.stderr?.resume();
       let text = '';
       child.stdout?.setEncoding('utf8').on('data', (piece: string) => {
-        // Not by `readline`, which also breaks lines at characters that a title may hold.
+        // Lines are split here, because `readline` also splits at other characters that a title may contain.
         const lines = (text + piece).split('\n');
         text = lines.pop() ?? '';
         for (const line of lines) {
