@@ -103,7 +103,7 @@ test.each([
     await person.press(project.slice(project.lastIndexOf('/') + 1), 'treeitem');
     await person.sees(/^Live$/m);
     const plan = begin ? await ShownPlan.of(app, project) : null;
-    const makes = async (wanted: number) => {
+    const drawUntilCount = async (wanted: number) => {
       await draw(app, plan);
       await process.until(`there are ${wanted} elements`, () => count() === wanted);
     };
@@ -140,7 +140,7 @@ test.each([
       const wanted = chosen();
       const value = await shown();
 
-      await makes(elements + 1);
+      await drawUntilCount(elements + 1);
       expect(chosen()).toEqual(wanted);
       if (!plan) expect(await shown()).toBe(value);
       await undo(() => count() === elements);
@@ -161,7 +161,7 @@ test.each([
         await person.key('Enter');
       }
       await process.until('it is there now', () => count() === elements + 1);
-      await makes(elements + 2);
+      await drawUntilCount(elements + 2);
     }
   },
   120_000,

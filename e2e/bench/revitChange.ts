@@ -33,10 +33,15 @@ export const revitChange: Figure = {
       if (found.status !== 'open') throw new Error('the document is not open');
       // The tested code calls only this method.
       const opener: Partial<RevitOpener> = { openRevitDocument: async () => ({ ok: true, ...found.holder }) };
-      const known = { bridge, opener: opener as RevitOpener, pages: createDocumentPages() };
-      const plans = createRevitPlans(facts, known);
-      const models = createRevitModels(facts, { ...known, plans });
-      const live = createRevitLive(facts, { ...known, journals: createRevitJournals(facts), plans, models });
+      const services = { bridge, opener: opener as RevitOpener, pages: createDocumentPages() };
+      const plans = createRevitPlans(facts, services);
+      const models = createRevitModels(facts, { ...services, plans });
+      const live = createRevitLive(facts, {
+        ...services,
+        journals: createRevitJournals(facts),
+        plans,
+        models,
+      });
 
       const page = new ScriptedPage(1, new ScriptedShell());
       await plans.prepareRevitPlan(path, () => {}, { sender: page });

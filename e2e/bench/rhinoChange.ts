@@ -28,8 +28,8 @@ export const rhinoChange: Figure = {
       const facts = testFacts({ home, ports: [port] });
       const bridge = createRhinoBridge(facts);
       const models = createRhinoModels(facts, bridge);
-      const known = { bridge, models, journals: createRhinoJournals(facts) };
-      const live = createRhinoLive(facts, { ...known, pages: createDocumentPages() });
+      const services = { bridge, models, journals: createRhinoJournals(facts) };
+      const live = createRhinoLive(facts, { ...services, pages: createDocumentPages() });
 
       const page = new ScriptedPage(1, new ScriptedShell());
       await live.watchRhinoDocument(path, page);

@@ -9,8 +9,8 @@ const trees = new WeakMap<readonly PlanHit[], BoxTree>();
 
 /** Returns the spatial index of the scene's hits, which is built once per scene. */
 export function hitTreeOf({ hits }: PlanScene): BoxTree {
-  const known = trees.get(hits);
-  if (known) return known;
+  const cached = trees.get(hits);
+  if (cached) return cached;
   const tree = new BoxTree(hits.map(({ bounds }) => bounds));
   trees.set(hits, tree);
   return tree;

@@ -73,7 +73,7 @@ export class Studio {
     const size = { width: pickSize(width), height: pickSize(height) };
     const target = this.#targetOf(size);
     const code = this.material('code', () => codeMaterial({ side: 2 }));
-    const own = scene.parts.map(({ material }) => material);
+    const materials = scene.parts.map(({ material }) => material);
     const pixels = new Uint8Array(size.width * size.height * 4);
     try {
       for (const part of scene.parts) part.material = code;
@@ -83,7 +83,7 @@ export class Studio {
       this.#renderer.readRenderTargetPixels(target, 0, 0, size.width, size.height, pixels);
     } finally {
       this.#renderer.setRenderTarget(null);
-      for (const [index, part] of scene.parts.entries()) part.material = own[index] ?? part.material;
+      for (const [index, part] of scene.parts.entries()) part.material = materials[index] ?? part.material;
     }
     return { ...size, elements: readElementCodes(pixels, elementCount), upwards: true };
   }

@@ -26,9 +26,9 @@ export function presetDirection({
   orbit = 0,
   tilt,
 }: Pick<ShotCamera, 'orbit' | 'tilt'> & { readonly preset?: CameraPresetName }): ViewDirection {
-  const known = CAMERA_PRESETS[preset];
-  const elevation = MathUtils.clamp(tilt ?? known.elevation, -80, 89);
-  const [a, e] = [known.azimuth + orbit, elevation].map(MathUtils.degToRad) as [number, number];
+  const presetAngles = CAMERA_PRESETS[preset];
+  const elevation = MathUtils.clamp(tilt ?? presetAngles.elevation, -80, 89);
+  const [a, e] = [presetAngles.azimuth + orbit, elevation].map(MathUtils.degToRad) as [number, number];
   const direction: Point3 = [Math.cos(e) * Math.cos(a), Math.cos(e) * Math.sin(a), Math.sin(e)];
   const turns = [
     ...(orbit === 0 ? [] : [`turned ${Math.round(orbit)}°`]),
@@ -37,7 +37,7 @@ export function presetDirection({
   return {
     direction: toScene(direction).normalize(),
     elevation,
-    label: turns.length > 0 ? `${known.label} (${turns.join(', ')})` : known.label,
+    label: turns.length > 0 ? `${presetAngles.label} (${turns.join(', ')})` : presetAngles.label,
   };
 }
 

@@ -14,8 +14,8 @@ export function readCurves(root: Object3D, elements: readonly ElementDescriptor[
     if (id === null) return;
     if (isMesh(object)) hasFaces.add(id);
     if (!(object instanceof LineSegments)) return;
-    const known = lines.get(id);
-    if (known) known.push(object);
+    const sameElement = lines.get(id);
+    if (sameElement) sameElement.push(object);
     else lines.set(id, [object]);
   });
   return elements.flatMap((ref): SceneElement[] => {

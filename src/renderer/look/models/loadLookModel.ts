@@ -28,10 +28,10 @@ export async function loadLookModel(path: string, refresh: boolean): Promise<Loo
   const { size, mtimeMs } = await statOf(prepared.path);
   const patches = prepared.patches ?? [];
   const key = [path, prepared.path, size ?? '?', mtimeMs, patches.at(-1)?.seq ?? 0].join('|');
-  const known = cachedModels.find(({ source }) => source.key === key);
-  if (known) {
-    cachedModels = [...cachedModels.filter((model) => model !== known), known];
-    return known;
+  const cached = cachedModels.find(({ source }) => source.key === key);
+  if (cached) {
+    cachedModels = [...cachedModels.filter((model) => model !== cached), cached];
+    return cached;
   }
   if (size !== null && size > MAX_VIEWER_MODEL_BYTES) {
     const limit = MAX_VIEWER_MODEL_BYTES / MIB;

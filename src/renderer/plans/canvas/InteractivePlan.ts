@@ -191,13 +191,13 @@ export class InteractivePlan implements PlanCanvasHandle {
       const [right, bottom] = this.planToScreen({ x: bounds.maxX, y: bounds.minY });
       [x0, y0, x1, y1] = [Math.min(x0, left), Math.min(y0, top), Math.max(x1, right), Math.max(y1, bottom)];
     }
-    const seen = {
+    const visibleBox = {
       x0: Math.max(0, x0),
       y0: Math.max(0, y0),
       x1: Math.min(clientWidth, x1),
       y1: Math.min(clientHeight, y1),
     };
-    return seen.x0 < seen.x1 && seen.y0 < seen.y1 ? seen : null;
+    return visibleBox.x0 < visibleBox.x1 && visibleBox.y0 < visibleBox.y1 ? visibleBox : null;
   }
 
   redraw(): void {

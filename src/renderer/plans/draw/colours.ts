@@ -75,8 +75,8 @@ const caches = new WeakMap<PlanPaper, PaperColours>();
 
 /** Returns the CSS colours for a paper, each computed only once. */
 export function paperColourCache(paper: PlanPaper): PaperColours {
-  const known = caches.get(paper);
-  if (known) return known;
+  const cached = caches.get(paper);
+  if (cached) return cached;
 
   // Keyed by the colour array, which all lines of a pen share. Formatting a colour takes longer than drawing
   // a line.

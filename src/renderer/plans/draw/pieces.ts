@@ -35,12 +35,12 @@ export function piecesOf(drawables: readonly PlanDrawable[]): readonly Piece[] {
     const made: Piece[] = [];
     for (const drawable of drawables) {
       // Drawables that a patch didn't change keep their paths.
-      let own = piecesOfDrawable.get(drawable);
-      if (!own) {
-        own = makePieces(drawable);
-        piecesOfDrawable.set(drawable, own);
+      let drawablePieces = piecesOfDrawable.get(drawable);
+      if (!drawablePieces) {
+        drawablePieces = makePieces(drawable);
+        piecesOfDrawable.set(drawable, drawablePieces);
       }
-      for (const piece of own) made.push(piece);
+      for (const piece of drawablePieces) made.push(piece);
     }
     pieces = made;
     piecesOfList.set(drawables, pieces);
@@ -156,8 +156,8 @@ function byElement<Entry extends { readonly element: string }>(
   cache: WeakMap<object, ReadonlyMap<string, readonly Entry[]>>,
   list: readonly Entry[],
 ): ReadonlyMap<string, readonly Entry[]> {
-  const known = cache.get(list);
-  if (known) return known;
+  const cached = cache.get(list);
+  if (cached) return cached;
   const groups = new Map<string, Entry[]>();
   for (const entry of list) {
     const group = groups.get(entry.element);

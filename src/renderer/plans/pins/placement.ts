@@ -38,14 +38,14 @@ export function notePosition(
   { width, height }: Size,
   taken: CoveredEdges = { top: 0, bottom: 0 },
 ): { readonly left: number; readonly top: number; readonly width: number } {
-  const own = Math.min(380, Math.max(160, width - 2 * EDGE));
+  const noteWidth = Math.min(380, Math.max(160, width - 2 * EDGE));
   const highest = taken.top + EDGE;
   const lowest = Math.max(highest, height - taken.bottom - EDGE - NOTE_HEIGHT);
-  if (!box) return { left: (width - own) / 2, top: lowest, width: own };
-  const left = Math.max(EDGE, Math.min(box.x1 + 4 - own, width - own - EDGE));
+  if (!box) return { left: (width - noteWidth) / 2, top: lowest, width: noteWidth };
+  const left = Math.max(EDGE, Math.min(box.x1 + 4 - noteWidth, width - noteWidth - EDGE));
   const below = box.y1 + GAP;
   const above = box.y0 - GAP - NOTE_HEIGHT;
   const isFreeBelow = below >= highest && below <= lowest;
   const top = isFreeBelow ? below : above >= highest && above <= lowest ? above : lowest;
-  return { left, top, width: own };
+  return { left, top, width: noteWidth };
 }

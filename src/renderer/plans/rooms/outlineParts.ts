@@ -172,10 +172,14 @@ function shortestDetour(runs: readonly Run[]): number {
 
 /** Whether a short run connects two parallel faces. Such a run is a step in the wall, not a detour. */
 function isStep({ side }: Run, before: Run | undefined, after: Run | undefined): boolean {
-  const one = before?.side;
-  const other = after?.side;
-  if (!side || !one || !other || side.arc || one.arc || other.arc) return false;
-  return turnBetween(one, other) < PARALLEL && turnBetween(one, side) > 0.5 && !isSameLine(one, other);
+  const sideBefore = before?.side;
+  const sideAfter = after?.side;
+  if (!side || !sideBefore || !sideAfter || side.arc || sideBefore.arc || sideAfter.arc) return false;
+  return (
+    turnBetween(sideBefore, sideAfter) < PARALLEL &&
+    turnBetween(sideBefore, side) > 0.5 &&
+    !isSameLine(sideBefore, sideAfter)
+  );
 }
 
 /** Returns the sine of the angle between two straight sides. */

@@ -8,8 +8,8 @@ export const roomOutline = (raster: RoomRaster, label: number): PlanRing =>
 
 /** Returns the outline of a region along the edges of its cells, with a point at each cell corner. */
 export function tracedOutline(raster: RoomRaster, label: number): PlanRing {
-  const known = raster.outlines.get(label);
-  if (known) return known;
+  const cached = raster.outlines.get(label);
+  if (cached) return cached;
   const { cell, x0, y0, w } = raster;
   const outline = longestLoop(edgesAround(raster, label)).map((corner) => ({
     x: x0 + (corner % (w + 1)) * cell,

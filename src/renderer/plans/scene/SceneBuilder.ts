@@ -36,8 +36,8 @@ export class SceneBuilder {
   }
 
   on(level: number): Buckets {
-    const known = this.#levels.get(level);
-    if (known) return known;
+    const existing = this.#levels.get(level);
+    if (existing) return existing;
     const buckets: Buckets = {
       zones: [],
       below: [],

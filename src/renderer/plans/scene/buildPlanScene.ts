@@ -243,8 +243,8 @@ class StoryPlan {
    * wall hidden by the filter keeps its doors; a wall on a hidden layer, or hidden in the view, doesn't.
    */
   #classOfOwner(owner: PlanElement): PlanClass | null {
-    const known = this.#classes.get(owner.guid);
-    if (known) return known;
+    const ownerClass = this.#classes.get(owner.guid);
+    if (ownerClass) return ownerClass;
     const isLeftOut = isFiltered(owner, this.#filter) && !this.#isSuppressed(owner);
     return isLeftOut ? planClassOf(owner, this.#story) : null;
   }

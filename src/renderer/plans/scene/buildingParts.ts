@@ -71,8 +71,8 @@ function offsetPolyline(points: PlanRing, distance: number): PlanPoint[] {
     const y = before.y + after.y;
     const length = Math.hypot(x, y) || 1;
     const bisector = { x: x / length, y: y / length };
-    const by = distance / (bisector.x * after.x + bisector.y * after.y || 1);
-    return { x: point.x + bisector.x * by, y: point.y + bisector.y * by };
+    const mitreLength = distance / (bisector.x * after.x + bisector.y * after.y || 1);
+    return { x: point.x + bisector.x * mitreLength, y: point.y + bisector.y * mitreLength };
   });
 }
 

@@ -10,7 +10,7 @@ type StyledDocument = Pick<
 
 const ZONE_COLOR: Rgb = [0.86, 0.9, 0.96];
 
-const known = new WeakMap<
+const cache = new WeakMap<
   StyledDocument['pens'],
   { readonly of: StyledDocument; readonly maps: PlanStyleMaps }
 >();
@@ -20,13 +20,13 @@ const known = new WeakMap<
  * so that cached drawings stay valid.
  */
 export function planStyleMaps(document: StyledDocument): PlanStyleMaps {
-  const last = known.get(document.pens);
+  const last = cache.get(document.pens);
   if (last && haveSameStyles(last.of, document)) return last.maps;
   const { pens, fills, materials, composites, zoneCategories, lineTypes, layers, stories } = document;
   const maps = makeMaps(document);
   // Copied without the elements, which would otherwise stay in memory.
   const of = { pens, fills, materials, composites, zoneCategories, lineTypes, layers, stories };
-  known.set(pens, { of, maps });
+  cache.set(pens, { of, maps });
   return maps;
 }
 

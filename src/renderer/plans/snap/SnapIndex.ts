@@ -299,8 +299,8 @@ export function snapSegmentAt(index: SnapIndex, at: number): SnapSegment {
 export function cellIntersections(index: SnapIndex, cx: number, cy: number): readonly SnapIntersection[] {
   const cell = snapCellIndex(index, cx, cy);
   if (cell < 0) return [];
-  const known = index.intersections.get(cell);
-  if (known) return known;
+  const cached = index.intersections.get(cell);
+  if (cached) return cached;
 
   const segments = Array.from(snapSegmentsInCell(index, cx, cy), (at) => snapSegmentAt(index, at))
     .filter(({ kind }) => kind !== 'face')

@@ -22,8 +22,8 @@ const MOST_KEPT = 16;
  * immediately.
  */
 export function snapIndexFor(plan: Plan, story: number, onReady?: () => void, force = false): SnapIndex {
-  const known = indexes.get(plan)?.get(story);
-  if (known) return known;
+  const cached = indexes.get(plan)?.get(story);
+  if (cached) return cached;
   // All worksheets have the same story index, so the last snap index may belong to a different worksheet.
   const last = story === WORKSHEET_STORY ? undefined : lastIndexes.get(keyOf(plan, story));
   if (force || !last || last.isOfEmptyPlan) return build(plan, story);

@@ -112,9 +112,9 @@ type Details = Omit<Partial<PlanElement>, 'type' | 'id' | 'guid'>;
 const elements: PlanElement[] = [];
 
 function add(type: string, id: string, drawIndex: number, details: Details): string {
-  const own = guid(0, elements.length + 1);
-  elements.push({ guid: own, type, id, story: 0, layer: 1, drawIndex, ...details });
-  return own;
+  const elementGuid = guid(0, elements.length + 1);
+  elements.push({ guid: elementGuid, type, id, story: 0, layer: 1, drawIndex, ...details });
+  return elementGuid;
 }
 
 const line = (a: PlanPoint, b: PlanPoint, penOf = 1, lt?: string): PlanPrimitive => ({

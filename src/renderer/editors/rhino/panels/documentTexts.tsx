@@ -55,12 +55,12 @@ export function RhinoDocumentTextPanel() {
 /** Shows the history of Rhino, or that of this tab if the document is not open in Rhino. */
 export function RhinoHistoryPanel() {
   const { data } = useRhinoPanelData('history');
-  const own = useRhinoState(({ history }) => history);
+  const tabHistory = useRhinoState(({ history }) => history);
   return (
     <>
       <RhinoPanelTitle>Command History</RhinoPanelTitle>
       <pre className="selectable min-h-0 flex-1 overflow-y-auto whitespace-pre-wrap break-words px-2 font-mono text-xs">
-        {data ?? own.map(({ text }) => text).join('\n')}
+        {data ?? tabHistory.map(({ text }) => text).join('\n')}
       </pre>
     </>
   );

@@ -18,14 +18,18 @@ function changeBetween(before: string, after: string): Change {
 /** Merges two changes of the same text. If they overlap, both texts are kept, one after the other. */
 export function mergeText(before: string, mine: string, theirs: string): string {
   if (theirs === before || theirs === mine) return mine;
-  const own = changeBetween(before, mine);
-  const other = changeBetween(before, theirs);
+  const myChange = changeBetween(before, mine);
+  const theirChange = changeBetween(before, theirs);
   const apply = (text: string, { from, to, text: put }: Change) => text.slice(0, from) + put + text.slice(to);
-  if (own.from > other.to) return apply(apply(before, own), other);
-  if (own.to < other.from) return apply(apply(before, other), own);
-  const isApart = other.text === '' || own.text === '' || /\s$/.test(other.text) || /^\s/.test(own.text);
+  if (myChange.from > theirChange.to) return apply(apply(before, myChange), theirChange);
+  if (myChange.to < theirChange.from) return apply(apply(before, theirChange), myChange);
+  const isApart =
+    theirChange.text === '' ||
+    myChange.text === '' ||
+    /\s$/.test(theirChange.text) ||
+    /^\s/.test(myChange.text);
   const gap = isApart ? '' : '\n';
-  const from = Math.min(own.from, other.from);
-  const to = Math.max(own.to, other.to);
-  return apply(before, { from, to, text: other.text + gap + own.text });
+  const from = Math.min(myChange.from, theirChange.from);
+  const to = Math.max(myChange.to, theirChange.to);
+  return apply(before, { from, to, text: theirChange.text + gap + myChange.text });
 }

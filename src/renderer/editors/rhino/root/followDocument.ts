@@ -116,7 +116,7 @@ export function followDocument(
 
   /** Loads the 3D model. The previous one is shown until the new one is ready. */
   async function readModel(signal: AbortSignal, force: boolean, isQuiet: boolean): Promise<void> {
-    const tell = (next: ViewerLoadState<DrawnModel>) => {
+    const setLoadState = (next: ViewerLoadState<DrawnModel>) => {
       if (!signal.aborted) load.setState({ state: next });
     };
     let from: string | null = null;
@@ -136,7 +136,7 @@ export function followDocument(
           return next;
         },
       },
-      { signal, tell: isQuiet ? () => {} : tell, force },
+      { signal, tell: isQuiet ? () => {} : setLoadState, force },
     );
     if (signal.aborted) {
       if (end.phase === 'ready') end.model.dispose();
@@ -145,12 +145,12 @@ export function followDocument(
       [drawn, modelRevision] = [end.model, from];
       onDrawn();
       last?.dispose();
-      tell(end);
+      setLoadState(end);
     } else if (drawn) {
       const reason = end.phase === 'blocked' ? end.prepared.message : end.phase === 'error' && end.error;
       setWarning(reason || 'The 3D model could not be read.');
-      tell({ phase: 'ready', model: drawn });
-    } else tell(end);
+      setLoadState({ phase: 'ready', model: drawn });
+    } else setLoadState(end);
   }
 
   /**

@@ -99,7 +99,7 @@ function footOn([from, to]: readonly [Vector3, Vector3], point: Vector3): Vector
 
 /** Whether a segment can be part of a circle around a point. */
 function isOnRim([from, to]: readonly [Vector3, Vector3], center: Vector3): boolean {
-  const one = from.distanceTo(center);
-  const other = to.distanceTo(center);
-  return Math.abs(one - other) < one * 0.001 && from.distanceTo(to) < one;
+  const fromRadius = from.distanceTo(center);
+  const toRadius = to.distanceTo(center);
+  return Math.abs(fromRadius - toRadius) < fromRadius * 0.001 && from.distanceTo(to) < fromRadius;
 }

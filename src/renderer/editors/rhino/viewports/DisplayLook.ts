@@ -66,11 +66,14 @@ export class DisplayLook {
     materials.delete(selectionMaterial);
     materials.delete(hoverMaterial);
     for (const material of materials) {
-      const own = ownLooks.get(material) ?? { opacity: material.opacity, transparent: material.transparent };
-      ownLooks.set(material, own);
+      const ownLook = ownLooks.get(material) ?? {
+        opacity: material.opacity,
+        transparent: material.transparent,
+      };
+      ownLooks.set(material, ownLook);
       if ('flatShading' in material) material.flatShading = flat;
-      material.opacity = own.opacity * (1 - transparency / 100);
-      material.transparent = own.transparent || transparency > 0;
+      material.opacity = ownLook.opacity * (1 - transparency / 100);
+      material.transparent = ownLook.transparent || transparency > 0;
       material.needsUpdate = true;
     }
   }

@@ -76,8 +76,8 @@ export const printWidthOf = (attributes: Attributes) =>
   );
 
 export function printWidthOptions(shown: string | null): readonly RhinoSelectOption[] {
-  const own = Number(shown);
-  const widths = new Set<number>([...RHINO_PRINT_WIDTHS, ...(own > 0 ? [own] : [])]);
+  const shownWidth = Number(shown);
+  const widths = new Set<number>([...RHINO_PRINT_WIDTHS, ...(shownWidth > 0 ? [shownWidth] : [])]);
   return [
     BY_LAYER,
     BY_PARENT,
