@@ -7,7 +7,7 @@ import { GlassButton } from '../../kit/GlassButton';
 import { PopoverClose, PopoverContent } from '../../kit/Popover';
 
 export interface RenderInstructionsProps {
-  /** The model's path; each model keeps its own text. */
+  /** Path of the model. The text is stored for each model. */
   readonly src: string;
   readonly onSubmit: () => void;
 }

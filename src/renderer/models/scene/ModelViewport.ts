@@ -21,10 +21,10 @@ import { visibleBox } from './visibleBox';
 import { Walk } from './Walk';
 
 const MAX_PIXEL_RATIO = 2;
-/** While the view moves, frames matter more than fine pixels. */
+/** Maximum pixel ratio while the view moves, when a high frame rate matters more than resolution. */
 const MOVING_PIXEL_RATIO = 1.25;
 
-/** Where a camera stands, to come back to it. */
+/** Position of a camera, for restoring it later. */
 export interface CameraPlace {
   readonly position: Vector3Tuple;
   readonly target: Vector3Tuple;
@@ -32,8 +32,8 @@ export interface CameraPlace {
 }
 
 /**
- * A surface that shows what lies in its `container` and lets the user move through it. It knows nothing of
- * elements, and draws only when something has changed.
+ * Draws the contents of its `container` and lets the user navigate in 3D. It knows nothing about elements,
+ * and draws only when something has changed.
  */
 export class ModelViewport {
   readonly renderer = new WebGLRenderer({
@@ -49,9 +49,12 @@ export class ModelViewport {
   readonly controls = createControls(this.perspective, this.canvas);
   mode: ViewMode = '3d';
   side: SideView = 'south';
-  /** Nothing above it is drawn. */
+  /** Plane above which nothing is drawn, or null. */
   cut: Plane | null = null;
-  /** Where the model lies under a point of the window. With it, zooming and moving keep to what is pointed at. */
+  /**
+   * Returns the point of the model below a position in the window. If set, zooming and panning follow the
+   * pointer.
+   */
   pointAt: ((clientX: number, clientY: number) => Vector3 | null) | null = null;
 
   readonly #owner = new Owner('model viewport');
@@ -62,9 +65,9 @@ export class ModelViewport {
   readonly #optional = new OptionalParts(this.container, () => this.requestRender());
   #frame = 0;
   #askedAt = 0;
-  /** Of the box that was fitted last. */
+  /** Diagonal in metres of the box that was fitted last. */
   #diagonal = 1;
-  /** Of the perspective camera as it was fitted. */
+  /** Near distance of the perspective camera when it was last fitted. */
   #near = 0.1;
   #fitted: { readonly box: Box3; readonly pose: string } | null = null;
 
@@ -88,7 +91,7 @@ export class ModelViewport {
     const listening = new AbortController();
     const { signal } = listening;
     this.#owner.own(() => listening.abort());
-    // Before the controls, which go by the target.
+    // Added before the controls, because they use the target.
     for (const type of ['pointerdown', 'wheel'] as const) {
       canvas.addEventListener(type, this.#aim, { signal, capture: true, passive: true });
     }
@@ -113,7 +116,7 @@ export class ModelViewport {
     return this.mode === '3d' ? this.perspective : this.ortho;
   }
 
-  /** Metres that the view looks over, by which walking keeps its pace. */
+  /** Size in metres of the visible area, which determines the walking speed. */
   get reach(): number {
     if (this.mode !== '3d') return (this.ortho.top - this.ortho.bottom) / this.ortho.zoom;
     return Math.max(this.perspective.position.distanceTo(this.controls.target), 0.05 * this.#diagonal);
@@ -128,7 +131,7 @@ export class ModelViewport {
   readonly #render = (): void => {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
-    // Now, as what moves below asks for the next one.
+    // Computed before the updates below, because they may request the next frame.
     const waited = performance.now() - this.#askedAt;
     const walks = this.#walk.advance();
     const glides = this.controls.update();
@@ -146,7 +149,10 @@ export class ModelViewport {
     this.renderer.render(this.scene, this.activeCamera);
   }
 
-  /** On a large site, the near plane that suits the whole would cut open a room that the user looks into. */
+  /**
+   * Moves the near plane closer if needed. On a large site, the one that suits the whole model would cut open
+   * a room that the user looks into.
+   */
   #bringNear(): void {
     const { perspective, controls } = this;
     const close = perspective.position.distanceTo(controls.target) / 50;
@@ -156,15 +162,15 @@ export class ModelViewport {
     perspective.updateProjectionMatrix();
   }
 
-  /** Called after every frame, for what lies over the view and moves with it. */
+  /** Calls the listener after every frame, for example to move an overlay with the view. */
   onRender(listener: () => void): Stop {
     return this.#rendered.on(listener);
   }
 
-  /** Tells that the user moves the view by one of several means, or no longer does. */
+  /** Records whether the user moves the view, separately for each means such as walking or turning. */
   setInteracting(means: string, active: boolean): void {
     if (active) this.#interactions.add(means);
-    // A mere click draws nothing in between.
+    // Draws once more in full resolution. After a mere click, no other frame would follow.
     else if (this.#interactions.delete(means)) this.requestRender();
   }
 
@@ -179,11 +185,13 @@ export class ModelViewport {
     this.perspective.updateProjectionMatrix();
     setAspect(this.ortho, this.#aspect);
     if (this.#fitted && this.isAsFitted) this.fit(this.#fitted.box);
-    // At once, as a canvas of another size is empty.
+    // Drawn immediately, because resizing clears the canvas.
     this.#render();
   };
 
-  /** Brings the controls' target to the depth of what is pointed at. The picture stays as it is. */
+  /**
+   * Moves the target of the controls to the depth of the point under the pointer. The image doesn't change.
+   */
   readonly #aim = ({ clientX, clientY }: MouseEvent): void => {
     const point = this.mode === '3d' && this.pointAt?.(clientX, clientY);
     if (!point) return;
@@ -201,7 +209,7 @@ export class ModelViewport {
     this.fit();
   }
 
-  /** Null leaves a side view. */
+  /** Shows the model from one side, or in perspective for null. */
   setSide(side: SideView | null): void {
     if (side === null) {
       if (this.mode === 'side') this.setMode('3d');
@@ -212,20 +220,20 @@ export class ModelViewport {
     else this.setMode('side');
   }
 
-  /** Hides everything above a height in metres. */
+  /** Hides everything above a height in metres, or nothing for null. */
   setCut(height: number | null): void {
     this.cut = height === null ? null : new Plane(new Vector3(0, -1, 0), height);
     this.renderer.clippingPlanes = this.cut ? [this.cut] : [];
     this.requestRender();
   }
 
-  /** A colour as CSS writes it. */
+  /** Sets the background to a CSS colour. */
   setBackground(colour: string): void {
     this.scene.background = new Color(colour);
     this.requestRender();
   }
 
-  /** Frames a box of the world, else everything that is drawn. */
+  /** Fits the view to a box in world space, or to everything visible. */
   fit(box: Box3 | null = visibleBox(this.container)): void {
     if (!box || box.isEmpty()) return;
     const { centre, diagonal } = extentOf(box);
@@ -241,12 +249,17 @@ export class ModelViewport {
     this.requestRender();
   }
 
-  /** Whether nobody has moved the view since. It then fits its surface at any size. */
+  /**
+   * Whether the view hasn't been moved since it was fitted. It is then fitted again when its size changes.
+   */
   get isAsFitted(): boolean {
     return this.#fitted?.pose === this.#pose;
   }
 
-  /** The target is not in it: that follows what is pointed at. */
+  /**
+   * Identifies the camera's position and direction. The target is not included, because it follows the
+   * pointer.
+   */
   get #pose(): string {
     const { position, quaternion, zoom } = this.activeCamera;
     return JSON.stringify([this.mode, position.toArray(), quaternion.toArray(), zoom]);
@@ -266,7 +279,9 @@ export class ModelViewport {
     this.requestRender();
   }
 
-  /** Whether dragging with the primary button looks around, or is left to the caller. */
+  /**
+   * Sets whether dragging with the primary button turns or moves the view. Otherwise the caller handles it.
+   */
   setLookEnabled(enabled: boolean): void {
     this.#turn.enabled = enabled;
     this.#bindControls();
@@ -276,18 +291,18 @@ export class ModelViewport {
     bindControls(this.controls, this.activeCamera, this.mode, this.#turn.enabled);
   }
 
-  /** The present view as a PNG picture. */
+  /** Returns the current view as a PNG image. */
   async capturePng(): Promise<Blob> {
     this.controls.update();
     this.#optional.bringBack();
     this.#draw();
-    // Encoded in the same step, as the browser empties the canvas after it.
+    // Encoded in the same task as the drawing, because the browser then clears the canvas.
     const picture = await new Promise<Blob | null>((resolve) => this.canvas.toBlob(resolve, 'image/png'));
     if (!picture) throw new Error('Could not capture the view');
     return picture;
   }
 
-  /** What the container holds belongs to others. */
+  /** Frees the viewport but not the contents of its container, which belong to the caller. */
   dispose(): void {
     this.#optional.bringBack();
     this.container.clear();
@@ -295,7 +310,7 @@ export class ModelViewport {
   }
 }
 
-/** Throws where there is no WebGL. */
+/** Creates a viewport in an element. Throws if WebGL is not available. */
 export function createModelViewport(parent: HTMLElement): ModelViewport {
   return new ModelViewport(parent);
 }

@@ -15,7 +15,7 @@ test('lines of a model that is drawn slowly are left out while the view moves, a
     parts.choose(camera, waited);
     return [lines, faces].map(({ layers }) => layers.test(camera.layers));
   };
-  // One slow frame is an accident.
+  // A single slow frame doesn't hide the lines.
   expect([80, 5, 80, 80].map((waited) => drawn(waited)[0])).toEqual([true, true, true, true]);
   expect([drawn(80), drawn(5)]).toEqual([
     [false, true],

@@ -1,18 +1,18 @@
 import { type Camera, Matrix4, type Object3D } from 'three';
 
 const KEY = 'dolvaOptional';
-/** From the request for a frame to its drawing: more means that the graphics can't keep up. */
+/** Time in ms between the request for a frame and its drawing above which the frame counts as slow. */
 const SLOW_MS = 50;
-/** So many slow frames in a row are no accident. */
+/** Number of consecutive slow frames after which optional parts are left out. */
 const SLOW_FRAMES = 3;
 const REST_MS = 200;
 
-/** Marks what may be missing while the view moves. */
+/** Sets whether an object may be left out while the view moves. */
 export function setOptional(object: Object3D, isOptional: boolean): void {
   object.userData[KEY] = isOptional;
 }
 
-/** Leaves the optional parts of a slow model out while the view moves, and draws them once it rests. */
+/** Speeds up slow models: hides their optional parts while the view moves, and draws them when it stops. */
 export class OptionalParts {
   readonly #lastView = new Matrix4();
   #slowFrames = 0;
@@ -24,7 +24,7 @@ export class OptionalParts {
     private readonly requestRender: () => void,
   ) {}
 
-  /** Before each frame; `waited` is how long ago it was asked for. */
+  /** Called before each frame. `waited` is the time in ms since the frame was requested. */
   choose(camera: Camera, waited: number): void {
     camera.updateMatrixWorld();
     const view = camera.matrixWorld;
@@ -35,7 +35,7 @@ export class OptionalParts {
     this.#leaveOut(moves && this.#slowFrames === SLOW_FRAMES);
   }
 
-  /** Draws all of it now. */
+  /** Makes all parts visible again. */
   bringBack(): void {
     this.#leaveOut(false);
   }
@@ -46,7 +46,7 @@ export class OptionalParts {
     if (areOut === this.#areOut) return;
     this.#areOut = areOut;
     this.content.traverse((object) => {
-      // Whether it is visible at all is for its owner to say.
+      // Uses layers, because the `visible` property belongs to the owner of the object.
       if (!areOut) object.layers.enable(0);
       else if (object.userData[KEY] === true) object.layers.disable(0);
     });

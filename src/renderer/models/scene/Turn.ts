@@ -2,10 +2,10 @@ import type { Vector3 } from 'three';
 import type { ModelViewport } from './ModelViewport';
 import { turnView } from './turnView';
 
-/** For a drag over the whole height of the view. */
+/** Angle in radians for a drag over the full height of the view. */
 const RADIANS = Math.PI / 1.25;
 const KEY_RADIANS = Math.PI / 36;
-/** To the left, and down. */
+/** Direction of each arrow key: left, then down. */
 const KEYS: Readonly<Record<string, readonly [number, number]>> = {
   ArrowLeft: [1, 0],
   ArrowRight: [-1, 0],
@@ -17,13 +17,13 @@ interface Drag {
   readonly pointer: number;
   x: number;
   y: number;
-  /** What the view turns about; null for the place of the viewer. */
+  /** Point that the camera turns around, or null to turn on the spot. */
   readonly pivot: Vector3 | null;
 }
 
 /**
- * In the 3D mode the user looks around with the primary button or the arrow keys, and with Alt goes around what
- * lies under the pointer.
+ * Turns the 3D view. The user looks around with the primary button or the arrow keys, and with Alt orbits the
+ * point under the pointer.
  */
 export class Turn {
   enabled = true;
@@ -55,7 +55,7 @@ export class Turn {
   readonly #press = (event: PointerEvent) => {
     const { pointerId: pointer, clientX: x, clientY: y } = event;
     this.#pressed.add(pointer);
-    // A second finger moves and zooms instead.
+    // Two fingers move and zoom the view instead.
     if (this.#pressed.size > 1) return this.#end();
     const { mode, canvas, controls } = this.viewport;
     const isOther = event.button !== 0 || event.ctrlKey || event.metaKey || event.shiftKey;

@@ -1,3 +1,3 @@
 export type ViewMode = '3d' | 'plan' | 'side';
-/** From where a side view looks; north is up in the plan. */
+/** Side from which the model is seen. North is up in the plan. */
 export type SideView = 'north' | 'south' | 'east' | 'west';

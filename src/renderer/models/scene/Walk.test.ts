@@ -31,7 +31,7 @@ beforeEach(() => {
 const key = (type: 'keydown' | 'keyup', code: string, more = {}) =>
   canvas.dispatchEvent(Object.assign(new Event(type), { code, ...more }));
 
-/** Frames until the walk rests, in seconds. */
+/** Advances until the walk stops. Returns the time that it took in seconds. */
 function rest(): number {
   for (let frame = 1; frame < 200; frame += 1) {
     vi.advanceTimersByTime(20);

@@ -1,26 +1,31 @@
 import { Vector3 } from 'three';
 import type { ModelViewport } from './ModelViewport';
 
-/** By where the key lies, whatever letter it types: sideways, then forwards. */
+/**
+ * Movement for each key, sideways and forwards. Keys are identified by their position, so that this works on
+ * all keyboard layouts.
+ */
 const KEYS: Readonly<Record<string, readonly [number, number]>> = {
   KeyW: [0, 1],
   KeyA: [-1, 0],
   KeyS: [0, -1],
   KeyD: [1, 0],
 };
-/** In a second, of what the view reaches. */
+/** Speed per second, as a share of the visible area's size. */
 const SPEED = 0.6;
 const LONGEST_STEP_S = 0.1;
-/** The first step counts as a whole one, else a tap just before a frame would be lost. */
+/**
+ * Assumed duration of the first frame in ms. Without it, a tap just before a frame wouldn't move the view.
+ */
 const FRAME_MS = 16;
 
 /** Moves the view with the keys W, A, S and D while the canvas has the focus. */
 export class Walk {
   readonly #held = new Set<string>();
-  /** Since the last frame, so that a short tap counts too. */
+  /** Keys pressed since the last frame, so that a short tap counts too. */
   readonly #tapped = new Set<string>();
   readonly #velocity = new Vector3();
-  /** Milliseconds; null at rest. */
+  /** Time of the last frame in ms, or null if the view doesn't move. */
   #lastFrame: number | null = null;
 
   constructor(
@@ -50,7 +55,7 @@ export class Walk {
     this.viewport.requestRender();
   };
 
-  /** One frame's step; true while it goes on. */
+  /** Moves the view by one frame. Returns whether the movement continues. */
   advance(): boolean {
     if (this.#lastFrame === null) return false;
     const now = performance.now();

@@ -2,7 +2,7 @@ import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three';
 import { expect, test } from 'vitest';
 import { fitPerspective, fitPlan, fitSide } from './fitCamera';
 
-/** Lies beside the origin, is longer than deep and rather low. */
+/** A low, wide box away from the origin. */
 const box = new Box3(new Vector3(100, 0, 50), new Vector3(140, 6, 60));
 
 function edges(camera: PerspectiveCamera | OrthographicCamera): Box3 {

@@ -1,7 +1,7 @@
 import { type Box3, MathUtils, type OrthographicCamera, type PerspectiveCamera, Vector3 } from 'three';
 import type { SideView } from './ViewMode';
 
-/** From the middle of the model to the camera. */
+/** Default direction from the centre of the model to the camera. */
 const CORNER = new Vector3(1, 0.8, 1).normalize();
 const UP = new Vector3(0, 1, 0);
 const SIDES: Readonly<Record<SideView, Vector3>> = {
@@ -25,15 +25,15 @@ export function extentOf(box: Box3): Extent {
 }
 
 interface Framing {
-  /** From the middle of the box to the camera; from above a corner unless given. */
+  /** Direction from the centre of the box to the camera. Defaults to a view of one corner from above. */
   readonly direction?: Vector3;
-  /** So many times nearer than the whole box allows. */
+  /** Magnification compared to showing the whole box. */
   readonly zoom?: number;
-  /** Never nearer than that, however small the box is. */
+  /** Minimum distance in metres between the camera and the centre of the box, before margin and zoom. */
   readonly least?: number;
 }
 
-/** Stands as near as the whole box allows. */
+/** Places the camera as close as possible while the whole box is visible. */
 export function fitPerspective(
   camera: PerspectiveCamera,
   box: Box3,
@@ -62,7 +62,7 @@ export function fitPerspective(
   camera.updateProjectionMatrix();
 }
 
-/** Looks down, with the north of the model up. */
+/** Looks down onto the model with north up. */
 export function fitPlan(camera: OrthographicCamera, box: Box3, aspect: number): void {
   const { centre, size } = extentOf(box);
   const halfHeight = Math.max(size.z, size.x / aspect) / 2;
@@ -93,7 +93,7 @@ function setHeight(camera: OrthographicCamera, halfHeight: number, aspect: numbe
   setAspect(camera, aspect);
 }
 
-/** Keeps the height that is seen. */
+/** Sets the width for a new aspect ratio. The visible height stays the same. */
 export function setAspect(camera: OrthographicCamera, aspect: number): void {
   camera.right = ((camera.top - camera.bottom) / 2) * aspect;
   camera.left = -camera.right;

@@ -1,6 +1,6 @@
 import { DirectionalLight, HemisphereLight, type Light } from 'three';
 
-/** Calm daylight from above, with a weaker light from behind so that no side falls into the dark. */
+/** Creates calm daylight from above, with a weaker light from behind so that no side is too dark. */
 export function createLights(): readonly Light[] {
   const sky = new HemisphereLight('#ffffff', '#9a9a9e', 1.1);
   sky.position.set(0, 50, 0);

@@ -1,7 +1,10 @@
 import { Raycaster, Vector2 } from 'three';
 import type { ModelViewport } from './ModelViewport';
 
-/** The ray that a point of the window looks along, as far as the view draws what it meets. */
+/**
+ * Returns the ray for a point in the window. It is limited to the distances that are drawn, so that it can't
+ * hit anything invisible.
+ */
 export function rayAt(viewport: ModelViewport, clientX: number, clientY: number): Raycaster {
   const { canvas, activeCamera, cut } = viewport;
   const { left, top, width, height } = canvas.getBoundingClientRect();

@@ -1,12 +1,12 @@
 import { type Camera, MathUtils, Quaternion, Vector3 } from 'three';
 
 const UP = new Vector3(0, 1, 0);
-/** Radians that the view stays away from straight up and straight down, where left and right would be lost. */
+/** Minimum angle in radians between the view and the vertical, where left and right would be undefined. */
 const POLE = 0.01;
 
 /**
- * Turns a camera, and the point that it looks at, about a pivot: to the left for a positive angle, and down.
- * With the camera itself as pivot the user looks around, with a point of the model they go around it.
+ * Turns a camera and its target around a pivot, with positive angles to the left and down. If the camera is
+ * the pivot, the user looks around; with a point of the model, the camera orbits that point.
  */
 export function turnView(camera: Camera, target: Vector3, pivot: Vector3, left: number, down: number): void {
   const view = target.clone().sub(camera.position);

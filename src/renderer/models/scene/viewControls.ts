@@ -5,10 +5,10 @@ import type { ViewMode } from './ViewMode';
 export type ViewCamera = PerspectiveCamera | OrthographicCamera;
 export type ViewControls = OrbitControls<ViewCamera>;
 
-/** A notch of the wheel brings the view about a seventh nearer. */
+/** Zooms in by about a seventh for each notch of the mouse wheel. */
 const ZOOM_SPEED = 3;
 
-/** Moves and zooms the view. Its own turning is off; see `Turn`. */
+/** Creates the controls that move and zoom the view. Turning is disabled here, because `Turn` handles it. */
 export function createControls(camera: ViewCamera, canvas: HTMLCanvasElement): ViewControls {
   const controls = new OrbitControls(camera, canvas);
   return Object.assign(controls, {
@@ -21,8 +21,8 @@ export function createControls(camera: ViewCamera, canvas: HTMLCanvasElement): V
 }
 
 /**
- * The primary button and a single finger turn the 3D view, and move the others, unless they are wanted for
- * something else.
+ * Assigns mouse buttons and fingers. The primary button and a single finger turn the 3D view and move the
+ * other views, unless `isFree` is false because another tool uses them.
  */
 export function bindControls(
   controls: ViewControls,

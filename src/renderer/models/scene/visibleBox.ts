@@ -1,7 +1,7 @@
 import { Box3, type Object3D } from 'three';
 import { isMesh } from '../loading/isMesh';
 
-/** Around the meshes that are drawn; null without any. */
+/** Returns the box around the visible meshes, or null if there are none. */
 export function visibleBox(root: Object3D): Box3 | null {
   root.updateWorldMatrix(true, true);
   const all = new Box3();

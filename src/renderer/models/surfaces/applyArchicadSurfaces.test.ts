@@ -12,14 +12,14 @@ const guidOf = (at: number) => `${at}0000000-0000-4000-8000-000000000000`;
 const tagOf = (at: number) => uuidToIfcGuid(guidOf(at)) ?? '';
 const surface = (name: string, red: number) => ({ name, color: [red, 0, 0], transparency: 0.5 }) as const;
 
-/** Walls of 4 × 1 × 3 m in a row to the east, as Archicad has them. */
+/** Returns the faces of a wall of 4 × 1 × 3 m in Archicad. The walls stand in a row to the east. */
 const facesOf = (at: number, planes: SurfaceFaces['planes']): SurfaceFaces => ({
   guid: guidOf(at).toLowerCase(),
   box: [at * 5, 0, 0, at * 5 + 4, 1, 3],
   planes,
 });
 
-/** The same walls in a model that has other units and another origin. */
+/** Creates the same walls in a model with other units and another origin. */
 function walls(scale = 1) {
   const own = new MeshStandardMaterial({ name: 'Render', color: new Color(0.5, 0.5, 0.5) });
   const model = boxModel(
@@ -53,13 +53,13 @@ test.each([1, 0.1])(
     const house = walls(scale);
     const surfaces = [surface('Render', 1), surface('Brick', 0.5), surface('Tiles', 0.2)];
     const faces = [
-      // The south side is of brick; the plane north of the wall and the inclined one are none of its faces.
+      // The south side is brick. The plane north of the wall and the inclined one contain none of its faces.
       facesOf(0, [
         [1, 0, -1, 0, 0],
         [2, 0, 1, 0, 1.02],
         [2, 0, 0.2, 0.98, 3],
       ]),
-      // All sides of the next one.
+      // All sides of the second wall are tiled.
       facesOf(1, [
         [2, -1, 0, 0, -5],
         [2, 1, 0, 0, 9],

@@ -20,8 +20,8 @@ import {
 const BLACK: SurfaceColour = [0, 0, 0];
 
 /**
- * Gives a loaded Archicad model the surfaces that lie beside its file: colours, pictures, and faces that are
- * painted by themselves. Call it before the model is merged. It ends early once aborted.
+ * Applies the surfaces stored beside an Archicad export to the loaded model: colours, textures and
+ * individually painted faces. Must run before the model is merged. Returns early when aborted.
  */
 export async function applyArchicadSurfaces(
   model: PreparedModel,
@@ -52,7 +52,7 @@ class AppliedSurfaces {
   readonly #meshes: readonly Mesh[];
   readonly #materials: ReadonlySet<MeshStandardMaterial>;
   readonly #byName: ReadonlyMap<string, ArchicadSurface>;
-  /** One for each picture, however many materials have it. */
+  /** Textures keyed by image and options, so that materials share them. */
   readonly #textures = new Map<string, Promise<Texture | null>>();
   readonly #loaded: Texture[] = [];
   readonly #made: Material[] = [];
@@ -72,7 +72,10 @@ class AppliedSurfaces {
     this.#byName = new Map(file.surfaces.flatMap((surface) => (surface ? [[surface.name, surface]] : [])));
   }
 
-  /** The exported colours are sRGB, but were taken for linear ones. */
+  /**
+   * Sets the colours of all materials, and their textures if they have any. The exported colours are sRGB but
+   * were loaded as linear ones.
+   */
   async colourMaterials(): Promise<void> {
     await Promise.all(
       [...this.#materials].map(async (material) => {
@@ -84,7 +87,10 @@ class AppliedSurfaces {
     );
   }
 
-  /** Library parts define materials for themselves, which look different from one object to the other. */
+  /**
+   * Adds the textures of library parts. These define their own materials, which can differ between objects
+   * with the same material name.
+   */
   async textureObjects(): Promise<void> {
     const byElement = new Map<string | null, Map<string, SurfaceTexture>>();
     for (const { guid, material, texture } of this.file.objects) {
@@ -151,7 +157,7 @@ class AppliedSurfaces {
     if (picture) applySurfaceTexture(material, picture, texture);
   }
 
-  /** Null also once aborted. */
+  /** Loads a texture once. Also returns null when aborted. */
   async #load(texture: SurfaceTexture, backdrop: SurfaceColour): Promise<Texture | null> {
     const { file, alpha, mirrorX, mirrorY } = texture;
     const key = [file, alpha, mirrorX, mirrorY, ...backdrop].join();

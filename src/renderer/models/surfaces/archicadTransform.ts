@@ -1,7 +1,7 @@
 import { Box3, Matrix4, Vector3 } from 'three';
 import type { SurfaceBox } from '../../../shared/cad/archicad/surfaces';
 
-/** Takes points of Archicad, once turned to the axes of the view, to where the loaded model has them. */
+/** Converts points of Archicad to the loaded model, after their axes have been swapped to Y up. */
 export interface ArchicadTransform {
   readonly scale: number;
   readonly offset: Vector3;
@@ -12,12 +12,12 @@ export interface BoxPair {
   readonly model: Box3;
 }
 
-/** Shorter sides tell little of the scale. */
+/** Minimum length in metres of sides that are used to estimate the scale. Shorter ones are too inaccurate. */
 const SHORTEST = 0.05;
 const THINNEST = 0.01;
 const AXES = ['x', 'y', 'z'] as const;
 
-/** Archicad has Z up, the view Y. */
+/** Converts a box from Archicad's axes with Z up to those of the view with Y up. */
 function archicadBoxToView(
   [minX, minY, minZ, maxX, maxY, maxZ]: SurfaceBox,
   transform: ArchicadTransform | null,
@@ -33,7 +33,7 @@ function archicadBoxToView(
   return target;
 }
 
-/** The way back, for points of the model. */
+/** Returns the inverse matrix, which converts points of the model to Archicad. */
 export function modelToArchicad({ scale, offset }: ArchicadTransform): Matrix4 {
   const turn = new Matrix4().set(1, 0, 0, 0, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 0, 1);
   return turn
@@ -42,8 +42,8 @@ export function modelToArchicad({ scale, offset }: ArchicadTransform): Matrix4 {
 }
 
 /**
- * The export may have other units and another origin than Archicad itself, so the way from one to the other is
- * told by elements that are known in both. Null when they don't agree.
+ * Estimates the transform from Archicad to the export, which may have other units and another origin.
+ * Compares elements that exist in both. Returns null if most of them don't match.
  */
 export function estimateArchicadTransform(pairs: readonly BoxPair[]): ArchicadTransform | null {
   const boxes = pairs.map(({ archicad, model }) => ({ model, view: archicadBoxToView(archicad, null) }));
@@ -70,7 +70,7 @@ export function estimateArchicadTransform(pairs: readonly BoxPair[]): ArchicadTr
   return 2 * agreeing.length >= pairs.length ? transform : null;
 }
 
-/** Not a number for an empty list. */
+/** Returns NaN for an empty list. */
 function upperMedian(values: readonly number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)] ?? Number.NaN;
 }

@@ -12,8 +12,8 @@ const NEAREST = 0.01;
 const SMALLEST_NORMAL = 1e-12;
 
 /**
- * For each mesh of an element with painted faces, the surface of every triangle; -1 where there is none. Rejects
- * with an "AbortError" once aborted.
+ * Finds the painted surface of each triangle, for all meshes of elements with painted faces. Triangles
+ * without one get -1. Rejects with an "AbortError" when aborted.
  */
 export async function assignPaintedFaces(
   { root }: PreparedModel,

@@ -1,8 +1,8 @@
 import { BufferGeometry, type Material, Mesh } from 'three';
 
 /**
- * Turns a mesh into one for each material of its triangles; they share its vertices and carry its tag. `surfaces`
- * has a number for each triangle, -1 for those that keep the mesh's own material.
+ * Replaces a mesh with one mesh for each material of its triangles. They share its vertices and tag.
+ * `surfaces` has a number for each triangle, or -1 for those that keep the mesh's own material.
  */
 export function splitMeshByMaterial(
   mesh: Mesh,

@@ -12,13 +12,16 @@ import { readFileBytes } from '../../app/files/fileBytes';
 import { setTextureFrame } from '../elements/TextureFrame';
 import { fileBesideModel } from '../loading/filesBeside';
 
-/** Of a surface as Archicad tells it: sRGB, from 0 to 1. */
+/** Colour of an Archicad surface in sRGB, from 0 to 1. */
 export type SurfaceColour = ArchicadSurface['color'];
 
 const LONGEST_SIDE = 2048;
 const ANISOTROPY = 8;
 
-/** Null when there is no picture, or none that can be read: the surface then keeps its colour. */
+/**
+ * Loads the texture of a surface. Returns null if its image is missing or can't be read, so that the surface
+ * keeps its colour.
+ */
 export async function loadSurfaceTexture(
   model: string,
   { file, alpha, mirrorX, mirrorY }: SurfaceTexture,
@@ -30,7 +33,7 @@ export async function loadSurfaceTexture(
     const bytes = await readFileBytes(fileBesideModel(model, file), signal);
     const picture = await decode(new Blob([bytes]));
     const texture = new Texture(alpha === 'color' ? painted(picture, backdrop) : picture);
-    // The graphics library can't flip decoded pictures, so they are decoded upside down.
+    // The graphics library can't flip decoded images, so they are flipped while decoding.
     texture.flipY = false;
     texture.colorSpace = SRGBColorSpace;
     texture.wrapS = mirrorX ? MirroredRepeatWrapping : RepeatWrapping;
@@ -59,7 +62,7 @@ async function decode(file: Blob): Promise<ImageBitmap> {
   });
 }
 
-/** The picture over a colour, which shows where the picture is transparent. */
+/** Draws an image over a colour, which is visible where the image is transparent. */
 function painted(picture: ImageBitmap, colour: SurfaceColour): ImageBitmap {
   const canvas = new OffscreenCanvas(picture.width, picture.height);
   const context = canvas.getContext('2d');
@@ -82,7 +85,7 @@ export function applySurfaceTexture(
   { xSize, ySize, rotation, fromCorner = false, alpha }: SurfaceTexture,
 ): void {
   material.map = texture;
-  // It would tint the picture.
+  // Another colour would tint the texture.
   material.color.set('white');
   if (alpha === 'transparency') material.alphaTest = 0.5;
   setTextureFrame(material, { xSize, ySize, rotation, fromCorner });

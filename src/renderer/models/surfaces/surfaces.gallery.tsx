@@ -8,7 +8,7 @@ import { createModelViewport } from '../scene/ModelViewport';
 import { boxModel } from '../testing/boxModel';
 import { applyArchicadSurfaces } from './applyArchicadSurfaces';
 
-/** Blue above, red below on the left, and nothing below on the right. */
+/** Creates an image that is blue at the top, red at the bottom left and transparent at the bottom right. */
 async function picture(): Promise<Uint8Array> {
   const canvas = new OffscreenCanvas(64, 64);
   const context = canvas.getContext('2d');
@@ -46,7 +46,7 @@ const surfaces = [
   surface('Picture that is gone', { texture: texture('none', 'textures/gone.png') }),
   surface('Painted face', { color: [1, 1, 0] }),
 ];
-/** What the exported model calls the material of each box; the last one is a library part's own. */
+/** Material names of the boxes in the exported model. The last one is defined by a library part. */
 const materials = [...surfaces.slice(0, 4).map(({ name }) => name), 'Colour', 'Fabric'];
 
 const guidOf = (at: number) => `${at}0000000-0000-4000-8000-000000000000`;
@@ -55,7 +55,7 @@ const file: SurfacesFile = {
   version: 1,
   surfaces,
   objects: [{ guid: guidOf(5), material: 'FABRIC', texture: { ...texture('none'), fromCorner: true } }],
-  // The front of one box. Archicad has all of them ten metres further east.
+  // Only the front of one box is painted. In Archicad, all boxes are ten metres further east.
   faces: surfaces.map((_, at) => ({
     guid: guidOf(at),
     box: [at * 2 + 10, 0, 0, at * 2 + 11, 1, 1],
@@ -73,7 +73,7 @@ const core = fakeDolva({
   },
 });
 
-/** A row of boxes from the south. */
+/** Shows a row of boxes from the south. */
 function Boxes() {
   const area = useRef<HTMLDivElement>(null);
   useEffect(() => {

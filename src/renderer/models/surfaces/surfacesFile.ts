@@ -11,20 +11,20 @@ import { readFileBytes } from '../../app/files/fileBytes';
 import { fileBesideModel } from '../loading/filesBeside';
 
 export interface ModelSurfaces {
-  /** Faces name them by their places; one that can't be understood keeps its place. */
+  /** Surfaces that faces refer to by index. Invalid ones are undefined, so that the indices stay correct. */
   readonly surfaces: readonly (ArchicadSurface | undefined)[];
   readonly objects: readonly ObjectTexture[];
   readonly faces: readonly SurfaceFaces[];
 }
 
-/** Empty lists for a model that has no such file. */
+/** Reads the surfaces stored beside a model. The lists are empty if there is no such file. */
 export async function readSurfacesFile(model: string, signal?: AbortSignal): Promise<ModelSurfaces> {
   let file: unknown;
   try {
     const bytes = await readFileBytes(fileBesideModel(model, SURFACES_FILE), signal);
     file = JSON.parse(new TextDecoder().decode(bytes));
   } catch {
-    // Exported without, or by a program that knows of none.
+    // The model was exported without surfaces, or by another program.
   }
   const { surfaces, objects, faces } = isRecord(file) ? file : {};
   return {

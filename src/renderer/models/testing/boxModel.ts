@@ -3,17 +3,17 @@ import { disposeObjectTree } from '../disposeObjectTree';
 import { setElementTag } from '../elementTags';
 import type { ElementDescriptor, PreparedModel, Storey } from '../preparedModel';
 
-/** An element in the form of a box, in metres. */
+/** A box-shaped element with its size in metres. */
 export interface BoxElement extends ElementDescriptor {
   readonly size: readonly [x: number, y: number, z: number];
-  /** The middle of its underside. */
+  /** Centre of the underside. */
   readonly at: readonly [x: number, y: number, z: number];
   readonly material?: Material;
 }
 
 const plaster = new MeshStandardMaterial({ color: '#d8d4cc', roughness: 1 });
 
-/** A model made in code, as the loaders would hand it over. */
+/** Creates a model of boxes in the form that loaders return. */
 export function boxModel(boxes: readonly BoxElement[], storeys: readonly Storey[] = []): PreparedModel {
   const root = new Group();
   const objectsByElement = new Map<string, Object3D[]>();

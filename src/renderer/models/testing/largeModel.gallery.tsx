@@ -13,7 +13,7 @@ const materials = ['#b8694d', '#ece9e2', '#3d434c', '#8fb7cc', '#bdbcb8'].map(
   (color) => new MeshStandardMaterial({ color }),
 );
 
-/** A block of rooms full of furniture, as it were. */
+/** Creates a large block of 50,000 boxes, like a building full of furniture. */
 const block = () =>
   boxModel(
     Array.from({ length: COUNT }, (_, at) => ({
@@ -24,7 +24,7 @@ const block = () =>
     })),
   );
 
-/** Draws what is made of the block, to be turned with the arrow keys. */
+/** Draws an object made from the block. The arrow keys turn it. */
 function Turning({
   name,
   make,

@@ -25,12 +25,15 @@ const WAYS: Readonly<Record<string, (model: PreparedModel) => Promise<unknown>>>
   },
 };
 
-/** Views call the library with plain lists, after which the engine compiles its functions for all kinds of lists. */
+/**
+ * Calls the library with plain arrays, as views do. The engine then compiles its functions for all kinds of
+ * arrays, which makes them slower.
+ */
 function callAsViewsDo(): void {
   for (let turn = 0; turn < 200_000; turn += 1) new Vector3(turn, 0, 0).toArray([]);
 }
 
-/** Merges large models, and shows how long each took, in ms. */
+/** Merges large models and shows how long each took in ms. */
 function Merging() {
   const [times, setTimes] = useState<readonly number[]>([]);
   const merge = async (way: (model: PreparedModel) => Promise<unknown>) => {

@@ -18,7 +18,7 @@ const materials = {
   glass: colour('#8fb7cc', { transparent: true, opacity: 0.35, depthWrite: false, roughness: 0.1 }),
 };
 
-/** A small office building of a few hundred elements. */
+/** Creates a small office building with a few hundred elements. */
 export function sampleHouse(): PreparedModel {
   const boxes: BoxElement[] = [];
   let count = 0;

@@ -24,7 +24,7 @@ test('models wait for their tabs until these close, or together they take too mu
   expect([c?.bytes, kept.take('a'), kept.take('c')]).toEqual([100 * 1024 * 1024, null, null]);
   closeTab('large');
   expect(ended).toEqual(['a', 'b', 'large']);
-  // Left with its tab.
+  // The model is disposed of because its tab is closed.
   if (c) others.keep('large', c);
   expect(ended).toEqual(['a', 'b', 'large', 'c']);
 

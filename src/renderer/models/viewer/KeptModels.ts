@@ -3,22 +3,25 @@ import { EditorTabsStore } from '../../app/tabs/EditorTabsStore';
 import { TabState } from '../../app/tabs/TabState';
 import { releaseDrawing } from '../disposeObjectTree';
 
-/** A model that can wait for its tab. */
+/** A model that can be kept for a hidden tab. */
 export interface KeepableModel {
   readonly root: Object3D;
-  /** About what it takes in memory. */
+  /** Approximate memory use in bytes. */
   readonly bytes: number;
   dispose(): void;
 }
 
-/** As much memory may models take while other tabs show; beyond it, the one that was left first goes. */
+/**
+ * Maximum memory for models of hidden tabs, in bytes. Beyond it, the model that was hidden first is disposed
+ * of.
+ */
 const KEPT_BYTES = 768 * 1024 * 1024;
 
 interface Shelf {
   model: KeepableModel | null;
 }
 
-/** Those that hold a model, the oldest first, of all kinds. */
+/** Shelves of all views that hold a model, oldest first. */
 const full = new Set<Shelf>();
 
 function takeFrom<Model extends KeepableModel>(shelf: { model: Model | null }): Model | null {
@@ -28,7 +31,7 @@ function takeFrom<Model extends KeepableModel>(shelf: { model: Model | null }): 
   return model;
 }
 
-/** Keeps the models of tabs that are left, so that they show at once when the user comes back. */
+/** Keeps the models of hidden tabs, so that they appear immediately when the user returns. */
 export class KeptModels<Model extends KeepableModel> {
   readonly #shelves = new TabState<{ model: Model | null }>(
     () => ({ model: null }),

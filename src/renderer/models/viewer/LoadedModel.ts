@@ -3,16 +3,16 @@ import type { PrepareResult } from '../../../shared/records/models';
 import type { ElementScene } from '../elements/ElementScene';
 import type { PreparedModel } from '../preparedModel';
 
-/** A model that can be shown. */
+/** A model that is ready to be shown. */
 export class LoadedModel {
-  /** Around all of it; null when there is nothing to see. */
+  /** Box around the whole model, or null if there is nothing to show. */
   readonly box: Box3 | null;
-  /** Of the file that it was made of. */
+  /** Version of the file that the model was loaded from. */
   fileVersion = 0;
 
   constructor(
     readonly prepared: PrepareResult,
-    /** Its descriptions; what it was made of went into the scene. */
+    /** Descriptions of the elements. The meshes have moved to the scene. */
     readonly model: PreparedModel,
     readonly scene: ElementScene,
   ) {

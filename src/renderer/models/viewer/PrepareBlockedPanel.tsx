@@ -11,7 +11,7 @@ export interface PrepareBlockedPanelProps {
   readonly onRetry: () => void;
 }
 
-/** Why a model can't be shown now, and what the user can do about it. */
+/** Explains why a model can't be shown now, and what the user can do about it. */
 export function PrepareBlockedPanel({ result, src, onRetry }: PrepareBlockedPanelProps) {
   return (
     <EmptyState

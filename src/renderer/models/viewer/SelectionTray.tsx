@@ -9,7 +9,7 @@ export interface SelectionTrayProps {
   readonly onAdd: () => void;
 }
 
-/** What is selected in the model, and what can be done with it. */
+/** Lists the selected elements and lets the user add them to a request. */
 export function SelectionTray({ elements, onRemove, onClear, onAdd }: SelectionTrayProps) {
   if (elements.length === 0) return null;
   return (

@@ -5,7 +5,7 @@ import { glbOf } from '../loading/gltf/testing/glbOf';
 import { loadModel } from './loadModel';
 
 const MIB = 1024 * 1024;
-/** What the core makes of the file, and how large it says that is. */
+/** Result and file size that the simulated core reports. */
 let prepared: Partial<PrepareResult> = {};
 let size = 1;
 let reads = 0;
