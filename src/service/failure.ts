@@ -1,10 +1,10 @@
 import { Notice } from '../shared/lifecycle';
 import { systemReason } from '../shared/reasonOf';
 
-/** Told of every fault of the service itself that a request has met. */
+/** Emitted for each internal error that occurs in a request. */
 export const onServiceError = new Notice<[error: unknown]>();
 
-/** Ends a request with an error of the protocol; the message is a whole sentence for the user. */
+/** Ends a request with an error response. The message is a full sentence for the user. */
 export class ServiceFailure extends Error {
   override readonly name = 'ServiceFailure';
 
@@ -12,7 +12,7 @@ export class ServiceFailure extends Error {
     readonly status: number,
     readonly code: string,
     message: string,
-    /** Seconds after which another try makes sense. */
+    /** Number of seconds after which the client should try again. */
     readonly retryAfter?: number,
   ) {
     super(message);
@@ -23,7 +23,7 @@ export function invalid(message: string): ServiceFailure {
   return new ServiceFailure(400, 'invalid_request', message);
 }
 
-/** Also for what exists and is none of the caller's business. */
+/** Returns the error for an object that doesn't exist or that the caller has no access to. */
 export function missing(what: string): ServiceFailure {
   return new ServiceFailure(404, 'not_found', `This ${what} does not exist any more.`);
 }
@@ -32,12 +32,14 @@ export function unauthorized(): ServiceFailure {
   return new ServiceFailure(401, 'unauthorized', 'Your session has expired. Please sign in again.');
 }
 
-/** `what` is the beginning of a sentence: "Voice input is". */
+/** Returns the error for a missing feature. `what` begins the sentence, as in "Voice input is". */
 export function unavailable(what: string): ServiceFailure {
   return new ServiceFailure(501, 'not_available', `${what} not available on the local service.`);
 }
 
-/** What to tell the client. Faults of the service itself are for the log. */
+/**
+ * Returns the error for the client. Internal errors are logged, and the client only gets a general message.
+ */
 export function asFailure(error: unknown): ServiceFailure {
   if (error instanceof ServiceFailure) return error;
   onServiceError.emit(error);

@@ -6,9 +6,16 @@ import { keyWarning, modelSettings } from './agent/thinking/modelSettings';
 import { startService } from './service';
 
 /**
- * `DOLVA_SERVICE_PORT` is a free one unless set; `DOLVA_SERVICE_SCENARIOS` is a folder of runs for tests, and
- * `DOLVA_SERVICE_PAUSES=off` lets the agent write at once what it writes, and `DOLVA_SERVICE_CODES=answer`
- * gives sign-in codes to who asks for them. The language model is named as the README says.
+ * Starts the local service. Environment variables:
+ *
+ * - `DOLVA_SERVICE_DATA`: folder for all data.
+ * - `DOLVA_SERVICE_PORT`: port to use. Defaults to a free one.
+ * - `DOLVA_SERVICE_KEY`: key that every address must begin with.
+ * - `DOLVA_SERVICE_SCENARIOS`: folder with scripted runs for tests.
+ * - `DOLVA_SERVICE_PAUSES=off`: makes the agent write without pauses.
+ * - `DOLVA_SERVICE_CODES=answer`: returns sign-in codes to the program that requests them.
+ *
+ * The README describes the variables for the language model.
  */
 const { env } = process;
 const { DOLVA_SERVICE_DATA, DOLVA_SERVICE_PORT, DOLVA_SERVICE_SCENARIOS, DOLVA_SERVICE_PAUSES } = env;
@@ -21,15 +28,15 @@ if (!DOLVA_SERVICE_DATA) {
 const mishaps: string[] = [];
 
 async function findModel() {
-  // In its environment other programs could read the key.
+  // The key can be passed through standard input, because other programs could read it from the environment.
   if (env.DOLVA_MODEL_KEY === '-') env.DOLVA_MODEL_KEY = (await text(process.stdin)).trim();
   const model = modelSettings(env);
-  // It is handed on to whatever this process starts.
+  // Otherwise, the key would be passed on to all child processes.
   delete env.DOLVA_MODEL_KEY;
   if (!model) return null;
   const warning = keyWarning(model);
   if (warning) mishaps.push(warning);
-  // A model on a slow machine is silent for many minutes; how long is too long is decided where it is asked.
+  // A model on a slow machine may send nothing for many minutes. `ModelServer` sets the time limit instead.
   await connectBy(createConnect(process.platform, env), { headersTimeout: 0, bodyTimeout: 0 });
   return model;
 }
@@ -62,10 +69,10 @@ const quit = () => {
 
 process.on('SIGTERM', quit);
 if (process.send) {
-  // Ctrl+C reaches the whole group; the app still needs the service while it says goodbye.
+  // Ctrl+C is sent to the whole process group, but the app still needs the service while it quits.
   process.on('SIGINT', () => {});
   process.on('disconnect', quit);
-  // The app may be gone already, which is no failure of this process.
+  // Ignores errors, because the app may have ended already.
   process.send({ port, mishaps }, () => {});
 } else {
   process.on('SIGINT', quit);

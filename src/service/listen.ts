@@ -6,8 +6,8 @@ import type { Owner } from '../shared/lifecycle';
 const ATTEMPTS = 20;
 
 /**
- * Listens on both loopback addresses under one port, since a page that asks for `localhost` may get either.
- * Port 0 takes one that is free on both.
+ * Listens on both loopback addresses with the same port, because `localhost` can refer to either. Port 0
+ * selects one that is free on both.
  */
 export async function listenOnLoopback(
   port: number,

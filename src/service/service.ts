@@ -32,31 +32,31 @@ import { StarterFiles } from './storage/StarterFiles';
 import { Uploads } from './storage/Uploads';
 
 export interface ServiceOptions {
-  /** Everything that the service keeps lies here. */
+  /** Folder for all data of the service. */
   readonly dataFolder: string;
-  /** 0, as when absent, takes a free one. */
+  /** Port to listen on. If it is 0 or missing, a free one is used. */
   readonly port?: number;
-  /** Begins the path of every address, where the app has made one up; nobody else then gets in. */
+  /** Key that every address must begin with. The app generates one to keep other programs out. */
   readonly key?: string;
-  /** The scenario files that messages may ask for; without it there are none. */
+  /** Folder with the scenario files that messages can play. Without it, there are none. */
   readonly scenariosFolder?: string;
   /** Whether the agent writes at reading speed. */
   readonly pauses?: boolean;
-  /** Whether who asks for a sign-in code gets it at once. Else it stands on the terminal alone. */
+  /** Whether a request for a sign-in code returns the code. Otherwise, it is only printed on the terminal. */
   readonly answersCodes?: boolean;
-  /** The language model that thinks for the agent. */
+  /** Settings of the agent's language model. */
   readonly model?: ModelSettings | null;
-  /** How long a machine may stay away from a run that needs it. */
+  /** Time in ms for which a machine may be disconnected from a run that needs it. */
   readonly absenceLimitMs?: number;
-  /** How long an access token is good for. */
+  /** Lifetime of an access token in ms. */
   readonly accessMs?: number;
-  /** Takes what the user has to know of damaged data. */
+  /** Called with a message for the user if data is damaged. */
   readonly tell?: (mishap: string) => void;
-  /** A request has met damaged data. Only a new start helps. */
+  /** Called when a request has found damaged data. The service must then be restarted. */
   readonly onDamage?: () => void;
 }
 
-/** What every request may work with. */
+/** The parts of the service that requests can use. */
 export interface Service {
   readonly codes: SignInCodes;
   readonly answersCodes: boolean;
@@ -75,7 +75,7 @@ export interface Service {
   readonly scenarios: Scenarios | null;
   readonly models: ModelCatalog;
   readonly commands: CommandCatalog;
-  /** The chat, which must be in a project of the user's. */
+  /** Returns a chat. Throws if the user has no access to its project. */
   chatFor(user: User, chatId: string): Chat;
 }
 
@@ -135,7 +135,7 @@ function createService(options: ServiceOptions, owner: Owner): Service {
   const worker = agentWorker({ scenarios, pauses, model, memory });
   return {
     codes: new SignInCodes(),
-    // Without a key every program of the machine could ask.
+    // Without a key, every program on the machine could request codes.
     answersCodes: Boolean(options.answersCodes && options.key),
     accounts: new Accounts(database, options.accessMs),
     machines: new Machines(database),
@@ -160,7 +160,7 @@ function createService(options: ServiceOptions, owner: Owner): Service {
   };
 }
 
-/** Earlier versions kept a second copy of each project's files, which nobody read. */
+/** Deletes the copies of project files that earlier versions made and never used. */
 function removeOldCopies(dataFolder: string): void {
   for (const name of ['copies', 'copies-unfinished']) {
     rm(join(dataFolder, name), { recursive: true, force: true }).catch((error: unknown) => {

@@ -1,6 +1,6 @@
 /**
- * Long loops await it between their time slices, so that the page answers its user. Timers would do as well, but
- * in a minimised window they come once a second.
+ * Lets the page respond between the slices of a long loop. Timers would be too slow, because they run only
+ * once a second in a minimised window.
  */
 export function yieldToEventLoop(): Promise<void> {
   return new Promise((resolve) => {

@@ -1,13 +1,14 @@
 const SPACE = '(?:^|[,:]?\\s+)';
-/** The end of a sentence is no part of a name; that of "..", or of "ls .", is. */
+/** Punctuation at the end of a sentence, which isn't part of a name. The dots in ".." and "ls ." are. */
 const END = '(?:(?<=[\\p{L}\\p{N}"”“»’\'`)/\\\\])[.!?]+)?\\s*$';
 const QUOTED = '["“”„«»][^"“”„«»]+["“”„«»]|[\'‘’‚`][^\'‘’‚`]+[\'‘’‚`]';
 
 const TOKEN = /\[([^\]]+)\]|\(([^)]+)\)|"<(\w+)>"|<(\w+)(\.\.\.)?>|(\S+)/g;
 
 /**
- * Ways to say one thing. In a phrase, `(a|b)` is a choice and `[a|b]` one that may be missing; `<name>` takes
- * some words, `<name...>` as many as it can, and `"<name>"` only what stands in quotes.
+ * Matches different ways to express the same request. In a phrase, `(a|b)` is a required choice and `[a|b]`
+ * an optional one. `<name>` matches as few words as possible, `<name...>` as many as possible, and `"<name>"`
+ * only quoted text.
  */
 export class Phrases {
   readonly #patterns: readonly RegExp[];
@@ -16,7 +17,9 @@ export class Phrases {
     this.#patterns = phrases.map((phrase) => new RegExp(`^${patternOf(phrase)}${END}`, 'isu'));
   }
 
-  /** What the names hold, without quotes, by the first phrase that fits; null when none does. */
+  /**
+   * Returns the text for each name in the first phrase that matches, without quotes, or null if none matches.
+   */
   match(text: string): Readonly<Record<string, string | undefined>> | null {
     for (const pattern of this.#patterns) {
       const match = pattern.exec(text);
@@ -57,7 +60,7 @@ const OPENING =
 const BEFORE = new RegExp(`^(?:${OPENING}[\\s,!:]+)+`, 'i');
 const AFTER = /(?:[\s,]+(?:please|for me|thanks|thank you))+[\s.!?]*$/i;
 
-/** A message in the form that phrases are written in: without politeness, with one kind of apostrophe. */
+/** Normalises a message for matching: removes polite words and unifies apostrophes. */
 export function plain(message: string): string {
   return message
     .trim()
@@ -66,7 +69,7 @@ export function plain(message: string): string {
     .replace(AFTER, '');
 }
 
-/** Whether a text names a file rather than a folder or anything else. */
+/** Whether a text looks like the name of a file instead of a folder or something else. */
 export function looksLikeFile(text: string): boolean {
   return /^[^\n]*\.[\p{L}\p{N}]{1,8}$/u.test(text);
 }

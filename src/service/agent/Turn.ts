@@ -15,19 +15,19 @@ import {
 } from './outcomes';
 import { Workplace } from './Workplace';
 
-/** Ends a turn early; the message is the whole answer. */
+/** Ends a turn early. The message is the agent's whole answer. */
 export class Unable extends Error {
   override readonly name = 'Unable';
 }
 
 interface CallOptions<Answer> {
-  /** What the call is for, as in "I couldn't …". */
+  /** Purpose of the call, which completes the sentence "I couldn't …". */
   readonly purpose: string;
-  /** The file, folder or text that a function works on, as the user sees it. */
+  /** The file, folder or text that a function works on, as shown to the user. */
   readonly detail?: string;
-  /** The kind of step that the user sees, where another than the call's own says more. */
+  /** Kind of step that is shown to the user, if not that of the call. */
   readonly shownAs?: string;
-  /** The answer when the tool finds nothing to work on. Without it that is a failure. */
+  /** Answer to return if the tool finds nothing to work on. Without it, that is a failure. */
   readonly otherwise?: Answer;
 }
 
@@ -39,17 +39,17 @@ export interface PatchOperation {
 
 type Reply<Type extends ReplyFrame['type']> = Extract<ReplyFrame, { readonly type: Type }>;
 
-/** Characters. The app leaves out the middle of what is longer. */
+/** Maximum number of characters. The app removes the middle of longer output. */
 const OUTPUT_LIMIT = 4_000_000;
 const QUESTION_WINDOW_S = 180;
 const PIECE_WORDS = 3;
 const MOST_PIECES = 40;
 const PIECE_PAUSE_MS = 30;
 
-/** What the agent can do in answer to one message. */
+/** The agent's means of responding to one message. */
 export class Turn {
   readonly place: Workplace;
-  /** The user has chosen that nothing may change. */
+  /** Whether the user chose a mode in which nothing may be changed. */
   readonly looksOnly: boolean;
   readonly #thinks: boolean;
   readonly #run: ActiveRun;
@@ -73,7 +73,7 @@ export class Turn {
     return this.#run.pause(ms);
   }
 
-  /** Tells what comes next, before a step. */
+  /** Announces the next step to the user. */
   async say(text: string): Promise<void> {
     await this.#write(text, 'message.delta');
     this.#run.emit({ type: 'message.segment', text });
@@ -95,7 +95,7 @@ export class Turn {
     return this.#call('shell_call', payload, shellOutcome, { purpose });
   }
 
-  /** Has the app use one of its own tools. */
+  /** Makes the app run one of its own tools. */
   use<Answer>(name: AgentFunction, args: object, options: CallOptions<Answer>): Promise<Answer> {
     return this.#call('function', { name, arguments: args }, functionOutcome<Answer>, options);
   }
@@ -105,14 +105,14 @@ export class Turn {
     await this.#call('apply_patch_call', { operation }, patchOutcome, { purpose });
   }
 
-  /** Asks for the user's consent; the kind chooses the words of the card. */
+  /** Asks the user for consent. The kind determines the text of the card. */
   async approve(kind: string, detail: string): Promise<boolean> {
     const call_id = newCallId();
     this.#run.emit({ type: 'approval.request', call_id, kind, detail });
     return (await this.#replyTo(call_id, 'approval.response')).approved;
   }
 
-  /** The user's answer. Without one the turn ends. */
+  /** Asks the user a question and returns the answer. Ends the turn if there is none. */
   async ask(question: string, options: readonly string[] | null = null): Promise<string> {
     const given = await this.askWithin(question, options);
     if (given === null) {
@@ -122,7 +122,7 @@ export class Turn {
     return given;
   }
 
-  /** The same, for those who go on by themselves: null when no answer came. */
+  /** Asks the user a question, and returns null if no answer comes in time. */
   async askWithin(question: string, options: readonly string[] | null): Promise<string | null> {
     const call_id = newCallId();
     this.#run.emit({
@@ -149,7 +149,7 @@ export class Turn {
     return answers.join(', ').trim();
   }
 
-  /** A call that fails ends the turn with the reason. */
+  /** Makes a call and returns its answer. A failure ends the turn and is explained to the user. */
   async #call<Answer>(
     kind: ToolKind,
     payload: Readonly<Record<string, unknown>>,
@@ -161,7 +161,7 @@ export class Turn {
     return outcome.answer;
   }
 
-  /** Has the app carry out a call, and answers what came of it, a failure as well. */
+  /** Makes the app carry out a call. Returns the outcome, even if it is a failure. */
   async perform<Answer>(
     kind: ToolKind,
     payload: Readonly<Record<string, unknown>>,
@@ -189,7 +189,7 @@ export class Turn {
     );
   }
 
-  /** Sends a text in the small pieces in which somebody would write it. */
+  /** Sends a text in small chunks, so that it appears as if it were being typed. */
   async #write(text: string, type: 'message.delta' | 'reasoning.delta'): Promise<void> {
     const words = text.match(/\s*\S+\s*$|\s*\S+/g) ?? [text];
     const size = Math.max(PIECE_WORDS, Math.ceil(words.length / MOST_PIECES));
@@ -201,7 +201,7 @@ export class Turn {
   }
 }
 
-/** Never used twice: the app remembers the results of calls by their ids. */
+/** Returns a unique id. Ids must never be reused, because the app stores the results of calls by id. */
 function newCallId(): string {
   return `call_${randomUUID()}`;
 }

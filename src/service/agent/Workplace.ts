@@ -1,11 +1,11 @@
 import { posix as posixPath, win32 as windowsPath } from 'node:path';
 import type { RunStartFrame } from '../../shared/protocol/frames';
 
-/** The user's machine as the agent sees it from here. */
+/** Describes the user's machine and resolves paths on it. */
 export class Workplace {
-  /** The project's folder, else the chat's folder for results. */
+  /** Folder of the project, or else the chat's folder for results. */
   readonly folder: string;
-  /** What the user looks at comes first. */
+  /** Paths of the open files. The visible one comes first. */
   readonly openFiles: readonly string[];
   readonly #home: string;
   readonly #path: typeof posixPath;
@@ -20,7 +20,7 @@ export class Workplace {
     this.#home = this.#path.resolve(root, '../../..');
   }
 
-  /** Describes what runs the agent's commands, for whoever writes them. */
+  /** Describes the shell that runs the agent's commands, for the language model that writes them. */
   get shell(): string {
     if (this.#path === windowsPath) {
       return 'Windows PowerShell 5.1: join commands by “;”, since “&&” doesn’t exist there, and use no switches of cmd';
@@ -29,7 +29,7 @@ export class Workplace {
     return `${this.#path.basename(process.env.SHELL || 'bash')} on Linux`;
   }
 
-  /** The absolute path of what the user wrote. */
+  /** Returns the absolute path for a path that the user wrote. */
   resolve(written: string): string {
     const fromHome = /^~(?:[\\/]+(.*))?$/s.exec(written);
     if (fromHome) return this.#path.resolve(this.#home, fromHome[1] ?? '');
@@ -40,7 +40,7 @@ export class Workplace {
     return this.#path.basename(path);
   }
 
-  /** A path as short as the user would write it. */
+  /** Returns the shortest form of a path, relative to the folder if possible. */
   nameOf(path: string): string {
     const relative = this.#path.relative(this.folder, path);
     if (relative === '') return this.#path.basename(path);

@@ -20,7 +20,7 @@ beforeEach(async () => {
   mkdirSync(folder);
   tools = async (kind, payload) => {
     if (payload.name !== 'search_files') return call(kind, payload, { roots: [folder] });
-    // The app does this on a thread, whose program only its build has.
+    // The app searches in a worker thread, which only exists in its build.
     const { root, pattern, max_results } = payload.arguments as Record<string, string>;
     const search = { root: String(root), pattern: String(pattern), maxResults: Number(max_results) };
     return { ok: true, result: { output: searchFiles({ ...search, glob: null, timeMs: 10_000 }) } };
@@ -38,7 +38,7 @@ test('lists a folder', async () => {
   );
 });
 
-// Wine reads the whole folder for each new file.
+// Under Wine, each new file makes it read the whole folder again, which takes too long.
 test.skipIf(isUnderWine)('counts everything in a large folder', async () => {
   for (let number = 0; number < 1500; number++) writeFileSync(join(folder, `drawing ${number}.dwg`), '');
   page.ask('list the folder', folder);

@@ -9,14 +9,17 @@ import { answerWithModel, type Memory } from './thinking/think';
 
 export interface AgentOptions {
   readonly scenarios: Scenarios | null;
-  /** Whether it writes at reading speed. */
+  /** Whether answers appear at reading speed. */
   readonly pauses: boolean;
-  /** The language model that thinks for it, if there is one. */
+  /** Settings of the language model, or null if there is none. */
   readonly model: ModelSettings | null;
   readonly memory: Memory;
 }
 
-/** Without a language model the agent follows plain requests, and says so when it can't. */
+/**
+ * Creates the agent that answers messages. Without a language model, it follows simple requests and says when
+ * it doesn't understand one.
+ */
 export function agentWorker({ scenarios, pauses, model, memory }: AgentOptions): Worker {
   return async (run, request) => {
     if (await scenarios?.play(run, request.message)) return;

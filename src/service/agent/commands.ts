@@ -3,7 +3,7 @@ import type { CommandCatalog } from '../../shared/protocol/rest';
 import { type PlainRequest, plainRequest } from './abilities/ability';
 import { abilities } from './abilities/all';
 
-/** Each ability is a command, too. A language model needs none of them. */
+/** Returns a command for each ability, or none if a language model is used, which doesn't need them. */
 export function commandCatalog(thinks: boolean): CommandCatalog {
   if (thinks) return { categories: [] };
   const items = (changes: boolean) =>
@@ -22,8 +22,8 @@ const isCommand = (id: string) => abilities.some((ability) => ability.id === id)
 const wordsOf = (id: string) => id.replaceAll('-', ' ');
 
 /**
- * The request in plain words: "/find-text oak" asks to "find text oak". A command stays on for the rest of its
- * chat, so that after it "pine" alone asks to find that.
+ * Returns the request in plain words: "/find-text oak" becomes "find text oak". A command applies to the rest
+ * of its chat, so that "pine" alone then searches for "pine".
  */
 export function requestInWords({ message, commands, attachments }: RunStartFrame): PlainRequest {
   const text = message.replace(/(?<!\S)\/([a-z-]+)(?!\S)/g, (word, id) =>

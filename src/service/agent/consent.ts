@@ -3,7 +3,10 @@ import type { FolderList } from '../../shared/records/fileTools';
 import { code } from './markdown';
 import { type Turn, Unable } from './Turn';
 
-/** What a command may do, as far as it shows; decides about the wording of the consent, never whether to ask. */
+/**
+ * Patterns that recognise risky commands. They only decide the wording of the question for consent; the user
+ * is always asked.
+ */
 const RISKS: readonly (readonly [kind: string, pattern: RegExp])[] = [
   [
     'destructive_shell',
@@ -15,16 +18,16 @@ const RISKS: readonly (readonly [kind: string, pattern: RegExp])[] = [
   ],
 ];
 
-/** Whether the user agrees to the command. */
+/** Asks the user for consent to a command. */
 export function approveCommand(turn: Turn, command: string): Promise<boolean> {
   return turn.approve(RISKS.find(([, pattern]) => pattern.test(command))?.[0] ?? 'shell', command);
 }
 
-/** Whether the user agrees that the file is written, and knows if it is there already. */
+/** Asks the user for consent to write a file, and says whether it replaces an existing one. */
 export async function approveWriting(turn: Turn, file: string, content: string): Promise<boolean> {
   const name = code(turn.place.nameOf(file));
   const isThere = async () => {
-    // It lists nothing for the user.
+    // Shown to the user as a search, because no folder is listed.
     const shownAs = 'file_search';
     const about = { purpose: `look for ${name}`, detail: file, shownAs, otherwise: null };
     return (await turn.use<FolderList | null>('list_dir', { path: file }, about)) !== null;
@@ -36,7 +39,7 @@ export async function approveWriting(turn: Turn, file: string, content: string):
   }
   const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
   if (!(await turn.approve('write_file', `${intent}\n\n${content}`))) return false;
-  // The user may have taken a while to agree, and agreed to no replacement.
+  // The file may have been created while the user decided, who didn't agree to replace it.
   if (!replaces && (await isThere())) throw new Unable(`${name} has appeared meanwhile, so I left it alone.`);
   return true;
 }

@@ -1,4 +1,4 @@
-/** Lines of a text as a patch adds them. */
+/** Returns a text as added lines of a diff. */
 export function addedLines(text: string): string {
   return `+${text.replaceAll('\n', '\n+')}`;
 }

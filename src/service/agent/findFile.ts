@@ -3,7 +3,7 @@ import { type Turn, Unable } from './Turn';
 
 const DEPTH = 10;
 
-/** All files of the project, as far as one look goes. */
+/** Returns the paths of all files in the project, as far as a single listing reaches. */
 export async function projectFiles(turn: Turn, lookedFor: string): Promise<readonly string[]> {
   const { entries } = await turn.use<FolderList>(
     'list_dir',
@@ -14,13 +14,13 @@ export async function projectFiles(turn: Turn, lookedFor: string): Promise<reado
 }
 
 /**
- * The file that the user means by its name or the end of its path: an open one first, wherever it lies. Its extension
- * may be missing.
+ * Finds the file that the user means by its name or the end of its path. Open files come first, even outside
+ * the project. The extension may be missing.
  */
 export async function findFile(turn: Turn, written: string): Promise<string> {
   const { place } = turn;
   const exact = place.resolve(written);
-  // Such a path leads somewhere by itself, and hidden files are in no list.
+  // Such a path is already complete. It may also lead to a hidden file, which listings leave out.
   if (/^(?:[~.\\/]|[a-z]:)/i.test(written)) return exact;
   const end = `/${written.replaceAll('\\', '/').toLowerCase()}`;
   const wayOf = (path: string) => path.replaceAll('\\', '/').toLowerCase();

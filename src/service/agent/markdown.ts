@@ -1,4 +1,4 @@
-/** Text that stands in Markdown exactly as it is. */
+/** Formats text as inline code, so that Markdown shows it unchanged. */
 export function code(text: string): string {
   const line = text.replace(/\s+/g, ' ').trim();
   const fence = '`'.repeat(longestRun(line) + 1);
@@ -6,12 +6,12 @@ export function code(text: string): string {
   return `${fence}${padding}${line}${padding}${fence}`;
 }
 
-/** The name of a file, which opens it. */
+/** Returns a link with the name of a file that opens it. */
 export function fileLink(name: string, path: string): string {
   return `[${code(name)}](${addressOf(path)})`;
 }
 
-/** Shows the image file itself. */
+/** Returns Markdown that shows an image file. */
 export function picture(path: string): string {
   return `![](${addressOf(path)})`;
 }
@@ -25,7 +25,7 @@ export function codeBlock(text: string, language = ''): string {
   return `${fence}${language}\n${text.replace(/\n$/, '')}\n${fence}`;
 }
 
-/** Files that the agent made; the app shows a card for each. */
+/** Returns a block for which the app shows a card for each file that the agent created. */
 export function outputFiles(paths: readonly string[]): string {
   return codeBlock(paths.join('\n'), 'dolva-output');
 }

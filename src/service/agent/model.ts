@@ -2,17 +2,19 @@ import { LOCAL_MODEL } from '../../shared/plainRequests';
 import type { AgentMode, ModelCatalog } from '../../shared/protocol/rest';
 
 export const LOOK_ONLY = 'look-only';
-/** Without thinking aloud. */
+/** Effort at which the agent doesn't show its thoughts. */
 export const LOW_EFFORT = 'low';
 export const LOCAL_EFFORT = 'auto';
 const THINKING_EFFORTS = [LOCAL_EFFORT, LOW_EFFORT, 'medium', 'high'];
 
-/** What a run has cost in dollars; what a language model costs is between the user and whoever runs it. */
+/** Returns the cost of a run in dollars, or null for a language model, whose price is unknown here. */
 export function costOf(model: string): number | null {
   return model === LOCAL_MODEL ? 0 : null;
 }
 
-/** What the pages offer for a message. With modes, the model itself is no choice. */
+/**
+ * Returns the modes and efforts that pages offer for a message. The user chooses a mode instead of a model.
+ */
 export function modelCatalog(languageModel: string | null): ModelCatalog {
   const reasoning_efforts = languageModel === null ? [LOCAL_EFFORT, LOW_EFFORT] : THINKING_EFFORTS;
   const by = languageModel === null ? '' : ` · ${languageModel}`;

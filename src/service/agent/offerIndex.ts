@@ -15,7 +15,7 @@ const START = 'Index this project’s models';
 export async function offerIndex(turn: Turn): Promise<void> {
   const about = { purpose: 'look for models', detail: 'models' };
   const { indexing, found = [] } = await turn.use<IndexStatus>('model_index_status', {}, about);
-  // Started meanwhile, perhaps from the project menu.
+  // Indexing has been started in the meantime, perhaps from the project menu.
   if (indexing !== 'off') return;
   if (found.length === 0) {
     throw new Unable(

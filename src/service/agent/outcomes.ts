@@ -2,22 +2,22 @@ import type { RunEvent } from '../../shared/protocol/frames';
 import type { PatchResult } from '../../shared/records/fileTools';
 import type { ShellCommandRecord, ToolFailure } from '../../shared/records/tools';
 
-/** What came of a tool call: its answer and a few words for the user, or why it failed. */
+/** Outcome of a tool call: its answer and a short summary for the user, or the reason for its failure. */
 export type Outcome<Answer> =
   | { readonly answer: Answer; readonly summary: string; readonly pictures?: PictureFiles }
   | { readonly failure: string };
 
-/** Where the pictures of a call lie, for when the chat is opened anew. */
+/** Paths of the images from a call. They are shown again when the chat is reopened. */
 export type PictureFiles = Pick<Extract<RunEvent, { readonly type: 'tool.result' }>, 'image' | 'images'>;
 
 export interface ShellAnswer {
   readonly stdout: string;
   readonly stderr: string;
-  /** Null when the command ran out of time. */
+  /** Exit code, or null if the command ran out of time. */
   readonly code: number | null;
 }
 
-/** Of a call that the app refused or could not carry out. */
+/** Returns the outcome of a call that the app refused or couldn't carry out. */
 export function failureOutcome<Answer>(
   { code, message }: ToolFailure,
   otherwise: Answer | undefined,
@@ -28,11 +28,11 @@ export function failureOutcome<Answer>(
     const place = target === undefined ? 'It lies' : `It leads to ${target}, which lies`;
     return { failure: `${place} outside this project. Attach it to your message, and I can use it.` };
   }
-  // Tools begin with their own name, which says nothing to the user.
+  // Error messages of tools begin with the tool's name, which means nothing to the user.
   return { failure: message.replace(/^\w+: /, '') };
 }
 
-/** Of a shell call with one command. */
+/** Returns the outcome of a shell call with one command. */
 export function shellOutcome(result: unknown): Outcome<ShellAnswer> {
   const record = (result as { output?: readonly Partial<ShellCommandRecord>[] } | null)?.output?.[0];
   if (!record?.outcome) return { failure: 'The computer gave no result.' };
@@ -44,7 +44,7 @@ export function shellOutcome(result: unknown): Outcome<ShellAnswer> {
   return { answer: { stdout, stderr, code }, summary: `Exit code ${code}` };
 }
 
-/** Of a function, whose answer the caller knows. */
+/** Returns the outcome of a function call. The caller knows the type of the answer. */
 export function functionOutcome<Answer>(result: unknown): Outcome<Answer> {
   const { output } = (result ?? {}) as { readonly output?: Answer };
   return output === undefined ? { failure: 'The computer gave no result.' } : { answer: output, summary: '' };

@@ -8,7 +8,7 @@ import type { ReplyFrame } from './clientFrame';
 import { Inbox } from './Inbox';
 import { RunClock } from './RunClock';
 
-/** The events that wait for the client, each with the frame that answers it. */
+/** Events that need a reply, each with the type of frame that answers it. */
 const ANSWERED_BY = {
   'tool.exec_request': 'tool.exec_result',
   'approval.request': 'approval.response',
@@ -19,7 +19,7 @@ const ANSWERED_BY = {
 type StoredFrame = RunFrame & { readonly seq: number };
 type CallFrame = Extract<StoredFrame, { readonly type: keyof typeof ANSWERED_BY }>;
 
-/** Thrown at whoever still works for a run that is over. */
+/** Thrown in code that still works for a run after its end. */
 export class RunEnded extends Error {
   override readonly name = 'RunEnded';
 }
@@ -28,15 +28,15 @@ export interface RunSurroundings {
   readonly chats: Chats;
   readonly runs: Runs;
   readonly clients: Clients;
-  /** The name that runs tell of who works for them. */
+  /** Name of the model or agent that is stored with runs. */
   readonly model: string;
-  /** How long the machine that must act may be away before the run fails. */
+  /** Time in ms for which the machine that a run needs may be disconnected before the run fails. */
   readonly absenceLimitMs: number;
 }
 
 /**
- * One run while it goes on: stores and sends its events and takes in what its client answers. Clients may
- * come and go meanwhile.
+ * A run in progress. Stores and sends its events and receives the replies of its client. Clients may
+ * disconnect and return in the meantime.
  */
 export class ActiveRun implements ChatPlace {
   readonly id: string;
@@ -73,14 +73,17 @@ export class ActiveRun implements ChatPlace {
   }
 
   /**
-   * Aborted with `RunEnded`, for whatever works for the run outside of this process. Where the run is cut off,
-   * listeners can still emit what would be lost.
+   * Aborts with `RunEnded` when the run ends, to stop work outside of this process. Listeners can still emit
+   * events with unfinished results.
    */
   get signal(): AbortSignal {
     return this.#ending.signal;
   }
 
-  /** Stores the event and sends it to everybody who has the chat open. After the end it does nothing. */
+  /**
+   * Stores an event and sends it to all clients that have the chat open. Does nothing after the end of the
+   * run.
+   */
   emit(event: RunEvent): void {
     if (this.#over) return;
     const frame: StoredFrame = {
@@ -118,7 +121,7 @@ export class ActiveRun implements ChatPlace {
     this.emit({ type: 'message.completed', message_id: id, content });
   }
 
-  /** Adds what a language model has used up. */
+  /** Adds tokens that the language model has used to the run's total. */
   addUsage(usage: RunUsage): void {
     this.#usage = sumOf(this.#usage, usage);
     this.emit({ type: 'run.metrics', usage: this.#usage });
@@ -136,7 +139,10 @@ export class ActiveRun implements ChatPlace {
     });
   }
 
-  /** Never throws: where nothing can be stored, the next start of the service finds the run cut off. */
+  /**
+   * Ends the run with an error. Never throws: if the end can't be stored, the service marks the run as cut
+   * off when it starts again.
+   */
   fail(error: RunError): void {
     const end = { type: 'run.failed', error, duration_ms: this.#clock.durationMs } as const;
     try {
@@ -153,7 +159,7 @@ export class ActiveRun implements ChatPlace {
     this.emit({ type: 'run.cancelled' });
   }
 
-  /** Stops all work without a word; the next start of the service finds the run cut off. */
+  /** Stops all work without an event. The service marks the run as cut off when it starts again. */
   leave(): void {
     this.#ending.abort(new RunEnded());
     this.#over = true;
@@ -162,26 +168,27 @@ export class ActiveRun implements ChatPlace {
     this.#replies.close(new RunEnded());
   }
 
-  /** Takes in a client's answer; false when no call of this run waits for it. */
+  /** Accepts a client's reply to a call. Returns false if this run isn't waiting for it. */
   receive(client: Client, frame: ReplyFrame): boolean {
     const call = this.#unanswered.get(frame.call_id);
     if (!call || !this.#isActor(client)) return false;
     const isHold = frame.type === 'user.question_hold';
     if (!isHold && frame.type !== ANSWERED_BY[call.type]) return false;
-    // Before anything is stored, or a full disk would keep the run waiting for what has come.
+    // Delivered before anything is stored. Otherwise, a full disk would leave the run waiting for a reply
+    // that has arrived.
     this.#replies.put(frame);
     if (isHold) return true;
     this.settle(call.call_id);
     return true;
   }
 
-  /** Nobody needs the call's answer any more. */
+  /** Marks a call as answered, so that the run no longer waits for it. */
   settle(callId: string): void {
     this.#unanswered.delete(callId);
     this.#followCalls();
   }
 
-  /** What the client answers, as it comes; fails with `RunEnded` when the run is over. */
+  /** Replies of the client. Waiting for one rejects with `RunEnded` when the run is over. */
   get replies(): Pick<Inbox<ReplyFrame>, 'next' | 'nextWithin'> {
     return this.#replies;
   }
@@ -190,7 +197,7 @@ export class ActiveRun implements ChatPlace {
     await this.#replies.nextWithin(ms, (_): _ is never => false);
   }
 
-  /** Fails the run when it needs its machine and that one stays away. */
+  /** Starts or stops the timer that fails the run if the machine it needs stays disconnected. */
   readonly watchMachine = (): void => {
     const { clients, absenceLimitMs } = this.#around;
     if (this.#unanswered.size === 0 || clients.has((client) => this.#isActor(client))) {
@@ -206,7 +213,10 @@ export class ActiveRun implements ChatPlace {
     }, absenceLimitMs);
   };
 
-  /** Others who see the chat answer nothing for the user whose machine is at work. */
+  /**
+   * Whether the client is the machine that the run works on. Other clients with the chat open can't reply in
+   * its place.
+   */
   #isActor(client: Client): boolean {
     return (
       client.chatId === this.chatId && client.userId === this.userId && client.machineId === this.#machineId

@@ -8,10 +8,10 @@ import { ActiveRun, RunEnded, type RunSurroundings } from './ActiveRun';
 import type { ChatPlace, Client } from './Clients';
 import { chatNameFor } from './chatName';
 
-/** Does the work of a run. The run is completed when it returns. */
+/** Does the work of a run. The run is completed when the returned promise resolves. */
 export type Worker = (run: ActiveRun, request: RunStartFrame) => Promise<void>;
 
-/** The runs that go on now, at most one in each chat. */
+/** Manages the runs in progress. Each chat has at most one. */
 export class ActiveRuns {
   readonly #runs = new Map<string, ActiveRun>();
 
@@ -66,7 +66,7 @@ export class ActiveRuns {
       attachments: request.attachments.map((attachment) => ({ ...attachment, machine_id: machineId })),
       run_id: run.id,
     });
-    // Those that came with the message stay on, also once the chat is opened anew.
+    // The commands of the message stay active, even after the chat is reopened.
     this.around.chats.change(chatId, { commands: request.commands });
     const { model, reasoning_effort, started_at } = beginning;
     run.emit({
@@ -80,7 +80,8 @@ export class ActiveRuns {
     });
     const named = this.around.chats.nameOnce(chatId, chatNameFor(stored));
     if (named) this.around.clients.sendChatUpdate(named);
-    // Last, so that a start which failed, as on a full disk, does not keep the chat busy.
+    // Added last, so that the chat doesn't stay busy if the start fails, for example because the disk is
+    // full.
     this.#runs.set(chatId, run);
     void this.#carryOut(run, request);
   }

@@ -2,14 +2,14 @@ import { Notice, type Stop } from '../../shared/lifecycle';
 import type { RunFrame, ServiceFrame } from '../../shared/protocol/frames';
 import type { Chat } from '../storage/Chats';
 
-/** A chat as one user has it open. */
+/** A chat, its project, and a user who has it open. */
 export interface ChatPlace {
   readonly chatId: string;
   readonly projectId: string;
   readonly userId: string;
 }
 
-/** One page with the chat open. */
+/** A page that has a chat open. */
 export interface Client extends ChatPlace {
   readonly sessionId: string;
   readonly machineId: string;
@@ -17,10 +17,10 @@ export interface Client extends ChatPlace {
   close(code: number, reason: string): void;
 }
 
-/** All pages that are connected to a chat. */
+/** Holds all pages that are connected to a chat. */
 export class Clients {
   readonly #clients = new Set<Client>();
-  /** Somebody came or went. */
+  /** Emitted when a client connects or disconnects. */
   readonly changed = new Notice();
 
   add(client: Client): Stop {

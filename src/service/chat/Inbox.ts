@@ -1,9 +1,9 @@
 import { Notice } from '../../shared/lifecycle';
 
-/** Keeps what arrives until somebody asks for it, in the order in which it came. */
+/** Queues items until they are requested, in the order of their arrival. */
 export class Inbox<Item> {
   readonly #items: Item[] = [];
-  /** An item came, a time limit passed, or the inbox was closed. */
+  /** Emitted when an item arrives, a time limit passes, or the inbox is closed. */
   readonly #stirred = new Notice();
   #closed: Error | null = null;
 
@@ -12,13 +12,13 @@ export class Inbox<Item> {
     this.#stirred.emit();
   }
 
-  /** Everybody who waits, or will, fails with the reason. */
+  /** Rejects all current and future requests for items with this reason. */
   close(reason: Error): void {
     this.#closed = reason;
     this.#stirred.emit();
   }
 
-  /** The first item that fits, which may be here already. */
+  /** Returns the first item that matches, and waits for it if necessary. */
   async next<Found extends Item>(fits: (item: Item) => item is Found): Promise<Found> {
     for (;;) {
       const found = this.#take(fits);
@@ -27,7 +27,7 @@ export class Inbox<Item> {
     }
   }
 
-  /** The same; null when none has come after so many milliseconds. */
+  /** Returns the first item that matches, or null if none arrives within the time limit. */
   async nextWithin<Found extends Item>(
     limitMs: number,
     fits: (item: Item) => item is Found,

@@ -1,6 +1,9 @@
 import type { RunEvent } from '../../shared/protocol/frames';
 
-/** Measures a run's working time: the clock stands while a question says that it pauses it. */
+/**
+ * Measures the working time of a run. The clock is paused while the user answers a question that requests
+ * this.
+ */
 export class RunClock {
   readonly #startedAt = performance.now();
   #pausedMs = 0;

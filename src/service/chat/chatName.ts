@@ -2,10 +2,10 @@ import type { ChatMessage } from '../../shared/protocol/frames';
 
 const LONGEST = 48;
 
-/** A chat is called after its first message. */
+/** Returns the name for a chat, made from its first message. */
 export function chatNameFor({ content, attachments }: ChatMessage): string {
   let words = content;
-  // A file mentioned in the text stands there with its whole path.
+  // The text contains the full paths of mentioned files, which are replaced with their names.
   for (const { local_path, name } of attachments) {
     words = words.replaceAll(`"${local_path}"`, name).replaceAll(local_path, name);
   }

@@ -2,13 +2,13 @@ import type { ClientFrame } from '../../shared/protocol/frames';
 import { invalid } from '../failure';
 import { Fields } from '../http/Fields';
 
-/** The client's frames that belong to a call of the agent. */
+/** Frames with which a client replies to a call of the agent. */
 export type ReplyFrame = Extract<ClientFrame, { readonly call_id: string }>;
 
-/** Fails when the fields make no frame that the service understands. */
+/** Returns the fields as a frame. Throws if they aren't a valid one. */
 export function clientFrameOf(fields: Fields): ClientFrame {
   check(fields);
-  // `check` has looked at every field that the service relies on.
+  // `check` has validated every field that the service uses.
   return fields.all as unknown as ClientFrame;
 }
 

@@ -9,9 +9,12 @@ import type { Caller } from '../storage/Accounts';
 import type { Client } from './Clients';
 import { clientFrameOf } from './clientFrame';
 
-/** Lets a page into a chat. Refusals travel as close codes: a page can't read a failed handshake. */
+/**
+ * Connects a page to a chat. Refusals are sent as close codes, because a page can't read the response of a
+ * failed handshake.
+ */
 export function connect(service: Service, socket: WebSocket, request: IncomingMessage): void {
-  // Without a listener a broken connection would end the process; the close that follows says enough.
+  // An error without a listener would end the process. The "close" event that follows is handled instead.
   socket.on('error', () => {});
   try {
     const { path, query } = addressOf(request);
@@ -25,7 +28,7 @@ export function connect(service: Service, socket: WebSocket, request: IncomingMe
     catchUp(service, client, query);
   } catch (error) {
     const { status, code } = asFailure(error);
-    // After 4400, 4401 and 4404 a page does not come back by itself; after 4500 it tries again.
+    // After the codes 4400, 4401 and 4404, a page doesn't reconnect automatically. After 4500 it does.
     socket.close(4000 + status, code);
   }
 }
@@ -53,8 +56,8 @@ function clientFor(
 }
 
 /**
- * Sends the events after the one that the page names, as they were. Whatever else it needs it has to ask for:
- * the hosted service promises no more.
+ * Sends the events that the page has missed. The page has to request everything else, as with the hosted
+ * service.
  */
 function catchUp(service: Service, client: Client, query: URLSearchParams): void {
   const runId = query.get('run_id');
@@ -71,7 +74,7 @@ function receive(service: Service, client: Client, data: string): void {
   } catch (error) {
     const { code, message } = asFailure(error);
     const { client_run_id } = fields.all;
-    // A page that is told which start was refused gives the user the message back.
+    // Tells the page which start was refused, so that it can return the message to the user.
     const start = typeof client_run_id === 'string' ? { client_run_id } : {};
     client.send({ type: 'error', code, message, ...start });
   }
@@ -90,7 +93,7 @@ function answer(service: Service, client: Client, frame: ClientFrame): void {
       if (run?.id === frame.run_id) run.cancel();
       return;
     case 'run.resume':
-      // The connection has brought everything that was missed, so only an unknown run is worth a word.
+      // Missed events were sent when the page connected, so only an unknown run needs a response.
       if (!service.runs.isIn(client.chatId, frame.run_id)) {
         const error = { message: 'The local service does not know this run.' };
         client.send({ type: 'run.resume_failed', run_id: frame.run_id, error });

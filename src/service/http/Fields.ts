@@ -1,7 +1,7 @@
 import { isRecord } from '../../shared/isRecord';
 import { invalid } from '../failure';
 
-/** What a request sent, read field by field: each read checks what it answers. */
+/** Reads the fields of a request. Each method checks the type of the value that it returns. */
 export class Fields {
   constructor(readonly all: Readonly<Record<string, unknown>>) {}
 
@@ -26,14 +26,14 @@ export class Fields {
     return value;
   }
 
-  /** Trimmed, with something left. */
+  /** Returns the trimmed text. Throws if it is empty. */
   filledText(name: string): string {
     const value = this.text(name).trim();
     if (value === '') throw invalid(`“${name}” must not be empty.`);
     return value;
   }
 
-  /** Undefined when the field is absent or null. */
+  /** Returns undefined if the field is missing or null. */
   optionalText(name: string): string | undefined {
     return this.all[name] == null ? undefined : this.text(name);
   }
@@ -62,7 +62,7 @@ export class Fields {
   }
 }
 
-/** An address in the one form that accounts and invitations are compared in. */
+/** Returns the normalised e-mail address, which is used to compare accounts and invitations. */
 export function emailOf(fields: Fields): string {
   const email = fields.text('email').trim().toLowerCase();
   if (email.length > 254 || !/^[^\s@\p{C}]+@[^\s@\p{C}]+$/u.test(email)) {

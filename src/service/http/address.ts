@@ -5,7 +5,10 @@ export interface Address {
   readonly query: URLSearchParams;
 }
 
-/** Taken apart by hand: `URL` fails on some addresses, and its error shows the token that they may hold. */
+/**
+ * Splits the address without `URL`, which throws for some addresses. Its error message would reveal the token
+ * in them.
+ */
 export function addressOf({ url = '/' }: IncomingMessage): Address {
   const [path = '/', ...query] = url.split('?');
   return { path, query: new URLSearchParams(query.join('?')) };

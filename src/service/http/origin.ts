@@ -2,9 +2,9 @@ import { createHash, timingSafeEqual } from 'node:crypto';
 import type { IncomingMessage } from 'node:http';
 
 /**
- * Takes the key off the request's address; false when it isn't there. Other users of this computer reach the
- * port, too, and whoever listens there after a crash is handed tokens by pages that are still open: neither gets
- * anywhere without the key of this one start.
+ * Removes the key from the address of a request. Returns false if it is missing or wrong. The key is new for
+ * each start. Other users of this computer can reach the port too, and after a crash one of their programs
+ * could use the port and receive tokens from pages that are still open. Without the key, both fail.
  */
 export function takeKey(request: IncomingMessage, key: string): boolean {
   if (key === '') return true;
@@ -15,8 +15,9 @@ export function takeKey(request: IncomingMessage, key: string): boolean {
 }
 
 /**
- * Whether a request comes from this machine's own pages, or from a program, which names no origin. Any web
- * page in the user's browser can reach a loopback address; it has no business here, not even to guess at codes.
+ * Whether a request comes from the app's own pages or from a program, which sends no origin. Any web page in
+ * the user's browser can reach a loopback address, but must not use the service, not even to guess sign-in
+ * codes.
  */
 export function isFromHere({ headers: { origin } }: IncomingMessage): boolean {
   return origin === undefined || /^https?:\/\/(?:[\w-]+\.)*localhost(?::\d+)?$/.test(origin);

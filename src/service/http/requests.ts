@@ -10,10 +10,13 @@ import { isFromHere, takeKey } from './origin';
 import type { Route } from './route';
 
 const LARGEST_MIB = 100;
-/** From somebody who has not signed in. */
+/** Maximum size in MB of a request without a session. */
 const LARGEST_OPEN_MIB = 1;
 
-/** For the app's pages, whose origin is another. They identify themselves by a token, never by a cookie. */
+/**
+ * Headers that allow requests from the app's pages, which have another origin. Pages authenticate with a
+ * token, never with a cookie.
+ */
 const CROSS_ORIGIN = {
   'Access-Control-Allow-Origin': '*',
   'Access-Control-Allow-Headers': 'authorization, content-type, x-client-info',

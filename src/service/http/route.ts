@@ -12,7 +12,7 @@ type NamesIn<Path extends string> = Path extends `${string}:${infer Name}/${infe
 
 export interface OpenCall<Names extends string = string> {
   readonly service: Service;
-  /** The parts of the address that the path names with a colon. */
+  /** Parts of the address that the route's path marks with a colon. */
   readonly params: Readonly<Record<Names, string>>;
   readonly query: URLSearchParams;
   json(): Promise<Fields>;
@@ -23,7 +23,10 @@ export interface Call<Names extends string = string> extends OpenCall<Names> {
   form(): Promise<FormData>;
 }
 
-/** Sent as JSON unless it is bytes; undefined sends an empty answer. */
+/**
+ * Response of a route. Bytes are sent as they are, undefined as an empty response, and everything else as
+ * JSON.
+ */
 type Answer = unknown;
 
 export type Route = { readonly method: Method; readonly path: string } & (
@@ -39,7 +42,7 @@ export function route<Path extends string>(
   return { method, path, open: false, handle };
 }
 
-/** A route that answers without a token, to every program on the machine. */
+/** Defines a route that needs no token, so that every program on the machine can call it. */
 export function openRoute<Path extends string>(
   method: Method,
   path: Path,

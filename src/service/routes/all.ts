@@ -10,7 +10,7 @@ import { renderRoutes } from './renders';
 import { runRoutes } from './runs';
 import { signInRoutes } from './signIn';
 
-/** Every address of the service but the chat socket's. */
+/** All routes of the service. The chat's WebSocket is handled separately. */
 export const allRoutes: readonly Route[] = [
   ...withBasePath('/auth/v1', signInRoutes),
   ...withBasePath('/api/v1', [

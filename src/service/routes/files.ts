@@ -11,7 +11,7 @@ export const fileRoutes: readonly Route[] = [
     return service.uploads.add(caller.user, file);
   }),
   route('POST', '/chats/:chat/files/upload-urls', () => {
-    // The files lie on this machine already, and a copy of a laser scan takes gigabytes.
+    // The files are on this machine already, and copying a laser scan would take gigabytes.
     throw new ServiceFailure(503, 'file_sync_disabled', 'The local service keeps no copies of files.');
   }),
   route('POST', '/transcriptions', () => {

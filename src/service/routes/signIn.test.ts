@@ -12,7 +12,7 @@ afterEach(() => {
   service.end();
 });
 
-/** Moves the clock and leaves timers alone, which the real connections need. */
+/** Moves the clock forward. Timers stay real, because the connections need them. */
 function laterBy(minutes: number): void {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + minutes * 60_000 });
 }

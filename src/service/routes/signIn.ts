@@ -2,7 +2,7 @@ import { ServiceFailure, unauthorized } from '../failure';
 import { emailOf, Fields } from '../http/Fields';
 import { openRoute, type Route, route } from '../http/route';
 
-/** The hosted sign-in service's calls. */
+/** Routes of the sign-in service, compatible with the hosted one. */
 export const signInRoutes: readonly Route[] = [
   openRoute('POST', '/verify', async ({ service, json }) => {
     const fields = await json();

@@ -10,16 +10,16 @@ const TIME_LIMIT_MS = 10_000;
 
 interface Refusal {
   readonly method: string;
-  /** The whole path, as "/api/v1/projects". */
+  /** Full path, such as "/api/v1/projects". */
   readonly path: string;
   readonly status: number;
   readonly code?: string;
   readonly message?: string;
-  /** Seconds. */
+  /** Time in seconds. */
   readonly retry_after?: number;
 }
 
-/** Plays scenario files, and refuses requests when a test wants to see what the app makes of that. */
+/** Plays scenario files, and refuses requests to test how the app handles errors. */
 export class Scenarios {
   readonly #folder: string;
 
@@ -27,7 +27,9 @@ export class Scenarios {
     this.#folder = folder;
   }
 
-  /** Fails as `refusals.json` says, a list that tests write and delete while the service runs. */
+  /**
+   * Throws if `refusals.json` lists the request. Tests create and delete that file while the service runs.
+   */
   refuse(method: string, path: string): void {
     const text = this.#read('refusals');
     if (text === null) return;
@@ -38,7 +40,7 @@ export class Scenarios {
     throw new ServiceFailure(status, code, message, retry_after);
   }
 
-  /** Plays what the message asks for; false when it asks for no scenario. */
+  /** Plays the scenario that a message names. Returns false if it names none. */
   async play(run: ActiveRun, message: string): Promise<boolean> {
     const [, name] = /^scenario ([\w-]+)$/.exec(message.trim()) ?? [];
     if (name === undefined) return false;
@@ -86,7 +88,7 @@ function send(run: ActiveRun, frame: ScenarioFrame): void {
   else run.emit(withOwnCall(run, frame));
 }
 
-/** The app remembers the results of calls by their ids, so a second run of the scenario needs its own. */
+/** Makes call ids unique for each run, because the app stores the results of calls by id. */
 function withOwnCall<Frame extends object>(run: ActiveRun, frame: Frame): Frame {
   return 'call_id' in frame ? { ...frame, call_id: `${run.id}:${frame.call_id}` } : frame;
 }

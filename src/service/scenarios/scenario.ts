@@ -3,8 +3,8 @@ import type { ReplyFrame } from '../chat/clientFrame';
 import { Fields } from '../http/Fields';
 
 /**
- * A run written down beforehand, for tests of the app: the file `NAME.json` in the scenarios folder, played
- * by the message "scenario NAME".
+ * A scripted run for tests of the app. The message "scenario NAME" plays the file `NAME.json` in the
+ * scenarios folder.
  *
  *     { "steps": [
  *         { "send": [{ "type": "approval.request", "call_id": "a", "kind": "install", "detail": "LibreOffice" }] },
@@ -12,11 +12,11 @@ import { Fields } from '../http/Fields';
  *         { "send": [{ "type": "message.completed", "content": "Installed." }] }
  *     ] }
  *
- * `send` holds run frames without their envelope; a `message.completed` needs no `message_id`, and a frame
- * with a `machine_id` is for that machine in place of the user's. `wait` names the answer of the client by
- * its type and call, with the fields that it must have. When it has others, or doesn't come in time (10 s
- * unless the step says otherwise), the run fails and tells why. After the last step the run is completed,
- * unless a frame of the scenario has ended it. Call ids need be unique only within the file.
+ * `send` contains run frames without their envelope. A `message.completed` needs no `message_id`, and a frame
+ * with a `machine_id` is sent to that machine instead of the user's. `wait` describes the client's reply by
+ * type, call and required fields. If the reply differs or doesn't arrive within `within_ms` (default: 10 s),
+ * the run fails with the reason. After the last step, the run is completed unless a frame has ended it. Call
+ * ids must only be unique within the file.
  */
 export interface Scenario {
   readonly steps: readonly ScenarioStep[];
@@ -35,6 +35,6 @@ export function parseScenario(text: string): Scenario {
     if (step.all.wait === undefined) for (const frame of step.records('send')) frame.text('type');
     else Fields.of(step.all.wait).text('type');
   }
-  // A frame with wrong fields is a fault of the test that wrote it, and may be just what it wants to send.
+  // The other fields aren't checked, because a test may send invalid frames on purpose.
   return { steps: steps.map(({ all }) => all as ScenarioStep) };
 }

@@ -1,6 +1,6 @@
 import { ServiceFailure } from '../failure';
 
-/** Lets so many requests of one kind pass in any stretch of time. */
+/** Limits the number of requests of the same kind within a sliding time window. */
 export class RateLimit {
   readonly #taken = new Map<string, number[]>();
 
@@ -9,7 +9,7 @@ export class RateLimit {
     readonly windowMs: number,
   ) {}
 
-  /** Counts one more request under the key; fails when there were too many. */
+  /** Counts a request with this key. Throws if there were too many. */
   take(key: string): void {
     const now = Date.now();
     for (const [name, times] of this.#taken) {

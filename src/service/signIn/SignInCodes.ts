@@ -6,15 +6,16 @@ const TRIES = 5;
 const HOUR_MS = 60 * 60_000;
 
 /**
- * The one-time codes that wait to be typed in. Any program on the machine, another user's too, can ask for
- * codes and guess at them; the limits leave it 50 guesses an hour at a number of a million.
+ * Stores one-time sign-in codes until they are used. Any program on the machine, even of another user, can
+ * request codes and guess them. The limits allow at most 50 guesses per hour for an address, out of a million
+ * codes.
  */
 export class SignInCodes {
   readonly #codes = new Map<string, { readonly code: string; readonly until: number; tries: number }>();
   readonly #perAddress = new RateLimit(10, HOUR_MS);
   readonly #altogether = new RateLimit(30, HOUR_MS);
 
-  /** A new code for the address, which takes the place of the one before. */
+  /** Creates a code for an e-mail address, which replaces the previous one. */
   make(email: string): string {
     this.#perAddress.take(email);
     this.#altogether.take('');
@@ -23,7 +24,7 @@ export class SignInCodes {
     return code;
   }
 
-  /** True once for the right code. */
+  /** Returns true if the code is right. Each code works only once. */
   redeem(email: string, code: string): boolean {
     const waiting = this.#codes.get(email);
     if (!waiting) return false;

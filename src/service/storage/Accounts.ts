@@ -11,11 +11,11 @@ export interface User {
   readonly full_name: string | null;
 }
 
-/** Who sends a request, and in which of the user's sessions. */
+/** User and session of a request. */
 export interface Caller {
   readonly user: User;
   readonly sessionId: string;
-  /** When the token that the caller has shown runs out. */
+  /** Time at which the caller's access token expires. */
   readonly expiresAt: number;
 }
 
@@ -26,7 +26,7 @@ interface CallerRow extends User {
   readonly expires_at: number;
 }
 
-/** The users and their sessions. Of a token only its hash is stored. */
+/** Stores users and their sessions. Only hashes of tokens are stored. */
 export class Accounts {
   readonly #database: ServiceDatabase;
   readonly #accessMs: number;
@@ -36,7 +36,7 @@ export class Accounts {
     this.#accessMs = accessMs;
   }
 
-  /** Signs the owner of a proven address in; an address that is new here becomes an account. */
+  /** Signs in the user who has proved to own an e-mail address. Creates an account if there is none. */
   signIn(email: string): SignInSession {
     return this.#database.transaction(() => {
       this.#database.prepare('DELETE FROM sessions WHERE id NOT IN (SELECT session_id FROM tokens)').run();
@@ -58,8 +58,8 @@ export class Accounts {
   }
 
   /**
-   * A new access token. The refresh token stays the same: several windows hold it, and each may renew the
-   * session at the same moment.
+   * Returns a session with a new access token. The refresh token stays the same, because several windows
+   * share it and may renew the session at the same time.
    */
   renew(refreshToken: string): SignInSession | null {
     const caller = this.#callerOf('refresh', refreshToken);

@@ -4,7 +4,7 @@ import type { ChatSummary } from '../../shared/protocol/rest';
 import { missing } from '../failure';
 import type { ServiceDatabase } from './database';
 
-/** The page types a chat's first real name in when it takes the place of this one. */
+/** Placeholder name of a new chat. The page animates the change to the first real name. */
 const UNNAMED = 'New chat';
 
 export interface Chat extends ChatSummary {
@@ -31,7 +31,7 @@ export class Chats {
     this.#database = database;
   }
 
-  /** The latest first. */
+  /** Returns the chats of a project, most recent first. */
   list(projectId: string): readonly Chat[] {
     return this.#database
       .prepare<[string], ChatRow>(`${CHAT} WHERE project_id = ? ORDER BY updated_at DESC`)
@@ -70,7 +70,7 @@ export class Chats {
     return this.get(id);
   }
 
-  /** Names a chat that has no name yet; null when it has one. */
+  /** Names a chat. Returns null if it already has a name. */
   nameOnce(id: string, name: string): Chat | null {
     const { changes } = this.#database
       .prepare('UPDATE chats SET name = ? WHERE id = ? AND name IS NULL')
@@ -92,7 +92,10 @@ export class Chats {
       .map((row) => ({ ...row, attachments: JSON.parse(row.attachments) }));
   }
 
-  /** Now, but after all that the chat holds already: its parts stand by their times, and clocks are set back. */
+  /**
+   * Returns the current time, but always later than everything in the chat. Entries are sorted by time, and
+   * the system clock may have been set back.
+   */
   nextTime(id: string): string {
     const latest = Date.parse(this.get(id).updated_at);
     return new Date(Math.max(Date.now(), latest + 1)).toISOString();

@@ -1,7 +1,7 @@
 import type { Message } from '../agent/thinking/messages';
 import type { ServiceDatabase } from './database';
 
-/** What a language model has been told and has done in each chat. */
+/** Stores the conversation with the language model for each chat. */
 export class Conversations {
   readonly #database: ServiceDatabase;
 

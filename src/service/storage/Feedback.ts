@@ -3,10 +3,10 @@ import type { ServiceDatabase } from './database';
 
 export interface FeedbackEntry {
   readonly chatId: string | null;
-  /** The message, or the run whose answer is no message of its own. */
+  /** Id of the message, or of the run if its response isn't a message. */
   readonly responseId: string | null;
   readonly rating: string | null;
-  /** Everything as it was sent. */
+  /** The complete request body. */
   readonly body: object;
 }
 
@@ -28,7 +28,7 @@ export class Feedback {
       .run(user.id, chatId, responseId, rating, JSON.stringify(body));
   }
 
-  /** The user's latest rating of each response of the chat. */
+  /** Returns the user's latest rating of each response in the chat. */
   ratings(user: User, chatId: string): readonly Rating[] {
     return this.#database
       .prepare<[string, string], Rating>(

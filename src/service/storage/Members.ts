@@ -7,7 +7,10 @@ interface MemberRow extends Omit<ProjectMember, 'accepted' | 'avatar_url' | 'use
   readonly user_id: string | null;
 }
 
-/** Who a project belongs to and is shared with. An invitation is accepted by signing in under its address. */
+/**
+ * Manages the owner and the members of projects. An invitation is accepted when someone signs in with its
+ * e-mail address.
+ */
 export class Members {
   readonly #database: ServiceDatabase;
 
@@ -15,7 +18,7 @@ export class Members {
     this.#database = database;
   }
 
-  /** The owner comes first. */
+  /** Returns the owner first, then the members. */
   list(projectId: string): readonly ProjectMember[] {
     return this.#database
       .prepare<[string, string], MemberRow>(
@@ -29,7 +32,7 @@ export class Members {
       .map((row) => ({ ...row, avatar_url: null, accepted: row.user_id !== null }));
   }
 
-  /** Answers the member who is there already when the address was invited before. */
+  /** Invites an e-mail address. Returns the existing member if it was invited before. */
   invite(projectId: string, email: string): ProjectMember {
     const present = () => this.list(projectId).find((member) => member.email === email);
     const known = present();

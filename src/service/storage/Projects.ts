@@ -28,7 +28,7 @@ export class Projects {
       .all({ user: user.id, email: user.email });
   }
 
-  /** Fails unless the project is the user's own or shared with them. */
+  /** Returns a project. Throws unless the user owns it or is a member. */
   get(user: User, id: string): ProjectSummary {
     const project = this.#database
       .prepare<[object], ProjectSummary>(`${SUMMARY} AND projects.id = @id`)
@@ -56,7 +56,7 @@ export class Projects {
     return { ...project, sources, context_manifest: manifest ?? null };
   }
 
-  /** What the agent shall always know. */
+  /** Returns the instructions that the agent gets with every message. */
   instructions(id: string): string {
     return (
       this.#database
@@ -91,7 +91,7 @@ export class Projects {
     this.#database.prepare('DELETE FROM projects WHERE id = ?').run(id);
   }
 
-  /** Replaces what this machine gave; the folders of other machines stay. */
+  /** Replaces the folders of this machine. Those of other machines stay. */
   setSources(id: string, machineId: string, sources: readonly Omit<ProjectSource, 'machine_id'>[]): void {
     this.#database.transaction(() => {
       this.#database
@@ -102,7 +102,7 @@ export class Projects {
     })();
   }
 
-  /** The listing itself is not kept: the local agent looks at the folder. */
+  /** Stores only the time and size of the file listing. The local agent reads the folder itself. */
   setContextManifest(id: string, manifest: ContextManifest): void {
     this.#database
       .prepare('INSERT OR REPLACE INTO context_manifests VALUES (?, ?, ?, ?)')

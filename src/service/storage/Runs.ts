@@ -4,7 +4,7 @@ import { costOf } from '../agent/model';
 import { missing } from '../failure';
 import type { ServiceDatabase } from './database';
 
-/** Of an agent without a language model. */
+/** Usage of an agent without a language model. */
 export const NO_USAGE: RunUsage = {
   input_tokens: 0,
   output_tokens: 0,
@@ -36,7 +36,7 @@ export type RunBeginning = Pick<RunRecord, 'id' | 'chat_id' | 'model' | 'reasoni
 const RUN = `
   SELECT id, chat_id, status, model, reasoning_effort, started_at, finished_at, duration_ms, error, usage FROM runs`;
 
-/** Every run with every event that it sent. */
+/** Stores all runs with their events. */
 export class Runs {
   readonly #database: ServiceDatabase;
 
@@ -44,7 +44,7 @@ export class Runs {
     this.#database = database;
   }
 
-  /** The newest first. */
+  /** Returns the runs of a chat, most recent first. */
   list(chatId: string): readonly RunRecord[] {
     return this.#database
       .prepare<[string], RunRow>(`${RUN} WHERE chat_id = ? ORDER BY started_at DESC, rowid DESC`)
@@ -92,7 +92,7 @@ export class Runs {
       );
   }
 
-  /** Ends the runs that a process left active when it ended itself. */
+  /** Marks runs as failed that were still active when the service last ended. */
   cutOffLeftovers(): void {
     const left = this.#database.prepare<[], RunRow>(`${RUN} WHERE finished_at IS NULL`).all();
     for (const { id, started_at } of left) {
@@ -121,7 +121,7 @@ export class Runs {
       .map(frameOf);
   }
 
-  /** The latest events before `beforeSeq`, going back over at most so many tool calls. */
+  /** Returns the latest events before `beforeSeq`, going back at most `toolCalls` tool calls. */
   eventsPage(id: string, toolCalls: number, beforeSeq: number): RunEventsPage {
     const first = this.#database
       .prepare<[string, number, number], { readonly seq: number }>(
@@ -138,7 +138,7 @@ export class Runs {
     return {
       items: rows.map(frameOf),
       last_seq: rows.at(-1)?.seq ?? 0,
-      // A run's first event has the number 1.
+      // The first event of a run has the number 1.
       has_more: oldest !== null && oldest > 1,
       oldest_seq: oldest,
     };

@@ -5,8 +5,8 @@ import type { ScriptContents, ScriptSync } from '../../shared/protocol/rest';
 import { missing } from '../failure';
 
 /**
- * The scripts that the agent may have on the user's machine. None comes with the service: whoever runs it puts
- * them into its folder, as in `scripts/rhino/scripts/run.py`.
+ * Provides scripts for the agent on the user's machine. The service includes none: whoever runs it puts them
+ * into its folder, for example as `scripts/rhino/scripts/run.py`.
  */
 export class Scripts {
   readonly #folder: string;
@@ -26,7 +26,7 @@ export class Scripts {
     return { files };
   }
 
-  /** Of the scripts that a machine has, those that there still are. */
+  /** Returns the hashes of the scripts that still exist, and the paths of those that were removed. */
   async sync(paths: readonly string[]): Promise<ScriptSync> {
     const found = await Promise.all(paths.map(async (path) => ({ path, bytes: await this.#read(path) })));
     return {
@@ -37,7 +37,7 @@ export class Scripts {
     };
   }
 
-  /** Null where no script is. */
+  /** Returns null if there is no such script. */
   async #read(path: string): Promise<Buffer | null> {
     const place = resolve(this.#folder, path);
     if (!place.startsWith(this.#folder + sep)) return null;

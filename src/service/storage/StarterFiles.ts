@@ -11,8 +11,8 @@ interface StarterFile {
 }
 
 /**
- * The files that new projects begin with. Only the CAD programs themselves can make them, so whoever runs the
- * service puts them into its folder: `empty.rvt`, or `empty-28.pln` for one version of the program.
+ * Provides the files with which new projects begin. Only the CAD programs can create them, so whoever runs
+ * the service puts them into its folder: `empty.rvt`, or `empty-28.pln` for a certain version of the program.
  */
 export class StarterFiles {
   readonly #folder: string;

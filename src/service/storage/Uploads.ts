@@ -6,7 +6,7 @@ import type { UploadAnswer } from '../../shared/protocol/rest';
 import type { User } from './Accounts';
 import type { ServiceDatabase } from './database';
 
-/** Files that came with messages. The bytes lie beside the database, each under its id. */
+/** Stores the files attached to messages. Their contents are in a folder beside the database, named by id. */
 export class Uploads {
   readonly #database: ServiceDatabase;
   readonly #folder: string;

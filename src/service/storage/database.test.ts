@@ -34,7 +34,7 @@ test('a damaged database is put aside, and people can sign in again', async () =
   const options = { tell: (mishap: string) => mishaps.push(mishap), onDamage };
   const path = join(service.folder, 'service.db');
   await service.restart(options);
-  // All but the first page, which a start reads.
+  // Keeps the first page, which is read at the start.
   const file = openSync(path, 'r+');
   writeSync(file, Buffer.alloc(statSync(path).size - 4096, 0xff), 0, null, 4096);
   closeSync(file);

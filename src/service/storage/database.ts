@@ -6,18 +6,21 @@ import { migrations } from './migrations';
 
 export type ServiceDatabase = Database.Database;
 
-/** The database with what it writes beside it while it is open. */
+/** The database and the files that SQLite keeps beside it while it is open. */
 const FILES = ['service.db', 'service.db-wal', 'service.db-shm'];
 const MARK = 'service.db-is-damaged';
 
-/** A database that can't be read is put aside, and a new one begins: nobody could sign in otherwise. */
+/**
+ * Opens the database. A damaged one is moved to another folder and replaced, because otherwise nobody could
+ * sign in.
+ */
 export function openDatabase(folder: string, owner: Owner, tell: (mishap: string) => void): ServiceDatabase {
-  // Chats and sign-ins are nobody else's business.
+  // Only the current user may read chats and sign-ins.
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   let database: ServiceDatabase;
   try {
     if (existsSync(join(folder, MARK))) throw new Damage('a request met damaged data');
-    // SQLite takes an empty file for a new database.
+    // SQLite would treat an empty file as a new database.
     if (statSync(join(folder, 'service.db'), { throwIfNoEntry: false })?.size === 0) {
       throw new Damage('the file is empty');
     }
@@ -35,13 +38,13 @@ export function openDatabase(folder: string, owner: Owner, tell: (mishap: string
   return database;
 }
 
-/** Whether the error says that the stored data itself is at fault. */
+/** Whether an error means that the stored data is damaged. */
 export function isDamage(error: unknown): boolean {
   const code = (error as { readonly code?: unknown } | null)?.code;
   return error instanceof Damage || (typeof code === 'string' && /^SQLITE_(?:CORRUPT|NOTADB)/.test(code));
 }
 
-/** Has the next start put the database aside. */
+/** Makes the next start replace the database. */
 export function markDamaged(folder: string): void {
   writeFileSync(join(folder, MARK), '');
 }
@@ -49,7 +52,7 @@ export function markDamaged(folder: string): void {
 class Damage extends Error {}
 
 function open(folder: string): ServiceDatabase {
-  // Left by a process that was killed, or by a machine that lost its power.
+  // The file is left over if the process was killed or the machine lost power. The database is then checked.
   const isDoubtful = existsSync(join(folder, 'service.db-wal'));
   const database = new Database(join(folder, 'service.db'));
   try {

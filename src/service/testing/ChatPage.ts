@@ -11,9 +11,9 @@ export type ToolRunner = (
   payload: ToolExecRequest['payload'],
 ) => Promise<ToolExecResult>;
 
-/** A page with a chat open, and the machine behind it. */
+/** A simulated page with an open chat, and the machine that runs it. */
 export class ChatPage {
-  /** Everything that came, in order. */
+  /** All received frames in order. */
   readonly frames: ServiceFrame[] = [];
   #read = 0;
 
@@ -50,7 +50,7 @@ export class ChatPage {
     });
   }
 
-  /** The next frame of the type after those that were waited for. */
+  /** Returns the next frame of a type. Skips the frames before it. */
   async next<Type extends ServiceFrame['type']>(type: Type): Promise<Frame<Type>> {
     for (;;) {
       while (this.#read < this.frames.length) {
@@ -71,13 +71,13 @@ export class ChatPage {
     await once(this.socket, 'close');
   }
 
-  /** Has the next tool call carried out, and answers the result. */
+  /** Runs the next tool call and sends its result. */
   async runNextTool(run: ToolRunner): Promise<void> {
     const { call_id, kind, payload } = await this.next('tool.exec_request');
     this.send({ type: 'tool.exec_result', call_id, ...(await run(kind, payload)) });
   }
 
-  /** Carries out the next shell call as the app does. */
+  /** Runs the next shell call as the app does. */
   async runNextCommand(): Promise<string> {
     let command = '';
     await this.runNextTool(async (_kind, payload) => {

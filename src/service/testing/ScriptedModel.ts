@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 
 interface ModelRequest {
-  // biome-ignore lint/suspicious/noExplicitAny: tests look at what they expect, and a wrong guess fails them.
+  // biome-ignore lint/suspicious/noExplicitAny: tests fail if an expected field is missing.
   readonly messages: readonly any[];
   readonly tools: readonly { readonly function: { readonly name: string } }[];
   readonly reasoning_effort?: string;
@@ -12,7 +12,7 @@ interface ModelRequest {
 export type ModelAnswer = (response: ServerResponse, request: IncomingMessage) => void;
 type Call = readonly [name: string, args: object | string];
 
-/** A model server that says what a test has written down, one answer for each request. */
+/** A model server for tests. It sends one prepared response for each request. */
 export class ScriptedModel {
   readonly requests: ModelRequest[] = [];
   readonly #answers: ModelAnswer[] = [];
@@ -38,7 +38,7 @@ export class ScriptedModel {
     return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}/v1`;
   }
 
-  /** All that the last request brought along, as one text. */
+  /** The last request as JSON. */
   get lastRequest(): string {
     return JSON.stringify(this.requests.at(-1));
   }
@@ -55,7 +55,7 @@ export class ScriptedModel {
 
 const USAGE = { prompt_tokens: 100, completion_tokens: 10, prompt_tokens_details: { cached_tokens: 40 } };
 
-/** Sends pieces as they are. */
+/** Returns a response that streams these chunks unchanged. */
 export function sends(...pieces: readonly object[]): ModelAnswer {
   return (response) => {
     const events = [...pieces.map((piece) => JSON.stringify(piece)), '[DONE]'];
@@ -73,7 +73,7 @@ export function says(text: string, end = 'stop'): ModelAnswer {
   return sends(...pieces, delta({}, end), { choices: [], usage: USAGE });
 }
 
-/** As servers on one's own machine do, with the same id for every call. */
+/** Returns a response with tool calls. They all have the same id, as with some local model servers. */
 export function calls(...wanted: readonly Call[]): ModelAnswer {
   const tool_calls = wanted.map(([name, args], index) => ({
     index,

@@ -9,11 +9,11 @@ import { ChatPage } from './ChatPage';
 interface Answer {
   readonly status: number;
   readonly headers: Headers;
-  // biome-ignore lint/suspicious/noExplicitAny: each test knows what it asks for, and a wrong guess fails it.
+  // biome-ignore lint/suspicious/noExplicitAny: tests fail if an expected field is missing.
   readonly body: any;
 }
 
-/** A service in a folder of its own, with calls that read like what a page does. */
+/** A service with a temporary folder, and methods for the requests that a page makes. */
 export class TestService {
   #running: RunningService;
 
@@ -59,7 +59,7 @@ export class TestService {
     };
   }
 
-  /** The code as it stands on the terminal. */
+  /** Requests a code and returns it as printed on the terminal. */
   async requestCode(email: string): Promise<string> {
     const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
     await this.call('POST', '/api/v1/auth/request-otp', { email });

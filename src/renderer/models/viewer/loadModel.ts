@@ -15,11 +15,11 @@ import type { UnfinishedLoad, ViewerLoadState } from './ViewerLoadState';
 export const MAX_FBX_BYTES = 100 * 1024 * 1024;
 
 export interface LoadModelOptions extends LoadFileOptions {
-  /** The user agreed to load a large file. */
+  /** Whether the user agreed to load a large file. */
   readonly loadAnyway: boolean;
 }
 
-/** Makes a file into the model of a tab. */
+/** Loads a file as the model of a tab. */
 export function loadModel(src: string, options: LoadModelOptions): Promise<ViewerLoadState> {
   return loadFile(
     src,

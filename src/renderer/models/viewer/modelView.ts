@@ -6,23 +6,23 @@ import type { Storey } from '../preparedModel';
 import type { CameraPlace } from '../scene/ModelViewport';
 import type { LoadedModel } from './LoadedModel';
 
-/** How a model is looked at. */
+/** The user's settings for viewing a model. */
 export interface ModelView {
   readonly mode: '3d' | 'plan';
-  /** The storey's index; its plan is cut a little above the floor. */
+  /** Index of the storey whose plan is shown, cut a little above its floor. */
   readonly storey: number;
-  /** Metres; chosen by hand in place of the storey's. */
+  /** Height in metres that the user chose for the cut, or null to use that of the storey. */
   readonly cutHeight: number | null;
   readonly wireframe: boolean;
-  /** Ids of elements. */
+  /** Ids of the selected elements. */
   readonly selection: readonly string[];
 }
 
 interface KeptModelView {
   view: ModelView;
-  /** Null while the view is as it was fitted. */
+  /** Camera position for each mode, or null if the view hasn't been moved since it was fitted. */
   readonly places: Partial<Record<ModelView['mode'], CameraPlace | null>>;
-  /** The tab's data with the last selection that was asked for. */
+  /** Data of the tab when it last requested a selection. */
   asked: DocumentTab['data'];
 }
 
@@ -36,7 +36,10 @@ export const keptModelView = (tab: DocumentTab): KeptModelView => kept.of(tab.id
 
 export type ChangeModelView = (change: Partial<ModelView>) => void;
 
-/** Outlasts the viewer: another tab may show in between. */
+/**
+ * Returns the view settings of a tab, and a function that changes them. They are kept while other tabs are
+ * shown.
+ */
 export function useModelView(
   tab: DocumentTab,
   loaded: LoadedModel | null,
@@ -54,7 +57,7 @@ export function useModelView(
     const ids = tab.data?.select;
     if (Array.isArray(ids)) change({ selection: ids.filter((id) => scene.byId.has(id)) });
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the tab may be asked again to show certain elements.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new tab data can request another selection.
   useEffect(() => {
     if (loaded) showAsked(loaded.scene);
   }, [loaded, tab.data]);
@@ -63,9 +66,12 @@ export function useModelView(
 
 const PLAN_CUT_ABOVE_STOREY_M = 1.2;
 
-/** Metres above which a plan hides the model; null when there are no storeys to tell. */
+/**
+ * Returns the height in metres above which a plan hides the model, or null if it is unknown because there are
+ * no storeys.
+ */
 export function planCutHeight({ cutHeight, storey }: ModelView, storeys: readonly Storey[]): number | null {
-  // A new version of the file may have fewer.
+  // A new version of the file may have fewer storeys.
   const elevation = (storeys[storey] ?? storeys[0])?.elevation;
   return cutHeight ?? (elevation === undefined ? null : elevation + PLAN_CUT_ABOVE_STOREY_M);
 }

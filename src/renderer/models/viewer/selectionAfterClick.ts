@@ -1,4 +1,4 @@
-/** What is selected once an element, or the space around the model, was clicked. */
+/** Returns the selection after a click on an element, or with null on the space around the model. */
 export function selectionAfterClick(
   selection: readonly string[],
   clicked: string | null,
@@ -7,6 +7,6 @@ export function selectionAfterClick(
   if (clicked === null) return additive ? selection : [];
   const isSelected = selection.includes(clicked);
   if (additive) return isSelected ? selection.filter((id) => id !== clicked) : [...selection, clicked];
-  // A click beside the selection first lets it go.
+  // A click on another element first only clears the selection.
   return selection.length > 0 && !isSelected ? [] : [clicked];
 }

@@ -1,6 +1,8 @@
 import { BufferAttribute, BufferGeometry, type Material, Mesh, type Object3D } from 'three';
 
-/** Turns each mesh of several materials into one for each, as merged meshes have one material only. */
+/**
+ * Splits meshes with several materials into one mesh for each, because merged meshes have a single material.
+ */
 export function splitByMaterial(root: Object3D): void {
   const mixed: Mesh<BufferGeometry, Material[]>[] = [];
   root.traverse((object) => {

@@ -1,14 +1,17 @@
 import { type RefObject, useLayoutEffect, useState } from 'react';
 import { createModelViewport, type ModelViewport } from '../scene/ModelViewport';
 
-/** A viewport that fills an element, on the colour of the page's canvas. It fails where there is no WebGL. */
+/**
+ * Creates a viewport that fills an element and has the background colour of the theme. `failed` is true if
+ * WebGL is not available.
+ */
 export function useModelViewport(surfaceRef: RefObject<HTMLElement | null>, zoomSpeed?: number) {
   const [viewport, setViewport] = useState<ModelViewport | null>(null);
-  /** The colour of the canvas, as CSS writes it. */
+  /** CSS colour of the canvas in the current theme. */
   const [paper, setPaper] = useState('');
   const [failed, setFailed] = useState(false);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a viewport keeps the speed that it began with.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `zoomSpeed` only sets the initial speed.
   useLayoutEffect(() => {
     const surface = surfaceRef.current;
     if (!surface) return;
@@ -19,7 +22,7 @@ export function useModelViewport(surfaceRef: RefObject<HTMLElement | null>, zoom
       setFailed(true);
       return;
     }
-    // Can be walked through by keyboard alone.
+    // Makes the view accessible by keyboard.
     Object.assign(made.canvas, { tabIndex: 0, role: 'application', ariaLabel: '3D view' });
     if (zoomSpeed !== undefined) made.controls.zoomSpeed = zoomSpeed;
     const followTheme = () => {

@@ -3,26 +3,26 @@ import type { Raycaster } from 'three';
 import type { ModelViewport } from '../scene/ModelViewport';
 import { rayAt } from '../scene/rayAt';
 
-/** Further than that, the pointer drags something. */
+/** Distance in pixels beyond which a press counts as a drag instead of a click. */
 const CLICK_TOLERANCE_PX = 4;
 
 export interface PickingOptions {
   onPick(id: string | null, additive: boolean): void;
-  /** What lies under the pointer; null also when it leaves. */
+  /** Called with the element under the pointer, or null if there is none or the pointer leaves the view. */
   onHover?(id: string | null): void;
-  /** Whether the pointer tells what it is over. */
+  /** Whether `onHover` is called. */
   readonly hovers: boolean;
   readonly cursor?: string;
 }
 
-/** What elements are found in. */
+/** An object that finds elements along a ray. */
 interface Pickable {
   pick(raycaster: Raycaster): string | null;
 }
 
 /**
- * Finds the element that is clicked, or with Enter the one in the middle of the view. A drag moves the view and
- * is no click.
+ * Reports the element that the user clicks. Enter picks the one in the centre of the view. Drags don't count
+ * as clicks, because they move the view.
  */
 export function usePicking(
   viewport: ModelViewport | null,
@@ -31,7 +31,7 @@ export function usePicking(
 ): void {
   const picked = useEffectEvent(onPick);
   const hovered = useEffectEvent((id: string | null) => onHover?.(id));
-  // At once with the picture, so that no click on it is lost.
+  // A layout effect, so that clicks work as soon as the model is visible.
   useLayoutEffect(() => {
     if (!viewport || !scene) return;
     const { canvas } = viewport;

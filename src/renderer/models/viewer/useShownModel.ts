@@ -6,7 +6,7 @@ import { rayAt } from '../scene/rayAt';
 import type { LoadedModel } from './LoadedModel';
 import { keptModelView, type ModelView, planCutHeight } from './modelView';
 
-/** Has the viewport show a model the way the user wants to look at it. */
+/** Shows a model in the viewport according to the user's view settings. */
 export function useShownModel(
   viewport: ModelViewport | null,
   loaded: LoadedModel | null,

@@ -7,13 +7,15 @@ export interface PageDrawingProps {
   readonly pdf: PdfDocument;
   readonly pageNumber: number;
   readonly region: PageRegion;
-  /** Device pixels for each point. */
+  /** Device pixels per point. */
   readonly density: number;
-  /** Only pages near the view are drawn; the others keep what they show. */
+  /**
+   * Whether the page is near the visible area. Other pages aren't drawn again, but keep their last drawing.
+   */
   readonly active: boolean;
 }
 
-/** A region of a page. What was drawn last stays, stretched, until the next drawing is finished. */
+/** Draws a region of a page. The last drawing stays, stretched to size, until the next one is finished. */
 export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDrawingProps) {
   const holder = useRef<HTMLDivElement>(null);
   const drawn = useRef<Pick<PageDrawingProps, 'region' | 'density'>>(null);
@@ -25,7 +27,7 @@ export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDr
     const stop = new AbortController();
     runNearestFirst(element, stop.signal, async () => {
       const canvas = makeCanvas(region, density);
-      // Behind what is there already; on an empty page the drawing can be seen growing.
+      // Placed behind the last drawing. If there is none, the user sees the new one appear step by step.
       element.prepend(canvas);
       try {
         const drawing = await pdf.draw(canvas, pageNumber, region, density, stop.signal);
@@ -42,7 +44,10 @@ export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDr
   return <div ref={holder} className="absolute inset-0" />;
 }
 
-/** What a worker drew goes as soon as the worker forgets its canvas, and would leave a white page. */
+/**
+ * Copies a drawing to a canvas of the page. The canvas on which the worker drew turns blank when the worker
+ * releases it.
+ */
 function makeKeptCanvas(drawing: ImageBitmap, drawn: HTMLCanvasElement): HTMLCanvasElement {
   const { width, height } = drawing;
   const canvas = Object.assign(document.createElement('canvas'), { width, height });
@@ -56,7 +61,7 @@ function makeCanvas({ x, y, width, height }: PageRegion, density: number): HTMLC
   const canvas = document.createElement('canvas');
   canvas.width = Math.floor(width * density);
   canvas.height = Math.floor(height * density);
-  // Exactly one pixel of the canvas for one of the screen, or the drawing would blur.
+  // The canvas must match the pixels of the screen exactly, or the drawing would be blurred.
   const place = { left: x, top: y, width: canvas.width / density, height: canvas.height / density };
   for (const [side, points] of Object.entries(place)) {
     canvas.style.setProperty(side, `calc(var(--total-scale-factor) * ${points}px)`);

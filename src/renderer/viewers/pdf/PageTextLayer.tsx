@@ -1,4 +1,4 @@
-// Its viewer parts look for the library itself in a global variable.
+// The viewer components of the PDF library expect the library itself in a global variable.
 import 'pdfjs-dist';
 import { TextLayerBuilder } from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { useEffect, useRef } from 'react';
@@ -12,7 +12,10 @@ export interface PageTextLayerProps {
   readonly active: boolean;
 }
 
-/** The text of a page, laid invisibly over its drawing. It is built once and follows the zoom by its styles. */
+/**
+ * Places the text of a page invisibly over its drawing, so that it can be selected. The layer is built once
+ * and zooms through CSS.
+ */
 export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
   const holder = useRef<HTMLDivElement>(null);
   const built = useRef<TextLayerBuilder>(null);
@@ -27,9 +30,9 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
       const { content, viewport } = text;
       const streamTextContent = () => inPieces(content, stop.signal);
       const layer = new TextLayerBuilder({ pdfPage: { streamTextContent } as never });
-      // A page is no stop of its own on the way through the window.
+      // Pages must not be separate stops for the Tab key.
       layer.div.tabIndex = -1;
-      // Of the page as it was before it was turned; the styles turn the layer with it.
+      // The size refers to the page before it was turned. CSS turns the layer together with the page.
       const { pageWidth, pageHeight } = viewport.rawDims as Readonly<Record<string, number>>;
       layer.div.style.width = `${pageWidth}px`;
       layer.div.style.height = `${pageHeight}px`;
@@ -38,7 +41,7 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
       if (stop.signal.aborted) layer.cancel();
       else built.current = layer;
     };
-    // Without its text a page can still be read.
+    // Without its text layer, a page can still be read.
     build().catch(() => {});
     return () => stop.abort();
   }, [pdf, pageNumber, active]);
@@ -50,7 +53,10 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
 
 const PIECE = 250;
 
-/** A plan can hold ten thousands of texts; between the pieces the page stays at hand. */
+/**
+ * Splits the text into chunks, one for each frame. A plan can contain tens of thousands of texts, which would
+ * otherwise block the page.
+ */
 function inPieces({ items, ...rest }: PageText['content'], signal: AbortSignal): ReadableStream {
   let at = 0;
   return new ReadableStream({

@@ -3,14 +3,17 @@ import { WorkerCalls } from '../kit/workerCalls';
 import type { PagePicture, PageRegion, PageSize, PageText, PdfCalls } from './worker/calls';
 import PdfWorker from './worker?worker';
 
-/** Loading the library takes longer than opening a file, so one worker stays for the next. */
+/**
+ * A worker for the next file. One is kept ready, because loading the PDF library takes longer than opening a
+ * file.
+ */
 const idle = [new PdfWorker()];
 
-/** An open file, which lives in a worker of its own. */
+/** An open PDF file. A worker of its own reads and draws it. */
 export class PdfDocument {
   readonly #calls: WorkerCalls<PdfCalls>;
   pageCount = 0;
-  /** Of the first page. */
+  /** Size of the first page. */
   pageSize: PageSize = { width: 0, height: 0 };
 
   private constructor(signal: AbortSignal) {
@@ -24,7 +27,7 @@ export class PdfDocument {
     });
   }
 
-  /** The document closes with the signal. */
+  /** Opens a file. It is closed when the signal aborts. */
   static async open(source: string, signal: AbortSignal): Promise<PdfDocument> {
     const data = await readFileBytes(source, signal);
     signal.throwIfAborted();
@@ -36,7 +39,10 @@ export class PdfDocument {
     return this.#calls.call('sizes', [first, count]);
   }
 
-  /** Draws into a canvas that has its size, where it can be seen growing. Answers the finished drawing. */
+  /**
+   * Draws a region into a canvas of its size, where the drawing appears step by step. Returns the finished
+   * drawing.
+   */
   draw(
     canvas: HTMLCanvasElement,
     pageNumber: number,

@@ -5,18 +5,18 @@ import type { PdfDocument } from './PdfDocument';
 import { useRegionInView } from './useRegionInView';
 import type { PageSize } from './worker/calls';
 
-/** A whole page takes no more pixels than this; beyond, only what is in view is drawn sharp. */
+/** Maximum number of pixels for a whole page. At higher zoom, only the visible region is drawn sharply. */
 const MAX_PIXELS = 2 ** 23;
 
 export interface PdfPageProps {
   readonly pdf: PdfDocument;
   readonly pageNumber: number;
   readonly size: PageSize;
-  /** Device pixels for each point; trails the zoom. */
+  /** Device pixels per point. Updated when zooming has stopped. */
   readonly density: number;
   readonly viewRef: RefObject<HTMLElement | null>;
   readonly inView: boolean;
-  /** Whether the page has its drawing and text, or is a white sheet. */
+  /** Whether the page has a drawing and text. Otherwise, it is a white sheet. */
   readonly filled: boolean;
 }
 

@@ -7,7 +7,7 @@ import { PdfPage } from './PdfPage';
 import { usePageSizes } from './usePageSizes';
 import { usePagesInView } from './usePagesInView';
 
-/** How long the scale has to rest before the pages are drawn again. */
+/** Time in ms without zooming after which pages are drawn again. */
 const REDRAW_MS = 140;
 
 export interface PdfPagesProps {
@@ -21,7 +21,8 @@ export function PdfPages({ pdf, scale, kept: view, viewRef }: PdfPagesProps) {
   const columnRef = useRef<HTMLDivElement>(null);
   const sizes = usePageSizes(pdf, columnRef);
   const { near, kept } = usePagesInView(viewRef, columnRef, view.place?.page ?? 0);
-  // A page of another size widens or lengthens the column, which would move what is being read out of view.
+  // Pages of another size change the size of the column. Restoring the position keeps the visible text in
+  // view.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the sizes move the pages.
   useLayoutEffect(() => {
     if (viewRef.current) showPlace(viewRef.current, pagesOf(viewRef.current), view.place, CORNER);
@@ -31,7 +32,7 @@ export function PdfPages({ pdf, scale, kept: view, viewRef }: PdfPagesProps) {
     <div ref={columnRef} className="dolva-pdf">
       {sizes.map((size, index) => (
         <PdfPage
-          // biome-ignore lint/suspicious/noArrayIndexKey: a page is its place in the document
+          // biome-ignore lint/suspicious/noArrayIndexKey: pages are identified by their index
           key={index}
           pdf={pdf}
           pageNumber={index + 1}
@@ -55,7 +56,7 @@ function useSettled(scale: number): number {
   return settled;
 }
 
-/** Pixels of the device for each of the page; another display can have another. */
+/** Returns the device pixels per CSS pixel, which can differ between displays. */
 function useDeviceScale(): number {
   return useSyncExternalStore(onWindowResize, () => window.devicePixelRatio);
 }

@@ -2,9 +2,9 @@ import { ChevronLeft, ChevronRight, MoveHorizontal, ZoomIn, ZoomOut } from 'luci
 import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
 
 export interface PdfToolbarProps {
-  /** From 1. */
+  /** Number of the current page, starting at 1. */
   readonly page: number;
-  /** 0 while there is no document. */
+  /** Number of pages, or 0 if no document is loaded. */
   readonly pageCount: number;
   readonly onPage: (page: number) => void;
   readonly scale: number;

@@ -16,7 +16,7 @@ import { PdfToolbar } from './PdfToolbar';
 
 const MIN = 0.25;
 const MAX = 5;
-/** Left free beside the first page when it fits the width. */
+/** Free space beside the first page in pixels when it fits the width. */
 const MARGIN = 32;
 
 export function PdfViewer({ tab }: ViewerProps) {
@@ -27,7 +27,7 @@ export function PdfViewer({ tab }: ViewerProps) {
     kept,
     min: MIN,
     max: MAX,
-    // A large sheet may need less than the smallest scale by hand.
+    // Fitting a large sheet may need a smaller scale than the user can choose.
     fitted: (width) => (pdf && width > MARGIN ? Math.min(MAX, (width - MARGIN) / pdf.pageSize.width) : 1),
     still: 0,
   });

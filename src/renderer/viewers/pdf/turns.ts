@@ -7,8 +7,8 @@ const waiting = new Set<Waiting>();
 let busy = false;
 
 /**
- * Asks the worker for one thing after the other. What lies nearest to the middle of the window comes first;
- * what is no longer wanted is not asked for, and answers nothing.
+ * Runs the requests to the worker one after the other, beginning with the one whose element is closest to the
+ * middle of the window. Aborted requests are skipped and return undefined.
  */
 export async function runNearestFirst<Value>(
   element: Element,
@@ -22,7 +22,7 @@ export async function runNearestFirst<Value>(
   } finally {
     const [next] = [...waiting].sort((a, b) => distance(a.element) - distance(b.element));
     if (next) waiting.delete(next);
-    // Nobody may slip in between the two.
+    // Set before the next request starts, so that no other one can start in between.
     busy = next !== undefined;
     next?.start();
   }

@@ -5,7 +5,10 @@ import type { PageSize } from './worker/calls';
 
 const AT_ONCE = 100;
 
-/** The size of every page, by its index. Plan sets mix formats; most other documents don't. */
+/**
+ * Returns the sizes of all pages. Until they are read, each page has the size of the first, which is correct
+ * for most documents but not for plan sets.
+ */
 export function usePageSizes(
   pdf: PdfDocument,
   columnRef: RefObject<HTMLElement | null>,
@@ -22,7 +25,7 @@ export function usePageSizes(
       if (found.some(isOther)) setSizes((known) => known.toSpliced(first, found.length, ...found));
     };
     for (let first = 1; first < pageCount; first += AT_ONCE) {
-      // A document that closes meanwhile needs no sizes.
+      // Reading fails when the document is closed, which is harmless.
       runNearestFirst(column, stop.signal, () => measure(first)).catch(() => {});
     }
     return () => stop.abort();

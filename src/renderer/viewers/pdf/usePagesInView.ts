@@ -1,13 +1,13 @@
 import { type RefObject, useEffect, useState } from 'react';
 
 const MARGIN = '400px 0px';
-/** How many pages keep their drawing and text after they have left the view. */
+/** Number of pages outside the visible area that keep their drawing and text. */
 const KEPT = 8;
 
 export interface PagesInView {
-  /** Indexes of the pages in or near the view. */
+  /** Indices of the pages in or near the visible area. */
   readonly near: ReadonlySet<number>;
-  /** These, and those that left it last. */
+  /** Indices of the pages that keep their drawing and text. */
   readonly kept: ReadonlySet<number>;
 }
 
@@ -17,7 +17,7 @@ export function usePagesInView(
   firstPage: number,
 ): PagesInView {
   const [pages, setPages] = useState<PagesInView>(() => {
-    // Without waiting for the observer.
+    // The first page is drawn without waiting for the observer.
     const near = new Set([firstPage]);
     return { near, kept: near };
   });
@@ -45,7 +45,7 @@ export function usePagesInView(
   return pages;
 }
 
-/** A selection would lose what goes from under it. */
+/** Whether a page contains selected text. The selection would be lost if the text layer were removed. */
 function isSelected(page: Element | undefined): boolean {
   const selection = document.getSelection();
   return page !== undefined && selection?.isCollapsed === false && selection.containsNode(page, true);

@@ -6,7 +6,7 @@ const VIEW = { left: 100, top: 50, width: 800, height: 400 };
 const sheetAt = (left: number, top: number) => ({ left, top, width: 4000, height: 2000 });
 
 test('the part in view is drawn with a margin, on whole pixels, and no more than there is', () => {
-  // Two pixels of the page for each point: the view covers 400 by 200 points.
+  // Each point has two pixels, so the view covers 400 × 200 points.
   expect(regionInView(sheetAt(-900, -750), VIEW, SHEET, 3)).toEqual({
     x: 400,
     y: 350,

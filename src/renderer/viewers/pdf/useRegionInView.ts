@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useState } from 'react';
 import type { PageRegion, PageSize } from './worker/calls';
 
 const SETTLED_MS = 140;
-/** Drawn beyond each edge of the view, in parts of its size. */
+/** Margin that is drawn beyond each edge of the view, as a share of the view's size. */
 const MARGIN = 0.25;
 
 export interface RegionOptions {
@@ -11,7 +11,7 @@ export interface RegionOptions {
   readonly wanted: boolean;
 }
 
-/** The part of a page that is in view, once scrolling has come to rest; null while it isn't wanted. */
+/** Returns the visible region of a page, or null if it isn't wanted. Updated when scrolling has stopped. */
 export function useRegionInView(
   sheetRef: RefObject<HTMLElement | null>,
   viewRef: RefObject<HTMLElement | null>,
@@ -41,7 +41,7 @@ export function useRegionInView(
 
 type Box = Pick<DOMRect, 'left' | 'top' | 'width' | 'height'>;
 
-/** In points, on whole pixels of the device. */
+/** Returns the visible region in points, aligned to device pixels. */
 export function regionInView(sheet: Box, view: Box, size: PageSize, density: number): PageRegion | null {
   const points = size.width / sheet.width;
   const span = (start: number, length: number, end: number): readonly [number, number] => {

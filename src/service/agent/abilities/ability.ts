@@ -6,26 +6,26 @@ import { plain } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 
 export interface PlainRequest {
-  /** Without politeness; see `plain`. */
+  /** Text without polite words. See `plain`. */
   readonly text: string;
-  /** Paths of what came with the message. */
+  /** Paths of the attached files. */
   readonly files: readonly string[];
   readonly folders: readonly string[];
 }
 
 export interface Ability<Wish = unknown> {
-  /** The command that calls it; its words are understood as well. */
+  /** Id of the command for this ability. The ability also understands its words. */
   readonly id: string;
-  /** One of the app's icons for commands. */
+  /** Name of one of the app's icons for commands. */
   readonly icon: string;
-  /** It does more than look. */
+  /** Whether the ability can change anything. */
   readonly changes?: boolean;
-  /** The request in its shortest form, which the agent understands as well. */
+  /** Shortest form of the request. The agent understands it too. */
   readonly title: string;
   readonly example: string;
-  /** What the message asks of this ability; null when it asks for something else. */
+  /** Returns what the message asks of this ability, or null if it asks for something else. */
   understand(request: PlainRequest): Wish | null;
-  /** Does it and says in Markdown what came of it. */
+  /** Carries out the request and describes the result in Markdown. */
   carryOut(wish: Wish, turn: Turn): Promise<string>;
 }
 
@@ -35,7 +35,7 @@ export function plainRequest(message: string, attachments: readonly MessageAttac
   return { text: plain(message), files: paths('file', 'image'), folders: paths('folder') };
 }
 
-/** Has the first ability that understands the request carry it out. */
+/** Carries out the request with the first ability that understands it. */
 export async function respond(
   abilities: readonly Ability[],
   request: PlainRequest,

@@ -9,7 +9,7 @@ import { readFile } from './readFile';
 import { runCommand } from './runCommand';
 import { writeFile } from './writeFile';
 
-/** The first that understands a request carries it out. */
+/** Ordered by precedence: the first ability that understands a request carries it out. */
 const working: readonly Ability[] = [
   askModel,
   lookAtModel,

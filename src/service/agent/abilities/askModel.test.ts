@@ -44,7 +44,7 @@ beforeEach(async () => {
     const file = join(temporaryFolder(), 'index.sqlite');
     await store.apply(file, { batches: [batch] });
     const status = { app: name.endsWith('3dm') ? 'rhino' : 'revit', state: 'ready', usable: true };
-    // The tools read nothing else of it.
+    // The tools read only these fields.
     models.push({ projectId: 'p', path: `/p/${name}`, file, status } as IndexedModel);
   }
   const { call } = openAgent({ modelIndex: indexReading(store, () => models) });

@@ -7,7 +7,7 @@ import type { Ability } from './ability';
 import { type Condition, countOnLayers } from './modelLayers';
 import { findPlace, knownInRooms, type Place } from './modelPlaces';
 
-// The longer ones first: a name takes what is left.
+// Longer phrases come first, because a name in a phrase matches all the remaining words.
 const WHICH =
   'how many|which|what|count the|count all|list all the|list all|list the|list|show me all|show all';
 const HERE = 'in the model|in this model|in my model|in the building|in the house|in the project';
@@ -24,7 +24,7 @@ const phrases = new Phrases(
   `(${WHICH}) <things> [are] [there]`,
 );
 
-/** What people call things, and the categories that the programs put them in. */
+/** Categories in which Archicad and Revit store each kind of thing. */
 const CATEGORIES: Readonly<Record<string, readonly string[]>> = {
   walls: ['Wall', 'OST_Walls'],
   doors: ['Door', 'OST_Doors'],
@@ -41,9 +41,9 @@ const CATEGORIES: Readonly<Record<string, readonly string[]>> = {
 
 interface ModelWish {
   readonly things?: string;
-  /** A storey, a room or a model. */
+  /** Name of a storey, a room or a model. */
   readonly place?: string;
-  /** A parameter that the things shall not have. */
+  /** Name of a parameter that must have no value. */
   readonly lacking?: string;
   readonly words?: string;
   readonly sql?: string;
@@ -208,14 +208,17 @@ const answer = (head: string, body: string, { freshness }: Found): string =>
       : 'The index is behind the model, so some of this may have changed.',
   ].join('\n\n');
 
-/** Whatever the index refuses ends the turn with its reason. */
+/** Runs a tool of the index. If it refuses the request, the turn ends with the reason. */
 const ask: AskIndex = async (turn, tool, args, detail) => {
   const found = await turn.use<Found>(tool, args, { purpose: 'ask the model', detail });
   if (found.error) throw new Unable(found.error);
   return found;
 };
 
-/** The model that the user names as a place, or else the only one, or the one they choose. */
+/**
+ * Returns the model that the user named as a place. Otherwise, returns the only model or asks the user to
+ * choose one.
+ */
 async function chooseModel(
   turn: Turn,
   place: string | undefined,
@@ -228,7 +231,7 @@ async function chooseModel(
     return chooseModel(turn, place);
   }
   const models = status.models ?? [];
-  // Two models may have the same name in different folders.
+  // Models in different folders may have the same name.
   const nameOfModel = ({ model }: IndexedModel) => turn.place.nameOf(model);
   const isNamed = (model: IndexedModel, written: string) =>
     [nameOfModel(model), turn.place.fileNameOf(model.model)]

@@ -3,7 +3,7 @@ import { type Ability, plainRequest, respond } from './ability';
 
 const phrases = new Phrases('ask me', 'ask me <anything>');
 
-/** Asks what to do, and does it. */
+/** Creates the ability that asks the user what to do and then does it. */
 export function askUser(others: readonly Ability[]): Ability<true> {
   return {
     id: 'ask-me',

@@ -24,7 +24,7 @@ const namedFolder = new Phrases(
 );
 
 interface ListWish {
-  /** As the user wrote it; absent for the folder that the agent works in. */
+  /** Path as the user wrote it. Undefined for the folder in which the agent works. */
   readonly path?: string;
 }
 

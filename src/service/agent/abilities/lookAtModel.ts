@@ -14,20 +14,20 @@ const phrases = new Phrases(
   'look at [the|my|this] [model|file] <path>',
 );
 
-/** These words may also mean a text file. */
+/** These words can also refer to a text file, so they only count for model files. */
 const shown = new Phrases('(show|display|view) [me] [the|my] [model|file] <path>');
 
 interface LookWish {
   readonly path?: string;
-  /** Such as "plan". */
+  /** View such as "plan". */
   readonly view?: string;
-  /** Such as "north". */
+  /** Side such as "north". */
   readonly side?: string;
-  /** In the tool's own words, as JSON. */
+  /** JSON list of shots for the tool. */
   readonly shots?: string;
 }
 
-/** What the tool answers, when it could look at all. */
+/** Response of the tool. It has an error if the model couldn't be shown. */
 interface Look {
   readonly error?: string;
   readonly shots?: readonly (ShotResult & { readonly path?: string })[];
@@ -68,7 +68,7 @@ export const lookAtModel: Ability<LookWish> = {
       { purpose: `look at ${name}`, detail: model },
     );
     if (error) throw new Unable(`I couldn’t look at ${name}: ${error}`);
-    // The notes of a picture are for language models, but those of a missing one say why.
+    // The notes of an image are for language models, but those of a missing image explain why it is missing.
     const pictures = seen.map(({ title, path, notes = [] }) =>
       path === undefined ? `${name}: ${notes.join('. ')}` : `${name}, ${title}\n\n${picture(path)}`,
     );
@@ -84,7 +84,7 @@ function wishedShots({ view, side, shots }: LookWish, extension: string): unknow
       throw new Unable('The shots have to be a JSON list, such as `[{"view": "plan", "level": 1}]`.');
     }
   }
-  // Labels are for language models, which find elements by them.
+  // Labels are for language models, which use them to identify elements.
   if (side !== undefined) return [{ camera: side.replace(/^above$/i, 'top'), labels: false }];
   const named = view === undefined ? undefined : VIEWS.find(([name]) => name.test(view));
   return [{ ...(named?.[1] ?? { view: extension === '.pdf' ? 'drawing' : '3d' }), labels: false }];

@@ -2,7 +2,7 @@ import { bullets, code, count } from '../markdown';
 import { type Turn, Unable } from '../Turn';
 import type { AskIndex, Found } from './askModel';
 
-/** A condition on the entity `e`, with a question mark for each value. */
+/** SQL condition on the entity `e`, with a question mark for each value. */
 export interface Condition {
   readonly sql: string;
   readonly params: readonly unknown[];
@@ -19,7 +19,10 @@ export interface LayerAnswer {
   readonly found: Found;
 }
 
-/** Rhino knows no walls or doors, only objects on layers. So a layer counts whose name has all of the words. */
+/**
+ * Counts the objects on layers whose names contain all the words. Rhino has no walls or doors, only objects
+ * on layers.
+ */
 export async function countOnLayers(
   turn: Turn,
   model: string,

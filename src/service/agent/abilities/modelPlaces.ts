@@ -2,11 +2,11 @@ import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code } from '../markdown';
 import { type Turn, Unable } from '../Turn';
 
-/** Where the things stand that somebody asks for. */
+/** Storeys or rooms to which a question is limited. */
 export interface Place {
-  /** As part of a sentence. */
+  /** Name with a preposition, for use in a sentence. */
   readonly name: string;
-  /** A condition on the entity `e`, with a question mark for each id. */
+  /** SQL condition on the entity `e`, with a question mark for each id. */
   readonly sql: string;
   readonly ids: readonly string[];
   readonly isRoom: boolean;
@@ -32,14 +32,20 @@ const PLACES = `
   SELECT native_id AS id, name, kind FROM entities
   WHERE kind IN ('level', 'room') AND name != '' ORDER BY kind, name`;
 
-/** Whether the index knows at all which of the things are in a room; of most it doesn't. */
+/**
+ * Returns a query for whether the index has any rooms for these categories. For most categories, it only has
+ * the storeys.
+ */
 export const knownInRooms = (marks: string): string =>
   `SELECT 1 FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE ${IN_ROOM} AND e.category IN (${marks}) LIMIT 1`;
 
-/** The storey or room of this name. Anything else would have nothing in it, and 0 would be a wrong answer. */
+/**
+ * Finds the storeys or rooms with a name. Throws if there are none: counting in an unknown place would give
+ * 0, which would be wrong.
+ */
 export async function findPlace(turn: Turn, model: string, written: string, ask: Ask): Promise<Place> {
   const found = await ask(turn, 'model_query', { model, sql: PLACES, limit: 2000 }, written);
-  // The statement says what the rows hold.
+  // The columns are defined by the query.
   const all = (found.rows ?? []) as readonly PlaceRow[];
   const wanted = written.toLowerCase();
   const exact = all.filter(({ name }) => name.toLowerCase() === wanted);

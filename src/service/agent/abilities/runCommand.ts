@@ -11,7 +11,7 @@ const phrases = new Phrases(
   '$ <command...>',
 );
 
-/** "Run the tests" names no command; what the user means has to be asked. */
+/** Matches wording such as "run the tests", which isn't a command. The user is then asked for one. */
 const NO_COMMAND = /^(?:the|a|an|my|our|your|this|that|these|it|all|some|something)\b/i;
 
 const TIME_LIMIT_MS = 10 * 60_000;

@@ -3,7 +3,7 @@ import type { Conversations } from '../../storage/Conversations';
 import { Conversation } from './Conversation';
 import type { Message } from './messages';
 
-const nothingStored = { of: () => [], add: () => {} } as unknown as Conversations; // All that a conversation calls.
+const nothingStored = { of: () => [], add: () => {} } as unknown as Conversations; // The only methods that a conversation calls.
 
 test('sends as many characters as the server’s count of tokens leaves room for', () => {
   const conversation = new Conversation(nothingStored, 'chat', [], {
@@ -21,7 +21,7 @@ test('sends as many characters as the server’s count of tokens leaves room for
   const sent = () => JSON.stringify(conversation.under('')).length;
   const uncut = () => ['a', 'b', 'c'].filter((id) => conversation.isUncut(id));
 
-  // Digits may be a token each, so not even two characters a token are sure.
+  // Each digit may be a token, so even two characters per token aren't certain.
   const first = sent();
   expect(first).toBeLessThan(41_000);
   expect(uncut()).toEqual(['b', 'c']);

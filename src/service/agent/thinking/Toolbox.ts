@@ -49,7 +49,10 @@ export class Toolbox {
     return [...this.#hands.written];
   }
 
-  /** `isCutOff` is whether the length limit ended the reply, perhaps inside the last call. */
+  /**
+   * Carries out the calls of one reply. `isCutOff` is whether the length limit ended the reply, perhaps
+   * inside the last call.
+   */
   async carryOut(calls: readonly WrittenCall[], isCutOff: boolean): Promise<void> {
     const room = this.conversation.roomFor(calls.length);
     const answer = async (call: WrittenCall) => {

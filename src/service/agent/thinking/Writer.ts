@@ -24,7 +24,8 @@ export class Writer {
   readonly flush = (): void => {
     clearTimeout(this.#timer);
     this.#timer = undefined;
-    // Streamed text may turn out to be thoughts. The complete answer replaces it in the end.
+    // Streamed text may turn out to be thoughts, which can't be taken back. The complete answer replaces it
+    // at the end.
     if (!this.#text.startsWith(this.#sent)) return;
     const delta = this.#text.slice(this.#sent.length);
     this.#sent = this.#text;

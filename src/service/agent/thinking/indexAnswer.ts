@@ -10,7 +10,9 @@ const MAX_OTHERS = 50;
 const ADVICE =
   "Programs and offices name things differently, so look first at what a model has: SELECT category, class, count(*) FROM entities WHERE category != '' GROUP BY 1, 2, and SELECT DISTINCT name, unit FROM prop_keys. If no category fits the question, say so and name what there is: it doesn’t mean 0.";
 
-/** Reads what the tools of the model index say about the index itself. Null for everything else. */
+/**
+ * Reads what the tools of the model index report about the index itself. Returns null for all other results.
+ */
 export function indexAnswer(answer: Fields): Pick<Seen, 'output' | 'indexing'> | null {
   const { indexing, error, tables, models } = answer;
   if (indexing === 'off') return { output: 'The project’s models aren’t indexed.', indexing };
@@ -30,7 +32,10 @@ export function indexAnswer(answer: Fields): Pick<Seen, 'output' | 'indexing'> |
 
 const WAIT = 'To wait for an index that is under way, make the same call again.';
 
-/** What a query needs stands first, since the end of a long answer is cut off. */
+/**
+ * Describes the index to the model. The information needed for queries comes first, because long answers are
+ * cut off at the end.
+ */
 function describe(tables: string, models: readonly Fields[]): string {
   const usable = models.filter((model) => model.usable === true);
   const others = models.filter((model) => model.usable !== true);

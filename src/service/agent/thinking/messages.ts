@@ -41,9 +41,9 @@ export function readable({ function: { name, arguments: written }, ...call }: Wr
 const SHORT = 300;
 
 /**
- * Returns the conversation as servers take it. Each call has its result, also where the user stopped in between. The
- * results stand in the order of their calls, since some models see no ids. No two messages of the user follow each
- * other.
+ * Returns the conversation in a form that all servers accept. Each call has a result, even if the user
+ * stopped the run before. Results are in the order of their calls, because some models don't see ids.
+ * Consecutive messages of the user are joined.
  */
 export function wellFormed(messages: readonly Message[]): readonly Message[] {
   const results = new Map(
@@ -66,8 +66,8 @@ export function wellFormed(messages: readonly Message[]): readonly Message[] {
 }
 
 /**
- * Shortens the conversation to a number of characters. First the results of earlier turns are cut, then those turns are
- * dropped, then the results of this turn are cut, the newest last and least.
+ * Shortens the conversation to a number of characters. First, results of earlier turns are cut, then those
+ * turns are dropped. Finally, results of this turn are cut, the newest last and least.
  */
 export function fitting(all: readonly Message[], room: number): readonly Message[] {
   const messages = [...all];

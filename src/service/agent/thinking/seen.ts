@@ -6,9 +6,9 @@ import { holdsSecrets } from './secrets';
 /** Result of a tool that only looks. */
 export interface Seen {
   readonly output: unknown;
-  /** Data URLs. */
+  /** Images as data URLs. */
   readonly pictures: readonly string[];
-  /** Why the model index can't answer completely yet. */
+  /** Reason why the model index can't answer completely yet. */
   readonly indexing?: 'off' | 'under way';
 }
 

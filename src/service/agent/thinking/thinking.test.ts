@@ -219,7 +219,7 @@ test('mends what servers make of calls', async () => {
   expect(answerTo(0)).toContain('one');
   expect(answerTo(1)).toContain('no readable JSON');
   expect(answerTo(2)).toContain('There is no tool “fly”');
-  // Strict servers refuse each later request that has them.
+  // Strict servers refuse all later requests if the conversation contains invalid arguments.
   expect(() => written.map((call: WrittenCall) => JSON.parse(call.function.arguments))).not.toThrow();
 });
 
@@ -244,7 +244,7 @@ const endlessTable = delta({
   tool_calls: [{ function: { name: 'save_table', arguments: `{"rows":[${'["Room"],'.repeat(900)}` } }],
 });
 
-/** Closes the connection properly, but without a word that the reply is whole. */
+/** Closes the connection properly, but without reporting that the reply is complete. */
 const ends =
   (piece: object): ModelAnswer =>
   (response) =>

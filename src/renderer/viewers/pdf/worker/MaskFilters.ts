@@ -1,6 +1,6 @@
 type AlphaOf = (red: number, green: number, blue: number, alpha: number) => number;
 
-/** Turns a brightness or opacity of 0 to 255 into another, as some files ask. */
+/** Table that maps each brightness or opacity from 0 to 255 to another value. Some files contain one. */
 type Transfer = ArrayLike<number> | null | undefined;
 
 const masks = new Map<string, AlphaOf>();
@@ -12,8 +12,8 @@ function register(alphaOf: AlphaOf): string {
 }
 
 /**
- * Soft masks, such as those of shadows, are drawn through filters of the page, which a worker has not. Here a
- * filter only names what makes the mask out of its picture.
+ * Replaces the SVG filters with which the PDF library draws soft masks such as shadows. Workers can't use SVG
+ * filters, so each filter is only a name for the function that computes the mask.
  */
 export class MaskFilters {
   addFilter = () => 'none';

@@ -1,18 +1,18 @@
 import type { PageViewport, PDFPageProxy } from 'pdfjs-dist';
 
-/** In points, as the page is shown. */
+/** Size of a page in points, as it is displayed. */
 export interface PageSize {
   readonly width: number;
   readonly height: number;
 }
 
-/** A part of a page, in points from its top left corner. */
+/** A region of a page, in points from the top left corner. */
 export interface PageRegion extends PageSize {
   readonly x: number;
   readonly y: number;
 }
 
-/** A picture of its own size, and where in it the page's corner lies; in device pixels. */
+/** Size of an image, and the position of the page's corner in it, in device pixels. */
 export interface PagePicture extends PageSize {
   readonly x: number;
   readonly y: number;
@@ -20,20 +20,23 @@ export interface PagePicture extends PageSize {
 
 export interface PageText {
   readonly content: Awaited<ReturnType<PDFPageProxy['getTextContent']>>;
-  /** What the text layer asks of it, without its methods. */
+  /** Only the properties that the text layer reads. Methods can't be sent by a worker. */
   readonly viewport: PageViewport;
 }
 
-/** What a page asks of the worker that holds its document. Pages count from 1. */
+/** Requests to the worker that holds a document. Page numbers start at 1. */
 export type PdfCalls = {
   open(data: Uint8Array): { readonly pageCount: number; readonly pageSize: PageSize };
   sizes(first: number, count: number): readonly PageSize[];
   /**
-   * Device pixels for each point tell the density. The canvas shows the drawing while it grows; the answer
-   * is the finished one.
+   * Draws a region with `density` device pixels per point. The drawing appears on the canvas step by step.
+   * Returns the finished drawing.
    */
   draw(canvas: OffscreenCanvas, pageNumber: number, region: PageRegion, density: number): ImageBitmap;
-  /** As on paper. It needs no frames of the window, which may be minimised. */
+  /**
+   * Draws a page for printing. This also works while the window is minimised, because it needs no animation
+   * frames.
+   */
   print(pageNumber: number, density: number, picture: PagePicture): ImageBitmap;
   text(pageNumber: number): PageText;
   close(): void;

@@ -13,14 +13,14 @@ import type { PageSize, PdfCalls } from './calls';
 import { MaskFilters } from './MaskFilters';
 import { ownerDocument } from './scope';
 
-/*
- * Holds one document and draws its pages, so that the heaviest plan never keeps the page itself from its
- * next frame.
- */
+/* Holds a PDF document and draws its pages in a worker, so that complex plans don't block the window. */
 
 const worker = PDFWorker.create({ port: new ParsingWorker() });
 
-/** Character maps, fonts and decoders, fetched only for the files that need them. */
+/**
+ * Returns the address of a folder with character maps, fonts or decoders. These are only loaded for files
+ * that need them.
+ */
 const folder = (name: string) => new URL(`/pdfjs/${name}/`, location.origin).href;
 
 const LETTER: PageSize = { width: 612, height: 792 };
@@ -52,7 +52,7 @@ const handlers: Handlers = {
         standardFontDataUrl: folder('standard_fonts'),
         wasmUrl: folder('wasm'),
         useWorkerFetch: true,
-        // Nothing in a file may become code.
+        // Prevents a file from running code.
         isEvalSupported: false,
       });
       const task = opening;
@@ -87,7 +87,7 @@ const handlers: Handlers = {
 
   async text(pageNumber) {
     const page = await doc.getPage(pageNumber);
-    // Runs of text are measured at this scale, large enough for their widths to be exact.
+    // Text is measured at this scale, which is large enough for exact widths.
     const { scale, rotation, rawDims } = page.getViewport({ scale: 2 });
     const viewport = { scale, rotation, rawDims } as PageViewport;
     return { content: await page.getTextContent(), viewport };

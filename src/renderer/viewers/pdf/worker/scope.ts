@@ -1,7 +1,7 @@
-// The library is made for pages and times its drawing by their window.
+// The library expects a window, which it uses to time its drawing.
 Object.assign(globalThis, { window: globalThis });
 
-/** Where it makes its canvases and keeps the fonts of a file. */
+/** Replaces the document in which the library creates canvases and stores the fonts of a file. */
 export const ownerDocument = {
   fonts: (self as unknown as { readonly fonts: FontFaceSet }).fonts,
   createElement: () => new OffscreenCanvas(1, 1),
