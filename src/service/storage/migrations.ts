@@ -1,6 +1,6 @@
 /**
- * The steps from an empty database to the present one. A step that has landed never changes, as it has run
- * on somebody's machine: whoever needs another table or column adds a step at the end.
+ * Steps that update a database from any earlier version. Never change a published step, because it has
+ * already run on users' machines. Add new tables and columns in a new step at the end.
  */
 export const migrations: readonly string[] = [
   `
@@ -60,7 +60,7 @@ export const migrations: readonly string[] = [
   CREATE TABLE chats (
     id TEXT PRIMARY KEY,
     project_id TEXT NOT NULL REFERENCES projects (id) ON DELETE CASCADE,
-    -- Null until the first message or the user gives it one.
+    -- Null until it is set by the first message or by the user.
     name TEXT,
     model TEXT,
     reasoning_effort TEXT,
@@ -95,7 +95,7 @@ export const migrations: readonly string[] = [
   CREATE TABLE events (
     run_id TEXT NOT NULL REFERENCES runs (id) ON DELETE CASCADE,
     seq INTEGER NOT NULL,
-    -- 1 on the first event of each tool call: history is read in pages of so many calls.
+    -- 1 for the first event of each tool call. Pages of the history are limited by the number of calls.
     begins_call INTEGER NOT NULL,
     frame TEXT NOT NULL,
     PRIMARY KEY (run_id, seq)
@@ -112,7 +112,7 @@ export const migrations: readonly string[] = [
     position INTEGER PRIMARY KEY,
     user_id TEXT NOT NULL REFERENCES users (id) ON DELETE CASCADE,
     chat_id TEXT REFERENCES chats (id) ON DELETE CASCADE,
-    -- The message, or the run whose answer is no message of its own.
+    -- Id of the message, or of the run if its response isn't a message.
     response_id TEXT,
     rating TEXT,
     body TEXT NOT NULL
@@ -120,9 +120,9 @@ export const migrations: readonly string[] = [
   CREATE INDEX feedback_of_chat ON feedback (chat_id);
   `,
   `
-  -- Null for what ran before language models were counted.
+  -- Null for runs from before usage was recorded.
   ALTER TABLE runs ADD COLUMN usage TEXT;
-  -- What a language model is told of a chat, in its own form.
+  -- Messages of a chat as they are sent to the language model.
   CREATE TABLE conversations (
     position INTEGER PRIMARY KEY,
     chat_id TEXT NOT NULL REFERENCES chats (id) ON DELETE CASCADE,
