@@ -7,7 +7,7 @@ import { becomesTab, isWebAddress } from './rules';
 export interface MenuServices {
   openTab(address: string): void;
   openInSystem(address: string): void;
-  /** The address of the search engine. */
+  /** Address of the search engine. */
   readonly webSearch: string;
 }
 
@@ -16,7 +16,7 @@ type Section = readonly MenuEntry[];
 const SEPARATOR: MenuEntry = { kind: 'separator' };
 const SHOWN_SELECTION = 24;
 
-/** What can be done with what lies under the click. */
+/** Returns the context menu for the clicked link, image, text or page. */
 export function browserContextMenu(
   view: WebView,
   click: GuestClick,

@@ -15,7 +15,7 @@ const NO_CLICK: GuestClick = {
   edits: [],
 };
 
-/** A guarded web view without an engine, and what becomes of it. */
+/** Opens a scripted web view with all guards, and records what happens to it. */
 function open() {
   const shell = new ScriptedShell();
   const { page } = shell.windows.createMain();
@@ -70,7 +70,7 @@ function open() {
     ask,
     tabs: () => page.pushed.map(([, tab]) => tab),
     press: (key: string) => ask<KeyPress>(view.onKeyDown, { key, alt: false, control: true, meta: false }),
-    /** The lines of the menu, the disabled ones in brackets. */
+    /** Returns the labels of the menu, with disabled entries in brackets. */
     menuOn: (click: Partial<GuestClick>) => {
       view.onContextMenu.emit({ ...NO_CLICK, ...click });
       return menu.map((entry) => {

@@ -16,7 +16,7 @@ function openAsBrowserTab(page: ShellPage, address: string): void {
   if (!page.destroyed && becomesTab(address)) page.push('BROWSER_OPEN_TAB', address);
 }
 
-/** Keeps the web pages of the built-in browser in their place. A second call changes nothing. */
+/** Restricts what web pages in the built-in browser can do. `start` has an effect only once. */
 export function createBrowserGuards(facts: GuardFacts) {
   const { browser } = facts.shell;
   let isInstalled = false;
@@ -41,11 +41,11 @@ function guardBrowserContents(view: WebView, { shell, platform, webSearch }: Gua
     });
   };
   view.onNewWindowRefused.on((address, askedBy) => {
-    // A web site could have files of this machine and of its network opened otherwise.
+    // Otherwise, a web site could open files of this machine or its network.
     if (!isFileAddress(address) || isFileAddress(askedBy)) openAsBrowserTab(host, address);
   });
   view.onNavigate.on((address, question) => {
-    // The engine hands a mail address to the mail program, once for each click, and stays where it is.
+    // The browser passes mail addresses to the mail program, once for each click, and doesn't leave the page.
     if (!mayNavigate(address) && !isMailAddress(address)) question.refuse();
   });
   view.onContextMenu.on((click: GuestClick) => {

@@ -1,4 +1,4 @@
-/** Which addresses the built-in browser lets into which place. */
+/** The functions below decide which addresses the built-in browser accepts for which purpose. */
 
 export function mayEmbed(address: string): boolean {
   return /^(?:https?:|file:|about:blank)/i.test(address);

@@ -4,10 +4,10 @@ import type { BrowserDownload, ShellBrowser } from '../../shell/browser';
 import { isFileAddress } from './rules';
 
 const PERMISSIONS = ['clipboard-sanitized-write', 'fullscreen', 'pointerLock'];
-/** What local report pages hand back; it belongs beside them. */
+/** File that local report pages save. It is stored in the folder of the report. */
 const DECISIONS = 'audit-decisions.json';
 
-/** What all web pages of the built-in browser share. */
+/** Sets the permissions and the download handling of all web pages in the built-in browser. */
 export function setupBrowserSession(browser: ShellBrowser): void {
   browser.permissions = PERMISSIONS;
   browser.onDownload.on(saveDecisionsBesideReport);
@@ -18,6 +18,6 @@ function saveDecisionsBesideReport({ suggestedName, startedBy, saveAs }: Browser
   try {
     saveAs(join(dirname(fileURLToPath(startedBy)), DECISIONS));
   } catch {
-    // An address that is no path; the download goes the way of all others.
+    // The address can't be converted to a path, so the file is downloaded as usual.
   }
 }

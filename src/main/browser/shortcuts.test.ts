@@ -7,10 +7,10 @@ test.each([
   ['F5', NONE, 'linux', 'reload'],
   ['R', { ...NONE, control: true }, 'win32', 'reload'],
   ['r', { ...NONE, meta: true }, 'darwin', 'reload'],
-  // There the web page gets it.
+  // On macOS, this key combination belongs to the web page.
   ['r', { ...NONE, control: true }, 'darwin', null],
   ['ArrowLeft', { ...NONE, alt: true }, 'win32', 'back'],
-  // There it moves the text cursor by a word.
+  // On macOS, this key combination moves the text cursor by a word.
   ['ArrowLeft', { ...NONE, alt: true }, 'darwin', null],
   [']', { ...NONE, control: true }, 'linux', 'forward'],
   ['+', { ...NONE, control: true, alt: true }, 'linux', 'zoom-in'],

@@ -14,7 +14,7 @@ const WITH_MODIFIER: Readonly<Record<string, BrowserAction | undefined>> = {
   '-': 'zoom-out',
   '0': 'zoom-reset',
 };
-/** On a Mac these move the text cursor by a word. */
+/** Not used on macOS, where these keys move the text cursor by a word. */
 const WITH_ALT: Readonly<Record<string, BrowserAction | undefined>> = {
   arrowleft: 'back',
   arrowright: 'forward',
@@ -50,7 +50,7 @@ export function runBrowserShortcut(view: WebView, action: BrowserAction): void {
       return;
     case 'focus-address':
     case 'find':
-      // The page has the address field and the find bar.
+      // The address field and the find bar are part of the page.
       view.host.push('BROWSER_SHORTCUT', { viewContentsId: view.contentsId, action });
       return;
     default:

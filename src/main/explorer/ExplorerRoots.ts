@@ -4,13 +4,13 @@ import { foldCase, isWithinPath } from '../files/paths';
 import { outsideRoot } from './failures';
 
 export interface ExplorerRoot {
-  /** As it was opened; every path that a page sees begins with it. */
+  /** The path as it was opened. All paths that pages receive begin with it. */
   readonly root: string;
-  /** With all symbolic links resolved. */
+  /** The path with all symbolic links resolved. */
   readonly realRoot: string;
 }
 
-/** The open root of each page, and the border around it. */
+/** Stores the open root folder of each page, and prevents access outside it. */
 export class ExplorerRoots {
   readonly #roots = new Map<number, ExplorerRoot>();
 
@@ -32,14 +32,15 @@ export class ExplorerRoots {
     return this.fold(a) === this.fold(b);
   }
 
-  /** The folder itself counts as within. */
+  /** Whether a path is inside a folder, or is the folder itself. */
   isWithin(folder: string, candidate: string): boolean {
     return isWithinPath(this.fold(candidate), this.fold(folder));
   }
 
   /**
-   * The path made absolute, if it lies within the owner's root: by its text and, as links may lead
-   * elsewhere, by the real path of its folder. An `entry` is something in the root, never the root itself.
+   * Returns the absolute path if it is inside the owner's root. Both the path itself and the real path of its
+   * parent folder are checked, because links may lead out of the root. With `entry`, the root itself is
+   * refused.
    */
   async resolveInRoot(
     owner: number,
@@ -59,7 +60,7 @@ export class ExplorerRoots {
     return { ...root, path: resolved };
   }
 
-  /** A folder that is about to be read or written into, with its own real path checked, too. */
+  /** Returns a folder that is about to be read or changed. Its own real path is checked, too. */
   async resolveFolder(
     owner: number,
     path: unknown,

@@ -118,7 +118,7 @@ describe('listing', () => {
     });
   });
 
-  // Wine reads the whole folder for each new file, because names may differ in case only.
+  // Wine reads the whole folder for each new file, because names may differ only in case.
   it.skipIf(isUnderWine)(
     'gives the first 5,000 of a large folder',
     async () => {
@@ -250,7 +250,7 @@ describe('importing', () => {
     const scan = join(folder, 'scan');
     await mkdir(scan);
     await writeFile(join(scan, 'a'), '');
-    // Can't be copied, as little as what finds no room.
+    // A socket can't be copied, which has the same effect as a full disk.
     const socket = createServer().listen(join(scan, 'b'));
     expect(await bring('copy', 'scans', scan)).toMatchObject({ imported: [], failed: [{ path: scan }] });
     socket.close();
@@ -301,7 +301,7 @@ it('tells the page that opened a root of its changes, and closes the root with i
   expect(await explorer.readFolder(page.id, root)).toMatchObject({ ok: false });
 });
 
-// The other systems watch a whole tree by themselves.
+// Other systems can watch a whole tree, so they have no limit.
 it.runIf(process.platform === 'linux')('tells of an open file that lies below too many folders', async () => {
   const deep = join(root, 'zz/deep/plan.pdf');
   await write('zz/deep/plan.pdf');

@@ -26,7 +26,10 @@ import { trashEntries } from './trashEntries';
 import type { TreeWatch } from './treeWatch';
 import { watchExplorerRoot } from './watchExplorerRoot';
 
-/** The one folder that a page may have open, and everything done inside it. The owner is the page's id. */
+/**
+ * Manages the root folder that each page has open, and all operations inside it. The owner is the id of the
+ * page.
+ */
 export interface Explorer {
   readonly handlers: HandlersOf<'explorer'>;
   openRoot(
@@ -34,11 +37,14 @@ export interface Explorer {
     folder: string,
     onChange: (change: ExplorerChange) => void,
   ): Promise<FileResult<ExplorerRootInfo>>;
-  /** Closes the page's root when the page goes. */
+  /** Closes the root of a page when the page is closed. */
   closeWith(page: ShellPage): void;
   closeRoot(owner: number): void;
   readFolder(owner: number, folder: string): Promise<FileResult<ExplorerListing>>;
-  /** Tells of changes to these files, however many folders the root has. They take the place of earlier ones. */
+  /**
+   * Reports changes to these files, even if the root has too many folders to watch them all. Replaces the
+   * previous list.
+   */
   followFiles(owner: number, paths: readonly string[]): Promise<void>;
   create(owner: number, request: ExplorerCreateRequest): Promise<FileResult<{ path: string }>>;
   rename(owner: number, request: ExplorerRenameRequest): Promise<FileResult<{ path: string }>>;
@@ -48,10 +54,12 @@ export interface Explorer {
 
 export interface ExplorerOptions {
   readonly platform: NodeJS.Platform;
-  /** Closes every root with it. */
+  /** Closes all roots when it ends. */
   readonly owner: Owner;
   readonly moveToTrash: ShellSystem['moveToTrash'];
-  /** A file or folder has another path now. Awaited before pages hear of it. */
+  /**
+   * Called when a file or folder has been moved or renamed. Pages get the result of the operation afterwards.
+   */
   readonly onMoved?: (from: string, to: string) => Promise<void>;
 }
 
@@ -60,7 +68,9 @@ const SERVER_MS = 10_000;
 export function createExplorer({ platform, owner, moveToTrash, onMoved }: ExplorerOptions): Explorer {
   const roots = new ExplorerRoots(platform);
   const watches = new Map<number, TreeWatch>();
-  /** The latest open of each page; an older one that finishes later changes nothing. */
+  /**
+   * Identifies the latest attempt of each page to open a root. If an older one finishes later, it is ignored.
+   */
   const latestOpens = new Map<number, symbol>();
   const trackedPages = new Set<number>();
   const followedFolders = new Map<number, ReadonlySet<string>>();
@@ -76,7 +86,7 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
     return path;
   };
   const coverFollowed = async (page: number) => {
-    // Some lie outside the root, or are gone.
+    // Some folders may be outside the root or deleted.
     for (const folder of followedFolders.get(page) ?? []) await cover(page, folder).catch(() => {});
   };
 
@@ -135,7 +145,7 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
         if (!(await answersWithin(folder, SERVER_MS))) {
           throw new ExplorerRefusal('unreachable', 'The drive or server of this folder doesn’t answer.');
         }
-        // Before the folder is read, or a change between the two would show nowhere.
+        // The folder is watched before it is read, so that no change in between is missed.
         const path = await cover(page, folder);
         return readFolder(path);
       }),

@@ -3,7 +3,7 @@ import { diskReason } from '../../shared/reasonOf';
 import type { FileFailure, FileResult } from '../../shared/records/files';
 import { macFolderAdvice } from '../../shell/macProgram';
 
-/** Thrown where an operation may not or cannot be done; becomes the answer as it stands. */
+/** Thrown if an operation isn't allowed or possible. Code and message are returned to the page unchanged. */
 export class ExplorerRefusal extends Error {
   constructor(
     readonly code: string,
@@ -27,7 +27,7 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
   ENOTDIR: ['not_directory', 'That is not a folder.'],
   EEXIST: EXISTS,
   ENOTEMPTY: EXISTS,
-  // How Node's own recursive copy says it.
+  // Error code of Node's recursive copy.
   ERR_FS_CP_EEXIST: EXISTS,
   EACCES: PERMISSION,
   EPERM: PERMISSION,
@@ -40,7 +40,7 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
 
 const MOVING: ReadonlySet<unknown> = new Set(['rename', 'rmdir', 'unlink']);
 
-/** What these systems mean by EPERM, keyed by platform. */
+/** Explanations of EPERM, keyed by platform. */
 const PERMISSION_ADVICE: Partial<Record<NodeJS.Platform, (syscall: unknown) => string | null>> = {
   darwin: (syscall) => (MOVING.has(syscall) ? null : macFolderAdvice()),
   win32: (syscall) =>
@@ -51,7 +51,7 @@ function explorerFailure(code: string, message: string): FileFailure {
   return { ok: false, code, message };
 }
 
-/** What a thrown failure is to the user. */
+/** Converts an error to a result with a message for the user. */
 export function explorerError(error: unknown, platform = process.platform): FileFailure {
   if (error instanceof ExplorerRefusal) return explorerFailure(error.code, error.message);
   const reason = diskReason(error);
@@ -64,7 +64,7 @@ export function explorerError(error: unknown, platform = process.platform): File
   return explorerFailure(code, advice || message || 'Something went wrong.');
 }
 
-/** The desktop's trash often fails with a sentence instead of a code. */
+/** Converts an error of the trash, which often has a message but no error code. */
 export function trashError(error: unknown): FileFailure {
   if (error instanceof ExplorerRefusal || systemCodeOf(error)) return explorerError(error);
   const message = messageOf(error) || 'Could not move the item to the trash.';

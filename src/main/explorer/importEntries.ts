@@ -55,7 +55,7 @@ export async function importEntries(
   return { imported, failed };
 }
 
-/** Answers null for what lies there already. */
+/** Moves an item into a folder. Returns null if it is already there. */
 async function moveInto(
   roots: ExplorerRoots,
   owner: number,
@@ -85,7 +85,7 @@ async function copyInto(roots: ExplorerRoots, from: string, target: Target): Pro
   const source = await realpath(from);
   const status = await stat(source);
   const name = basename(from);
-  // Reading a pipe or a device could go on for ever.
+  // Reading from a pipe or a device might never end.
   if (name === '' || !(status.isDirectory() || status.isFile())) {
     throw new ExplorerRefusal('unknown', 'That item cannot be copied.');
   }
@@ -97,7 +97,10 @@ async function copyInto(roots: ExplorerRoots, from: string, target: Target): Pro
   return to;
 }
 
-/** Under a name of its own until all is there: a full disk or a power cut would leave half of it as the real thing. */
+/**
+ * Copies an item under a temporary name and renames it when it is complete. Otherwise, a full disk or a power
+ * failure could leave an incomplete copy that looks complete.
+ */
 async function copyNew(source: string, status: Stats, to: string): Promise<void> {
   const temporary = join(dirname(to), `${COPYING}${process.pid}-${randomUUID()}.tmp`);
   try {
@@ -110,7 +113,7 @@ async function copyNew(source: string, status: Stats, to: string): Promise<void>
   }
 }
 
-/** Takes away what an app that was killed has left of its copies. */
+/** Removes incomplete copies left by an app that was killed. */
 async function removeLeftovers(folder: string): Promise<void> {
   for (const name of await readdir(folder).catch(() => [])) {
     const copier = name.startsWith(COPYING) ? Number.parseInt(name.slice(COPYING.length), 10) : 0;
@@ -119,7 +122,7 @@ async function removeLeftovers(folder: string): Promise<void> {
   }
 }
 
-/** Plan.pdf, Plan copy.pdf, Plan copy 2.pdf and so on: the first that the folder doesn't hold. */
+/** Returns the first free name in a folder: Plan.pdf, Plan copy.pdf, Plan copy 2.pdf and so on. */
 async function freeCopyName(folder: string, name: string): Promise<string> {
   if (!(await statusOrNull(join(folder, name)))) return name;
   const { name: stem, ext } = parse(name);

@@ -15,13 +15,13 @@ const READ_AHEAD = 1000;
 interface Item {
   readonly name: string;
   readonly kind: 'file' | 'folder';
-  /** Only for a symbolic link: the status of its target, or null when there is none. */
+  /** Set only for symbolic links: the status of the target, or null if it doesn't exist. */
   readonly target?: Stats | null;
 }
 
 /**
- * The first 5,000 entries of a folder in their order. The folder is read piece by piece and only the best
- * entries are kept on the way, so that one with 100,000 files never holds the process up.
+ * Returns the first 5,000 entries of a folder in sorted order. The folder is read in pieces, and surplus
+ * entries are dropped on the way, so that a folder with 100,000 files doesn't block the process.
  */
 export async function readFolder(path: string): Promise<ExplorerListing> {
   const links: string[] = [];
@@ -43,7 +43,7 @@ export async function readFolder(path: string): Promise<ExplorerListing> {
 
 const isUnfolded = (entry: Dirent) => entry.isDirectory() && !isMacPackage(entry.name);
 
-/** Null for what vanished since the folder was read. */
+/** Returns null if the item has been deleted since the folder was read. */
 async function describe(folder: string, { name, kind, target }: Item): Promise<ExplorerEntry | null> {
   const path = join(folder, name);
   const status = target ?? (await lstat(path).catch(() => null));
@@ -60,14 +60,14 @@ async function describe(folder: string, { name, kind, target }: Item): Promise<E
   };
 }
 
-/** Keeps the first items of however many are added. */
+/** Keeps the first items in sorted order, however many are added. */
 class FirstItems {
   #items: Item[] = [];
   truncated = false;
 
   add(item: Item): void {
     this.#items.push(item);
-    // Sorting seldom, in small lots, keeps each pause short.
+    // Sorting only from time to time, with a limited number of items, keeps each pause short.
     if (this.#items.length >= 2 * MOST_ENTRIES) this.take();
   }
 

@@ -27,7 +27,8 @@ export async function renameEntry(
     newName.toLowerCase() === name.toLowerCase() && found.dev === source.dev && found.ino === source.ino;
   if (!isItself) throw existsHere(newName);
 
-  // A file system that ignores case takes a change of case alone for no change at all.
+  // Some file systems ignore case, and therefore ignore a rename that only changes the case. An intermediate
+  // name avoids this.
   const between = join(dirname(path), `.dolva-rename-${randomBytes(6).toString('hex')}`);
   await rename(path, between);
   try {

@@ -19,9 +19,9 @@ export async function trashEntries(
     const { code, message } = trashError(error);
     failed.push({ path, code, message });
   };
-  /** Resolved paths, keyed by what was asked for. */
+  /** Resolved paths, keyed by the requested paths. */
   const waiting = new Map<string, string>();
-  // Folders come before what lies in them, and take it along.
+  // Folders are sorted before their content, which is moved to the trash with them.
   for (const path of [...new Set(texts)].sort((a, b) => a.length - b.length)) {
     try {
       const entry = await roots.resolveInRoot(owner, path, 'entry');

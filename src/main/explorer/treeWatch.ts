@@ -5,14 +5,20 @@ import { systemCodeOf } from './failures';
 import { isIgnoredName } from './names';
 
 export interface TreeListener {
-  /** The path relative to the watched folder; null when the system lost track of what changed. */
+  /**
+   * Called with the changed path, relative to the watched folder. Null if the system can't tell what has
+   * changed.
+   */
   changed(path: string | null): void;
-  /** The watched folder was moved or deleted. */
+  /** Called when the watched folder has been moved or deleted. */
   lost(): void;
 }
 
 export interface TreeWatch {
-  /** Makes sure of one folder that is being looked at, wherever it lies in the tree. */
+  /**
+   * Makes sure that a folder is watched, wherever it is in the tree. Call it for folders that the user looks
+   * at.
+   */
   cover(path: string): void;
   stop(): void;
 }
@@ -20,8 +26,8 @@ export interface TreeWatch {
 const RENEW_MS = 10_000;
 
 /**
- * Follows everything below a folder for as long as the folder exists: after a sleep or a break of the network, Windows
- * and macOS end the watch of a folder on a server. Throws when the folder itself can't be watched.
+ * Watches everything below a folder as long as the folder exists. Windows and macOS stop watching a folder on
+ * a server after sleep or a network failure, so the watch is renewed. Throws if the folder can't be watched.
  */
 export function watchTree(platform: NodeJS.Platform, folder: string, listener: TreeListener): TreeWatch {
   let isStopped = false;
@@ -52,7 +58,7 @@ export function watchTree(platform: NodeJS.Platform, folder: string, listener: T
         return;
       }
     } catch {
-      // It has gone again.
+      // The folder has disappeared again.
     }
     timer = setTimeout(() => void renew(), RENEW_MS);
     timer.unref();
@@ -68,7 +74,7 @@ export function watchTree(platform: NodeJS.Platform, folder: string, listener: T
   };
 }
 
-/** Whether a folder exists. Without its drive or share, nobody can tell. */
+/** Returns whether a folder exists. Without its drive or network share, this can't be determined. */
 export async function stateOf(folder: string): Promise<'there' | 'gone' | 'out of reach'> {
   try {
     await lstat(folder);
@@ -80,8 +86,8 @@ export async function stateOf(folder: string): Promise<'there' | 'gone' | 'out o
 }
 
 function watchOnce(platform: NodeJS.Platform, folder: string, listener: TreeListener): TreeWatch {
-  // Only these two systems watch a whole tree by themselves. Elsewhere Node opens a watch for every single
-  // file: 100,000 of them hold the process up for seconds and use up what the user may have.
+  // Only macOS and Windows can watch a whole tree. Elsewhere, Node opens a watch for each file: 100,000 of
+  // them block the process for seconds and exceed the user's limit.
   if (platform !== 'darwin' && platform !== 'win32') return new FolderWatches(folder, listener);
   const watcher = watch(folder, { recursive: true, persistent: false }, (_type, path) =>
     listener.changed(path),
@@ -90,20 +96,23 @@ function watchOnce(platform: NodeJS.Platform, folder: string, listener: TreeList
   return { cover: () => {}, stop: () => watcher.close() };
 }
 
-/** The system gives each user a limited number of watches, for all programs together. */
+/**
+ * Maximum number of watched folders. The system limits the number of watches per user, for all programs
+ * together.
+ */
 const MOST_FOLDERS = 10_000;
 const FOLDERS_READ_AT_ONCE = 4;
 const READ_AHEAD = 1000;
 
 interface Folder {
-  /** Relative to the root, which is the empty text. */
+  /** Path relative to the root. The root itself has an empty path. */
   readonly path: string;
   readonly watcher: FSWatcher;
   readonly children: Map<string, Folder>;
   closed: boolean;
 }
 
-/** A watch for each folder of a tree, from the top down, for systems that can't watch a tree as a whole. */
+/** Watches each folder of a tree separately, from the top down, for systems that can't watch a whole tree. */
 class FolderWatches implements TreeWatch {
   readonly #root: Folder;
   readonly #work = new Set<() => Promise<void>>();
@@ -159,7 +168,8 @@ class FolderWatches implements TreeWatch {
       this.listener.changed(null);
       return;
     }
-    // The system tells a folder of its own end under its own name. Its parent's watch tells the rest.
+    // The system reports the deletion of a folder to the folder's own watch, with the folder's own name. The
+    // watch of the parent reports it as well.
     const place = join(this.folder, folder.path);
     if (name === basename(place) && !existsSync(place)) {
       if (folder === this.#root) this.listener.lost();
@@ -167,7 +177,7 @@ class FolderWatches implements TreeWatch {
     }
     this.listener.changed(join(folder.path, name));
     if (type !== 'rename' || isIgnoredName(name)) return;
-    // A folder that was moved keeps its watches, which would go on telling of its old place.
+    // The watches of a moved folder stay active and would report changes under its old path.
     const gone = folder.children.get(name);
     if (gone) this.#close(gone);
     folder.children.delete(name);
@@ -184,13 +194,16 @@ class FolderWatches implements TreeWatch {
       this.#later(() => this.#readFolder(folder, isNew));
       return folder;
     } catch (error) {
-      // Any other failure means that the folder went meanwhile, or is closed to this user.
+      // After any other error, the folder has been deleted, or the user has no access to it.
       if (systemCodeOf(error) === 'ENOSPC') this.#tellFull();
       return null;
     }
   }
 
-  /** Watches the folders inside. What lies in a new folder may be older than its watch, so it is told. */
+  /**
+   * Watches the subfolders of a folder. The content of a new folder may be older than the watch, so it is
+   * reported as changed.
+   */
   async #readFolder(folder: Folder, isNew: boolean): Promise<void> {
     const entries = await opendir(join(this.folder, folder.path), { bufferSize: READ_AHEAD });
     for await (const entry of entries) {
@@ -215,7 +228,7 @@ class FolderWatches implements TreeWatch {
     );
   }
 
-  /** A few at a time and in order, so that the upper folders come first. */
+  /** Runs tasks in order, a few at a time, so that the upper folders are watched first. */
   #later(work: () => Promise<void>): void {
     this.#work.add(work);
     if (this.#working >= FOLDERS_READ_AT_ONCE) return;
@@ -226,7 +239,7 @@ class FolderWatches implements TreeWatch {
   async #workOn(): Promise<void> {
     for (const work of this.#work) {
       this.#work.delete(work);
-      // What vanished before its turn has been told by the folder above it.
+      // If the folder has been deleted in the meantime, the watch of its parent has reported it.
       await work().catch(() => {});
     }
     this.#working -= 1;

@@ -33,7 +33,7 @@ const WAIT = { timeout: 4000 };
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
 const firstChange = () => vi.waitFor(() => expect(changes).not.toEqual([]), WAIT);
 
-/** Makes a change, waits until the file is reported, and forgets what was reported so far. */
+/** Makes a change, and waits until the file is reported. Earlier reports are ignored. */
 async function expectReport(path: string, change: () => Promise<unknown>): Promise<void> {
   changes.length = 0;
   await change();
@@ -44,7 +44,8 @@ it('follows folders however they come into the tree', async () => {
   const write = (path: string) => () => writeFile(join(root, path), '');
   await expectReport('old/deep/a', write('old/deep/a'));
   await expectReport('new/inner/b', async () => {
-    // Made at once, so that the file is there before anybody can watch its folder.
+    // The folders and the file are created immediately after each other, so that the file exists before its
+    // folder is watched.
     await mkdir(join(root, 'new/inner'), { recursive: true });
     await write('new/inner/b')();
   });

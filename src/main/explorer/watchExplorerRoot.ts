@@ -11,8 +11,8 @@ const LATEST_MS = 1000;
 const MOST_EVENTS = 2000;
 
 /**
- * Reports what changes below a root, in batches: when a burst has been quiet for a moment, and never later
- * than a second after it began. Answers null when the folder can't be watched.
+ * Reports changes below a root in batches: after 200 ms without changes, and at the latest a second after the
+ * first change. Returns null if the folder can't be watched.
  */
 export function watchExplorerRoot(
   platform: NodeJS.Platform,

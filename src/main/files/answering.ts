@@ -2,12 +2,12 @@ import { stat } from 'node:fs/promises';
 import { setTimeout as wait } from 'node:timers/promises';
 
 /**
- * Questions without an answer yet, keyed by path. Each holds one of Node's few threads until the system gives up, which
- * takes minutes for a server that is out of reach. So there is never a second one for the same path.
+ * Pending queries, keyed by path. Each occupies one of Node's few threads until the system gives up, which
+ * takes minutes for an unreachable server. So there is never more than one query for the same path.
  */
 const asked = new Map<string, Promise<boolean>>();
 
-/** Returns whether the disk or server says within this time what is at a path, even if that is nothing. */
+/** Whether the disk or server of a path responds within this time, even if nothing exists at the path. */
 export function answersWithin(path: string, ms: number): Promise<boolean> {
   let answer = asked.get(path);
   if (!answer) {

@@ -8,7 +8,7 @@ import { isOnlyInCloud, withCloudEntries } from './cloudFiles';
 test.each([
   ['win32', 5000, 0, true],
   ['win32', 5000, 16, false],
-  // Windows keeps it beside its name.
+  // Windows stores such small files in the directory entry.
   ['win32', 300, 0, false],
   ['darwin', 300, 0, true],
   ['darwin', 0, 0, false],

@@ -1,10 +1,13 @@
 import { type Dirent, readlinkSync, type Stats, statSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Sizes in bytes up to which a system may keep a file without any blocks of its own. */
+/** Maximum size in bytes of a local file that may use no disk blocks, by platform. */
 const BLOCKLESS_BYTES: Partial<Record<NodeJS.Platform, number>> = { darwin: 0, win32: 4096 };
 
-/** Whether only OneDrive, iCloud or the like has the content of a file. Reading the file would download it. */
+/**
+ * Whether the content of a file is only in OneDrive, iCloud or a similar service. Reading the file would
+ * download it.
+ */
 export function isOnlyInCloud(
   { size, blocks }: Pick<Stats, 'size' | 'blocks'>,
   platform: NodeJS.Platform = process.platform,
@@ -16,8 +19,8 @@ export function isOnlyInCloud(
 export type FolderEntry = Pick<Dirent, 'name' | 'isFile' | 'isDirectory' | 'isSymbolicLink'>;
 
 /**
- * Returns the entries of a folder with files and folders of OneDrive as such: some versions of Windows report them as
- * links, which lead nowhere.
+ * Returns the entries of a folder, in which files and folders of OneDrive are treated as such. Some versions
+ * of Windows report them as links without a target.
  */
 export function withCloudEntries(
   folder: string,

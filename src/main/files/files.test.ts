@@ -19,7 +19,7 @@ beforeAll(async () => {
   await writeFile(join(home, 'a b.PDF'), 'pdf');
   await writeFile(join(home, 'dot.PNG'), 'png');
   await writeFile(join(home, 'large.bin'), '');
-  // Sparse: it takes no room on the disk.
+  // A sparse file takes no space on the disk.
   await truncate(join(home, 'large.bin'), 600 * MIB);
 });
 

@@ -19,11 +19,11 @@ const MIB = 1024 * 1024;
 const LARGEST_FILE = 512 * MIB;
 const LARGEST_IMAGE = 15 * MIB;
 
-/** The files of this machine and of the web, as pages read them. */
+/** Reads local files and files from the web for the pages. */
 export interface Files {
   readonly handlers: HandlersOf<'files'>;
   stat(path: string): Promise<FileStat>;
-  /** Never fails: a path that does not exist is told as an empty file. */
+  /** Describes a file. Never rejects: a path that doesn't exist is described as an empty file. */
   entry(path: string): Promise<PickedFile>;
   read(path: string): Promise<FileBytes>;
   readImage(path: string, maxBytes?: number): Promise<string | null>;
@@ -36,7 +36,7 @@ export interface FilesNeeds {
 }
 
 export function createFiles({ home, shell }: FilesNeeds): Files {
-  // Pages may pass anything, and these two never fail.
+  // Pages may send any value, and these two functions never reject.
   const userPath = (path: unknown) => expandHome(String(path ?? ''), home);
   const entry = (path: string) => describe(userPath(path));
   const web = createWebReads();

@@ -1,6 +1,6 @@
 import { IMAGE_TYPES } from '../../shared/imageTypes';
 
-/** By extension, in lower case and without its dot. */
+/** Keyed by extension, in lower case and without the dot. */
 const MIME_TYPES: Readonly<Record<string, string>> = {
   ...Object.fromEntries(IMAGE_TYPES),
   svg: 'image/svg+xml',

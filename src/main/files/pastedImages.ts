@@ -6,7 +6,10 @@ import { writeNewFile } from './writeNewFile';
 const LARGEST = 25 * 1024 * 1024;
 const MOST_NAMES = 100;
 
-/** Answers the new file's path, or null for what is no image that Dolva takes. */
+/**
+ * Saves an image and returns the path of the new file, or null if the type isn't supported or the image is
+ * too large.
+ */
 export async function savePastedImage(home: string, bytes: unknown, type: unknown): Promise<string | null> {
   const mime = String(type).toLowerCase();
   const [ext] = [...IMAGE_TYPES].find(([, known]) => known === mime) ?? [];
@@ -26,7 +29,7 @@ export async function savePastedImage(home: string, bytes: unknown, type: unknow
   return null;
 }
 
-/** Local time, without the colons that Windows refuses in names. */
+/** Returns the local time without colons, which Windows doesn't allow in file names. */
 function timeText(time: Date): string {
   const two = (value: number) => String(value).padStart(2, '0');
   const date = [time.getFullYear(), two(time.getMonth() + 1), two(time.getDate())].join('-');

@@ -1,10 +1,10 @@
 import { readlinkSync, realpathSync } from 'node:fs';
 import { basename, dirname, join, resolve } from 'node:path';
 
-/** As many links in a row as systems follow before they give up. */
+/** Maximum number of links that are followed in a row, as on most systems. */
 const LINK_LIMIT = 40;
 
-/** Where a file at this path really lies, or would lie once it is made. */
+/** Returns the real path of a file after resolving all links. The file needn't exist yet. */
 export function realTarget(path: string, links = 0): string {
   try {
     return realpathSync.native(path);
@@ -13,7 +13,7 @@ export function realTarget(path: string, links = 0): string {
     if (folder === path) return path;
     const real = join(realTarget(folder, links), basename(path));
     const target = linkAt(real);
-    // Whoever writes through a link to nothing makes the file that the link names.
+    // Writing through a link whose target doesn't exist creates the target.
     if (target === null || links >= LINK_LIMIT) return real;
     return realTarget(resolve(dirname(real), target), links + 1);
   }

@@ -1,17 +1,23 @@
-/** An A0 sheet that was scanned at 600 dpi has half as many. It is read in strips, so memory is no concern. */
+/**
+ * Maximum number of pixels in an image. An A0 sheet scanned at 600 dpi has half as many. Images are read in
+ * strips, so they don't need much memory.
+ */
 export const MOST_PIXELS = 1_200_000_000;
-/** Browsers draw pictures of this size without trouble; of an A0 sheet it shows the smallest letters. */
+/**
+ * Maximum length of the longer side in pixels. Browsers can display images of this size, and the smallest
+ * letters of an A0 sheet remain legible.
+ */
 const LONGEST_SIDE = 10_000;
 
-/** A picture that is too large for a page, made smaller. */
+/** Returns a smaller version of an image that is too large for a page. */
 export async function reducedImage(path: string): Promise<Uint8Array> {
-  // Loaded with the first picture: it would hold up the start.
+  // Loaded with the first image, because loading it at startup would delay the start.
   const { default: sharp } = await import('sharp');
   return (
     sharp(path, { failOn: 'truncated', limitInputPixels: MOST_PIXELS })
       .autoOrient()
       .resize({ width: LONGEST_SIDE, height: LONGEST_SIDE, fit: 'inside', withoutEnlargement: true })
-      // JPEG has no transparency, and a drawing without a background is meant for white paper.
+      // JPEG has no transparency, and drawings without a background are made for white paper.
       .flatten({ background: 'white' })
       .jpeg({ quality: 90 })
       .toBuffer()

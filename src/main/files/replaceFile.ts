@@ -8,19 +8,19 @@ import { realTarget } from './realTarget';
 import { type FileContent, writeNewFile } from './writeNewFile';
 
 /**
- * Puts new content in the place of a file, which keeps its permissions, or makes the file. At every moment
- * the old content is there or the new one, never half of either. `check` has the last look at what is about
- * to be replaced, and throws to keep it.
+ * Replaces the content of a file and keeps its permissions, or creates the file. The file always contains
+ * either the old or the new content, never a part of it. `check` is called just before the file is replaced,
+ * and can throw to prevent it.
  */
 export async function replaceFile(
   path: string,
   content: FileContent,
   check = async (): Promise<void> => {},
 ): Promise<void> {
-  // A link stays; what it leads to is replaced.
+  // If the path is a link, its target is replaced and the link stays.
   const target = realTarget(path);
   const before = await stat(target).catch(() => null);
-  // The rename asks for rights over the folder alone, and so would get past the file's own write protection.
+  // Renaming only requires write access to the folder, so it would ignore the write protection of the file.
   if (before) await access(target, constants.W_OK);
   const temporary = join(dirname(target), `.${randomUUID()}.tmp`);
   try {
@@ -35,7 +35,10 @@ export async function replaceFile(
 
 const MOVE_TRIES = 20;
 
-/** On Windows nothing takes the place of a file while somebody reads it, which is soon over. */
+/**
+ * Moves a file over another one. Windows doesn't allow this while another program reads the file, so it is
+ * retried for a while.
+ */
 export async function moveOver(from: string, to: string): Promise<void> {
   for (let tries = 1; ; tries += 1) {
     try {

@@ -5,7 +5,7 @@ import { createWebReads } from './webReads';
 
 const MIB = 1024 * 1024;
 
-/** What the server does at each of its addresses. */
+/** Behaviour of the server, by path. */
 const answers: Readonly<Record<string, RequestListener>> = {
   '/plan.pdf': (request, response) => response.end(`plan for ${request.headers.cookie ?? 'nobody'}`),
   '/moved': (_request, response) => response.writeHead(302, { location: '/plan.pdf' }).end(),

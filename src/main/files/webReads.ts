@@ -1,19 +1,19 @@
 const MIB = 1024 * 1024;
 
-/** Files that lie on the web, for the document viewers. */
+/** Reads files from the web for the document viewers. */
 export interface WebReads {
-  /** Every failure rejects with a sentence for the user. */
+  /** Reads a file. Rejects with a message that can be shown to the user. */
   readUrlToBuffer(address: string, readId: string): Promise<Uint8Array>;
   cancelUrlRead(readId: string): void;
 }
 
 export interface WebReadLimits {
   readonly largest?: number;
-  /** How long a server may send nothing. */
+  /** Time in ms without received data after which a read is aborted. */
   readonly stallMs?: number;
 }
 
-/** Reads whole files from the web, without cookies or anything else that tells who asks. */
+/** Reads whole files from the web, without cookies or other data that identifies the user. */
 export function createWebReads({ largest = 512 * MIB, stallMs = 30_000 }: WebReadLimits = {}): WebReads {
   const reads = new Map<string, AbortController>();
   return {
@@ -29,9 +29,9 @@ export function createWebReads({ largest = 512 * MIB, stallMs = 30_000 }: WebRea
         throw stop.signal.aborted ? stop.signal.reason : reasonOf(error);
       } finally {
         clearTimeout(stall);
-        // The rest of an answer that was refused need not come.
+        // Stops the transfer if the response was rejected.
         stop.abort();
-        // A newer read may have come under the same id.
+        // A newer read may have started with the same id.
         if (reads.get(readId) === stop) reads.delete(readId);
       }
     },
@@ -51,7 +51,8 @@ async function bytesOf(response: Response, largest: number, onProgress: () => vo
   if (!response.ok) throw new Error(`HTTP ${response.status} ${response.statusText}`.trim());
   const announced = Number(response.headers.get('content-length'));
   if (announced > largest) throw new Error(`File too large (${Math.round(announced / MIB)} MB)`);
-  // Grows in place: nothing is held twice, and no server has to tell the length, or the truth about it.
+  // The buffer grows in place, so that the data is never copied, and the length announced by the server isn't
+  // relied on.
   const buffer = new ArrayBuffer(0, { maxByteLength: largest });
   const bytes = new Uint8Array(buffer);
   for await (const chunk of response.body ?? []) {
@@ -64,7 +65,10 @@ async function bytesOf(response: Response, largest: number, onProgress: () => vo
   return bytes;
 }
 
-/** In words for the user: a request without an answer says "fetch failed", and the reason stands behind that. */
+/**
+ * Returns an error with a message for the user. A failed request only says "fetch failed"; the reason is in
+ * its `cause`.
+ */
 export function reasonOf(error: unknown): Error {
   const { message, cause } = error instanceof Error ? error : new Error(String(error));
   return new Error((cause instanceof Error && cause.message) || message);

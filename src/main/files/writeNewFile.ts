@@ -1,19 +1,20 @@
 import { open, unlink, writeFile } from 'node:fs/promises';
 
-/** Large files come in pieces, so that nobody has to put them together. */
+/** Content of a file. Large files can be given in pieces, so that they needn't be joined in memory. */
 export type FileContent = Uint8Array | Iterable<Uint8Array>;
 
 const WRITTEN_AT_ONCE = 1024 * 1024;
 
 /**
- * Writes a file that must not exist yet, so that one made by another program meanwhile is never touched.
- * A file that could not be written whole is taken away again.
+ * Writes a new file. Fails if the file exists, so that a file created by another program in the meantime is
+ * never changed. Deletes the file if it could not be written completely.
  */
 export async function writeNewFile(path: string, content: FileContent): Promise<void> {
   const file = await open(path, 'wx');
   try {
     await writeFile(file, content instanceof Uint8Array ? content : joined(content));
-    // Some disks tell only now that they are full, and whoever renames the file relies on its content.
+    // Some file systems report a full disk only at this point, and callers that rename the file rely on its
+    // content.
     await file.sync();
   } catch (error) {
     await file.close().catch(() => {});
@@ -23,7 +24,10 @@ export async function writeNewFile(path: string, content: FileContent): Promise<
   await file.close();
 }
 
-/** Each write waits for its turn, which for hundreds of small pieces takes longer than the disk. */
+/**
+ * Joins small pieces to larger ones. Writing hundreds of small pieces one after another takes longer than the
+ * disk needs.
+ */
 function* joined(content: Iterable<Uint8Array>): Generator<Uint8Array> {
   let pieces: Uint8Array[] = [];
   let size = 0;

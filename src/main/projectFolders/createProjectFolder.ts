@@ -10,7 +10,10 @@ import { writeNewFile } from '../files/writeNewFile';
 
 const DEFAULT_NAME = 'New project';
 
-/** Asks for the folder's name and place, and makes it with the empty starter files of its template. */
+/**
+ * Asks the user for the name and location of a project folder, and creates it with the empty starter files of
+ * its template.
+ */
 export async function createProjectFolder(
   { app, dialogs }: Pick<DesktopShell, 'app' | 'dialogs'>,
   justCreated: Set<string>,
@@ -54,7 +57,7 @@ async function problemWith(path: string): Promise<string | null> {
   }
 }
 
-/** Stops at the first that can't be made; what is there by then stays. */
+/** Creates the starter files. Stops at the first one that can't be created; the earlier ones stay. */
 async function makeStarterFiles(folder: string, folderName: string, templateId: unknown) {
   const files: string[] = [];
   for (const extension of projectTemplate(templateId)?.files ?? []) {

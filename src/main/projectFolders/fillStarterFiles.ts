@@ -7,7 +7,9 @@ import { replaceFile } from '../files/replaceFile';
 
 const LARGEST = 256 * 1024 * 1024;
 
-/** Puts content into the empty starter files of a folder that was just created, and into nothing else. */
+/**
+ * Writes content to the empty starter files of a folder that was just created. Other files are never changed.
+ */
 export async function fillStarterFiles(
   justCreated: Set<string>,
   request: unknown,
@@ -38,14 +40,17 @@ export async function fillStarterFiles(
   return { written };
 }
 
-/** Answers what kept the file from being filled. It then is as empty as before, so another try can succeed. */
+/**
+ * Fills a starter file. Returns null, or the reason why it could not be filled. The file then stays empty, so
+ * that it can be retried.
+ */
 async function fill(folder: string, name: string, bytes: unknown): Promise<string | null> {
   if (!(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > LARGEST) {
     return `${name}: the content is empty or too large.`;
   }
   const target = join(folder, name);
   const check = async () => {
-    // While a large file is written, its own program may have saved something there.
+    // While a large file is being written, another program may have saved something at the same path.
     const found = await lstat(target);
     if (!found.isFile() || found.size > 0) throw new Error(`${name} already has content.`);
   };

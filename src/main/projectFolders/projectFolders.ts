@@ -9,7 +9,7 @@ import type { HandlersOf } from '../handlers/handler';
 import { createProjectFolder } from './createProjectFolder';
 import { fillStarterFiles } from './fillStarterFiles';
 
-/** New project folders and the starter files in them. */
+/** Creates project folders with starter files. */
 export interface ProjectFolders {
   readonly handlers: HandlersOf<'projectFolders'>;
   create(window: ShellWindow, options: CreateProjectFolderOptions): Promise<CreateProjectFolderResult>;
@@ -17,7 +17,7 @@ export interface ProjectFolders {
 }
 
 export function createProjectFolders(shell: Pick<DesktopShell, 'app' | 'dialogs'>): ProjectFolders {
-  /** Only in these may a page replace files: the empty ones that were made with the folder. */
+  /** Folders that were just created. Pages may replace files only in these folders, and only empty ones. */
   const justCreated = new Set<string>();
   const create: ProjectFolders['create'] = (window, options) =>
     createProjectFolder(shell, justCreated, window, options);

@@ -8,10 +8,10 @@ import { waitForPage } from '../pageCatchesUp';
 const FLUSH_DELAY_MS = 16;
 const FLUSH_LENGTH = 65_536;
 
-/** A running shell, whose output goes to the page that opened it in pieces of a good size. */
+/** A running shell. Its output is sent in batches to the page that opened it. */
 export class Terminal {
   readonly id = randomUUID();
-  /** The path of the device that the shell talks to; Windows has none. */
+  /** Path of the terminal device that the shell uses. Undefined on Windows. */
   readonly device: string | undefined;
   #text = '';
   #timer: NodeJS.Timeout | undefined;
@@ -21,7 +21,7 @@ export class Terminal {
     readonly page: ShellPage,
     onExit: () => void,
   ) {
-    // The package's types leave it out.
+    // This property is missing from the types of the package.
     this.device = (pty as IPty & { readonly ptsName?: string }).ptsName;
     const letGo = this.#holdDevice();
     pty.onData((text) => this.#take(text));
@@ -33,7 +33,10 @@ export class Terminal {
     });
   }
 
-  /** Once nobody has the device open any more, what the shell printed last may be dropped unread. */
+  /**
+   * Keeps the device open until the shell has exited. Otherwise, the system may discard its last output
+   * before it is read.
+   */
   #holdDevice(): () => void {
     if (!this.device) return () => {};
     try {
@@ -57,7 +60,8 @@ export class Terminal {
     if (this.#text === '') return;
     this.page.push('PTY_DATA', this.id, this.#text);
     this.#text = '';
-    // The rest of what a shell has printed can be read for a moment after its end only.
+    // After the shell has exited, its remaining output can be read only for a moment, so there is no more
+    // waiting.
     const catchesUp = waitForPage(this.page, () => !signal(this.pty.pid, 0));
     if (!catchesUp) return;
     this.pty.pause();

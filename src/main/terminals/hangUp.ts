@@ -5,8 +5,8 @@ import type { Terminal } from './Terminal';
 const GOODBYE_MS = 1500;
 
 /**
- * Ends whatever runs on these terminals, jobs in the background included. All are told that their terminal has
- * closed, so that an editor can put its work aside; who is still there a moment later is ended.
+ * Ends all processes on these terminals, including background jobs. They are first notified that their
+ * terminal has closed, so that an editor can save its work, and killed 1.5 seconds later.
  */
 export function hangUp(terminals: readonly Terminal[], platform: NodeJS.Platform): void {
   if (terminals.length === 0) return;
@@ -28,7 +28,10 @@ export function hangUp(terminals: readonly Terminal[], platform: NodeJS.Platform
   process.on('exit', finish);
 }
 
-/** Asked at once: with its shell, everybody on a terminal loses it. */
+/**
+ * Returns the processes on the terminals. Synchronous, because processes lose their terminal when its shell
+ * ends.
+ */
 function processesOn(terminals: readonly Terminal[]): ReadonlySet<number> {
   const devices = terminals.map(({ device }) => device).join(',');
   const { stdout } = spawnSync('ps', ['-o', 'pid=', '-t', devices], { encoding: 'utf8' });

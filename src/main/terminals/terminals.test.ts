@@ -30,7 +30,7 @@ const terminalsWith = (facts: Partial<TerminalFacts> = {}) =>
     platform: process.platform,
     home,
     owner,
-    // No start files of whoever runs the tests.
+    // The shell must not read the start files of the user who runs the tests.
     env: { PATH: process.env.PATH, HOME: home, SHELL: '/bin/sh', PS1: '$ ' },
     ...facts,
   });

@@ -10,23 +10,23 @@ import { loadPtyModule } from '../os/nativeModules';
 import { hangUp } from './hangUp';
 import { Terminal } from './Terminal';
 
-/** Interactive shells on a pseudo-terminal. A terminal that is gone is ignored. */
+/** Runs interactive shells in pseudo-terminals. Calls for a closed terminal are ignored. */
 export interface Terminals {
   readonly handlers: HandlersOf<'terminals'>;
   open(options: TerminalOptions, window: ShellWindow): Promise<TerminalOpenAnswer>;
   write(id: string, data: string): void;
   resize(id: string, cols: number, rows: number): void;
   close(id: string): void;
-  /** Ends all of them. */
+  /** Closes all terminals. */
   stop(): void;
 }
 
 export interface TerminalFacts {
   readonly platform: NodeJS.Platform;
   readonly home: string;
-  /** Closes every terminal with it. */
+  /** Closes all terminals when it ends. */
   readonly owner: Owner;
-  /** What the core itself was started with. */
+  /** Environment that the core itself was started with. */
   readonly env?: NodeJS.ProcessEnv;
   readonly loadPty?: typeof loadPtyModule;
 }
@@ -34,7 +34,9 @@ export interface TerminalFacts {
 const LEAST_CELLS = 2;
 const cells = (count: number) => Math.max(LEAST_CELLS, count);
 
-/** Terminals belong to the page that opened them, and end with it. */
+/**
+ * Creates the terminal service. A terminal belongs to the page that opened it and is closed with the page.
+ */
 export function createTerminals(facts: TerminalFacts): Terminals {
   const { platform, home, owner, env = process.env, loadPty = loadPtyModule } = facts;
   const terminals = new Map<string, Terminal>();
@@ -63,7 +65,7 @@ export function createTerminals(facts: TerminalFacts): Terminals {
       try {
         const { file, args } = shellOf(platform, env);
         const folder = typeof cwd === 'string' && cwd !== '' ? cwd : home;
-        // The module would start a process that fails at once, and answer it as a terminal.
+        // Checked here, because the module would return a terminal whose process fails immediately.
         await access(folder);
         if (platform !== 'win32') await access(file, constants.X_OK);
         if (page.destroyed) return { error: 'The window has closed.' };
@@ -91,7 +93,7 @@ export function createTerminals(facts: TerminalFacts): Terminals {
       try {
         terminals.get(id)?.pty.resize(cells(cols), cells(rows));
       } catch {
-        // It has just ended, or the page passed no numbers.
+        // The terminal has just closed, or the page sent invalid numbers.
       }
     },
     close(id) {

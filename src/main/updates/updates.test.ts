@@ -55,7 +55,7 @@ async function setUp(loadUpdates = async () => feed) {
 
 const open = () => windows.createMainWindow() as ScriptedWindow;
 const lastState = ({ page }: ScriptedWindow) => page.pushed.at(-1)?.[1] as UpdateState;
-/** What the feed says to a check, at once. */
+/** Emits these notices as soon as the feed is checked. */
 const answerWith = (...notices: UpdateNotice[]) =>
   feed.check.mockImplementationOnce(async () => {
     for (const notice of notices) feed.onNotice.emit(notice);
@@ -87,7 +87,7 @@ test.each([
   await vi.advanceTimersByTimeAsync(10_000);
   expect(lastState(window)).toEqual({ ...IDLE, phase: 'available', version: '2.0.0', autoRestart: true });
   feed.onNotice.emit({ kind: 'progress', percent: 40 });
-  // Nothing is asked while it downloads.
+  // The feed isn't checked during a download.
   expect(await updates.check()).toMatchObject({ phase: 'downloading', percent: 40 });
   feed.onNotice.emit({ kind: 'downloaded', version: '2.0.0' });
   await vi.advanceTimersByTimeAsync(30_000);

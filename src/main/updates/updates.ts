@@ -7,11 +7,11 @@ import type { MainWindows } from '../windows';
 
 export interface Updates {
   readonly handlers: HandlersOf<'updates'>;
-  /** Begins to look for updates the first time; later calls do nothing. */
+  /** Starts checking for updates regularly. Further calls have no effect. */
   start(): void;
-  /** Looks for an update because the user asks. */
+  /** Checks for an update at the user's request. */
   check(): Promise<UpdateState>;
-  /** Does nothing unless an update has been downloaded. */
+  /** Installs a downloaded update. Does nothing if there is none. */
   install(): Promise<void>;
 }
 
@@ -24,7 +24,9 @@ export interface UpdateFacts {
 
 const CHECK_EVERY_MS = 10_000;
 
-/** Tells the windows of new versions. What was found right after the start installs by itself. */
+/**
+ * Informs the windows about new versions. An update found right after the start is installed automatically.
+ */
 export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Updates {
   let isSetUp = false;
   let facility: ShellUpdates | null = null;
@@ -103,7 +105,7 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
       return;
     }
     owner.own(facility.onNotice.on(take));
-    // A page that is loaded anew has forgotten what it was told.
+    // A reloaded page has lost the state, so it is sent again.
     const greet = ({ page }: ShellWindow) => page.onLoaded.on(() => page.push('UPDATE_STATE', state));
     windows.mainWindows().forEach(greet);
     owner.own(windows.onOpened.on(greet));
@@ -117,7 +119,7 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
     start() {
       if (isSetUp) return;
       isSetUp = true;
-      // Who runs the app from its sources updates those.
+      // A version that runs from its source code isn't updated automatically.
       if (shell.app.packaged && shell.loadUpdates) void setUp(shell.loadUpdates);
     },
     check: checkForUser,

@@ -1,7 +1,7 @@
 import type { RunningWorker } from './workers';
 
-/** What a worker can be asked, by name. Arguments and answers travel as copies. */
-// biome-ignore lint/suspicious/noExplicitAny: any signature will do; callers get the exact one.
+/** The functions of a worker, by name. Arguments and results are copied. */
+// biome-ignore lint/suspicious/noExplicitAny: any signature is allowed; callers get the exact one.
 export type WorkerCalls = { readonly [Name in string]: (...args: any[]) => unknown };
 
 export interface WorkerRequest {
@@ -15,12 +15,12 @@ export type WorkerReply =
   | { readonly id: number; readonly ok: false; readonly error: string };
 
 export interface WorkerClientOptions {
-  /** Begins the messages of what fails, such as "index store". */
+  /** Name at the beginning of error messages, such as "index store". */
   readonly name: string;
   readonly start: () => RunningWorker;
 }
 
-/** The worker was ended, as it did not answer in time. */
+/** Thrown when a worker was killed because it didn't respond in time. */
 export class WorkerTimeout extends Error {
   override readonly name = 'WorkerTimeout';
 }
@@ -35,12 +35,12 @@ interface Pending {
 const TIMEOUT_MS = 60_000;
 
 /**
- * Asks a worker, which answers one request after another. It starts with the first request, and anew with the
- * next one after it has ended for any reason.
+ * Sends requests to a worker, which handles them one after another. The worker is started at the first
+ * request, and again at the next request after it has ended for any reason.
  */
 export class WorkerClient<Calls extends WorkerCalls> {
   readonly #options: WorkerClientOptions;
-  /** In the order in which they were asked, and will be answered. */
+  /** Pending requests, in the order in which they were sent and will be handled. */
   readonly #pending = new Map<number, Pending>();
   #worker: RunningWorker | null = null;
   #clock: NodeJS.Timeout | undefined;
@@ -52,7 +52,10 @@ export class WorkerClient<Calls extends WorkerCalls> {
     this.#options = options;
   }
 
-  /** The time counts from when all earlier requests are answered; whoever waits behind a long one loses none. */
+  /**
+   * Sends a request. The timeout starts when all earlier requests have been handled, so a long request
+   * doesn't use up the time of those behind it.
+   */
   request<Name extends keyof Calls & string>(
     call: Name,
     args: Parameters<Calls[Name]>,
@@ -64,14 +67,14 @@ export class WorkerClient<Calls extends WorkerCalls> {
       const id = this.#lastId;
       const request: WorkerRequest = { id, call, args };
       this.#running().post(request);
-      // The worker answers what the call's own type says.
+      // The result has the type that is declared for the call.
       const answer = resolve as (result: unknown) => void;
       this.#pending.set(id, { call, timeoutMs, resolve: answer, reject });
       if (this.#pending.size === 1) this.#watchOldest();
     });
   }
 
-  /** Ends the worker in the middle of its work; all that wait are refused at once. */
+  /** Kills the worker immediately. All pending requests are rejected. */
   kill(reason: Error = this.#failure('stopped')): void {
     const worker = this.#worker;
     this.#worker = null;
@@ -82,7 +85,7 @@ export class WorkerClient<Calls extends WorkerCalls> {
     for (const { reject } of waiting) reject(reason);
   }
 
-  /** Takes nothing new, lets the worker answer what it was asked, and ends it. */
+  /** Accepts no more requests, waits for the pending ones, and ends the worker. */
   async end(): Promise<void> {
     this.#ended = true;
     if (this.#pending.size > 0) {
@@ -98,7 +101,7 @@ export class WorkerClient<Calls extends WorkerCalls> {
     const worker = this.#options.start();
     this.#worker = worker;
     worker.onMessage((reply) => {
-      // Only `answerRequests` writes here.
+      // Only `answerRequests` sends messages here.
       if (this.#worker === worker) this.#take(reply as WorkerReply);
     });
     worker.onEnd((error) => {

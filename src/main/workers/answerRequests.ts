@@ -2,7 +2,10 @@ import { parentPort } from 'node:worker_threads';
 import { reasonOf } from '../../shared/reasonOf';
 import type { WorkerCalls, WorkerReply, WorkerRequest } from './WorkerClient';
 
-/** The worker's side of `WorkerClient`: call it once in its program. One request begins when the last has ended. */
+/**
+ * Handles the requests of a `WorkerClient`. Call it once in the worker's program. Each request starts after
+ * the previous one has ended.
+ */
 export function answerRequests(calls: WorkerCalls): void {
   const known = new Map(Object.entries(calls));
   let last = Promise.resolve();
@@ -22,7 +25,7 @@ export function answerRequests(calls: WorkerCalls): void {
       try {
         post(reply);
       } catch (error) {
-        // What can't be copied can't be sent.
+        // A result that can't be copied can't be sent.
         post({ id: request.id, ok: false, error: String(error) });
       }
     });

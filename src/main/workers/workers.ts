@@ -2,24 +2,30 @@ import { fork } from 'node:child_process';
 import { fileURLToPath } from 'node:url';
 import { Worker as Thread } from 'node:worker_threads';
 
-/** A program of ours that works beside the core, as a thread or as a process of its own. */
+/** A program that runs beside the core, in a thread or a separate process. */
 export interface RunningWorker {
   post(message: unknown): void;
   onMessage(listener: (message: unknown) => void): void;
-  /** Told once: why it ended, or null when it just did. */
+  /** Called once when the worker ends, with the error message, or null if there is none. */
   onEnd(listener: (error: string | null) => void): void;
   kill(): void;
 }
 
-/** The build lays the programs of `scripts/builds.mjs` beside the core's. */
+/**
+ * Returns the address of a worker's program. The build puts the programs listed in `scripts/builds.mjs` next
+ * to the core's.
+ */
 export function workerProgram(name: string): URL {
   return new URL(`./${name}.js`, import.meta.url);
 }
 
-/** For work that can be interrupted between any two of its steps, such as plain computing. */
+/**
+ * Starts a worker in a thread. Suitable for work that can be interrupted at any step, such as calculations in
+ * JavaScript.
+ */
 export function startThread(program: URL): RunningWorker {
   const thread = new Thread(program);
-  // It must not keep the core from ending.
+  // The thread must not keep the core from exiting.
   thread.unref();
   return {
     post: (message) => thread.postMessage(message),
@@ -32,7 +38,10 @@ export function startThread(program: URL): RunningWorker {
   };
 }
 
-/** For native code that may run for long: inside it a thread can't be ended, and keeps the core from quitting. */
+/**
+ * Starts a worker in a separate process. Needed for native code that may run for a long time: a thread can't
+ * be stopped in such code, and would keep the core from quitting.
+ */
 export function startChild(program: URL): RunningWorker {
   const child = fork(fileURLToPath(program), {
     serialization: 'advanced',
@@ -40,12 +49,12 @@ export function startChild(program: URL): RunningWorker {
   });
   child.unref();
   child.channel?.unref();
-  // It goes by itself with the core, but only once it has ended what it is at.
+  // The process exits by itself when the core has ended, but only after its current work.
   const kill = () => void child.kill('SIGKILL');
   process.on('exit', kill);
   child.once('exit', () => process.off('exit', kill));
   return {
-    post: (message) => void child.send(message as object), // An object, as the requests are.
+    post: (message) => void child.send(message as object), // Requests are objects.
     onMessage: (listener) => child.on('message', listener),
     onEnd(listener) {
       child.on('error', ({ message }) => listener(message));

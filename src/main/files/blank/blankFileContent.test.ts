@@ -49,7 +49,7 @@ describe('buildStoredZip', () => {
     expect(zip.readUInt32LE(second + 16)).toBe(crc32('two'));
     const local = zip.readUInt32LE(second + 42);
     expect(zip.subarray(local + 30, local + 34).toString()).toBe('btwo');
-    // The format knows no year before 1980.
+    // The format doesn't support years before 1980.
     expect(zip.readUInt16LE(local + 12)).toBe((12 << 5) | 31);
     expect(zip.readUInt16LE(local + 10)).toBe((23 << 11) | (59 << 5) | 29);
   });

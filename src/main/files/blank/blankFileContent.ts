@@ -3,7 +3,10 @@ import { blankDxf, blankPdf } from './drawings';
 import { blankIfc } from './ifc';
 import { blankDocx, xlsxOf } from './office';
 
-/** What a new file of this name begins with: enough to open in the program it is for, or nothing. */
+/**
+ * Returns the initial content of a new file, depending on its extension: enough to open it in its program, or
+ * nothing.
+ */
 export function blankFileContent(fileName: string): Buffer {
   const { name: stem, ext } = parse(fileName);
   switch (ext.toLowerCase()) {

@@ -1,4 +1,4 @@
-/** One empty A4 page. */
+/** Returns a PDF with one empty A4 page. */
 export function blankPdf(): Buffer {
   const objects = [
     '<< /Type /Catalog /Pages 2 0 R >>',
@@ -6,7 +6,7 @@ export function blankPdf(): Buffer {
     '<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << >> /Contents 4 0 R >>',
     '<< /Length 0 >>\nstream\n\nendstream',
   ];
-  // Bytes above 127 in the second line tell programs that the file is not text.
+  // Bytes above 127 in the second line show programs that the file is binary.
   let file = '%PDF-1.4\n%\xe2\xe3\xcf\xd3\n';
   let table = '0000000000 65535 f \n';
   objects.forEach((body, index) => {
@@ -18,7 +18,7 @@ export function blankPdf(): Buffer {
   return Buffer.from(`${file}xref\n0 ${count}\n${table}${trailer}`, 'latin1');
 }
 
-/** An empty drawing as of AutoCAD release 12, which every program reads. */
+/** Returns an empty drawing in the format of AutoCAD release 12, which all programs support. */
 export function blankDxf(): Buffer {
   const header = ['0', 'SECTION', '2', 'HEADER', '9', '$ACADVER', '1', 'AC1009', '0', 'ENDSEC'];
   const entities = ['0', 'SECTION', '2', 'ENTITIES', '0', 'ENDSEC', '0', 'EOF'];

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 
-/** An IFC4 model that holds its project and nothing else. */
+/** Returns an IFC4 model that contains only its project. */
 export function blankIfc(fileName: string, projectName: string): Buffer {
   const time = new Date().toISOString().slice(0, 19);
   const lines = [
@@ -20,7 +20,9 @@ export function blankIfc(fileName: string, projectName: string): Buffer {
 
 const GUID_ALPHABET = '0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz_$';
 
-/** 128 random bits in 22 characters of 6 bits each, of which the first carries only two. */
+/**
+ * Returns a random GUID of 128 bits as 22 characters of 6 bits each. The first character has only two bits.
+ */
 export function newIfcGuid(): string {
   let rest = BigInt(`0x${randomBytes(16).toString('hex')}`);
   let guid = '';
@@ -31,7 +33,7 @@ export function newIfcGuid(): string {
   return guid;
 }
 
-/** A text as it stands between the quotes of a STEP file, which is ASCII. */
+/** Escapes a text for a string in a STEP file, which may only contain ASCII. */
 function stepString(text: string): string {
   return text.replace(/['\\]/g, '$&$&').replace(/[^ -~]+/g, (run) => {
     const units = Array.from({ length: run.length }, (_, index) =>

@@ -13,7 +13,7 @@ export function blankDocx(): Buffer {
     xmlPart(
       'word/document.xml',
       `<w:document xmlns:w="${WORDS}"><w:body><w:p/><w:sectPr>`,
-      // A4 with margins of an inch, in twentieths of a point.
+      // A4 with margins of one inch, in twentieths of a point.
       '<w:pgSz w:w="11906" w:h="16838"/>',
       '<w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440" w:header="708" w:footer="708" w:gutter="0"/>',
       '</w:sectPr></w:body></w:document>',
@@ -23,7 +23,7 @@ export function blankDocx(): Buffer {
 
 export type Cell = string | number | null;
 
-/** A workbook with one sheet. */
+/** Returns an Excel workbook with one sheet. */
 export function xlsxOf(rows: readonly (readonly Cell[])[]): Buffer {
   const cells = rows.map((row) => `<row>${row.map(cellXml).join('')}</row>`).join('');
   const sheetData = cells === '' ? '<sheetData/>' : `<sheetData>${cells}</sheetData>`;
@@ -48,7 +48,7 @@ export function xlsxOf(rows: readonly (readonly Cell[])[]): Buffer {
       'xl/styles.xml',
       `<styleSheet xmlns="${SHEETS}">`,
       '<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>',
-      // Excel takes the first two fills for its own, whatever they say.
+      // Excel reserves the first two fills and ignores their content.
       '<fills count="2"><fill><patternFill patternType="none"/></fill>',
       '<fill><patternFill patternType="gray125"/></fill></fills>',
       '<borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>',
@@ -63,7 +63,7 @@ export function xlsxOf(rows: readonly (readonly Cell[])[]): Buffer {
 function cellXml(cell: Cell): string {
   if (cell === null) return '<c/>';
   if (typeof cell === 'number') return `<c><v>${cell}</v></c>`;
-  // Signs that XML can't hold would make the whole workbook unreadable.
+  // Characters that XML doesn't allow would make the whole workbook unreadable.
   const text = cell
     .replace(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, '')
     .replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`);

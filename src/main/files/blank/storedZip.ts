@@ -9,7 +9,7 @@ const VERSION = 20;
 const UTF8_NAMES = 0x0800;
 const STORED = 0;
 
-/** A ZIP archive without compression, which is all that a small package needs. */
+/** Returns a ZIP archive without compression, which is sufficient for small files. */
 export function buildStoredZip(parts: readonly ZipPart[], time = new Date()): Buffer {
   const stamp = dosStamp(time);
   const records: Buffer[] = [];
@@ -18,7 +18,7 @@ export function buildStoredZip(parts: readonly ZipPart[], time = new Date()): Bu
   for (const part of parts) {
     const name = Buffer.from(part.name);
     const data = Buffer.from(part.data);
-    // The same fields stand before the data and in the directory at the end.
+    // These fields appear before the data and again in the directory at the end.
     const about = Buffer.alloc(26);
     about.writeUInt16LE(VERSION, 0);
     about.writeUInt16LE(UTF8_NAMES, 2);
@@ -55,7 +55,9 @@ function uint16(value: number): Buffer {
   return bytes;
 }
 
-/** Local time, to two seconds. The format begins with 1980. */
+/**
+ * Returns the local time in the format of ZIP files, with a resolution of two seconds. Years start at 1980.
+ */
 function dosStamp(time: Date): { readonly time: number; readonly date: number } {
   const year = Math.max(time.getFullYear(), 1980) - 1980;
   return {

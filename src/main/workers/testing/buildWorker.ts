@@ -2,7 +2,7 @@ import { basename, join, resolve } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { build } from 'vite';
 
-/** Makes the program of a worker as the app's build does, in a place where it finds the packages. */
+/** Builds a worker's program as the app's build does, in a folder from which its packages can be found. */
 export async function buildWorker(source: URL): Promise<URL> {
   const name = basename(fileURLToPath(source), '.ts');
   const outDir = resolve('.cache', 'workers', name);

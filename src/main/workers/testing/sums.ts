@@ -9,7 +9,7 @@ export const sums = {
   refuse: (reason: string) => {
     throw new Error(reason);
   },
-  /** Never comes back, and lets nothing else in. */
+  /** Blocks the worker forever. */
   hang: () => {
     for (;;);
   },
