@@ -63,12 +63,12 @@ async function registeredFolders(runProcess: RunProcess): Promise<readonly Archi
   return entries.flat().flatMap((entry) => {
     const version = NAME.exec(entry.get('DisplayName') ?? '')?.[1];
     if (!version) return [];
-    const places = ['InstallLocation', 'DisplayIcon', 'UninstallString'].flatMap((name) => {
+    const candidates = ['InstallLocation', 'DisplayIcon', 'UninstallString'].flatMap((name) => {
       const path = /^"?([^",]+)/.exec(entry.get(name) ?? '')?.[1];
       // The uninstaller is in a subfolder of the program's folder.
       return path ? [path, dirname(path), dirname(dirname(path))] : [];
     });
-    const folder = places.find((place) => existsSync(join(place, WINDOWS_PROGRAM)));
+    const folder = candidates.find((candidate) => existsSync(join(candidate, WINDOWS_PROGRAM)));
     return folder ? [{ version: Number(version), folder }] : [];
   });
 }

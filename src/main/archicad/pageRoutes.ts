@@ -12,8 +12,8 @@ import { notOpenMessage } from './waitTexts';
 
 const NOT_OPEN_CODES = { closed: 'offline', waiting: 'user_input', unreachable: 'timeout' } as const;
 
-const SHORTEST_MS = 1000;
-const LONGEST_MS = 180_000;
+const MIN_TIMEOUT_MS = 1000;
+const MAX_TIMEOUT_MS = 180_000;
 
 /** Reads for data that the user is waiting to see. They have priority over background tasks. */
 const HASTY_READS: ReadonlySet<string> = new Set([
@@ -135,7 +135,7 @@ export function createArchicadPageRoutes({
       if (!/^(?:Get|Filter)|^IsAddOnCommandAvailable$/.test(command)) {
         return refuse('refused', `${command} is not a read; edits go through the editor.`);
       }
-      const limit = Math.min(Math.max(numberOr(timeoutMs, COMMAND_MS), SHORTEST_MS), LONGEST_MS);
+      const limit = Math.min(Math.max(numberOr(timeoutMs, COMMAND_MS), MIN_TIMEOUT_MS), MAX_TIMEOUT_MS);
       const call = official === true ? officialCall : tapirCall;
       return answer(path, HASTY_READS.has(command) ? 'high' : 'normal', (port) =>
         call(port, command, parameters, limit),

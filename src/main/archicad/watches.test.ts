@@ -78,7 +78,7 @@ function begin() {
 const pushedTo = (page: ScriptedPage, channel: string) =>
   page.pushed.filter(([key]) => key === `MODELS_ARCHICAD_${channel}`).map(([, record]) => record);
 const patchesOf = (page: ScriptedPage) => pushedTo(page, 'PATCH') as readonly ArchicadPlanPatch[];
-const idsNamed = (count: number) => Array.from({ length: count }, (_, place) => `ID-${place}`);
+const idsNamed = (count: number) => Array.from({ length: count }, (_, index) => `ID-${index}`);
 
 function leave(page: ScriptedPage): void {
   page.destroyed = true;

@@ -15,7 +15,7 @@ import type {
 } from './parts';
 import { PlanPatches, type PlanProblem } from './planPatches';
 
-const MOST_IDS = 500;
+const MAX_IDS = 500;
 const SELECTION_MS = 300;
 const OWN_SELECTION_MS = 2300;
 
@@ -194,8 +194,8 @@ class Watch {
       t: at,
       kind: 'change',
       source,
-      ids: ids.slice(0, MOST_IDS),
-      ...(ids.length > MOST_IDS && { truncated: true }),
+      ids: ids.slice(0, MAX_IDS),
+      ...(ids.length > MAX_IDS && { truncated: true }),
       op,
       label,
       revision,

@@ -1,7 +1,7 @@
 import { createServer, type IncomingMessage, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 
-const LARGEST_BODY = 4_194_304;
+const MAX_BODY_BYTES = 4_194_304;
 
 /**
  * Receives events from a CAD program on a free local port. Web pages can post to such a port as well, but
@@ -33,11 +33,11 @@ export class EventServer {
       let size = 0;
       request.on('data', (chunk: Buffer) => {
         size += chunk.length;
-        if (size <= LARGEST_BODY) chunks.push(chunk);
+        if (size <= MAX_BODY_BYTES) chunks.push(chunk);
       });
       request.on('end', () => {
         response.writeHead(200, { 'Content-Type': 'application/json' }).end('{}');
-        if (size <= LARGEST_BODY) this.#take(Buffer.concat(chunks).toString('utf8'));
+        if (size <= MAX_BODY_BYTES) this.#take(Buffer.concat(chunks).toString('utf8'));
       });
     });
     await new Promise<void>((resolve, reject) => {

@@ -25,9 +25,9 @@ test('returns lines in order, without incomplete ones and those of other documen
 
 test('reads past lines that name thousands of elements', async () => {
   const journal = open();
-  const ids = Array.from({ length: 60_000 }, (_, place) => `ÄÄ0F113C0F-5767-4D55-A8EC-${place}`);
-  for (let place = 0; place < 50; place += 1) {
-    await journal.append({ t: String(place + 10), ...(place % 17 === 0 && { ids }) });
+  const ids = Array.from({ length: 60_000 }, (_, index) => `ÄÄ0F113C0F-5767-4D55-A8EC-${index}`);
+  for (let index = 0; index < 50; index += 1) {
+    await journal.append({ t: String(index + 10), ...(index % 17 === 0 && { ids }) });
   }
   expect((await journal.tail(200)).map(({ t }) => Number(t))).toEqual(
     ids.slice(0, 50).map((_, at) => at + 10),

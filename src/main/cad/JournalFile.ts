@@ -9,12 +9,12 @@ import { sameDocument } from './documents';
 const CHECK_MS = 1500;
 /** Default number of lines. */
 const LINES = 200;
-const MOST_READ = 4_194_304;
+const MAX_READ = 4_194_304;
 /**
  * Maximum number of bytes that are searched from the end. A line can name thousands of elements, so a few
  * lines can fill many megabytes.
  */
-const MOST_READ_BACK = 16 * MOST_READ;
+const MAX_READ_BACK = 16 * MAX_READ;
 
 /**
  * The change journal of one document: a file with one JSON object per line, to which lines are only ever
@@ -52,8 +52,8 @@ export class JournalFile {
       const found: JournalLine[] = [];
       /** The end of a line that begins in an earlier block. */
       let rest = Buffer.alloc(0);
-      for (let end = size; end > 0 && found.length < wanted && size - end < MOST_READ_BACK; ) {
-        const start = Math.max(0, end - MOST_READ);
+      for (let end = size; end > 0 && found.length < wanted && size - end < MAX_READ_BACK; ) {
+        const start = Math.max(0, end - MAX_READ);
         const piece = Buffer.alloc(end - start);
         await file.read(piece, 0, piece.length, start);
         const bytes = Buffer.concat([piece, rest]);
@@ -111,7 +111,7 @@ export class JournalFile {
     const file = await open(this.path, 'r');
     try {
       const { size } = await file.stat();
-      const start = Math.max(offset, size - MOST_READ);
+      const start = Math.max(offset, size - MAX_READ);
       const bytes = Buffer.alloc(size - start);
       await file.read(bytes, 0, bytes.length, start);
       const last = bytes.lastIndexOf(0x0a);

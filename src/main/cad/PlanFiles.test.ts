@@ -26,7 +26,7 @@ const planOf = (elements: readonly PlanElement[]) =>
 test('the file always matches the plan, whatever has changed since the last write', async () => {
   const files = new PlanFiles(home, '', 'plan.json');
   const many = Array.from({ length: 1200 }, (_, number) => element(number));
-  const changed = many.filter((_, place) => place !== 600);
+  const changed = many.filter((_, index) => index !== 600);
   for (const elements of [
     many,
     changed,

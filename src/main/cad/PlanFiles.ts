@@ -7,7 +7,7 @@ import { replaceFile } from '../files/replaceFile';
 import { documentFolder } from './documents';
 import { PlanText } from './PlanText';
 
-const MOST_IN_MEMORY = 2;
+const MAX_IN_MEMORY = 2;
 
 interface KnownPlan {
   readonly document: PlanDocument;
@@ -108,7 +108,7 @@ export class PlanFiles {
     this.#known.delete(file);
     this.#known.set(file, plan);
     for (const oldest of this.#known.keys()) {
-      if (this.#known.size <= MOST_IN_MEMORY) break;
+      if (this.#known.size <= MAX_IN_MEMORY) break;
       this.#known.delete(oldest);
     }
   }

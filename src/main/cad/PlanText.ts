@@ -9,7 +9,7 @@ interface Piece {
 /** Suffix of a GUID that ends a block of elements. About one GUID in 256 has it. */
 const LAST_OF_PIECE = '00';
 /** Maximum number of elements in a block, for GUIDs that never have this suffix. */
-const LONGEST_PIECE = 2000;
+const MAX_PIECE_LENGTH = 2000;
 
 /**
  * Converts plans to JSON. A large plan takes half a second, and may be written after every edit. It is
@@ -73,7 +73,7 @@ export class PlanText {
 const COMMA = Buffer.from(',');
 
 const isSame = (one: readonly PlanElement[], other: readonly PlanElement[]): boolean =>
-  one.length === other.length && one.every((element, place) => element === other[place]);
+  one.length === other.length && one.every((element, index) => element === other[index]);
 
 /**
  * Splits the elements into blocks. Their boundaries depend on the GUIDs and not on a count, because one
@@ -81,10 +81,10 @@ const isSame = (one: readonly PlanElement[], other: readonly PlanElement[]): boo
  */
 function* inPieces(elements: readonly PlanElement[], from = 0): Generator<readonly PlanElement[]> {
   let start = from;
-  for (let place = from; place < elements.length; place += 1) {
-    if (!elements[place]?.guid.endsWith(LAST_OF_PIECE) && place - start < LONGEST_PIECE) continue;
-    yield elements.slice(start, place + 1);
-    start = place + 1;
+  for (let index = from; index < elements.length; index += 1) {
+    if (!elements[index]?.guid.endsWith(LAST_OF_PIECE) && index - start < MAX_PIECE_LENGTH) continue;
+    yield elements.slice(start, index + 1);
+    start = index + 1;
   }
   if (start < elements.length) yield elements.slice(start);
 }

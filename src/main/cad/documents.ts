@@ -29,7 +29,7 @@ export const viewPictureName = (view: string): string =>
   `${view.normalize('NFC').replace(/[^\p{L}\p{N}_-]+/gu, '_')}.png`;
 
 const FRESH_MS = 1000;
-const MOST_KNOWN = 10_000;
+const MAX_KNOWN = 10_000;
 
 /** Resolved paths, with the time in ms of each lookup. */
 const known = new Map<string, { readonly real: string; readonly at: number }>();
@@ -68,7 +68,7 @@ async function lookUp(path: string): Promise<void> {
 }
 
 function keep(path: string, real: string): string {
-  if (known.size >= MOST_KNOWN) known.clear();
+  if (known.size >= MAX_KNOWN) known.clear();
   known.set(path, { real, at: Date.now() });
   return real;
 }

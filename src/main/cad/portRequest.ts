@@ -26,7 +26,7 @@ export class NoAnswerInTime extends Error {
  * Maximum size of a response in bytes. No valid response is nearly as long, and Node can't create strings of
  * more than half a gigabyte.
  */
-const LARGEST_ANSWER = 256 * 1024 * 1024;
+const MAX_RESPONSE_BYTES = 256 * 1024 * 1024;
 
 /**
  * Maximum size in bytes of a program's description of itself. Any other program may listen on the port that
@@ -51,7 +51,7 @@ export const wasRequestSent = (error: unknown): boolean =>
  * connection: reusing one that the program has closed would make an edit fail that was never sent.
  */
 export function requestPort(port: number, options: PortRequest): Promise<PortReply> {
-  const { method = 'POST', path = '/', timeoutMs, mostBytes = LARGEST_ANSWER } = options;
+  const { method = 'POST', path = '/', timeoutMs, mostBytes = MAX_RESPONSE_BYTES } = options;
   const body = options.body === undefined ? null : Buffer.from(JSON.stringify(options.body));
   const headers = {
     ...(body && { 'Content-Type': 'application/json', 'Content-Length': body.length }),
@@ -97,4 +97,4 @@ export async function scanPorts<Found>(
 }
 
 export const portRange = (first: number, count: number): readonly number[] =>
-  Array.from({ length: count }, (_, place) => first + place);
+  Array.from({ length: count }, (_, index) => first + index);

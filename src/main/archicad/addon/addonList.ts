@@ -17,7 +17,7 @@ const KEY = 'Add-On Manager';
 const SCHEME = 'lan.null2://';
 const PROGRAM_MS = 30_000;
 /** Maximum size in bytes of Archicad's preferences, which hold far more than this list. */
-const MOST_SETTINGS = 64 * 1024 * 1024;
+const MAX_SETTINGS = 64 * 1024 * 1024;
 
 const DEFAULTS: Values = {
   'Default Location': '%DEFAULT%',
@@ -72,7 +72,7 @@ export interface AddonList {
 
 export function createAddonList(runProcess: RunProcess): AddonList {
   const run = (file: string, args: readonly string[], stdin?: string) =>
-    runProcess({ file, args, stdin, timeoutMs: PROGRAM_MS, maxBuffer: MOST_SETTINGS });
+    runProcess({ file, args, stdin, timeoutMs: PROGRAM_MS, maxBuffer: MAX_SETTINGS });
 
   const read = async (domain: string): Promise<Values | null> => {
     const unreadable = (result: ProcessResult, program: string) =>

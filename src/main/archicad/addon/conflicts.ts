@@ -77,9 +77,9 @@ export async function conflictsIn(targets: readonly ArchicadTarget[]): Promise<r
 export function placeAside(userData: string, { archicad, path }: Conflict): SetAsideAddon {
   const switchedOn = path.replace(SWITCHED_OFF, '');
   const from = existsSync(switchedOn) ? path : switchedOn;
-  const place = join(addonFolder(userData), 'set-aside', `AC${archicad}`, basename(from));
-  let to = place;
-  for (let number = 2; existsSync(to); number += 1) to = `${place}.${number}`;
+  const target = join(addonFolder(userData), 'set-aside', `AC${archicad}`, basename(from));
+  let to = target;
+  for (let number = 2; existsSync(to); number += 1) to = `${target}.${number}`;
   return { archicad, from, to };
 }
 

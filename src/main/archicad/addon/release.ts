@@ -32,8 +32,8 @@ export interface AddonSource {
 
 const DOWNLOAD_MS = 120_000;
 const UNPACK_MS = 120_000;
-const MOST_REDIRECTS = 10;
-const SMALLEST = 1000;
+const MAX_REDIRECTS = 10;
+const MIN_BYTES = 1000;
 const HEADERS = { 'User-Agent': 'Dolva', Accept: 'application/octet-stream' };
 
 /** Returns the path of the add-on for a version of Archicad, and downloads it first if necessary. */
@@ -97,7 +97,7 @@ async function download({ release, fetch }: AddonSource, name: string): Promise<
     throw new Error(`${failed}. ${reasonOf(error).message}`);
   });
   if (!ok) throw new Error(`${failed} (HTTP ${status}).`);
-  if (bytes.length < SMALLEST) throw new Error('The Archicad plugin download was empty.');
+  if (bytes.length < MIN_BYTES) throw new Error('The Archicad plugin download was empty.');
   if (name.endsWith('.zip') && !(bytes[0] === 0x50 && bytes[1] === 0x4b)) {
     throw new Error('The Archicad plugin download was not an archive.');
   }
@@ -119,7 +119,7 @@ function digestIn(digests: string, name: string): string | null {
 async function read(get: typeof fetch, address: string) {
   const signal = AbortSignal.timeout(DOWNLOAD_MS);
   let url = new URL(address);
-  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects += 1) {
+  for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects += 1) {
     if (url.protocol !== 'https:') throw new Error(`${url.origin} is not a secure address (https).`);
     const response = await get(url, { redirect: 'manual', headers: HEADERS, signal });
     const { ok, status, headers } = response;

@@ -4,7 +4,7 @@ import { idsOf } from '../journal/ChangeLog';
 import type { ArchicadJournal, ChangeSet } from '../parts';
 import { afterRedo, finalIds, recreatedIds, type UndoStep, withReplacedIds } from './undoSteps';
 
-const MOST_STEPS = 50;
+const MAX_STEPS = 50;
 
 interface Entry {
   readonly step: UndoStep;
@@ -156,8 +156,8 @@ export class UndoHistory {
 
   #add(step: UndoStep): void {
     const all = [...this.#undo, entryOf(step)];
-    this.#leave(...all.slice(0, -MOST_STEPS));
-    this.#undo = all.slice(-MOST_STEPS);
+    this.#leave(...all.slice(0, -MAX_STEPS));
+    this.#undo = all.slice(-MAX_STEPS);
   }
 
   #leave(...entries: readonly Entry[]): void {

@@ -151,9 +151,9 @@ function withFoundDone(request: StepRequest, run: RunUnderLock, span: EditSpan):
 /** Lists the elements of the failed operation and of all operations after it as refused. */
 function notDone(operations: readonly ArchicadOp[], error: unknown): readonly RefusedElement[] {
   const { message } = archicadEditFailure(error);
-  return operations.flatMap((op, place) => {
+  return operations.flatMap((op, index) => {
     const ids = archicadOpTouchedIds(op);
-    return (ids.length > 0 ? ids : [`new:${place}`]).map((id) => ({ id, message }));
+    return (ids.length > 0 ? ids : [`new:${index}`]).map((id) => ({ id, message }));
   });
 }
 
@@ -205,7 +205,7 @@ function stepOf(
     cleanup: inverse ? cleanup : [],
     ids: uniqueIds([...ran.flatMap(({ op }) => archicadOpTouchedIds(op)), ...createdBy(ran)]),
     created,
-    unmatched: ran.flatMap(({ result }, place) => (created[place] ? [] : result.created)),
+    unmatched: ran.flatMap(({ result }, index) => (created[index] ? [] : result.created)),
     counterAfter,
   };
 }

@@ -35,8 +35,8 @@ export async function carriedSelection(
   const groups = await readGroups(archicad, send).catch(ifRefused([]));
   const firsts = new Map<string, string>();
   const alsoCarried = new Map(carriedBy);
-  send.forEach((id, place) => {
-    const group = groups[place];
+  send.forEach((id, index) => {
+    const group = groups[index];
     if (!group) return;
     const first = firsts.get(group);
     if (first === undefined) firsts.set(group, id);

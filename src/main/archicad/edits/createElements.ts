@@ -66,9 +66,9 @@ export async function createElements(
   const reply = await archicad.tapir(command, { [list]: items });
   const entries = itemsOf(reply.elements);
   return {
-    made: items.map((_, place) => {
-      const id = madeGuid(entries[place], 'elementId');
-      return id === null ? { id, message: errorMessage(entries[place], NOT_CREATED) } : { id };
+    made: items.map((_, index) => {
+      const id = madeGuid(entries[index], 'elementId');
+      return id === null ? { id, message: errorMessage(entries[index], NOT_CREATED) } : { id };
     }),
     warnings: itemsOf(reply.warnings).flatMap((warning) => filledText(warning) ?? []),
   };

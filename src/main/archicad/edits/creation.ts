@@ -55,7 +55,7 @@ function resultOf({ made, warnings }: Creation, hostIds: readonly string[]): Par
   return {
     // The hosts of the new elements have changed as well, such as the wall of a door.
     ok: created.length > 0 ? hostIds : [],
-    failed: made.flatMap(({ id, message }, place) => (id === null ? [{ id: `new:${place}`, message }] : [])),
+    failed: made.flatMap(({ id, message }, index) => (id === null ? [{ id: `new:${index}`, message }] : [])),
     created,
     createdByItem,
     warnings,
@@ -74,8 +74,8 @@ async function createWithPosts(
     return rest;
   });
   const { made, warnings } = await createElements(archicad, kind, sent);
-  const posts = items.flatMap(({ post }, place) => {
-    const id = made[place]?.id;
+  const posts = items.flatMap(({ post }, index) => {
+    const id = made[index]?.id;
     return id && isRecord(post) ? [{ id, post }] : [];
   });
   return { made, warnings: [...warnings, ...(await applyCreationPostSteps(archicad, kind, posts))] };

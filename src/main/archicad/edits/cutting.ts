@@ -38,8 +38,8 @@ async function cutElements(
 ): Promise<readonly CutElement[]> {
   const parameters = { elements: elementsOf(ids), splitLine: sentLine(line) };
   const entries = itemsOf((await archicad.tapir('SplitElements', parameters)).piecesOfElements);
-  return ids.map((id, place) => {
-    const entry = entries[place];
+  return ids.map((id, index) => {
+    const entry = entries[index];
     const pieces = isRecord(entry) ? elementGuids(entry.elements) : [];
     return { id, pieces, refusal: errorMessage(entry, 'The split line does not cross it') };
   });
@@ -162,7 +162,7 @@ function nearestPiece(
 function distanceToElementPath(point: PlanRing[number], details: unknown): number {
   const path = isRecord(details) ? elementPath(details) : [];
   return path.reduce(
-    (least, to, place) => Math.min(least, pointSegmentDistance(point, path[place - 1] ?? to, to)),
+    (least, to, index) => Math.min(least, pointSegmentDistance(point, path[index - 1] ?? to, to)),
     Infinity,
   );
 }

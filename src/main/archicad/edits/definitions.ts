@@ -51,7 +51,7 @@ export const definitions = {
       return {
         undo({ createdAttributes, failed }) {
           const refused = new Set(failed.map(({ id }) => id));
-          const written = before.filter((_, place) => !refused.has(nameOf(changed[place]?.data)));
+          const written = before.filter((_, index) => !refused.has(nameOf(changed[index]?.data)));
           return [
             ...(createdAttributes.length > 0
               ? [{ op: 'ac.attr.delete', attributes: createdAttributes } as const]
@@ -187,9 +187,9 @@ async function saveAttributes(
     const reply = await archicad.tapir(command, { [list]: sent, overwriteExisting });
     const answers = itemsOf(reply.attributeIds);
     const fallback = `Archicad did not ${overwriteExisting ? 'change' : 'create'} it`;
-    return entries.map((data, place) => ({
-      guid: madeGuid(answers[place], 'attributeId'),
-      refusal: { id: nameOf(data), message: errorMessage(answers[place], fallback) },
+    return entries.map((data, index) => ({
+      guid: madeGuid(answers[index], 'attributeId'),
+      refusal: { id: nameOf(data), message: errorMessage(answers[index], fallback) },
     }));
   };
   // Like an undo, a redo only writes the fields that the edit has changed, whatever their values are now.

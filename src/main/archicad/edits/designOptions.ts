@@ -208,8 +208,8 @@ async function readOptions(archicad: EditedArchicad, ids: Ids): Promise<Readonly
   const reply = await archicad.tapir('GetDesignOptionForElements', { elements: elementsOf(ids) });
   const entries = itemsOf(reply.designOptionsOfElements);
   return new Map(
-    ids.flatMap((id, place) => {
-      const entry = entries[place];
+    ids.flatMap((id, index) => {
+      const entry = entries[index];
       if (!isRecord(entry) || entry.error) return [];
       return [[id, namedGuidOf(entry.designOptionId)]];
     }),

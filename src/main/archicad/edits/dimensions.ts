@@ -22,7 +22,7 @@ type Fields = Readonly<Record<string, unknown>>;
  * same.
  */
 const SAME_PLACE = 0.002;
-const MOST_VERTICES = 64;
+const MAX_VERTICES = 64;
 
 interface DimensionPoint {
   readonly at: OpPoint;
@@ -38,9 +38,11 @@ type Anchors = ReadonlyMap<DimensionPoint, Fields>;
 function pointsOf({ points }: Fields): readonly DimensionPoint[] {
   return recordsOf(points).flatMap(({ at, element, ref }) => {
     const [x, y] = itemsOf(at);
-    const place = exactPoint({ x, y });
+    const position = exactPoint({ x, y });
     const id = filledText(element);
-    return place ? [{ at: place, element: id, ref: id !== undefined && isRecord(ref) ? ref : null }] : [];
+    return position
+      ? [{ at: position, element: id, ref: id !== undefined && isRecord(ref) ? ref : null }]
+      : [];
   });
 }
 
@@ -53,8 +55,8 @@ export async function createDimensions(
   const anchors = await anchorWitnessPoints(archicad, points.filter(isEnough).flat());
   const made: Made[] = [];
   const warnings: string[] = [];
-  for (const [place, item] of items.entries()) {
-    const own = points[place] ?? [];
+  for (const [index, item] of items.entries()) {
+    const own = points[index] ?? [];
     if (!isEnough(own)) {
       made.push({ id: null, message: 'A dimension needs two points.' });
       continue;
@@ -94,8 +96,8 @@ export async function replaceDimension(
 }
 
 /** Converts a position without checking it, because Archicad does that. */
-const sentPlace = (place: unknown) => {
-  const [x, y] = itemsOf(place);
+const sentPosition = (position: unknown) => {
+  const [x, y] = itemsOf(position);
   return { x, y };
 };
 
@@ -111,8 +113,8 @@ async function readWitnesses(
 ): Promise<readonly (readonly Witness[])[]> {
   const { dimensionsData } = await archicad.tapir('GetDimensionData', { elements: elementsOf(ids) });
   const entries = itemsOf(dimensionsData);
-  return ids.map((_, place) => {
-    const entry = entries[place];
+  return ids.map((_, index) => {
+    const entry = entries[index];
     return recordsOf(isRecord(entry) ? entry.witnessPoints : null).flatMap((witness) => {
       const at = exactPoint(witness.coordinate);
       return at ? [{ at, element: namedGuidOf(witness.baseElementId) }] : [];
@@ -120,16 +122,16 @@ async function readWitnesses(
   });
 }
 
-function nearest<Place extends { readonly at: OpPoint }>(
+function nearest<Point extends { readonly at: OpPoint }>(
   [x, y]: OpPoint,
-  places: readonly Place[],
-): Place | null {
-  let found: Place | null = null;
+  points: readonly Point[],
+): Point | null {
+  let found: Point | null = null;
   let least = Number.POSITIVE_INFINITY;
-  for (const place of places) {
-    const distance = Math.hypot(place.at[0] - x, place.at[1] - y);
+  for (const point of points) {
+    const distance = Math.hypot(point.at[0] - x, point.at[1] - y);
     if (distance > SAME_PLACE || distance >= least) continue;
-    [found, least] = [place, distance];
+    [found, least] = [point, distance];
   }
   return found;
 }
@@ -144,10 +146,10 @@ async function anchorWitnessPoints(
 ): Promise<Anchors> {
   const unknown = points.filter(({ element, ref }) => element !== undefined && !ref);
   const candidates = await candidatesOn(archicad, uniqueIds(unknown.flatMap(({ element }) => element ?? [])));
-  const places = await probe(archicad, candidates, unknown);
+  const elementPoints = await probe(archicad, candidates, unknown);
   return new Map(
     points.flatMap((point) => {
-      const near = places.filter(({ element }) => element === point.element);
+      const near = elementPoints.filter(({ element }) => element === point.element);
       const anchor = point.ref ?? nearest(point.at, near)?.anchor;
       return anchor ? [[point, anchor] as const] : [];
     }),
@@ -190,7 +192,7 @@ function witnessCandidates(type: unknown, vertices: number): readonly Fields[] {
     case 'Line':
       return counted(3, plain);
     case 'PolyLine':
-      return counted(Math.min(vertices, MOST_VERTICES), plain);
+      return counted(Math.min(vertices, MAX_VERTICES), plain);
     case 'Arc':
     case 'Circle':
       return [{ inIndex: 0, nodeId: 1 }, { inIndex: -2 }, { inIndex: -1 }];
@@ -222,16 +224,16 @@ async function probe(
     return { referencePoint, direction: { x: 1, y: 0 }, witnessPoints };
   });
   const { made } = await createElements(archicad, 'Dimension', probes);
-  const held = candidates.flatMap((candidate, place) => {
-    const id = made[place]?.id;
+  const held = candidates.flatMap((candidate, index) => {
+    const id = made[index]?.id;
     return id ? [{ ...candidate, id }] : [];
   });
   if (held.length === 0) return [];
   const ids = held.map(({ id }) => id);
   try {
     const witnesses = await readWitnesses(archicad, ids);
-    return held.flatMap(({ element, anchor }, place) => {
-      const at = witnesses[place]?.find((witness) => witness.element === element)?.at;
+    return held.flatMap(({ element, anchor }, index) => {
+      const at = witnesses[index]?.find((witness) => witness.element === element)?.at;
       return at ? [{ element, anchor, at }] : [];
     });
   } finally {
@@ -252,8 +254,8 @@ async function createAnchoredDimension(
   const { appearance, ...settings } = fieldsOf(given);
   const make = (isTied: boolean): Promise<Made> =>
     createElement(archicad, 'Dimension', {
-      referencePoint: sentPlace(linePos),
-      direction: sentPlace(direction),
+      referencePoint: sentPosition(linePos),
+      direction: sentPosition(direction),
       witnessPoints: points.map((point) => {
         const anchor = isTied && anchors.get(point);
         return anchor && point.element

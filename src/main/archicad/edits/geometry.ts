@@ -58,13 +58,13 @@ const sentPair = ([one, other]: readonly [string, string]) => ({
 
 async function intersect(archicad: EditedArchicad, { pairs }: GeometryOp<'intersect'>): Result {
   const reply = await archicad.tapir('IntersectElements', { elementPairs: pairs.map(sentPair) });
-  const places = pairs.map((_, place) => String(place));
-  const { failed } = perIdOutcome(reply, places);
+  const indexes = pairs.map((_, index) => String(index));
+  const { failed } = perIdOutcome(reply, indexes);
   const messages = new Map(failed.map(({ id, message }) => [id, message]));
   return {
-    ok: [...new Set(pairs.filter((_, place) => !messages.has(String(place))).flat())],
-    failed: pairs.flatMap(([one, other], place) => {
-      const message = messages.get(String(place));
+    ok: [...new Set(pairs.filter((_, index) => !messages.has(String(index))).flat())],
+    failed: pairs.flatMap(([one, other], index) => {
+      const message = messages.get(String(index));
       return message === undefined
         ? []
         : [
@@ -86,12 +86,12 @@ async function connect(archicad: EditedArchicad, op: GeometryOp<'fillet' | 'cham
         ];
   const elementPairs = pairs.map((pair) => ({ ...sentPair(pair), ...shape }));
   const entries = itemsOf((await archicad.tapir(command, { elementPairs })).connectingElements);
-  const made = pairs.map((_, place) => namedGuidOf(entries[place]));
+  const made = pairs.map((_, index) => namedGuidOf(entries[index]));
   return {
-    ok: [...new Set(pairs.filter((_, place) => made[place]).flat())],
-    failed: pairs.flatMap((pair, place) => {
-      const message = errorMessage(entries[place], 'Archicad could not join them');
-      return made[place] ? [] : pair.map((id) => ({ id, message }));
+    ok: [...new Set(pairs.filter((_, index) => made[index]).flat())],
+    failed: pairs.flatMap((pair, index) => {
+      const message = errorMessage(entries[index], 'Archicad could not join them');
+      return made[index] ? [] : pair.map((id) => ({ id, message }));
     }),
     created: made.filter((id) => id !== null),
   };
@@ -105,12 +105,12 @@ async function offsetEdges(archicad: EditedArchicad, { edges }: GeometryOp<'offs
     offset,
   }));
   const reply = await archicad.tapir('OffsetEdges', { edgesToOffset });
-  const places = edges.map((_, place) => String(place));
-  const { ok: moved, failed } = perIdOutcome(reply, places);
-  const idAt = (place: string) => edges[Number(place)]?.id ?? '';
+  const indexes = edges.map((_, index) => String(index));
+  const { ok: moved, failed } = perIdOutcome(reply, indexes);
+  const idAt = (index: string) => edges[Number(index)]?.id ?? '';
   return {
     ok: [...new Set(moved.map(idAt))],
-    failed: failed.map(({ id: place, message }) => ({ id: idAt(place), message })),
+    failed: failed.map(({ id: index, message }) => ({ id: idAt(index), message })),
     movedEdges: moved.map(Number),
   };
 }
@@ -136,12 +136,12 @@ async function resize(archicad: EditedArchicad, { ids, origin, ratio, copy }: Ge
   const parameters = { origin: sentPoint(origin), ratio, ...(copy && { copy }) };
   const reply = await archicad.tapir('ResizeElements', { elements: elementsOf(ids), ...parameters });
   const entries = itemsOf(reply.resizedElements);
-  const resized = ids.map((_, place) => namedGuidOf(entries[place]));
+  const resized = ids.map((_, index) => namedGuidOf(entries[index]));
   return {
-    ok: ids.filter((_, place) => resized[place]),
-    failed: ids.flatMap((id, place) => {
-      const message = errorMessage(entries[place], 'Archicad could not resize it');
-      return resized[place] ? [] : [{ id, message }];
+    ok: ids.filter((_, index) => resized[index]),
+    failed: ids.flatMap((id, index) => {
+      const message = errorMessage(entries[index], 'Archicad could not resize it');
+      return resized[index] ? [] : [{ id, message }];
     }),
     created: copy ? resized.filter((id) => id !== null) : [],
   };
@@ -180,8 +180,8 @@ async function geometryInverse(op: GeometryOp, archicad: EditedArchicad): Promis
  * time.
  */
 function moveEdgesBack(op: GeometryOp<'offsetEdge'>, moved: readonly number[]): readonly ArchicadOp[] {
-  const edges = moved.toReversed().flatMap((place) => {
-    const edge = op.edges[place];
+  const edges = moved.toReversed().flatMap((index) => {
+    const edge = op.edges[index];
     return edge ? [{ ...edge, offset: -edge.offset }] : [];
   });
   return edges.length > 0 ? [{ ...op, ids: [...new Set(edges.map(({ id }) => id))], edges }] : [];

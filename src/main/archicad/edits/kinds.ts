@@ -127,7 +127,7 @@ export interface Undoing {
 }
 
 /** Position of an operation in a request. */
-export interface OpPlace {
+export interface OpPosition {
   /** First eight characters of the request's key. */
   readonly key8: string;
   readonly index: number;
@@ -168,7 +168,7 @@ export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
     | ((
         op: ArchicadOp<Kind>,
         archicad: EditedArchicad,
-        place: OpPlace,
+        position: OpPosition,
       ) => Undoing | null | Promise<Undoing | null>)
     | null;
 }

@@ -76,7 +76,7 @@ test('the copy of a worksheet contains everything that can be recreated', async 
   const p = { x: 0, y: 0 };
   const q = { x: 1, y: 2 };
   const r = { x: 3, y: 1 };
-  const bezier = [p, q, r].map((_, place) => ({ lenPrev: 0.5, lenNext: place, dirAng: 1 }));
+  const bezier = [p, q, r].map((_, index) => ({ lenPrev: 0.5, lenNext: index, dirAng: 1 }));
   const material = { guid: attributeGuid('BuildingMaterial', 'Brick') };
   const drawn = await draw(
     project,

@@ -32,7 +32,7 @@ export const relations = {
       });
       return perIdOutcome(reply, ids);
     },
-    inverse: ({ ids }, archicad, place) => favoriteSnapshot(archicad, ids, place),
+    inverse: ({ ids }, archicad, position) => favoriteSnapshot(archicad, ids, position),
   },
   'ac.favorites.delete': {
     async run(archicad, { names }) {
@@ -172,20 +172,20 @@ async function writeSolidLinks(
     ...(skipHoles !== undefined && { linkFlags: { skipPolygonHoles: skipHoles } }),
   }));
   const reply = await archicad.tapir(command, { solidLinks });
-  const places = perIdOutcome(
+  const byIndex = perIdOutcome(
     reply,
-    links.map((_, place) => String(place)),
+    links.map((_, index) => String(index)),
   );
   return {
     ...perIdOutcome(reply, targetsOf(links)),
-    refusedLinks: places.failed.map(({ id }) => Number(id)),
+    refusedLinks: byIndex.failed.map(({ id }) => Number(id)),
   };
 }
 
 function changedLinks(links: readonly SolidLink[], { ok, refusedLinks }: OpResult): readonly SolidLink[] {
   const changed = new Set(ok);
   const refused = new Set(refusedLinks);
-  return links.filter(({ target }, place) => changed.has(target) && !refused.has(place));
+  return links.filter(({ target }, index) => changed.has(target) && !refused.has(index));
 }
 
 const forLinks = (

@@ -23,13 +23,13 @@ export interface PerIdOutcome {
 export function perIdOutcome(reply: Fields, ids: readonly string[]): PerIdOutcome {
   const { executionResults, executionResult } = reply;
   const whole = isRecord(executionResult) ? executionResult : reply;
-  const messages = ids.map((_, place) =>
-    refusalMessage(Array.isArray(executionResults) ? executionResults[place] : whole),
+  const messages = ids.map((_, index) =>
+    refusalMessage(Array.isArray(executionResults) ? executionResults[index] : whole),
   );
   return {
-    ok: ids.filter((_, place) => messages[place] === null),
-    failed: ids.flatMap((id, place) => {
-      const message = messages[place] ?? null;
+    ok: ids.filter((_, index) => messages[index] === null),
+    failed: ids.flatMap((id, index) => {
+      const message = messages[index] ?? null;
       return message === null ? [] : [{ id, message }];
     }),
   };
@@ -115,8 +115,8 @@ export async function readConnected(
   const reply = await archicad.tapir('GetConnectedElements', { elements, connectedElementType });
   const entries = itemsOf(reply.connectedElements);
   return new Map(
-    ids.map((id, place) => {
-      const entry = entries[place];
+    ids.map((id, index) => {
+      const entry = entries[index];
       return [id, isRecord(entry) ? elementGuids(entry.elements) : []];
     }),
   );

@@ -4,7 +4,7 @@ import {
   type EditedArchicad,
   NOTHING_DONE,
   type OperationKind,
-  type OpPlace,
+  type OpPosition,
   type OpResult,
   type Undoing,
 } from './kinds';
@@ -72,8 +72,8 @@ export async function runArchicadOp(archicad: EditedArchicad, op: ArchicadOp): P
   return { ...NOTHING_DONE, ...(await kindOf(op).run(archicad, op)) };
 }
 
-const buildInverseOps = async (archicad: EditedArchicad, op: ArchicadOp, place: OpPlace) =>
-  (await kindOf(op).inverse?.(op, archicad, place)) ?? null;
+const buildInverseOps = async (archicad: EditedArchicad, op: ArchicadOp, position: OpPosition) =>
+  (await kindOf(op).inverse?.(op, archicad, position)) ?? null;
 
 export interface RanOperation {
   readonly op: ArchicadOp;

@@ -57,7 +57,7 @@ testUndoAndRedo({
   'the top link of walls': [modify('Wall', walls, { relativeTopStory: 1, topOffset: 0 })],
   'the thickness of walls': [modify('Wall', walls, { thickness: 0.3 })],
   'how walls are shown': [modify('Wall', walls, { displayOption: 'Outline', viewDepthLimitation: 'Global' })],
-  'the place of furniture': [
+  'the position of furniture': [
     modify('Object', [sofa, partGuid('object', 'F-03')], { coordinates: { x: 1, y: 2 } }),
   ],
   'the words of a text': [modify('Text', [terrace], { text: 'Deck' })],

@@ -127,7 +127,7 @@ export const settings = {
         keepParameters: true,
         keepSize: true,
       }),
-    inverse: ({ ids }, archicad, place) => favoriteSnapshot(archicad, ids, place),
+    inverse: ({ ids }, archicad, position) => favoriteSnapshot(archicad, ids, position),
   },
 } satisfies Partial<OperationKinds>;
 
@@ -148,8 +148,8 @@ async function readAll<Value>(
   const reply = await archicad.tapir(command, { elements: elementsOf(ids), ...parameters });
   const entries = itemsOf(reply[list]);
   return new Map(
-    ids.flatMap((id, place) => {
-      const entry = entries[place];
+    ids.flatMap((id, index) => {
+      const entry = entries[index];
       const value = isRecord(entry) && !entry.error ? pick(entry) : undefined;
       return value === undefined ? [] : [[id, value] as const];
     }),

@@ -10,7 +10,7 @@ import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, filledText, itemsOf, numberOr, recordsOf } from '../../../shared/read';
 import { elementsOf } from '../bridge';
 import { witnessReference } from '../plan/details/dimension';
-import type { EditedArchicad, OpPlace, Undoing } from './kinds';
+import type { EditedArchicad, OpPosition, Undoing } from './kinds';
 import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from './replies';
 
 /*
@@ -84,8 +84,10 @@ export function snapshotModifyFields(type: string, fields: Fields, entry: Fields
     take({ displayOption, viewDepthLimitation }, DISPLAY_FIELDS);
   }
   // These positions include a height, which has to be restored even if the edit doesn't set it.
-  const place = type === 'Text' ? 'coordinate' : type === 'Object' || type === 'Lamp' ? 'coordinates' : '';
-  if (writes([place])) take({ [place]: currentFieldValue(type, place, details, entry) }, [place]);
+  const positionField =
+    type === 'Text' ? 'coordinate' : type === 'Object' || type === 'Lamp' ? 'coordinates' : '';
+  if (writes([positionField]))
+    take({ [positionField]: currentFieldValue(type, positionField, details, entry) }, [positionField]);
   const content = type === 'Text' || type === 'Label' ? currentTextContent(details, fields) : null;
   if (content) take(content, ['text', 'runs']);
   for (const name of open) {
@@ -185,10 +187,13 @@ function currentTextContent(details: Fields, { text: newText, runs: newRuns, sty
 export async function favoriteSnapshot(
   archicad: EditedArchicad,
   ids: readonly string[],
-  { key8, index }: OpPlace,
+  { key8, index }: OpPosition,
 ): Promise<Undoing | null> {
-  const names = ids.map((_, place) => `${UNDO_FAVORITE}${key8} ${index}.${place}`);
-  const favoritesFromElements = ids.map((id, place) => ({ ...elementId(id), favorite: names[place] }));
+  const names = ids.map((_, elementIndex) => `${UNDO_FAVORITE}${key8} ${index}.${elementIndex}`);
+  const favoritesFromElements = ids.map((id, elementIndex) => ({
+    ...elementId(id),
+    favorite: names[elementIndex],
+  }));
   const reply = await archicad
     .tapir('CreateFavoritesFromElements', { favoritesFromElements })
     .catch(() => null);
@@ -199,8 +204,8 @@ export async function favoriteSnapshot(
     undo: (result) => {
       if (failed.length > 0) return null;
       const changed = new Set(uniqueIds(result.ok));
-      return ids.flatMap((id, place): ArchicadOp[] => {
-        const favorite = names[place];
+      return ids.flatMap((id, elementIndex): ArchicadOp[] => {
+        const favorite = names[elementIndex];
         if (favorite === undefined || !changed.has(id)) return [];
         const all = { applySettings: true, applyClassifications: true };
         return [
@@ -289,8 +294,8 @@ export async function readDimensionSettings(
   const dimensions = await readDimensions(archicad, ids);
   const headers = 'layerIndex' in fields ? await readDetails(archicad, ids, ['layerIndex']) : null;
   const all = new Map<string, Fields>();
-  for (const [place, id] of ids.entries()) {
-    const data = dimensions[place];
+  for (const [index, id] of ids.entries()) {
+    const data = dimensions[index];
     if (!isRecord(data) || data.error) return null;
     const current: Fields = {
       ...dimensionSettingsOf(data),
@@ -318,8 +323,8 @@ export async function readSolidLinks(
   const reply = await archicad.tapir('GetSolidElementLinks', { elements: elementsOf(ids) });
   const entries = itemsOf(reply.solidLinks);
   return new Map(
-    ids.flatMap((target, place) => {
-      const entry = entries[place];
+    ids.flatMap((target, index) => {
+      const entry = entries[index];
       const links = recordsOf(isRecord(entry) ? entry.solidLinksWithTheGivenTarget : null);
       return links.map(({ operatorId, operation, linkFlags }) => {
         const skipHoles = isRecord(linkFlags) && linkFlags.skipPolygonHoles === true;

@@ -82,9 +82,9 @@ function storiesToWrite(
  */
 function levelRefusal(written: readonly OpStory[]): string | null {
   const ordered = written.toSorted((a, b) => a.index - b.index);
-  const place = ordered.findIndex(({ level }, at) => level > (ordered[at + 1]?.level ?? level));
-  const [story, above] = ordered.slice(place);
-  return place < 0
+  const lowerIndex = ordered.findIndex(({ level }, at) => level > (ordered[at + 1]?.level ?? level));
+  const [story, above] = ordered.slice(lowerIndex);
+  return lowerIndex < 0
     ? null
     : `“${story?.name}” would be higher than “${above?.name}” above it. Give it a lower elevation.`;
 }

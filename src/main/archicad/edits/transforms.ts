@@ -54,8 +54,8 @@ async function newRoots(archicad: EditedArchicad, before: readonly string[]): Pr
     .tapir('GetHierarchicalElementOwners', parameters, OWNERS_MS)
     .then((reply) => itemsOf(reply.owners))
     .catch(() => []);
-  return added.filter((_, place) => {
-    const owner = owners[place];
+  return added.filter((_, index) => {
+    const owner = owners[index];
     return !isRecord(owner) || owner.hierarchicalElementType !== 'ChildElement';
   });
 }
@@ -79,8 +79,8 @@ async function multiply(
     ...(distribute && { distribute: true }),
   });
   const answers = itemsOf(reply.copiesOfElements);
-  const copies = send.map((id, place) => {
-    const answer = answers[place];
+  const copies = send.map((id, index) => {
+    const answer = answers[index];
     return { id, answer, made: isRecord(answer) ? elementGuids(answer.elements) : [] };
   });
   const failed = copies

@@ -88,8 +88,8 @@ export async function readElementTrims(
   if (requested.length === 0) return [];
   const answers = await readTrims(archicad, requested);
   const silent = new Set<string>();
-  const pairs = requested.flatMap((id, place): readonly TrimPair[] => {
-    const answer = answers[place];
+  const pairs = requested.flatMap((id, index): readonly TrimPair[] => {
+    const answer = answers[index];
     if (isRecord(answer) && !answer.error) {
       return recordsOf(answer.trimmedBy).flatMap((trim) => {
         const trimmer = guidOf(trim);
@@ -113,8 +113,8 @@ async function trimsByRoofs(
     trimmers.push(...elementGuids(reply?.elements));
   }
   const answers = trimmers.length > 0 ? await readTrims(archicad, trimmers) : [];
-  return trimmers.flatMap((trimmer, place) => {
-    const answer = answers[place];
+  return trimmers.flatMap((trimmer, index) => {
+    const answer = answers[index];
     const ids = uniqueIds(elementGuids(isRecord(answer) ? answer.trims : []));
     return ids.filter((id) => trimmed.has(id)).map((id) => ({ id, trimmer }));
   });

@@ -63,8 +63,8 @@ export function recreatedIds(old: UndoStep, now: UndoStep): NewIds {
   const note = (id: string | null, successor: string | null) => {
     if (id && id !== successor) ids.set(id, successor);
   };
-  old.created.forEach((list, place) => {
-    const made = now.created[place];
+  old.created.forEach((list, index) => {
+    const made = now.created[index];
     const isMatched = made?.length === list?.length;
     list?.forEach((id, item) => {
       note(id, (isMatched && made?.[item]) || null);

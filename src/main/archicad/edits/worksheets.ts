@@ -79,7 +79,7 @@ async function duplicateWorksheet(
     };
   } finally {
     // Includes favorites that were created although the response was lost.
-    const names = copies.map((_, place) => favoriteName(tag, place));
+    const names = copies.map((_, index) => favoriteName(tag, index));
     await deleteFavoritesInChunks(archicad, names);
   }
 }
@@ -136,7 +136,7 @@ async function readWorksheetElements(
   return isComplete ? elements : null;
 }
 
-const favoriteName = (tag: string, place: number): string => `Dolva copy ${tag} ${place}`;
+const favoriteName = (tag: string, index: number): string => `Dolva copy ${tag} ${index}`;
 
 /** Creates temporary favorites, and returns their names keyed by the id of the source element. */
 async function makeTemporaryFavorites(
@@ -145,7 +145,7 @@ async function makeTemporaryFavorites(
   tag: string,
 ): Promise<ReadonlyMap<string, string>> {
   const favorites = new Map<string, string>();
-  const named = copies.map(({ source }, place) => ({ source, name: favoriteName(tag, place) }));
+  const named = copies.map(({ source }, index) => ({ source, name: favoriteName(tag, index) }));
   for (const chunk of runsOf(named, () => '')) {
     const favoritesFromElements = chunk.map(({ source, name }) => ({ ...elementId(source), favorite: name }));
     const reply = await archicad
@@ -192,8 +192,8 @@ async function createWorksheetCopies(
     const { createdByItem, failed, warnings: told } = await worksheet.run({ op: 'ac.create', kind, items });
     warnings.push(...told);
     const messages = new Map(failed.map(({ id, message }) => [id, message]));
-    return items.map((_, place) =>
-      createdByItem?.[place] ? null : (messages.get(`new:${place}`) ?? 'Archicad did not create it'),
+    return items.map((_, index) =>
+      createdByItem?.[index] ? null : (messages.get(`new:${index}`) ?? 'Archicad did not create it'),
     );
   };
   for (const run of runsOf(copies, ({ kind }) => kind)) {
@@ -206,8 +206,8 @@ async function createWorksheetCopies(
         name === undefined ? item : { ...item, favoriteName: name },
       ),
     );
-    const missing = named.flatMap(({ item, favoriteName: name }, place) => {
-      const message = messages[place] ?? null;
+    const missing = named.flatMap(({ item, favoriteName: name }, index) => {
+      const message = messages[index] ?? null;
       if (message !== null && name === undefined) refusals.push(message);
       return message !== null && name !== undefined ? [item] : [];
     });

@@ -81,8 +81,8 @@ export function byElement<Value>(
 ): ReadonlyMap<string, Value> {
   const entries = answer ? listIn(answer) : [];
   const found = new Map<string, Value>();
-  ids.forEach((id, place) => {
-    const entry = entries[place];
+  ids.forEach((id, index) => {
+    const entry = entries[index];
     const value = isRecord(entry) && !entry.error ? read(entry, id) : null;
     if (value !== null) found.set(id, value);
   });

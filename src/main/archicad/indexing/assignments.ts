@@ -24,8 +24,8 @@ export async function readClassifications(
   const classificationSystemIds = systems.map(({ guid }) => ({ classificationSystemId: { guid } }));
   const read = (entry: Readonly<Record<string, unknown>>): Classifications => {
     const items = new Map<string, string>();
-    elementClassificationsIn(entry).forEach((classification, place) => {
-      const system = classification?.system ?? systems[place]?.guid;
+    elementClassificationsIn(entry).forEach((classification, index) => {
+      const system = classification?.system ?? systems[index]?.guid;
       if (system && classification?.item) items.set(system, classification.item);
     });
     return items;

@@ -158,9 +158,9 @@ export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch>
     domain: 'types',
     entities: favorites,
     subjects: [...favorites.map(({ id }) => id), ...ids],
-    layers: composites.flatMap(({ skins }, place) =>
+    layers: composites.flatMap(({ skins }, index) =>
       skins.map(({ material, thickness, core }, skin) => {
-        const composite = ids[place] ?? '';
+        const composite = ids[index] ?? '';
         return [composite, skin, core ? 'core' : 'skin', catalogueId('mat', material), thickness] as const;
       }),
     ),

@@ -20,7 +20,7 @@ export interface SkinQuantity {
   readonly finish: boolean;
 }
 
-const MOST_ARRAY_TEXT = 500;
+const MAX_ARRAY_TEXT = 500;
 const DEGREE = Math.PI / 180;
 
 /**
@@ -117,7 +117,7 @@ export function gdlValue(parameter: Fields): KeyedValue | null {
 }
 
 function gdlCell(type: unknown, value: unknown, description: string | null): ValueCell | null {
-  if (Array.isArray(value)) return { num: null, text: JSON.stringify(value).slice(0, MOST_ARRAY_TEXT) };
+  if (Array.isArray(value)) return { num: null, text: JSON.stringify(value).slice(0, MAX_ARRAY_TEXT) };
   if (typeof value === 'boolean') return { num: value ? 1 : 0, text: description };
   if (typeof value !== 'number') {
     const text = filledOr(value, null);
@@ -172,7 +172,7 @@ const SHAPE_FIELDS = new Set([
   'arcs',
   'segmentHeights',
 ]);
-const MOST_LISTED = 12;
+const MAX_LISTED = 12;
 const DEEPEST = 3;
 
 /** Prefixes for the ids of items that settings refer to, each with a pattern for the name of the setting. */
@@ -226,7 +226,7 @@ function settingOf(path: string, name: string, value: unknown): SettingValue | n
   if (typeof value === 'boolean') return setting('integer', booleanCell(value));
   if (typeof value === 'string') return value === '' ? null : setting('string', { num: null, text: value });
   if (Array.isArray(value)) {
-    const isShort = value.length > 0 && value.length <= MOST_LISTED;
+    const isShort = value.length > 0 && value.length <= MAX_LISTED;
     const isPlain = value.every((item) => typeof item === 'number' || typeof item === 'string');
     return isShort && isPlain ? setting('string', { num: null, text: value.join('; ') }) : null;
   }

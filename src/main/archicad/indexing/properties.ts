@@ -58,8 +58,8 @@ export async function readPropertyValues(
     const read = own ? officialCell : addOnCell;
     byElement(ids, answer, ({ propertyValues }, id) => {
       const entries = itemsOf(propertyValues);
-      slice.forEach((definition, place) => {
-        const entry = entries[place];
+      slice.forEach((definition, index) => {
+        const entry = entries[index];
         const cell = isRecord(entry) && !entry.error ? read(entry, definition) : undefined;
         if (cell !== undefined) values.get(id)?.set(definition.guid, cell);
       });
@@ -154,7 +154,7 @@ export async function samplePropertyAvailability(
 function spread(ids: readonly string[]): readonly string[] {
   if (ids.length <= SAMPLES) return ids;
   return Array.from({ length: SAMPLES }, (_, k) => {
-    const place = Math.round((k * (ids.length - 1)) / (SAMPLES - 1));
-    return ids[place] ?? '';
+    const index = Math.round((k * (ids.length - 1)) / (SAMPLES - 1));
+    return ids[index] ?? '';
   });
 }

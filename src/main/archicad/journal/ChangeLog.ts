@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import type { ChangeSet, JournalRevision } from '../parts';
 
-const MOST_SETS = 5000;
+const MAX_SETS = 5000;
 
 export type ObservedChanges = Omit<ChangeSet, 'counter' | 'revision' | 'at'>;
 
@@ -54,7 +54,7 @@ export class ChangeLog {
       at: new Date().toISOString(),
     };
     this.#sets.push(set);
-    if (this.#sets.length > MOST_SETS) this.#sets.shift();
+    if (this.#sets.length > MAX_SETS) this.#sets.shift();
     return set;
   }
 

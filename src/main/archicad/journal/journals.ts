@@ -65,9 +65,9 @@ export function createArchicadJournals(
 
     releaseJournal(file, owner) {
       const entry = shared.get(file);
-      const place = entry?.owners.indexOf(owner) ?? -1;
-      if (!entry || place < 0) return;
-      entry.owners.splice(place, 1);
+      const index = entry?.owners.indexOf(owner) ?? -1;
+      if (!entry || index < 0) return;
+      entry.owners.splice(index, 1);
       if (entry.owners.length > 0) return;
       shared.delete(file);
       void entry.journal.stop();

@@ -294,18 +294,18 @@ async function readComposites(client: Client, composites: PlanComposite[], warni
   });
   await ignoreFailure(
     async () => {
-      const places = new Map(composites.map(({ guid }, place) => [guid, place]));
+      const indexes = new Map(composites.map(({ guid }, index) => [guid, index]));
       for (const attributeIds of idBatches(guids)) {
         const answer = await client.tapir('GetComposites', { attributeIds, fields: ['useWith'] });
         for (const entry of recordsOf(answer.composites)) {
           const found = unwrap(entry);
-          const place = places.get(guidOf(found) ?? '') ?? -1;
-          const composite = composites[place];
+          const index = indexes.get(guidOf(found) ?? '') ?? -1;
+          const composite = composites[index];
           if (!composite || !Array.isArray(found?.useWith)) continue;
           const useWith = itemsOf(found.useWith)
             .filter((type) => BUILT_OF_COMPOSITES.has(type))
             .map(String);
-          composites[place] = { ...composite, useWith };
+          composites[index] = { ...composite, useWith };
         }
       }
     },

@@ -78,8 +78,8 @@ export async function askInBatches<Item>(
       pending.catch(() => {});
       await requestSent();
     }
-    batchAt(start).forEach((item, place) => {
-      const answer = answers[place];
+    batchAt(start).forEach((item, index) => {
+      const answer = answers[index];
       take(item, isRecord(answer) ? answer : null);
     });
   }

@@ -65,8 +65,8 @@ async function propertyIds(client: PlanCommandClient): Promise<readonly (Fields 
   const { properties } = await client.official('GetPropertyIds', {
     properties: PROPERTIES.map((nonLocalizedName) => ({ type: 'BuiltIn', nonLocalizedName })),
   });
-  return PROPERTIES.map((_name, place) => {
-    const found: unknown = Array.isArray(properties) ? properties[place] : undefined;
+  return PROPERTIES.map((_name, index) => {
+    const found: unknown = Array.isArray(properties) ? properties[index] : undefined;
     return isRecord(found) && isRecord(found.propertyId) ? { propertyId: found.propertyId } : undefined;
   });
 }

@@ -68,7 +68,7 @@ export interface ElementOptions {
 const DETAILS_AT_ONCE = 40;
 /** Number of morphs in one request. It is small, because each response contains their complete bodies. */
 const MORPHS_AT_ONCE = 6;
-const MOST_ELEMENT_WARNINGS = 20;
+const MAX_ELEMENT_WARNINGS = 20;
 const BASE_FIELDS = ['type', 'id', 'floorIndex', 'layerIndex', 'drawIndex'] as const;
 
 export async function readPlanElements(
@@ -180,7 +180,7 @@ const isDetailed = (type: string, options: ElementOptions): boolean =>
 function fillRecord(record: PlanRecord, answer: Fields, { warnings, raw }: ElementOptions): void {
   if (answer.error) {
     const message = isRecord(answer.error) ? filledOr(answer.error.message, 'no details') : 'no details';
-    if (warnings.length < MOST_ELEMENT_WARNINGS) warnings.push(`${record.type} ${record.guid}: ${message}`);
+    if (warnings.length < MAX_ELEMENT_WARNINGS) warnings.push(`${record.type} ${record.guid}: ${message}`);
     return;
   }
   record.type = filledOr(answer.type, record.type);

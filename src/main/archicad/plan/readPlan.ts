@@ -104,7 +104,7 @@ function lacksCuts(elements: Iterable<PlanRecord>): boolean {
   return hasCutType;
 }
 
-const MOST_PART_NAMES = 3;
+const MAX_PART_NAMES = 3;
 
 function missingPartsWarning({ byType, names }: UnresolvedParts): string | null {
   if (byType.size === 0) return null;
@@ -113,7 +113,7 @@ function missingPartsWarning({ byType, names }: UnresolvedParts): string | null 
     ([type, count]) => `${count.toLocaleString('en-US')} ${type.toLowerCase()}${count === 1 ? '' : 's'}`,
   );
   const listed = byCount(names)
-    .slice(0, MOST_PART_NAMES)
+    .slice(0, MAX_PART_NAMES)
     .map(([name]) => `“${name}”`);
   const further = names.size - listed.length;
   const more = further > 0 ? ` and ${further} more` : '';

@@ -23,8 +23,8 @@ export function wallsTouching(
   const widest = others.reduce((most, { from, to }) => Math.max(most, to - from), 0) + TOUCHING;
   return placedWalls(elements)
     .filter((wall) => {
-      for (let place = firstFrom(others, wall.from - widest); place < others.length; place += 1) {
-        const other = others[place];
+      for (let index = firstFrom(others, wall.from - widest); index < others.length; index += 1) {
+        const other = others[index];
         if (!other || other.from > wall.to + TOUCHING) return false;
         if (other.guid !== wall.guid && other.story === wall.story && touch(wall.wall, other.wall))
           return true;

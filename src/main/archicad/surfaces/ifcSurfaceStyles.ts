@@ -77,8 +77,8 @@ class StyleLinks {
     const [, digits, type, text = ''] = ENTITY.exec(line) ?? [];
     const id = Number(digits);
     const args = argumentsOf(text);
-    const link = (links: Map<number, number>, place: number) => {
-      const to = referenceIn(args[place]);
+    const link = (links: Map<number, number>, index: number) => {
+      const to = referenceIn(args[index]);
       if (to !== null) links.set(id, to);
     };
     switch (type) {

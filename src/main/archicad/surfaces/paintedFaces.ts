@@ -31,7 +31,7 @@ export type AddOnCall = (
 ) => Promise<Readonly<Record<string, unknown>>>;
 
 const TYPES = ['Wall', 'Slab', 'Roof', 'Beam', 'Column', 'Mesh', 'Shell'];
-const MOST_ELEMENTS = 10_000;
+const MAX_ELEMENTS = 10_000;
 const ELEMENTS_A_CALL = 100;
 /** Time limit in ms. After it, the model is shown with the faces that were read so far. */
 const BUDGET_MS = 60_000;
@@ -48,7 +48,7 @@ export async function readPaintedFaces(
   for (const elementType of TYPES) {
     if (Date.now() >= end) break;
     const { elements } = await call('GetElementsByType', { elementType }).catch(() => ({ elements: [] }));
-    guids.push(...elementGuids(elements).slice(0, MOST_ELEMENTS - guids.length));
+    guids.push(...elementGuids(elements).slice(0, MAX_ELEMENTS - guids.length));
   }
   const faces: PaintedFace[] = [];
   const failures: unknown[] = [];
@@ -56,8 +56,8 @@ export async function readPaintedFaces(
     const batch = guids.slice(start, start + ELEMENTS_A_CALL);
     try {
       const { geometries3D } = await call('Get3DGeometryOfElements', { elements: elementsOf(batch) });
-      for (const [place, geometry] of itemsOf(geometries3D).entries()) {
-        const guid = batch[place];
+      for (const [index, geometry] of itemsOf(geometries3D).entries()) {
+        const guid = batch[index];
         const face = guid !== undefined && isRecord(geometry) && facesOf(guid, geometry.bodies, surfaceNames);
         if (face) faces.push(face);
       }

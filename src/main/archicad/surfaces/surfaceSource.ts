@@ -27,7 +27,7 @@ export interface SurfaceSource {
 
 const COMMAND_MS = 60_000;
 const SURFACES_A_CALL = 200;
-const MOST_OBJECTS = 2000;
+const MAX_OBJECTS = 2000;
 const OBJECTS_A_CALL = 40;
 
 /**
@@ -145,13 +145,13 @@ function textureOf(fields: Readonly<Record<string, unknown>>): SurfaceTexture | 
  */
 function converterIn(location: string, platform: NodeJS.Platform): string | null {
   if (location === '') return null;
-  const places =
+  const candidates =
     platform === 'darwin'
       ? [join(location, 'Contents/MacOS/LP_XMLConverter')]
       : platform === 'win32'
         ? [location, dirname(location)].map((folder) => join(folder, 'LP_XMLConverter.exe'))
         : [];
-  return places.find((place) => existsSync(place)) ?? null;
+  return candidates.find((candidate) => existsSync(candidate)) ?? null;
 }
 
 /** Returns the library parts and parameters of elements with materials that only scripts define. */
@@ -160,7 +160,7 @@ async function readObjectParts(
   port: number,
   materials: IfcSurfaceStyles['objects'],
 ): Promise<readonly ObjectPart[]> {
-  const guids = [...materials.keys()].slice(0, MOST_OBJECTS);
+  const guids = [...materials.keys()].slice(0, MAX_OBJECTS);
   const { typesOfElements } = await officialCall(
     port,
     'GetTypesOfElements',
@@ -181,10 +181,10 @@ async function readObjectParts(
       fields: ['type', 'details'],
     });
     const { gdlParametersOfElements } = await call('GetGDLParametersOfElements', { elements });
-    for (const [place, guid] of batch.entries()) {
-      const { details } = fieldsOf(itemsOf(detailsOfElements)[place]);
+    for (const [index, guid] of batch.entries()) {
+      const { details } = fieldsOf(itemsOf(detailsOfElements)[index]);
       const libPart = textOr(fieldsOf(fieldsOf(details).libPart).name, '');
-      const { parameters } = fieldsOf(itemsOf(gdlParametersOfElements)[place]);
+      const { parameters } = fieldsOf(itemsOf(gdlParametersOfElements)[index]);
       if (libPart === '' || !Array.isArray(parameters)) continue;
       parts.push({
         guid,

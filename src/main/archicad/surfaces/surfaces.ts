@@ -89,11 +89,11 @@ function facesBySurface(
   faces: readonly PaintedFace[],
   surfaces: readonly ArchicadSurface[],
 ): readonly SurfaceFaces[] {
-  const places = new Map(surfaces.map(({ name }, place) => [name, place] as const));
+  const indexes = new Map(surfaces.map(({ name }, index) => [name, index] as const));
   return faces.flatMap(({ guid, box, planes }) => {
     const known = planes.flatMap(({ surface, normal, offset }): SurfacePlane[] => {
-      const place = places.get(surface);
-      return place === undefined ? [] : [[place, ...normal, offset]];
+      const index = indexes.get(surface);
+      return index === undefined ? [] : [[index, ...normal, offset]];
     });
     return known.length > 0 ? [{ guid, box, planes: known }] : [];
   });

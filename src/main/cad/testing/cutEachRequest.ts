@@ -35,9 +35,9 @@ export async function cutEachRequest<World, Outcome>(trial: Trial<World, Outcome
     try {
       await check(world, await run(world));
     } catch (error) {
-      const place = `${how} at request ${after + 1} of ${commands.length}, "${command}"`;
+      const location = `${how} at request ${after + 1} of ${commands.length}, "${command}"`;
       const reason = error instanceof Error ? error.message : String(error);
-      throw new Error(`${place}: ${reason}`, { cause: error });
+      throw new Error(`${location}: ${reason}`, { cause: error });
     }
   };
   // The trials run at the same time, because they spend most of their time waiting.

@@ -65,7 +65,7 @@ function differences(found: Content, wanted: Content): readonly object[] {
   return Array.from({ length: Math.max(more.length, less.length) }, (_, at) => {
     const foundText = more[at] ?? '';
     const wantedText = less[at] ?? '';
-    const start = [...foundText].findIndex((letter, place) => letter !== wantedText[place]);
+    const start = [...foundText].findIndex((letter, index) => letter !== wantedText[index]);
     const part = (text: string) => text.slice(Math.max(start - 100, 0), start + 200);
     return { found: part(foundText), wanted: part(wantedText) };
   });

@@ -5,7 +5,7 @@ import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../../sha
 import { pointOf } from '../../values';
 import type { Details } from './construction';
 
-const SHORTEST_DIRECTION = 1e-9;
+const MIN_DIRECTION_LENGTH = 1e-9;
 
 /** Returns null if the dimension has no position or direction. */
 export function readDimension(data: Details): DimensionBlock | null {
@@ -14,7 +14,7 @@ export function readDimension(data: Details): DimensionBlock | null {
   const dx = numberOr(x, 0);
   const dy = numberOr(y, 0);
   const length = Math.hypot(dx, dy);
-  if (!linePos || length < SHORTEST_DIRECTION) return null;
+  if (!linePos || length < MIN_DIRECTION_LENGTH) return null;
   const settings = fieldsOf(data.settings);
   return {
     direction: { x: roundTo(dx / length, 6), y: roundTo(dy / length, 6) },

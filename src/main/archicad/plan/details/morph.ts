@@ -7,7 +7,7 @@ import type { Details, ElementParts } from './construction';
 
 type Point3 = readonly [x: number, y: number, z: number];
 
-const SHORTEST_NORMAL = 1e-9;
+const MIN_NORMAL_LENGTH = 1e-9;
 /**
  * Minimum vertical part of a face's normal, which has length 1. Steeper faces count as sides and are not
  * drawn.
@@ -89,5 +89,5 @@ function looksUp(corners: readonly Point3[]): boolean {
     previous = corner;
   }
   const length = Math.hypot(nx, ny, nz);
-  return length >= SHORTEST_NORMAL && nz / length >= LOOKS_UP;
+  return length >= MIN_NORMAL_LENGTH && nz / length >= LOOKS_UP;
 }

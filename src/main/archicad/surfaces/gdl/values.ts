@@ -1,7 +1,7 @@
 export type GdlValue = number | string | readonly GdlValue[];
 
 /** Maximum length of an array. A larger index is a mistake in the script, and must not use up the memory. */
-const LONGEST_ARRAY = 65_536;
+const MAX_ARRAY_LENGTH = 65_536;
 
 /** Converts a parameter of a library part to a value for its scripts. */
 export function gdlValueOf(value: unknown): GdlValue {
@@ -29,8 +29,8 @@ export function elementAt(value: GdlValue, index: GdlValue): GdlValue {
 
 export function withElement(value: GdlValue | undefined, index: GdlValue, element: GdlValue): GdlValue {
   const before = typeof value === 'object' ? value : [];
-  const place = Math.round(numberIn(index)) - 1;
-  if (!(place >= 0 && place < LONGEST_ARRAY)) return before;
-  const length = Math.max(before.length, place + 1);
-  return Array.from({ length }, (_, at) => (at === place ? element : (before[at] ?? 0)));
+  const offset = Math.round(numberIn(index)) - 1;
+  if (!(offset >= 0 && offset < MAX_ARRAY_LENGTH)) return before;
+  const length = Math.max(before.length, offset + 1);
+  return Array.from({ length }, (_, at) => (at === offset ? element : (before[at] ?? 0)));
 }

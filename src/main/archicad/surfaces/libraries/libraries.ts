@@ -13,7 +13,7 @@ export interface Library {
   readonly type: string;
 }
 
-const MOST_ENTRIES = 50_000;
+const MAX_ENTRIES = 50_000;
 const PICTURE = /\.(?:jpe?g|png|gif|bmp|webp)$/i;
 
 export const isContainer = (path: string): boolean => /\.(?:libpack|lcf)$/i.test(path);
@@ -44,7 +44,7 @@ export const partKeyOfFile = (name: string): string | null =>
 export async function filesByKey(
   root: string,
   keyOf: (name: string) => string | null,
-  mostEntries = MOST_ENTRIES,
+  mostEntries = MAX_ENTRIES,
 ): Promise<ReadonlyMap<string, string>> {
   const files = new Map<string, string>();
   const folders = [root];
