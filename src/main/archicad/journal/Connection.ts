@@ -93,11 +93,11 @@ export class Connection {
   async confirm(event: ProjectEvent): Promise<void> {
     this.#unconfirmed = [...this.#unconfirmed, event];
     this.#confirmations = 0;
-    await this.reconnectAnew();
+    await this.reconnectAgain();
   }
 
   /** Starts a new attempt after the running one, which may have missed the latest events. */
-  async reconnectAnew(): Promise<void> {
+  async reconnectAgain(): Promise<void> {
     await this.#attempt;
     await this.reconnect();
   }

@@ -284,7 +284,7 @@ export class Journal implements ArchicadJournal {
       // Only `reason` is searched, because `message` begins with the command's name, which itself contains
       // "State".
       const isLost = error instanceof ArchicadBridgeError && error.code === 'command_failed';
-      if (isLost && /state/i.test(error.reason) && log === this.#session?.log) this.#beginAnew();
+      if (isLost && /state/i.test(error.reason) && log === this.#session?.log) this.#restartSession();
       throw error;
     });
     if (!found || log !== this.#session?.log) return null;
@@ -312,10 +312,10 @@ export class Journal implements ArchicadJournal {
     return this.#append(log, { ...who, ...unreported, checkpoint: true });
   }
 
-  #beginAnew(): void {
+  #restartSession(): void {
     this.#isCutOff = true;
     void this.#endSession();
-    void this.#connection?.reconnectAnew();
+    void this.#connection?.reconnectAgain();
   }
 
   #flush(): void {
