@@ -6,11 +6,11 @@ const EDGE = '/Users/ada/Applications/Microsoft Edge.app';
 const MOVED = '/Users/ada/Tools/Browser.app';
 
 test.each([
-  ['the only one, without a question', [CHROME], undefined, [CHROME]],
-  ['Edge where Chrome is the user’s own', [CHROME, EDGE], `${CHROME}\n`, [EDGE, CHROME]],
-  ['Chrome where Edge is the user’s own', [CHROME, EDGE], `${EDGE}\n`, [CHROME, EDGE]],
-  ['one that macOS finds elsewhere', [MOVED], `${MOVED}\n`, [MOVED]],
-])('on a Mac the app’s browser is %s', (_which, installed, printed, expected) => {
+  ['the only installed browser', [CHROME], undefined, [CHROME]],
+  ['Edge if Chrome is the default browser', [CHROME, EDGE], `${CHROME}\n`, [EDGE, CHROME]],
+  ['Chrome if Edge is the default browser', [CHROME, EDGE], `${EDGE}\n`, [CHROME, EDGE]],
+  ['a browser in another folder', [MOVED], `${MOVED}\n`, [MOVED]],
+])('on macOS, the app uses %s', (_which, installed, printed, expected) => {
   const found = macBrowsers(
     ['/Applications', '/Users/ada/Applications'],
     (program) => installed.some((bundle) => program.startsWith(`${bundle}/Contents/MacOS/`)),

@@ -22,7 +22,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-test('a checkout must not lie where projects and chats are kept, whatever its name is written like', () => {
+test('reports a checkout in the folder of projects and chats, even if its name is spelled differently', () => {
   const checkout = join(folder, 'dolva');
   mkdirSync(checkout);
   expect(problemWith(checkout)).toBeNull();
@@ -31,7 +31,7 @@ test('a checkout must not lie where projects and chats are kept, whatever its na
   expect(problemWith(checkout)).toContain('Move the source code');
 });
 
-test('a running app is found by its pipe, on Windows alone', () => {
+test('a running app is detected by its pipe, but only on Windows', () => {
   writeFileSync(join(folder, 'dolva-0123456789abcdef'), '');
   expect(isRunningOnWindows('win32', folder)).toBe(true);
   expect(isRunningOnWindows('linux', folder)).toBe(false);
@@ -40,7 +40,7 @@ test('a running app is found by its pipe, on Windows alone', () => {
 });
 
 test.skipIf(process.platform === 'win32')(
-  'on a Mac, the helper of the terminals gets its permission to run',
+  'on macOS, the helper program of the terminals becomes executable',
   () => {
     const helper = join(folder, `node_modules/node-pty/prebuilds/darwin-${process.arch}/spawn-helper`);
     allowTerminals(folder, 'darwin');

@@ -8,7 +8,7 @@ const REASONS = [
     (path) =>
       platform === 'win32'
         ? `${path} is open in a program, or may not be changed; close Dolva, and whatever else uses this folder`
-        : `there is no right to write to ${path}`,
+        : `there is no permission to write to ${path}`,
   ],
   [
     /\b(?:ENOTFOUND|EAI_AGAIN|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ERR_SOCKET_TIMEOUT|EIDLETIMEOUT|ENETUNREACH|EHOSTUNREACH)\b/,
@@ -45,6 +45,6 @@ export function npmFailureIn(printed, folder) {
     return { reason: reason + ending, isFinal: true };
   }
   if (known) return { reason: known[1](partOf('path') ?? folder) + ending, isFinal: true };
-  const told = errors.find((line) => line !== '' && !/^(?:code|errno|syscall|path) /.test(line));
-  return { reason: (told ?? 'npm doesn’t say why').replace(/\.$/, '') + ending, isFinal: false };
+  const message = errors.find((line) => line !== '' && !/^(?:code|errno|syscall|path) /.test(line));
+  return { reason: (message ?? 'npm reports no reason').replace(/\.$/, '') + ending, isFinal: false };
 }

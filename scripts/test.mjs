@@ -11,5 +11,5 @@ const { status } = spawnSync(
   [resolve(root, 'node_modules/vitest/vitest.mjs'), 'run', ...process.argv.slice(2)],
   { cwd: root, stdio: 'inherit', env: { ...process.env, DOLVA_BROWSER: browser } },
 );
-if (!isSound) console.error('The types or the lint rules are not content; see above.');
+if (!isSound) console.error('The type check or the lint rules failed; see above.');
 process.exit(isSound && status === 0 ? 0 : 1);

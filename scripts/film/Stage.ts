@@ -30,7 +30,7 @@ export class Stage {
 
   constructor(canvas: HTMLCanvasElement, solids: readonly Solid[], lines: readonly Line[]) {
     const gl = canvas.getContext('webgl2', { antialias: true, premultipliedAlpha: true });
-    if (!gl) throw new Error('This browser draws no WebGL.');
+    if (!gl) throw new Error('This browser doesn’t support WebGL.');
     this.#gl = gl;
     this.#shadow = new Program(gl, SHADOW_SHADERS);
     this.#solid = new Program(gl, SOLID_SHADERS);

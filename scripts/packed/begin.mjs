@@ -36,7 +36,7 @@ async function start() {
   const browser = findBrowser();
   if (program === join(homedir(), 'Dolva')) {
     await fail(
-      'Dolva keeps projects and chats in a folder that has the name and the place of this program file. Move the file somewhere else, such as onto the desktop, then start it again.',
+      'Dolva stores projects and chats in a folder with the same path as this program file. Move the file to another folder, such as the desktop, then start it again.',
       browser,
     );
   }
@@ -47,7 +47,7 @@ async function start() {
   }
   if (hasDisplay && !browser) {
     await fail(
-      'Dolva needs Chrome, Edge or Chromium, which draws its window. Install one of them, then start Dolva again.',
+      'Dolva needs Chrome, Edge or Chromium to display its window. Install one of them, then start Dolva again.',
     );
   }
   if (browser) env.DOLVA_BROWSER = browser;

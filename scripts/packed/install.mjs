@@ -17,7 +17,7 @@ function install(from, to, args = [], more = {}) {
     mkdirSync(folder, { recursive: true });
     for (const name of ['package.json', LOCK]) copyFileSync(join(root, from, name), join(folder, name));
     if (!npm(['ci', ...args], { cwd: folder, env: more }))
-      missing('What goes into the file could not be installed.');
+      missing('The packages for the program could not be installed.');
   });
   return join(folder, 'node_modules');
 }
@@ -30,7 +30,7 @@ export function installSupplies() {
   const packages = install(SUPPLIES, 'supplies');
   const names = Object.keys(manifestOf(join(root, SUPPLIES)).optionalDependencies);
   const node = names.map((name) => join(packages, name)).find((folder) => existsSync(folder));
-  if (!node) missing(`None of the Nodes in ${SUPPLIES} is for ${platform} on ${arch}.`);
+  if (!node) missing(`${SUPPLIES} has no Node version for ${platform} on ${arch}.`);
   return {
     packages,
     node,

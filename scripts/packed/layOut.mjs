@@ -52,7 +52,7 @@ function assertPrograms() {
     accessSync(join(appFolder, 'run.cjs'), constants.X_OK);
   } catch {
     throw new Error(
-      `This computer lets no program run from ${parent}. Have XDG_CACHE_HOME name a folder from which one may.`,
+      `This computer doesn’t allow programs to run from ${parent}. Set XDG_CACHE_HOME to a folder that allows it.`,
     );
   }
 }

@@ -17,23 +17,26 @@ const hasPython = spawnSync('python3', ['--version']).status === 0;
 /** Reads a property list with Python's own parser. */
 const readList = (path) => JSON.parse(execFileSync('python3', ['-c', READ, path], { encoding: 'utf8' }));
 
-test.runIf(hasPython)('macOS finds program and icon in the bundle, and may ask for permissions', () => {
-  const program = join(work, 'Dolva');
-  writeFileSync(program, 'program');
-  const contents = join(makeBundle(program, { picture, version: '1.2.3', work }), 'Contents');
-  const about = readList(join(contents, 'Info.plist'));
-  expect(about).toMatchObject({ CFBundleVersion: '1.2.3', LSUIElement: true });
-  for (const access of ['AppleEvents', 'LocalNetwork', 'Microphone']) {
-    expect(about[`NS${access}UsageDescription`]).toMatch(/^Dolva .+\.$/);
-  }
-  expect(readFileSync(join(contents, 'MacOS', about.CFBundleExecutable), 'utf8')).toBe('program');
-  const icon = readFileSync(join(contents, 'Resources', `${about.CFBundleIconFile}.icns`));
-  // Each part starts with its type and its length.
-  expect([icon.readUInt32BE(4), icon.readUInt32BE(12)]).toEqual([icon.length, icon.length - 8]);
-  expect(icon.subarray(16)).toEqual(picture);
-});
+test.runIf(hasPython)(
+  'the bundle contains the program, its icon and the texts for permission requests',
+  () => {
+    const program = join(work, 'Dolva');
+    writeFileSync(program, 'program');
+    const contents = join(makeBundle(program, { picture, version: '1.2.3', work }), 'Contents');
+    const about = readList(join(contents, 'Info.plist'));
+    expect(about).toMatchObject({ CFBundleVersion: '1.2.3', LSUIElement: true });
+    for (const access of ['AppleEvents', 'LocalNetwork', 'Microphone']) {
+      expect(about[`NS${access}UsageDescription`]).toMatch(/^Dolva .+\.$/);
+    }
+    expect(readFileSync(join(contents, 'MacOS', about.CFBundleExecutable), 'utf8')).toBe('program');
+    const icon = readFileSync(join(contents, 'Resources', `${about.CFBundleIconFile}.icns`));
+    // Each part starts with its type and its length.
+    expect([icon.readUInt32BE(4), icon.readUInt32BE(12)]).toEqual([icon.length, icon.length - 8]);
+    expect(icon.subarray(16)).toEqual(picture);
+  },
+);
 
-test.runIf(hasPython)('the whole bundle is signed last, with the rights of a publisher only for one', () => {
+test.runIf(hasPython)('the whole bundle is signed, with entitlements only if there is a certificate', () => {
   const sign = (env) => {
     const calls = [];
     signBundle('Dolva.app', { env, work, run: (...words) => calls.push(words.join(' ')) });

@@ -14,7 +14,7 @@ function run(program, ...args) {
 }
 
 /** Copies the Node executable and prepares it for packing. Returns the path of the copy. */
-async function dress(nodeProgram, copy, version, packages) {
+async function prepareNode(nodeProgram, copy, version, packages) {
   const bytes = readFileSync(nodeProgram);
   const icon = join(PICTURES, 'icon.ico');
   writeFileSync(
@@ -60,7 +60,7 @@ export async function makeProgram({ nodeProgram, packages, main, assets, work, f
   const name = platform === 'win32' ? 'Dolva.exe' : 'Dolva';
   const output = join(work, name);
   const config = join(work, 'program.json');
-  const executable = await dress(nodeProgram, join(work, 'node'), version, packages);
+  const executable = await prepareNode(nodeProgram, join(work, 'node'), version, packages);
   // Ignores Node options from the environment, which are meant for other programs.
   const options = { disableExperimentalSEAWarning: true, execArgvExtension: 'none' };
   writeFileSync(config, JSON.stringify({ main, executable, output, assets, ...options }));

@@ -40,7 +40,7 @@ afterEach(async () => {
   vi.unstubAllGlobals();
 });
 
-test('a request is sent or refused, never both', async () => {
+test('a request is either sent or rejected, never both', async () => {
   const port = await serve(0);
   vi.stubGlobal('location', new URL(`http://127.0.0.1:${port}/page/x/`));
   const connection = new Connection('secret');

@@ -109,7 +109,7 @@ export class Connection {
 export async function sendBytesAhead(value: unknown): Promise<unknown> {
   if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
     const response = await fetch('bytes', { method: 'POST', body: value as BodyInit });
-    if (!response.ok) throw new Error('The bytes could not be handed to Dolva.');
+    if (!response.ok) throw new Error('The data could not be sent to Dolva.');
     return (await response.json()) as ByteTicket;
   }
   if (Array.isArray(value)) return Promise.all(value.map(sendBytesAhead));
@@ -122,7 +122,7 @@ export async function sendBytesAhead(value: unknown): Promise<unknown> {
 
 export async function fetchBytes(ticket: ByteTicket): Promise<Uint8Array> {
   const response = await fetch(`bytes/${ticket.$bytes}`);
-  if (!response.ok || !response.body) throw new Error('The bytes are no longer there.');
+  if (!response.ok || !response.body) throw new Error('The data is no longer available.');
   // Read in chunks, because the browser blocks the page while it assembles a large file itself.
   const bytes = new Uint8Array(Number(response.headers.get('content-length')));
   let end = 0;

@@ -20,7 +20,7 @@ function connect(answer: () => Promise<unknown> = async () => null) {
   return { posted, follow, dolva: makeDolvaApi({ post, request, follow }, 'linux', () => '') };
 }
 
-test('a few methods shape what they pass', async () => {
+test('some methods convert their arguments', async () => {
   const { dolva, posted } = connect();
   dolva.sync.runEnded('c1');
   // Invalid value that a page without type checking might pass.
@@ -37,14 +37,14 @@ test('a few methods shape what they pass', async () => {
   ]);
 });
 
-test('a failure of the core names its channel', async () => {
+test('an error from the core contains the name of its channel', async () => {
   const { dolva } = connect(() => Promise.reject('Error: Not a file'));
   await expect(dolva.fs.stat('x')).rejects.toThrow(
     "Error invoking remote method 'dolva:fs:stat': Error: Not a file",
   );
 });
 
-test('a listener gets the values alone, and its stop ends it alone', () => {
+test('a listener receives only the values, and stopping it doesn’t affect others', () => {
   const { dolva, follow } = connect();
   const first = vi.fn();
   const second = vi.fn();
@@ -58,7 +58,7 @@ test('a listener gets the values alone, and its stop ends it alone', () => {
   expect(second).toHaveBeenCalledTimes(2);
 });
 
-test('nothing can be put in the place of a method', () => {
+test('methods can’t be replaced', () => {
   const { dolva } = connect();
   expect(() => Object.assign(dolva.fs, { stat: null })).toThrow();
   expect(dolva.fs.pathForFile({})).toBe('');

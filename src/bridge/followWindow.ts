@@ -64,10 +64,10 @@ function stayHere(connection: Connection): void {
   const { navigation } = globalThis as { navigation?: EventTarget };
   navigation?.addEventListener('navigate', (event) => {
     const { destination, hashChange, navigationType } = event as LeavingEvent;
-    const here = new URL(location.href);
-    const there = new URL(destination.url);
-    const stays = there.origin === here.origin && there.pathname === here.pathname;
-    if (hashChange || navigationType === 'reload' || stays) return;
+    const current = new URL(location.href);
+    const target = new URL(destination.url);
+    const isSamePage = target.origin === current.origin && target.pathname === current.pathname;
+    if (hashChange || navigationType === 'reload' || isSamePage) return;
     event.preventDefault();
     connection.post(['leave-refused', destination.url]);
   });

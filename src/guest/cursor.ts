@@ -1,23 +1,23 @@
 import { elementOf } from './afterPage';
 import { sendToHost } from './tell';
 
-let told = '';
+let lastCursor = '';
 
 /**
  * Reports the cursor to the app. Pages can't read the cursor that the browser shows, so it is computed by the
  * same rules.
  */
 export function followCursor(): void {
-  const look = (event: MouseEvent) => {
+  const update = (event: MouseEvent) => {
     const cursor = cursorAt(event);
-    if (cursor === told) return;
-    told = cursor;
+    if (cursor === lastCursor) return;
+    lastCursor = cursor;
     sendToHost('cursor', cursor);
   };
-  for (const type of ['mousemove', 'mouseover'] as const) addEventListener(type, look, { capture: true });
+  for (const type of ['mousemove', 'mouseover'] as const) addEventListener(type, update, { capture: true });
   // When the pointer enters another frame, this frame reports its own cursor.
   document.addEventListener('mouseleave', () => {
-    told = '';
+    lastCursor = '';
   });
 }
 

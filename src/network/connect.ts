@@ -51,8 +51,8 @@ export function createConnect(platform: NodeJS.Platform, env: NodeJS.ProcessEnv)
         throw advice === undefined ? error : new Error(advice, { cause: error });
       });
     }
-    const way = await tunnel(proxy, `${host.includes(':') ? `[${host}]` : host}:${actualPort}`);
-    return isSecure ? encrypt(way, host, actualPort) : way;
+    const socket = await tunnel(proxy, `${host.includes(':') ? `[${host}]` : host}:${actualPort}`);
+    return isSecure ? encrypt(socket, host, actualPort) : socket;
   };
 }
 
@@ -72,11 +72,11 @@ async function arrives<Socket extends net.Socket>(socket: Socket, event: string)
 }
 
 function refusal(proxy: string, status: number | undefined, methods = ''): string {
-  if (status !== 407) return `The proxy ${proxy} answered ${status}.`;
+  if (status !== 407) return `The proxy ${proxy} responded with status ${status}.`;
   if (/basic/i.test(methods)) {
-    return `The proxy ${proxy} wants a name and a password: put them into HTTPS_PROXY, as http://name:password@${proxy}.`;
+    return `The proxy ${proxy} requires a name and a password. Set them in HTTPS_PROXY, in the form http://name:password@${proxy}.`;
   }
-  return `The proxy ${proxy} lets in only programs that sign in with an account of Windows, which Dolva can’t do. Ask your administrator for an exception.`;
+  return `The proxy ${proxy} requires a sign-in with a Windows account, which Dolva does not support. Ask your administrator for an exception.`;
 }
 
 /** Opens a tunnel through the proxy, which forwards all data unchanged. */

@@ -31,7 +31,7 @@ async function listen(server: Server): Promise<number> {
   return (server.address() as AddressInfo).port;
 }
 
-test('requests go by the proxy of the office and trust what the system trusts', async () => {
+test('requests use the configured proxy and the certificates that the system trusts', async () => {
   const service = https.createServer({ key: KEY, cert: CERTIFICATE }, (request, response) => {
     response.setHeader('connection', 'close').end(`${request.method} arrived`);
   });

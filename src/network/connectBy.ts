@@ -27,10 +27,11 @@ export async function connectBy(connect: Connect, patience: Patience = {}): Prom
   };
   // Node creates the dispatcher when `fetch` is first used.
   await fetch('data:,');
-  const place = globalThis as unknown as Record<symbol, object | undefined>;
-  const dispatcher = DISPATCHERS.find((name) => place[name]);
-  const made = dispatcher && place[dispatcher];
-  if (made) place[dispatcher] = new (made.constructor as Dispatcher)({ ...patience, connect: answer });
+  const globals = globalThis as unknown as Record<symbol, object | undefined>;
+  const dispatcher = DISPATCHERS.find((name) => globals[name]);
+  const current = dispatcher && globals[dispatcher];
+  if (current)
+    globals[dispatcher] = new (current.constructor as Dispatcher)({ ...patience, connect: answer });
   else console.warn('[network] requests can’t take the way of the browser with this version of Node.');
   // Large files are uploaded with `https` instead of `fetch`.
   Object.assign(https.globalAgent, {

@@ -16,11 +16,11 @@ test.each([
   ['http://10.0.0.7/', undefined],
   ['http://dolva.localhost:4000/', undefined],
   ['http://[::1]:4000/', undefined],
-])('goes to %s by %s', (address, proxy) => {
+])('the proxy for %s is %s', (address, proxy) => {
   expect(proxyFor(new URL(address), env)?.href).toBe(proxy);
 });
 
-test('goes straight to everything where the environment says so, or nothing', () => {
+test('no proxy is used if the environment excludes all hosts or names none', () => {
   const url = new URL('https://service.example');
   expect(proxyFor(url, { ...env, NO_PROXY: '*' })).toBeNull();
   expect(proxyFor(url, {})).toBeNull();

@@ -9,7 +9,7 @@ const certificate = (name: string) => `-----BEGIN CERTIFICATE-----\n${name}\n---
 
 // Newer versions of Node can read the certificates themselves.
 test.skipIf('getCACertificates' in tls || process.platform === 'win32')(
-  'on a Mac, certificates in the user’s own keychain count if the user trusts them',
+  'on macOS, certificates in the user’s keychain are used if the user trusts them',
   async () => {
     const folder = mkdtempSync(join(tmpdir(), 'dolva-security-'));
     onTestFinished(() => rmSync(folder, { recursive: true }));

@@ -17,7 +17,7 @@ const WINDOWS_SCRIPT = [
   "'-----END CERTIFICATE-----' }",
 ].join(' ');
 const MAC_KEYCHAIN = '/Library/Keychains/System.keychain';
-const MOST_BYTES = 32 * 1024 * 1024;
+const MAX_OUTPUT_BYTES = 32 * 1024 * 1024;
 
 const run = promisify(execFile);
 
@@ -67,7 +67,7 @@ async function trustedOnMac(certificates: readonly string[]): Promise<string> {
 }
 
 async function certificateText(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): Promise<string> {
-  const options = { maxBuffer: MOST_BYTES, timeout: 20_000, windowsHide: true };
+  const options = { maxBuffer: MAX_OUTPUT_BYTES, timeout: 20_000, windowsHide: true };
   if (platform === 'win32') {
     return (
       await run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', WINDOWS_SCRIPT], options)

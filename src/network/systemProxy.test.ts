@@ -51,7 +51,7 @@ test.each([
   ['darwin', MAC, 'http://service.example', undefined],
   ['darwin', MAC, 'https://nas.intern', undefined],
   ['darwin', MAC, 'https://server', undefined],
-] as const)('%s names the proxy in its settings: %#', async (platform, printed, address, proxy) => {
+] as const)('finds the proxy in the settings of %s: %#', async (platform, printed, address, proxy) => {
   const find = createProxyFinder(platform, {}, async (file, _args, env) => {
     if (file !== 'powershell.exe') return printed;
     return `${env?.DOLVA_TARGET?.includes('direct') ? env.DOLVA_TARGET : 'http://chosen:8080/'}\r\n`;
@@ -59,7 +59,7 @@ test.each([
   expect((await find(new URL(address))).proxy?.href).toBe(proxy && new URL(proxy).href);
 });
 
-test('asks the system for nothing that the environment names, nor for this machine', async () => {
+test('doesn’t read the system settings if the environment names a proxy, or for local addresses', async () => {
   const refuse = async () => {
     throw new Error('The system was asked.');
   };
@@ -69,7 +69,7 @@ test('asks the system for nothing that the environment names, nor for this machi
   expect(toItself.proxy).toBeNull();
 });
 
-test('says what to do where a Mac finds its proxy by a script', async () => {
+test('explains what to do if a Mac uses a proxy script', async () => {
   const printed = MAC.replace('HTTPSEnable : 1', 'ProxyAutoConfigEnable : 1').replace(
     'HTTPSPort : 3128',
     'ProxyAutoConfigURLString : http://wpad.office/p.pac',

@@ -3,11 +3,11 @@ import type { Target } from './connect';
 import { isLoopback, proxyFor } from './proxyFor';
 
 /** Time in ms for which settings are cached. It is short, because laptops move between networks. */
-const KNOWN_MS = 60_000;
+const CACHE_MS = 60_000;
 const INTERNET_SETTINGS = 'HKCU\\Software\\Microsoft\\Windows\\CurrentVersion\\Internet Settings';
 const ASK_WINDOWS = '[Net.WebRequest]::GetSystemWebProxy().GetProxy($env:DOLVA_TARGET).AbsoluteUri';
 
-export interface Way {
+export interface ProxyChoice {
   readonly proxy: URL | null;
   /** What the user can do if the server can't be reached this way. */
   readonly advice?: string;
@@ -38,7 +38,7 @@ export function createProxyFinder(
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
   run: Ask = ask,
-): (target: Target) => Promise<Way> {
+): (target: Target) => Promise<ProxyChoice> {
   const isNamed = ['http_proxy', 'https_proxy', 'all_proxy'].some(
     (name) => env[name] || env[name.toUpperCase()],
   );
@@ -56,7 +56,7 @@ export function createProxyFinder(
     if (platform === 'darwin') {
       return {
         proxy,
-        advice: `This Mac finds its proxy by ${script}, which Dolva can’t do. Put the proxy’s address into HTTPS_PROXY.`,
+        advice: `This Mac uses the proxy script ${script}, which Dolva does not support. Set the address of the proxy in HTTPS_PROXY.`,
       };
     }
     const { protocol, hostname, port } = target;
@@ -78,7 +78,7 @@ function createMemory() {
   const known = new Map<string, { readonly value: Promise<unknown>; readonly at: number }>();
   return <Value>(key: string, find: () => Promise<Value>): Promise<Value> => {
     const before = known.get(key);
-    if (before && Date.now() - before.at < KNOWN_MS) return before.value as Promise<Value>;
+    if (before && Date.now() - before.at < CACHE_MS) return before.value as Promise<Value>;
     const value = find();
     known.set(key, { value, at: Date.now() });
     return value;

@@ -3,10 +3,10 @@ import { expect, test, vi } from 'vitest';
 import { moveOverSync } from './moveOverSync';
 
 test.each([
-  ['a file that a virus scanner holds for a moment', 'EPERM', {}, 2],
-  ['a full disk', 'ENOSPC', {}, 1],
-  ['a folder that another start has moved', 'EPERM', { isSettled: () => true }, 1],
-  ['a file that stays held', 'EBUSY', { patienceMs: -1 }, 1],
+  ['retries if a virus scanner briefly locks the file', 'EPERM', {}, 2],
+  ['fails immediately if the disk is full', 'ENOSPC', {}, 1],
+  ['fails immediately if another instance has moved the folder', 'EPERM', { isSettled: () => true }, 1],
+  ['fails if the file stays locked', 'EBUSY', { patienceMs: -1 }, 1],
 ])('%s', (_case, code, options, tries) => {
   const rename = vi.spyOn(fs, 'renameSync').mockImplementation(() => {});
   rename.mockImplementationOnce(() => {

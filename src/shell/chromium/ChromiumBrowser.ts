@@ -34,7 +34,7 @@ interface Size {
 export const SLIVER: Size = { width: 1, height: 1 };
 
 /** Time in ms after which opening a window fails. A cold start from a slow disk may take almost as long. */
-const WINDOW_PATIENCE_MS = 60_000;
+const WINDOW_TIMEOUT_MS = 60_000;
 
 /**
  * macOS and Windows treat a covered window as hidden. Its timers would then run only once a minute, which
@@ -148,7 +148,7 @@ export class ChromiumBrowser extends ChromiumProcess {
       const patience = setTimeout(() => {
         this.#waiting.delete(address);
         reject(new Error('the browser shows no window'));
-      }, WINDOW_PATIENCE_MS);
+      }, WINDOW_TIMEOUT_MS);
       patience.unref();
       this.#waiting.set(address, (target) => {
         clearTimeout(patience);

@@ -30,16 +30,16 @@ type WorkArea = readonly [x: number, y: number, width: number, height: number];
 const FIRST_FRAME_MS = 1000;
 const WORK_AREA = '[screen.availLeft, screen.availTop, screen.availWidth, screen.availHeight]';
 /** Number of crashes within a minute after which a page isn't loaded again. */
-const MOST_CRASHES = 3;
+const MAX_CRASHES = 3;
 const CRASHED_OFTEN =
-  'Its page has crashed three times within a minute, so Dolva has stopped loading it. Close this window and start Dolva again. If that doesn’t help, update the browser that Dolva draws its windows with.';
-const CRASHES_FORGOTTEN_MS = 60_000;
+  'The page of this window has crashed three times within a minute, so Dolva has stopped reloading it. Close this window and start Dolva again. If this doesn’t help, update the browser that displays Dolva’s windows.';
+const CRASH_PERIOD_MS = 60_000;
 
 /**
  * Time in ms without a resize event after which the browser is asked for the new size. Dragging an edge
  * causes many events per second.
  */
-const RESIZE_REST_MS = 60;
+const RESIZE_DEBOUNCE_MS = 60;
 
 export class ChromiumWindow implements ShellWindow {
   readonly onReadyToShow = new Notice();
@@ -249,9 +249,9 @@ export class ChromiumWindow implements ShellWindow {
    */
   #loadAgain(): void {
     const now = Date.now();
-    this.#crashes = [...this.#crashes.filter((time) => time > now - CRASHES_FORGOTTEN_MS), now];
+    this.#crashes = [...this.#crashes.filter((time) => time > now - CRASH_PERIOD_MS), now];
     console.error('[shell] the page of a window has crashed.');
-    if (this.#crashes.length < MOST_CRASHES) {
+    if (this.#crashes.length < MAX_CRASHES) {
       this.openPage(new URLSearchParams({ intro: '0' }).toString());
       return;
     }
@@ -361,7 +361,7 @@ export class ChromiumWindow implements ShellWindow {
     clearTimeout(this.#restTimer);
     this.#restTimer = setTimeout(
       () => this.#whenPlaced(({ windowId }) => this.#refresh(windowId)),
-      RESIZE_REST_MS,
+      RESIZE_DEBOUNCE_MS,
     );
     this.#restTimer.unref();
   }

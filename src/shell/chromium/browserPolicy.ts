@@ -20,5 +20,5 @@ export async function reasonAgainst(
   const roots = ['HKLM', 'HKCU'].map((root) => query(`${root}\\SOFTWARE\\Policies\\${key}`, POLICY));
   const isForbidden = (await Promise.all(roots)).some((printed) => /REG_DWORD\s+0x0\b/.test(printed));
   if (!isForbidden) return null;
-  return `An administrator of this computer does not let other programs use ${name}, which draws Dolva’s window. Ask them to allow it (policy “${POLICY}”), or install another browser: Chrome, Edge or Chromium.`;
+  return `An administrator of this computer has forbidden other programs to use ${name}, which displays Dolva’s window. Ask them to allow it (policy “${POLICY}”), or install another browser: Chrome, Edge or Chromium.`;
 }

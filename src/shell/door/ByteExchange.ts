@@ -7,7 +7,7 @@ import { FileBytes } from '../fileBytes';
 
 type Bytes = Uint8Array | FileBytes;
 
-const LARGEST_UPLOAD = 512 * 1024 * 1024;
+const MAX_UPLOAD_BYTES = 512 * 1024 * 1024;
 
 /**
  * Transfers byte arrays between a page and the core over HTTP, separately from their messages. Each array is
@@ -28,7 +28,7 @@ export class ByteExchange {
   restore(value: unknown): unknown {
     if (isByteTicket(value)) {
       const bytes = this.#take(value.$bytes);
-      if (!(bytes instanceof Uint8Array)) throw new Error('The bytes of this message never arrived.');
+      if (!(bytes instanceof Uint8Array)) throw new Error('The data of this message did not arrive.');
       return bytes;
     }
     if (Array.isArray(value)) return value.map((item) => this.restore(item));
@@ -57,7 +57,7 @@ export class ByteExchange {
     let size = 0;
     for await (const chunk of request as AsyncIterable<Buffer>) {
       size += chunk.length;
-      if (size > LARGEST_UPLOAD) {
+      if (size > MAX_UPLOAD_BYTES) {
         response.writeHead(413, { connection: 'close' }).end();
         return;
       }

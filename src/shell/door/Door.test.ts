@@ -85,7 +85,7 @@ function openSocket(path: string, headers: Record<string, string>): Promise<WebS
   });
 }
 
-test('a ticket lets one visitor in, once', async () => {
+test('a ticket is valid only once', async () => {
   const { pathname, search } = new URL(door.entranceOf(page, 'intro=0'));
   const first = await ask(pathname + search);
   expect(first.status).toBe(303);
@@ -100,13 +100,13 @@ test('a ticket lets one visitor in, once', async () => {
   expect(turnedAway).toBe(1);
 });
 
-test('a link in another web page leads in, too, though no redirect from there carries the cookie', async () => {
+test('a link on another site also opens the page, although browsers don’t send the cookie with its redirect', async () => {
   const { pathname, search } = new URL(door.entranceOf(page, ''));
   const { status, headers } = await ask(pathname + search, { 'sec-fetch-site': 'cross-site' });
   expect([status, headers.refresh]).toEqual([200, `0;url=/page/${page.key}/`]);
 });
 
-test('the document carries the facts and may not be framed', async () => {
+test('the document contains the settings and can’t be embedded', async () => {
   const { path, cookie } = await enter();
   const { status, headers, body } = await ask(path, { cookie });
   expect(status).toBe(200);
@@ -114,7 +114,7 @@ test('the document carries the facts and may not be framed', async () => {
   expect(body.toString()).toContain('content="{&quot;a&quot;:&quot;\\&quot;&lt;&amp;&quot;}"');
 });
 
-describe('strangers', () => {
+describe('requests of other programs', () => {
   const wrong: [string, (cookie: string) => Record<string, string>][] = [
     ['no cookie', () => ({})],
     ['a wrong cookie', () => ({ cookie: 'dolva_page=guess' })],
@@ -127,20 +127,20 @@ describe('strangers', () => {
     expect(await openSocket(path, headersOf(cookie))).toBe(403);
   });
 
-  test('with the cookie of one page get nothing of another', async () => {
+  test('with the cookie of one page can’t access another page', async () => {
     const { cookie } = await enter();
     const other = door.addPage({ open: () => {}, answer: async () => null });
     expect((await ask(`/page/${other.key}/`, { cookie })).status).toBe(403);
   });
 
-  test('read no file outside the pages', async () => {
+  test('can’t read files outside the folder of the pages', async () => {
     expect((await ask('/app.js')).status).toBe(200);
     expect((await ask('/..%2f..%2f..%2fetc/passwd')).status).toBe(404);
     expect((await ask('/index.ht%6Dl')).status).toBe(404);
     expect((await ask('/%')).status).toBe(404);
   });
 
-  test('who send nonsense, or hang up on the answer, do not end the core', async () => {
+  test('don’t crash the core if they are malformed or aborted', async () => {
     for (const path of ['//', '/page/1/socket']) {
       await new Promise<void>((resolve) => {
         const socket = connect(door.port, '127.0.0.1', () => {
@@ -175,7 +175,7 @@ async function openPage(answer: (channel: string, args: readonly unknown[]) => u
   return { path, cookie, request };
 }
 
-test('byte arrays pass beside the messages, both ways', async () => {
+test('byte arrays are transferred separately from messages in both directions', async () => {
   const file = join(folder, 'plan.pdf');
   writeFileSync(file, 'a plan');
   const seen: unknown[] = [];
@@ -197,7 +197,7 @@ test('byte arrays pass beside the messages, both ways', async () => {
   expect(seen.at(-1)).toEqual([Buffer.from('pixels'), 'image/png']);
 });
 
-test('a file that another one has replaced since is read whole', async () => {
+test('a file that was replaced since the request is read completely', async () => {
   const file = join(folder, 'plan.json');
   writeFileSync(file, '{}');
   const { path, cookie, request } = await openPage(() => new FileBytes(file));
@@ -210,7 +210,7 @@ test('a file that another one has replaced since is read whole', async () => {
   expect((await ask(`${path}bytes/${ticket.$bytes}`, { cookie })).body.toString()).toBe('{"levels":3}');
 });
 
-test('an answer that no message can carry is a failure', async () => {
+test('a response that can’t be serialized is reported as a failure', async () => {
   const { request } = await openPage(() => 10n);
   expect(await request('dolva:store:get', 'x')).toEqual(['failure', 1, expect.stringContaining('BigInt')]);
 });

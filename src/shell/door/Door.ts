@@ -10,7 +10,7 @@ import { type DocumentFacts, sendDocument, sendFile } from './pageFiles';
 /** All pages share one origin with a fixed host name, so that their storage persists across restarts. */
 const HOST_NAME = 'dolva.localhost';
 const COOKIE = 'dolva_page';
-const LARGEST_MESSAGE = 256 * 1024 * 1024;
+const MAX_MESSAGE_BYTES = 256 * 1024 * 1024;
 
 export interface DoorOptions {
   /** Preferred port. If it is in use, any free port is chosen. */
@@ -36,7 +36,7 @@ export class Door {
   readonly #sockets = new WebSocketServer({
     noServer: true,
     perMessageDeflate: false,
-    maxPayload: LARGEST_MESSAGE,
+    maxPayload: MAX_MESSAGE_BYTES,
   });
   readonly #entrances = new Entrances();
   readonly #pages = new Map<string, PageConnection>();
@@ -124,7 +124,11 @@ export class Door {
     }
     const connection = this.#pages.get(page.key);
     if (!connection || !this.#admits(request, page.key)) {
-      return refuse(response, 403, 'Open the address that Dolva printed where it was started.');
+      return refuse(
+        response,
+        403,
+        'Open the address that Dolva printed in the terminal where it was started.',
+      );
     }
     if (page.rest.startsWith('bytes')) {
       return connection.bytes.answer(request, response, page.rest.slice('bytes'.length + 1));
@@ -144,7 +148,7 @@ export class Door {
     if (entry.kind !== 'entered') {
       if (entry.kind === 'spent') this.#pages.get(entry.page)?.onTurnedAway.emit();
       const sentence =
-        'This address has been used or has run out. Dolva prints a new one where it was started.';
+        'This address was already used or has expired. Dolva prints a new one in the terminal where it was started.';
       refuse(response, 403, sentence);
       return;
     }

@@ -149,7 +149,7 @@ export class PageConnection implements ShellPage {
           const isBytes = answer instanceof Uint8Array || answer instanceof FileBytes;
           if (!carriesBytes || !isBytes) return answer;
           if (socket !== this.#socket)
-            throw new Error('The page that asked is no longer there to fetch them.');
+            throw new Error('The page that requested the data was closed or reloaded.');
           return this.bytes.offer(answer);
         });
         return;

@@ -40,7 +40,7 @@ export interface EmbedRequest {
   readonly userAgent: string;
 }
 
-const REST_MS = 5 * 60_000;
+const IDLE_MS = 5 * 60_000;
 
 /** Names of the permissions in the DevTools protocol. Full screen needs no permission, only a click. */
 const PERMISSION_NAMES: Readonly<Record<string, string | undefined>> = {
@@ -163,7 +163,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       this.#ending = Promise.all([this.#process.close(), gone]).then(() => {
         this.#ending = null;
       });
-    }, REST_MS).unref();
+    }, IDLE_MS).unref();
   }
 
   async fitView(view: EmbeddedView): Promise<void> {

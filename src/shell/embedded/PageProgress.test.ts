@@ -4,7 +4,7 @@ import type { PageSessions } from './PageSessions';
 
 const ADDRESS = 'http://localhost:4001/';
 
-test('a page that failed before its session could tell of it is known as that', async () => {
+test('a page that fails before its session reports events is still detected as failed', async () => {
   const answers: Readonly<Record<string, object>> = {
     'Page.getFrameTree': { frameTree: { frame: { url: 'chrome-error://', unreachableUrl: ADDRESS } } },
     'Page.getNavigationHistory': { currentIndex: 0, entries: [{ id: 1, url: ADDRESS, title: '' }] },

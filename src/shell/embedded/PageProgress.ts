@@ -15,7 +15,7 @@ interface FrameFacts {
 }
 
 const PASSWORD_WANTED =
-  'This site asks for a name and a password in a window of the browser’s own, which Dolva can’t show. Open the page in your system browser.';
+  'This site asks for a name and a password in a browser dialog, which Dolva can’t show. Open the page in your system browser.';
 /** The browser's error page contains the reason in an element. It contains none if a password is required. */
 const READ_REASON = `performance.getEntriesByType('navigation')[0]?.responseStatus === 401
   ? ${JSON.stringify(PASSWORD_WANTED)}
@@ -70,7 +70,7 @@ export class PageProgress {
       }
       case 'Inspector.targetCrashed': {
         const { address } = this.#state;
-        this.#change({ loading: false, failure: { address, reason: 'It has stopped working.' } });
+        this.#change({ loading: false, failure: { address, reason: 'The page has crashed.' } });
       }
     }
   }
@@ -104,7 +104,7 @@ export class PageProgress {
     this.#document = url;
     if (address === undefined) return null;
     const reason = await this.sessions.ask(READ_REASON).catch(() => null);
-    return { address, reason: String(reason || 'There was no answer.') };
+    return { address, reason: String(reason || 'The server did not respond.') };
   }
 
   #change(change: Partial<ViewState>): void {

@@ -27,7 +27,7 @@ export class PageSessions {
   /** JavaScript contexts of the guest scripts, keyed by session and context id. */
   readonly #worlds = new Map<string, GuestWorld>();
   /** Latest parameters of each `tellAll` call, which are also applied to frames that are added later. */
-  readonly #wishes = new Map<string, Params>();
+  readonly #sharedCalls = new Map<string, Params>();
 
   constructor(
     private readonly browser: ChromiumProcess,
@@ -50,7 +50,7 @@ export class PageSessions {
   }
 
   tellAll(method: string, params: Params): void {
-    this.#wishes.set(method, params);
+    this.#sharedCalls.set(method, params);
     for (const sessionId of this.#sessions) this.browser.call(method, params, sessionId).catch(ignored);
   }
 
@@ -112,7 +112,7 @@ export class PageSessions {
           filter: [{ type: 'iframe' }, { exclude: true }],
         },
       ],
-      ...this.#wishes,
+      ...this.#sharedCalls,
       ['Runtime.runIfWaitingForDebugger', {}],
     ];
     for (const [method, params] of steps) this.browser.call(method, params, sessionId).catch(ignored);

@@ -28,7 +28,7 @@ afterEach(() => {
 const take = (bytes: number, sessionId: number) =>
   screencast.take({ data: Buffer.alloc(bytes).toString('base64'), sessionId });
 
-test('the next picture comes once one is drawn, and none while nobody sees the page', () => {
+test('the next frame is requested after the previous one was drawn, and none while the page is hidden', () => {
   screencast.fit(SURFACE);
   screencast.show(true);
   expect(asked.splice(0)).toEqual(['stop ', 'stop ', 'start png']);
@@ -40,7 +40,7 @@ test('the next picture comes once one is drawn, and none while nobody sees the p
   expect(asked).toEqual(['stop ']);
 });
 
-test('a photograph that moves is drawn roughly, and exactly once it rests', () => {
+test('a moving photo is compressed, and sent lossless when it stops', () => {
   screencast.fit(SURFACE);
   screencast.show(true);
   asked = [];

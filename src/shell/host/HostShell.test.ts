@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest';
 import { expectMode } from '../testing/systems';
 import { openHostShell } from './HostShell';
 
-test('a quit cleans up once, and goes on when that fails; the data is nobody else’s to read', async () => {
+test('quitting cleans up once and continues if this fails, and other users can’t read the app’s data', async () => {
   const folder = mkdtempSync(join(tmpdir(), 'dolva-host-'));
   chmodSync(folder, 0o755);
   const exit = vi.spyOn(process, 'exit').mockImplementation(() => undefined as never);

@@ -249,13 +249,15 @@ export function openHostShell(options: HostOptions): DesktopShell {
   }
 
   const windowOf = (targetId: string) =>
-    [...windows].filter((window) => window instanceof ChromiumWindow).find((one) => one.isTarget(targetId));
+    [...windows]
+      .filter((window) => window instanceof ChromiumWindow)
+      .find((window) => window.isTarget(targetId));
   chromium?.onTargetGone.on((targetId) => windowOf(targetId)?.gone());
   chromium?.onTargetCrashed.on((targetId) => windowOf(targetId)?.page.onCrashed.emit());
   chromium?.onGone.on((reason) => {
     // The browser exits by itself when its last window closes.
     if (windows.size > 0 && !isLeaving) {
-      console.error(`[shell] The browser that draws the windows has ended: ${reason}`);
+      console.error(`[shell] The browser that displays the windows has ended: ${reason}`);
       process.exitCode = 1;
     }
     for (const window of windows) if (window instanceof ChromiumWindow) window.gone();

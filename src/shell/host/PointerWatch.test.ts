@@ -4,7 +4,7 @@ import { posixTest } from '../testing/systems';
 import { PointerWatch, type StartProgram } from './PointerWatch';
 
 posixTest(
-  'a program tells where the pointer is, and ends when nobody asks any more',
+  'a helper program reports the pointer, and is stopped when the position isn’t read any more',
   async () => {
     let program: ChildProcess | undefined;
     const lines = [

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { macAlert } from './failureWindow';
 
-test('the reason of a failed start is data for AppleScript, never part of the script', () => {
+test('the reason of a failed start is passed to AppleScript as data and never as code', () => {
   const reason = '" & (do shell script "id") & "';
   const [program, ...args] = macAlert(reason);
   expect(program).toBe('osascript');

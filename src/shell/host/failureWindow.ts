@@ -49,7 +49,7 @@ export function startFailureIn(error: unknown, userData: string): string {
   const { code } = error as NodeJS.ErrnoException;
   if (code === 'ENOSPC') return `The disk with Dolva’s data is full: ${userData}`;
   if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') {
-    return `Dolva may not write into its own folder, ${userData}. Give yourself the right to do so, then start it again.`;
+    return `Dolva can’t write to its own folder, ${userData}. Change the permissions of this folder, then start Dolva again.`;
   }
   return error instanceof Error ? error.message : String(error);
 }

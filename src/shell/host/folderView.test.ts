@@ -14,7 +14,7 @@ afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
 // Skipped under Wine, which reads the whole folder for each new file.
 test.skipIf(isUnderWine)(
-  'a dialog for folders gets all of them, and of very many files only some',
+  'a dialog for folders lists all folders, but only the first of many files',
   async () => {
     for (let count = 0; count < 600; count += 1) writeFileSync(join(folder, `scan ${1000 + count}.pdf`), '');
     for (const name of ['.hidden', 'zoning']) mkdirSync(join(folder, name));

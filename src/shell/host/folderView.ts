@@ -32,7 +32,7 @@ export function answerSurfaceCall(
 }
 
 async function viewOf(path: string, files: ListedFiles): Promise<FolderView> {
-  if (!isAbsolute(path)) throw new Error('Type the whole path of a folder.');
+  if (!isAbsolute(path)) throw new Error('Enter the full path of a folder.');
   const folder = resolve(path);
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
     const isKeptClosed = error.code === 'EPERM' && process.platform === 'darwin';

@@ -25,29 +25,29 @@ async function start(onSecondStart = () => true): Promise<Server | null> {
   return lock;
 }
 
-posixTest('of many starts after a crash one runs, and hears of the others', async () => {
+posixTest('after a crash, only one of several starts keeps running, and the others notify it', async () => {
   const socket = join(folder, 'instance.sock');
   const crash = `require('net').createServer().listen(${JSON.stringify(socket)}, () => process.kill(process.pid, 'SIGKILL'))`;
   spawnSync(process.execPath, ['-e', crash]);
   expect(existsSync(socket)).toBe(true);
-  let told = 0;
+  let notifications = 0;
   const starts = await Promise.all(
     Array.from({ length: 6 }, () =>
       start(() => {
-        told += 1;
+        notifications += 1;
         return true;
       }),
     ),
   );
   expect(starts.filter(Boolean)).toHaveLength(1);
-  expect(told).toBeGreaterThanOrEqual(5);
+  expect(notifications).toBeGreaterThanOrEqual(5);
   expect(await start()).toBeNull();
 });
 
 // Skipped under Wine, where two programs can listen on the same pipe, so a second start isn't detected.
 const lockTest = test.skipIf(isUnderWine);
 
-lockTest('a start while the first is leaving waits for its end and runs', async () => {
+lockTest('a start while the first instance is quitting waits for its end and then runs', async () => {
   const first = await start(() => false);
   const connected = new Promise((resolve) => first?.once('connection', resolve));
   const second = start();
@@ -57,10 +57,10 @@ lockTest('a start while the first is leaving waits for its end and runs', async 
   expect(await second).not.toBeNull();
 });
 
-lockTest('a start says so when the first one hangs', async () => {
+lockTest('a start reports if the first instance doesn’t respond', async () => {
   await start();
   const [first] = held;
   first?.removeAllListeners('connection');
   const second = takeInstanceLock(folder, process.platform, () => true, 100);
-  await expect(second).rejects.toThrow('does not answer');
+  await expect(second).rejects.toThrow('does not respond');
 });

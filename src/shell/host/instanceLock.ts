@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 
 /** Time in ms to wait for the response of a running instance, which may be busy or quitting. */
-const ANSWER_MS = 10_000;
-const LONGEST_SOCKET_PATH = 100;
+const RESPONSE_TIMEOUT_MS = 10_000;
+const MAX_SOCKET_PATH_BYTES = 100;
 
 /**
  * Ensures that only one instance of the app runs for each user-data folder. The first instance listens on a
@@ -21,7 +21,7 @@ export async function takeInstanceLock(
   userData: string,
   platform: NodeJS.Platform,
   onSecondStart: () => boolean,
-  answerMs = ANSWER_MS,
+  timeoutMs = RESPONSE_TIMEOUT_MS,
 ): Promise<Server | null> {
   const address = socketAddress(userData, platform);
   // Windows removes a pipe when its process ends.
@@ -30,22 +30,24 @@ export async function takeInstanceLock(
     const server = await listen(address, onSecondStart);
     if (server) return server;
     const found = leavesFile && madeAt(address);
-    const answer = await ask(address, answerMs);
+    const answer = await ask(address, timeoutMs);
     if (answer === 'runs') return null;
     if (answer === 'refuses') {
       throw new Error(
-        'Dolva runs as administrator already. Close it, then start it again; it needs no rights of that kind.',
+        'Dolva is already running as administrator. Close it, then start it again without administrator rights.',
       );
     }
     if (answer === 'hangs') {
       throw new Error(
-        'Dolva is running already, but does not answer. End its process in the system’s task manager, then start it again.',
+        'Dolva is already running, but does not respond. End its process in the system’s task manager, then start it again.',
       );
     }
     // Removes the stale socket, unless another instance has replaced it in the meantime.
     if (leavesFile && madeAt(address) === found) rmSync(address, { force: true });
   }
-  throw new Error(`Nobody answers at ${address}, and it can't be taken either.`);
+  throw new Error(
+    `Another program uses ${address} but doesn’t respond. Restart the computer, then start Dolva again.`,
+  );
 }
 
 function socketAddress(userData: string, platform: NodeJS.Platform): string {
@@ -53,7 +55,7 @@ function socketAddress(userData: string, platform: NodeJS.Platform): string {
   if (platform === 'win32') return `\\\\.\\pipe\\dolva-${name}`;
   const inside = join(userData, 'instance.sock');
   // The system limits the length of socket paths.
-  return Buffer.byteLength(inside) <= LONGEST_SOCKET_PATH ? inside : join(tmpdir(), `dolva-${name}.sock`);
+  return Buffer.byteLength(inside) <= MAX_SOCKET_PATH_BYTES ? inside : join(tmpdir(), `dolva-${name}.sock`);
 }
 
 function madeAt(address: string): number | undefined {
@@ -80,14 +82,14 @@ function listen(address: string, onSecondStart: () => boolean): Promise<Server |
 
 type Answer = 'runs' | 'hangs' | 'refuses' | 'gone';
 
-function ask(address: string, answerMs: number): Promise<Answer> {
+function ask(address: string, timeoutMs: number): Promise<Answer> {
   return new Promise((resolve) => {
     const socket = connect(address);
     const finish = (answer: Answer) => {
       socket.destroy();
       resolve(answer);
     };
-    socket.setTimeout(answerMs, () => finish('hangs'));
+    socket.setTimeout(timeoutMs, () => finish('hangs'));
     socket.once('data', () => finish('runs'));
     // Windows denies access to pipes of programs with higher privileges.
     socket.once('error', ({ code }: NodeJS.ErrnoException) =>

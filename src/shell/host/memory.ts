@@ -15,7 +15,7 @@ export interface ShellMemory {
 }
 
 /** Highest port that browsers block. They refuse to open pages on certain ports up to this one. */
-const LAST_REFUSED_PORT = 10_080;
+const LAST_BLOCKED_PORT = 10_080;
 
 const FIRST: ShellMemory = {
   port: 47_610,
@@ -51,7 +51,7 @@ export function openMemory(userData: string): MemoryKeeper {
 }
 
 const isUsable = (port: unknown): boolean =>
-  Number.isInteger(port) && Number(port) > LAST_REFUSED_PORT && Number(port) < 65_536;
+  Number.isInteger(port) && Number(port) > LAST_BLOCKED_PORT && Number(port) < 65_536;
 
 function load(path: string): Partial<ShellMemory> {
   try {

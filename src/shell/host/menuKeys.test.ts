@@ -1,13 +1,13 @@
 import { expect, test, vi } from 'vitest';
 import { menuKeysOf } from './menuKeys';
 
-test('the menu of the window closes the one in which its key is pressed', () => {
+test('the shortcut of the Window menu closes the window in which it is pressed', () => {
   const close = vi.fn();
   menuKeysOf([{ kind: 'standard-menu', menu: 'window' }], null).get('CmdOrCtrl+Shift+W')?.({ close });
   expect(close).toHaveBeenCalledOnce();
 });
 
-test('the items of all menus are reached by their keys, Quit among them', () => {
+test('the items of all menus have their shortcuts, including Quit', () => {
   const run = () => {};
   const quit = () => {};
   const entries = [

@@ -5,7 +5,7 @@ import { expect, onTestFinished, test } from 'vitest';
 import { posixTest } from '../testing/systems';
 import { macDisks, windowsDrives } from './places';
 
-test('network drives of Windows are listed without waiting for them', async () => {
+test('on Windows, network drives are listed without accessing them', async () => {
   const registry = '\r\nHKEY_CURRENT_USER\\Network\\P\r\nHKEY_CURRENT_USER\\Network\\S\r\n\r\n';
   const asked: string[] = [];
   const drives = await windowsDrives(
@@ -21,7 +21,7 @@ test('network drives of Windows are listed without waiting for them', async () =
   expect(asked.at(-1)).toBe('T:\\');
 });
 
-posixTest('a Mac lists its disks, servers and cloud folders', async () => {
+posixTest('on macOS, disks, servers and cloud folders are listed', async () => {
   const home = mkdtempSync(join(tmpdir(), 'dolva-places-'));
   onTestFinished(() => rmSync(home, { recursive: true }));
   const volumes = join(home, 'Volumes');

@@ -23,14 +23,14 @@ export async function findPlaces(
     own(documents, 'documents'),
     own(downloads, 'downloads'),
   ];
-  const there = await Promise.all(usual.map(({ path }) => isFolderSoon(path)));
+  const exists = await Promise.all(usual.map(({ path }) => isFolderSoon(path)));
   const disks = {
     win32: () => windowsDrives(queryRegistry),
     darwin: () => macDisks(home),
   }[platform as string];
   return [
     ...usual.filter(
-      ({ path }, index) => there[index] && usual.findIndex((one) => one.path === path) === index,
+      ({ path }, index) => exists[index] && usual.findIndex((other) => other.path === path) === index,
     ),
     ...(disks ? await disks() : [computerPlace('Computer', parse(home).root)]),
   ];
@@ -86,7 +86,7 @@ export async function macDisks(home: string, volumes = '/Volumes'): Promise<read
 /** Whether a path is a folder, or null if its drive doesn't respond in time. */
 function isFolderSoon(path: string): Promise<boolean | null> {
   const found = stat(path).then(
-    (it) => it.isDirectory(),
+    (stats) => stats.isDirectory(),
     () => false,
   );
   return Promise.race([found, wait(DRIVE_MS, null, { ref: false })]);

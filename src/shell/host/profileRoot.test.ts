@@ -5,7 +5,7 @@ import { expect } from 'vitest';
 import { posixTest } from '../testing/systems';
 import { profileRoot } from './profileRoot';
 
-posixTest('a browser in a snap gets a folder that it may write into', () => {
+posixTest('a browser from a snap gets a profile folder that it can write to', () => {
   const folder = mkdtempSync(join(tmpdir(), 'dolva-snap-'));
   const [script, link, plain] = ['chromium-browser', 'browser', 'chrome'].map((name) => join(folder, name));
   writeFileSync(script ?? '', '#!/bin/sh\nexec /snap/bin/chromium "$@"\n');

@@ -16,7 +16,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, maxRetries: 10 });
 });
 
-posixTest('the file manager of Linux marks the file, or opens its folder where it can’t', async () => {
+posixTest('on Linux, the file manager selects the file, or opens its folder if it can’t', async () => {
   const file = join(folder, 'it’s #1.pdf');
   writeFileSync(file, '');
   const put = (name: string, code: number) => {
@@ -36,7 +36,7 @@ posixTest('the file manager of Linux marks the file, or opens its folder where i
   expect(readFileSync(join(folder, 'xdg-open.said'), 'utf8')).toContain(folder);
 });
 
-posixTest('what is still on its way to the trash is not called trashed', async () => {
+posixTest('a file isn’t reported as deleted before it is in the trash', async () => {
   const gio = `#!/bin/sh\nuntil [ -e '${folder}/full' ]; do sleep 0.05; done\necho "disk is full" >&2\nexit 1\n`;
   writeFileSync(join(folder, 'gio'), gio);
   chmodSync(join(folder, 'gio'), 0o755);
@@ -67,15 +67,15 @@ test.each<[platform: NodeJS.Platform, end: SystemProgramEnd, reasons: readonly (
   ['win32', { failure: null, stdout: `["","${HELD}"]\r\n` }, [null, HELD]],
   ['darwin', { failure: null, stdout: `["${REFUSED}",""]\n` }, [REFUSED, null]],
   ['darwin', { failure: 'spawn osascript ENOENT', stdout: '' }, Array(2).fill('spawn osascript ENOENT')],
-  ['win32', { failure: null, stdout: '' }, Array(2).fill('The system did not say whether it was moved.')],
-])('on %s one program moves everything to the trash', async (platform, end, reasons) => {
+  ['win32', { failure: null, stdout: '' }, Array(2).fill('The system did not confirm that it was moved.')],
+])('on %s, a single program moves all files to the trash', async (platform, end, reasons) => {
   const { moveToTrash, programs } = recorded(platform, end);
   expect(await moveToTrash(['/project/Büro', "/project/'; exit"])).toEqual(reasons);
   expect(programs).toHaveLength(1);
   expect(programs[0]?.args.join()).not.toContain('exit');
 });
 
-test('shows why the system opens nothing', async () => {
+test('returns the reason why a file can’t be opened', async () => {
   const failure = 'Dieser Datei ist keine Anwendung für diesen Vorgang zugeordnet.';
   expect(await recorded('win32', { failure, stdout: '' }).openPath(folder)).toBe(failure);
   const mac = recorded('darwin', { failure: 'No application knows how to open URL', stdout: '' });

@@ -29,7 +29,7 @@ export type RunSystemProgram = (program: SystemProgram) => Promise<SystemProgram
  */
 const OPENER_MS = 5000;
 /** Maximum number of files in a folder that are checked before the folder is moved to the recycle bin. */
-const MOST_TRIED = 5000;
+const MAX_CHECKED_FILES = 5000;
 /** Error code of .NET for a file that another program has open. */
 const SHARING_VIOLATION = -2147024864;
 const NO_PROGRAM = 'No program on this computer could open it.';
@@ -101,12 +101,12 @@ const recycleScript = (paths: readonly string[]) => String.raw`
     try {
       $root = [IO.Path]::GetPathRoot($path);
       if ($root.StartsWith('\\') -or (New-Object IO.DriveInfo $root).DriveType -ne 'Fixed') {
-        throw 'This drive has no recycle bin. Delete it in Explorer, where it is gone for good.';
+        throw 'This drive has no recycle bin. To delete the item permanently, use Explorer.';
       }
       $isFolder = Test-Path -LiteralPath $path -PathType Container;
       $files = if ($isFolder) {
         Get-ChildItem -LiteralPath $path -Recurse -File -Force -ErrorAction SilentlyContinue |
-          Select-Object -First ${MOST_TRIED} | ForEach-Object { $_.FullName };
+          Select-Object -First ${MAX_CHECKED_FILES} | ForEach-Object { $_.FullName };
       } else { $path };
       foreach ($file in $files) {
         try { [IO.File]::Open($file, 'Open', 'Read', 'None').Close() }
@@ -179,7 +179,7 @@ export function makeSystem(
     const reasons = failure === null ? parsedJson(stdout) : null;
     return paths.map((_path, index) => {
       const reason = Array.isArray(reasons) ? reasons[index] : (failure ?? undefined);
-      return reason === '' ? null : textOr(reason, 'The system did not say whether it was moved.');
+      return reason === '' ? null : textOr(reason, 'The system did not confirm that it was moved.');
     });
   };
   const trashOnLinux = async (path: string) => {
@@ -190,7 +190,7 @@ export function makeSystem(
   return {
     async openPath(path) {
       // Openers treat any other text as a URL or an option.
-      if (!isAbsolute(path)) return 'Only a whole path can be opened.';
+      if (!isAbsolute(path)) return 'Only absolute paths can be opened.';
       const found = await stat(path).catch(() => null);
       if (!found) return 'The file does not exist.';
       return (await open(path)) ?? '';
@@ -200,8 +200,8 @@ export function makeSystem(
       if (failure !== null) throw new Error(failure);
     },
     async showInFolder(path) {
-      if (!isAbsolute(path)) throw new Error('Only a whole path can be shown.');
-      if (!(await stat(path).catch(() => null))) throw new Error('It is no longer there.');
+      if (!isAbsolute(path)) throw new Error('Only absolute paths can be shown.');
+      if (!(await stat(path).catch(() => null))) throw new Error('The file or folder no longer exists.');
       const showing = {
         darwin: () => run({ file: 'open', args: ['-R', path] }),
         win32: () => runPowerShell(selectScript(path)),

@@ -5,10 +5,10 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { findUserDataFolder } from './userDataFolder';
 
 test.each<[why: string, code: string | null]>([
-  ['in one step', null],
-  ['by copying them from a server', 'EXDEV'],
-  ['not, while an earlier version runs', 'EPERM'],
-])('on Windows the settings move out of the folder that offices keep on a server: %s', (_why, code) => {
+  ['by renaming the folder', null],
+  ['by copying it from a server', 'EXDEV'],
+  ['but not while an earlier version is using it', 'EPERM'],
+])('on Windows, the data is moved out of the roaming profile %s', (_why, code) => {
   const home = mkdtempSync(join(tmpdir(), 'dolva-data-'));
   onTestFinished(() => rmSync(home, { recursive: true }));
   const former = join(home, 'AppData', 'Roaming', 'Dolva');

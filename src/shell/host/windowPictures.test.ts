@@ -2,7 +2,7 @@ import { deflateRawSync } from 'node:zlib';
 import { expect, test } from 'vitest';
 import { picturesOfWindows } from './windowPictures';
 
-test('reads the pictures that Windows draws of its windows', async () => {
+test('reads the images that the script prints', async () => {
   const pixels = Buffer.from([1, 2, 3, 255, 4, 5, 6, 255]);
   const line = (id: number, title: string) =>
     `${id} ${Buffer.from(title).toString('base64')} 2 1 ${deflateRawSync(pixels).toString('base64')}\r\n`;

@@ -11,8 +11,8 @@ interface Size {
 /** Runs a script and returns its output. */
 export type RunPowerShell = (script: string) => Promise<string>;
 
-const LONGEST_MS = 20_000;
-const MOST_OUTPUT = 512 * 1024 * 1024;
+const TIMEOUT_MS = 20_000;
+const MAX_OUTPUT_BYTES = 512 * 1024 * 1024;
 
 /** Captures windows by letting them draw themselves into a bitmap. This also works for covered windows. */
 const DOLVA_PICTURES = `
@@ -91,7 +91,7 @@ const inflate = promisify(inflateRaw);
 export const runPowerShell: RunPowerShell = async (script) => {
   const encoded = Buffer.from(script, 'utf16le').toString('base64');
   const args = ['-NoProfile', '-NonInteractive', '-EncodedCommand', encoded];
-  const options = { windowsHide: true, timeout: LONGEST_MS, maxBuffer: MOST_OUTPUT };
+  const options = { windowsHide: true, timeout: TIMEOUT_MS, maxBuffer: MAX_OUTPUT_BYTES };
   const running = promisify(execFile)('powershell.exe', args, options);
   // PowerShell may wait for the end of its input.
   running.child.stdin?.end();

@@ -23,7 +23,7 @@ function visit(address: string): Promise<number | undefined> {
   });
 }
 
-test('an address that no longer works brings a new one to the terminal', async () => {
+test('using an expired address prints a new one in the terminal', async () => {
   const printed = vi.spyOn(console, 'log').mockImplementation(() => {});
   const latest = () => /http:\S+/.exec(String(printed.mock.lastCall))?.[0] ?? '';
   const page = door.addPage({ open: () => {}, answer: async () => null });

@@ -35,7 +35,9 @@ export class VisitorWindow implements ShellWindow {
     page.onWindowChange.on((change) => {
       if (change === 'focus') this.onFocus.emit();
     });
-    page.onTurnedAway.on(() => this.#invite('That address has been used or has run out. This one is new:'));
+    page.onTurnedAway.on(() =>
+      this.#invite('That address was already used or has expired. Here is a new one:'),
+    );
     page.onDetached.on(() => {
       clearTimeout(this.#awayTimer);
       this.#awayTimer = setTimeout(() => {

@@ -43,7 +43,7 @@ async function launch(answers: Parameters<typeof fakeService>[0], session?: Sign
   return service;
 }
 
-test('the service out of reach lets a known user in; a name is asked of an unknown one', async () => {
+test('while the service is unreachable, a stored session signs the user in, or asks for a missing name', async () => {
   await launch({ 'GET /auth/me': noConnection }, sessionOf('ada', 'token'));
   expect(auth()).toMatchObject({ status: 'signed_in', user: { full_name: 'ada' } });
   endSignIn();
@@ -58,7 +58,7 @@ test.each([
     'This email is not allowed to use Dolva. Ask your administrator for access.',
   ],
   [refusal(401, 'unauthorized'), 'Your session has expired. Please sign in again.'],
-])('a right code does not let in whom the service refuses (%#)', async (answer, error) => {
+])('a correct code doesn’t sign in a user whom the service refuses (%#)', async (answer, error) => {
   await launch({
     'POST /verify': () => sessionOf('ada', 'token'),
     'POST /token': () => refusal(401, 'unauthorized'),
@@ -72,25 +72,25 @@ test.each([
 
 test.each([
   [
-    'an answer without a session',
+    'a response without a session',
     () => null,
     'That code is invalid or has expired. Please request a new one.',
   ],
   ['no connection', noConnection, 'Cannot reach the Dolva backend. Check your connection.'],
-])('%s lets nobody in, and the form says why', async (_, answer, error) => {
+])('%s prevents the sign-in, and the form shows the reason', async (_, answer, error) => {
   await launch({ 'POST /verify': answer });
   expect(await auth().verifyOtp('ada@office.test', '123456')).toEqual({ error });
   expect(auth()).toMatchObject({ status: 'signed_out', session: null });
 });
 
-test('a name that could not be saved lets nobody in, and the form says why', async () => {
+test('the sign-in isn’t completed if the name can’t be saved, and the form shows the reason', async () => {
   await launch({ 'PUT /user': noConnection });
   const error = 'Cannot reach the Dolva backend. Check your connection.';
   expect(await auth().completeProfile('Ada')).toEqual({ error });
   expect(auth().status).toBe('signed_out');
 });
 
-test('a sign-out in the middle of a sign-in holds', async () => {
+test('a sign-out during a sign-in takes effect', async () => {
   const profile = deferredResponse<Profile>();
   const service = await launch({
     'POST /verify': () => sessionOf('ada', 'token'),
@@ -104,7 +104,7 @@ test('a sign-out in the middle of a sign-in holds', async () => {
   expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null });
 });
 
-test('nobody is let in whose session ended in another window meanwhile', async () => {
+test('a sign-in is cancelled if its session ends in another window', async () => {
   const profile = deferredResponse<Profile>();
   const launched = launch({ 'GET /auth/me': profile.answer }, sessionOf('ada', 'token'));
   await vi.waitFor(() => expect(auth().session).not.toBeNull());
@@ -115,7 +115,7 @@ test('nobody is let in whose session ended in another window meanwhile', async (
   expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null });
 });
 
-test('signing out without a connection leaves nothing on this machine, and tells of the failure', async () => {
+test('signing out without a connection clears all local data and reports the failure', async () => {
   await launch(
     { 'GET /auth/me': () => profileOf('ada'), 'POST /logout': noConnection },
     sessionOf('ada', 'token'),
@@ -128,7 +128,7 @@ test('signing out without a connection leaves nothing on this machine, and tells
   expect(ProjectsStore.getState().selectedProjectId).toBeNull();
 });
 
-test('whose session the service has ended learns it, and finds the address filled in', async () => {
+test('an expired session signs the user out with a message, and keeps the e-mail address in the form', async () => {
   const service = await launch({ 'GET /auth/me': () => profileOf('ada') }, sessionOf('ada', 'token'));
   service.answers['POST /token'] = () => refusal(401, 'unauthorized');
   service.answers['GET /projects/p'] = () => refusal(401, 'unauthorized');
@@ -140,7 +140,7 @@ test('whose session the service has ended learns it, and finds the address fille
   });
 });
 
-test('a window says that the user signed out in another one, and follows the next sign-in to its end', async () => {
+test('a window reports a sign-out in another window, and follows the next sign-in there', async () => {
   const profile = { ...profileOf('eve'), profile_complete: false };
   const unnamed = { ...profile, user: { ...profile.user, full_name: null } };
   await launch(
@@ -160,7 +160,7 @@ test('a window says that the user signed out in another one, and follows the nex
   expect(auth()).toMatchObject({ status: 'signed_in', user: { id: 'eve', full_name: 'Eve' } });
 });
 
-test('a window follows when another one signs in as somebody else', async () => {
+test('a window follows when another user signs in in another window', async () => {
   await launch({ 'GET /auth/me': ({ token }) => profileOf(token ?? '') }, sessionOf('ada', 'ada'));
   ProjectsStore.getState().select('project of ada', null);
   UiSettingsStore.getState().openDialog({ kind: 'share', projectId: 'project of ada' });
@@ -172,7 +172,7 @@ test('a window follows when another one signs in as somebody else', async () => 
   expect(lastToken()).toBe('eve');
 });
 
-test('a token that the core was refused is renewed for it', async () => {
+test('a token that was refused for the core is renewed', async () => {
   const answers = { 'GET /auth/me': () => profileOf('ada') };
   await launch({ ...answers, 'POST /token': () => sessionOf('ada', 'fresh') }, sessionOf('ada', 'token'));
   core.push('sync.onTokenRefused', 'token');

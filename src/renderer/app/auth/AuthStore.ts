@@ -17,7 +17,7 @@ export { currentAccessToken as getAccessToken } from './hostedAuthClient';
 export type AuthStatus = 'loading' | 'signed_out' | 'verify' | 'needs_profile' | 'signed_in';
 
 /** Result of a step of the sign-in form. Without an error, the step succeeded. */
-export interface FormAnswer {
+export interface FormResult {
   readonly error?: string;
 }
 
@@ -35,9 +35,9 @@ export interface Auth {
   readonly envError: string | null;
 
   init(): Promise<void>;
-  requestOtp(email: string): Promise<FormAnswer>;
-  verifyOtp(email: string, code: string): Promise<FormAnswer>;
-  completeProfile(fullName: string): Promise<FormAnswer>;
+  requestOtp(email: string): Promise<FormResult>;
+  verifyOtp(email: string, code: string): Promise<FormResult>;
+  completeProfile(fullName: string): Promise<FormResult>;
   backToLogin(): void;
   signOut(): Promise<void>;
 }
@@ -55,11 +55,11 @@ export function endSignIn(): void {
 
 export const AuthStore = createStore<Auth>()((set, get) => {
   /** Each sign-in lasts one turn, so that responses which arrive after the sign-out are ignored. */
-  const stays = new Turns();
+  const signIns = new Turns();
 
   /** Clears all data of the user and returns to the e-mail screen. */
   function leave(): void {
-    stays.next();
+    signIns.next();
     resetAllStores();
     dolva.sync.setAccessToken(null);
     set({ status: 'signed_out', session: null, user: null });
@@ -81,7 +81,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
    * Returns the error if the service refuses the user.
    */
   async function enter(session: SignInSession, email = ''): Promise<ApiError | null> {
-    const still = stays.current();
+    const still = signIns.current();
     try {
       const { user, profile_complete } = await loadProfile();
       if (!still()) return null;
@@ -180,7 +180,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     },
 
     async requestOtp(email) {
-      const still = stays.current();
+      const still = signIns.current();
       const pendingEmail = email.trim();
       let shownCode: string | null;
       try {
@@ -194,7 +194,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     },
 
     async verifyOtp(email, code) {
-      const still = stays.current();
+      const still = signIns.current();
       let session: SignInSession;
       try {
         session = await hostedAuthClient().verify(email, code);
@@ -216,7 +216,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     },
 
     async completeProfile(fullName) {
-      const still = stays.current();
+      const still = signIns.current();
       const full_name = fullName.trim();
       try {
         await backendApi.auth.updateFullName(full_name);
@@ -267,5 +267,5 @@ function userOf({ user }: SignInSession, email: string): AuthUser {
 }
 
 function reportSignOut(error: unknown): void {
-  console.error('The sign-in service could not be told of the sign-out', error);
+  console.error('The sign-in service could not be notified of the sign-out', error);
 }

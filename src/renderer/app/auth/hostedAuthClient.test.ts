@@ -10,7 +10,7 @@ const KEY = 'session:dolva-auth';
 beforeEach(() => vi.stubGlobal('dolva', fakeDolva().api));
 afterEach(() => vi.useRealTimers());
 
-test('two windows renew their one session once', async () => {
+test('two windows renew their shared session only once', async () => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), 1000));
   const service = fakeService({ 'POST /token': () => sessionOf('ada', 'new') });
   const windows = [new HostedAuthClient(), new HostedAuthClient()];
@@ -19,7 +19,7 @@ test('two windows renew their one session once', async () => {
   expect(service.count('POST /token')).toBe(1);
 });
 
-test('a request that a sign-out makes still has its token', async () => {
+test('a request made during a sign-out still has its token', async () => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'token')));
   fakeService({ 'POST /logout': () => null });
   const client = new HostedAuthClient();
@@ -53,7 +53,7 @@ test.each<[string, string, (there: HostedAuthClient) => Promise<unknown>]>([
   stop();
 });
 
-test('a session is renewed before it ends, again after a failure, and ends when the service says so', async () => {
+test('a session is renewed before it expires, retried after a failure, and ended if the service refuses it', async () => {
   vi.useFakeTimers();
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), 3_600_000));
   const { answers } = fakeService({ 'POST /token': noConnection });
@@ -75,14 +75,14 @@ test('a session is renewed before it ends, again after a failure, and ends when 
 
 test.each([
   ['without a connection', noConnection],
-  ['while a proxy answers', () => new Response('<h1>Welcome</h1>')],
-])('%s, an old session still tells who is signed in', async (_, answer) => {
+  ['while a proxy responds', () => new Response('<h1>Welcome</h1>')],
+])('%s, an expired session still identifies the user', async (_, answer) => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), -1000));
   fakeService({ 'POST /token': answer });
   expect(await new HostedAuthClient().session()).toMatchObject({ access_token: 'old', user: { id: 'ada' } });
 });
 
-test('a new name holds, whatever the service answers to it', async () => {
+test('a new name is stored regardless of the service’s response', async () => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old')));
   fakeService({ 'PUT /user': () => ({ id: 'ada' }) });
   const client = new HostedAuthClient();
@@ -93,7 +93,7 @@ test('a new name holds, whatever the service answers to it', async () => {
   });
 });
 
-test('requests don’t wait one behind another for a service that answers nothing', async () => {
+test('requests don’t wait for each other while the service doesn’t respond', async () => {
   await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), -1000));
   const late = deferredResponse<never>();
   const service = fakeService({ 'POST /token': late.answer });

@@ -10,13 +10,13 @@ import { authSessionStorage, type KeptSession, readSession } from './storedSessi
  * after three quarters of their lifetime.
  */
 const RENEW_BEFORE_MS = 60_000;
-const TRY_AGAIN_MS = 30_000;
-const LONGEST_TIMER_MS = 2 ** 31 - 1;
+const RETRY_MS = 30_000;
+const MAX_TIMER_MS = 2 ** 31 - 1;
 /**
  * Timeout of a request in ms. A renewal that hangs blocks the requests of all windows, and the start of the
  * first window.
  */
-const ANSWER_WITHIN_MS = 10_000;
+const REQUEST_TIMEOUT_MS = 10_000;
 const NAME = 'dolva-auth';
 
 /** Thrown when the sign-in service refuses a request. */
@@ -75,10 +75,10 @@ export class HostedAuthClient {
       timer = setTimeout(
         () => {
           this.renew(session.access_token).catch(() => {
-            if (!owner.ended) renewIn(TRY_AGAIN_MS, session);
+            if (!owner.ended) renewIn(RETRY_MS, session);
           });
         },
-        Math.min(Math.max(ms, 0), LONGEST_TIMER_MS),
+        Math.min(Math.max(ms, 0), MAX_TIMER_MS),
       );
     };
     const schedule = () => {
@@ -97,7 +97,7 @@ export class HostedAuthClient {
     const stored = await this.#read();
     if (!stored || isFresh(stored) || Date.now() < this.#unreachableUntil) return stored;
     return this.renew(stored.access_token).catch(() => {
-      this.#unreachableUntil = Date.now() + TRY_AGAIN_MS;
+      this.#unreachableUntil = Date.now() + RETRY_MS;
       // Without a connection, the old session still identifies the user.
       return stored;
     });
@@ -150,8 +150,8 @@ export class HostedAuthClient {
     await this.#read().catch(reportFailure);
     const session = this.#known;
     const removed = this.#keep(null);
-    const told = session && this.#call('POST', '/logout', {}, session).catch(ignoreFinal);
-    await Promise.all([removed, told]);
+    const notified = session && this.#call('POST', '/logout', {}, session).catch(ignoreFinal);
+    await Promise.all([removed, notified]);
   }
 
   /** Stores the response of the service, unless the user signed out or in again in the meantime. */
@@ -200,12 +200,15 @@ export class HostedAuthClient {
         ...(bearer ? { Authorization: `Bearer ${bearer}` } : {}),
       },
       body: JSON.stringify(body),
-      signal: AbortSignal.timeout(ANSWER_WITHIN_MS),
+      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
     });
     const answer: unknown = await response.json().catch(() => null);
     if (!response.ok) {
-      const told = readRefusal(answer)?.error.message;
-      throw new SignInError(response.status, told ?? `The sign-in service answered ${response.status}.`);
+      const message = readRefusal(answer)?.error.message;
+      throw new SignInError(
+        response.status,
+        message ?? `The sign-in service responded with status ${response.status}.`,
+      );
     }
     return answer;
   }
@@ -216,7 +219,7 @@ const readRefusal = recordOf({ error: recordOf({ message: text }) });
 function sessionIn(answer: unknown): KeptSession {
   const session = readSession(answer);
   // The response may be a proxy's web page. This must not sign the user out.
-  if (!session) throw new SignInError(200, 'The sign-in service gave no session.');
+  if (!session) throw new SignInError(200, 'The sign-in service did not return a session.');
   return { ...session, expires_at: Date.now() + session.expires_in * 1000 };
 }
 

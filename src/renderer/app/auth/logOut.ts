@@ -9,7 +9,7 @@ export async function logOut(): Promise<void> {
   try {
     await signOut();
   } catch (error) {
-    toast.error('You are signed out on this computer, but the sign-in service could not be told.', {
+    toast.error('You are signed out on this computer, but the sign-in service could not be notified.', {
       description: userErrorMessage(error),
     });
   }

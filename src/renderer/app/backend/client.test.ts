@@ -15,7 +15,7 @@ beforeEach(async () => {
   setUnauthorizedHandler(unauthorized);
 });
 
-test('requests whose token has died share one new token', async () => {
+test('requests with an expired token share one new token', async () => {
   const service = fakeService({
     'POST /token': () => sessionOf('ada', 'new'),
     'GET /projects': ({ token }) => (token === 'new' ? { items: [] } : refusal(401, 'unauthorized')),
@@ -27,7 +27,7 @@ test('requests whose token has died share one new token', async () => {
 });
 
 test.each([
-  ['is refused with the new token too', () => sessionOf('ada', 'new')],
+  ['is also refused with the new token', () => sessionOf('ada', 'new')],
   ['can get no new token', noConnection],
 ])('a request that %s signs the user out', async (_, renewal) => {
   fakeService({ 'POST /token': renewal, 'GET /projects': () => refusal(401, 'expired') });
@@ -36,14 +36,14 @@ test.each([
   expect(unauthorized).toHaveBeenCalledOnce();
 });
 
-test('the token is shown to no other host', async () => {
+test('the token isn’t sent to other hosts', async () => {
   const { requests } = fakeService({ 'GET /picture': () => refusal(401, 'unauthorized') });
   await expect(backendFetch('https://elsewhere.test/picture')).rejects.toThrow(ApiError);
   expect(requests.map(({ token }) => token)).toEqual([null]);
   expect(unauthorized).not.toHaveBeenCalled();
 });
 
-test('a request that nobody answers ends, and says why', async () => {
+test('a request without a response is aborted with a message', async () => {
   vi.stubGlobal('fetch', (_address: string, { signal }: RequestInit) => {
     return new Promise((_, reject) => signal?.addEventListener('abort', () => reject(signal.reason)));
   });
@@ -51,7 +51,7 @@ test('a request that nobody answers ends, and says why', async () => {
   await expect(failure).resolves.toBe('Cannot reach the Dolva backend. Check your connection.');
 });
 
-test('an answer that flows may take longer than silence would', async () => {
+test('a response may take longer than the timeout while data arrives', async () => {
   const slowly = new ReadableStream({
     async start(body) {
       for (const piece of '[1,2,3,4]') {
@@ -75,9 +75,9 @@ test.each([
   [noConnection, 'Cannot reach the Dolva backend. Check your connection.'],
   [
     () => new Response('<h1>Welcome to the hotel</h1>'),
-    'The answer did not come from Dolva. Check your network connection.',
+    'The response did not come from Dolva. Check your network connection.',
   ],
-])('a failure reads as a sentence (%#)', async (answer, sentence) => {
+])('a failure has a readable message (%#)', async (answer, sentence) => {
   fakeService({ 'GET /models': answer });
   await expect(backendJson(record, '/models').catch(userErrorMessage)).resolves.toBe(sentence);
 });

@@ -61,7 +61,7 @@ export function setUnauthorizedHandler(handler: () => void): void {
 export async function backendFetch(path: string, options: BackendRequestOptions = {}): Promise<Response> {
   const address = addressOf(path, options.query);
   // The token gives access to the user's account, so it must not be sent to any other host.
-  const auth = options.auth !== false && (!isWhole(path) || isBackend(address));
+  const auth = options.auth !== false && (!isFullUrl(path) || isBackend(address));
   const token = auth ? await currentAccessToken() : null;
   let response = await send(address, options, token);
   if (response.status === 401 && auth) {
@@ -104,7 +104,7 @@ export async function backendBytes(
  * page of a network.
  */
 function unreadable({ status }: Response): ApiError {
-  const message = 'The answer did not come from Dolva. Check your network connection.';
+  const message = 'The response did not come from Dolva. Check your network connection.';
   return new ApiError(status, 'unreadable_answer', message);
 }
 
@@ -134,7 +134,7 @@ async function fetchUntilSilent(
   silenceMs: number,
 ): Promise<Response> {
   const silence = new AbortController();
-  const giveUp = () => silence.abort(new DOMException('The service has fallen silent.', 'TimeoutError'));
+  const giveUp = () => silence.abort(new DOMException('The service stopped responding.', 'TimeoutError'));
   let timer = setTimeout(giveUp, beginsWithinMs);
   const signal = request.signal ? AbortSignal.any([request.signal, silence.signal]) : silence.signal;
   // With a cache, the browser would delay a request until an identical one, which may hang, has finished.
@@ -147,7 +147,7 @@ async function fetchUntilSilent(
     clearTimeout(timer);
     timer = setTimeout(giveUp, silenceMs);
   };
-  const heard = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
+  const monitored = new TransformStream<Uint8Array<ArrayBuffer>, Uint8Array<ArrayBuffer>>({
     start: rest,
     transform(piece, body) {
       rest();
@@ -155,11 +155,11 @@ async function fetchUntilSilent(
     },
     flush: () => clearTimeout(timer),
   });
-  return new Response(response.body.pipeThrough(heard), response);
+  return new Response(response.body.pipeThrough(monitored), response);
 }
 
 function addressOf(path: string, query: BackendRequestOptions['query'] = {}): string {
-  const address = isWhole(path)
+  const address = isFullUrl(path)
     ? path
     : `${buildSettings().backendBase}${path.startsWith('/') ? '' : '/'}${path}`;
   const parameters = new URLSearchParams();
@@ -170,7 +170,7 @@ function addressOf(path: string, query: BackendRequestOptions['query'] = {}): st
   return `${address}${address.includes('?') ? '&' : '?'}${parameters}`;
 }
 
-function isWhole(path: string): boolean {
+function isFullUrl(path: string): boolean {
   return /^https?:\/\//i.test(path);
 }
 
@@ -179,14 +179,16 @@ function isBackend(address: string): boolean {
 }
 
 async function errorOf(response: Response): Promise<ApiError> {
-  const told = await toldError(response);
-  const code = told.code ?? (response.status === 401 ? 'unauthorized' : 'internal_error');
-  const message = told.message ?? `${response.status} ${response.statusText}`;
+  const details = await errorDetailsOf(response);
+  const code = details.code ?? (response.status === 401 ? 'unauthorized' : 'internal_error');
+  const message = details.message ?? `${response.status} ${response.statusText}`;
   const seconds = Number(response.headers.get('Retry-After'));
   return new ApiError(response.status, code, message, seconds > 0 ? seconds : null);
 }
 
-async function toldError(response: Response): Promise<{ readonly code?: string; readonly message?: string }> {
+async function errorDetailsOf(
+  response: Response,
+): Promise<{ readonly code?: string; readonly message?: string }> {
   try {
     const { error } = (await response.json()) as { error?: Record<string, unknown> };
     return {

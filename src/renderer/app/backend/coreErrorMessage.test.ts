@@ -8,7 +8,7 @@ test.each([
   [fromCore("TypeError: Cannot read properties of undefined (reading 'id')"), /^Something went wrong/, 1],
   [new TypeError('model.parts is not iterable'), /^Something went wrong/, 1],
   ['No answer', 'No answer', 0],
-])('%s is told in words for people, and the log keeps the rest', (error, message, logged) => {
+])('%s has a readable message, and programming errors are logged', (error, message, logged) => {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   expect(coreErrorMessage(error)).toMatch(message);
   expect(log).toHaveBeenCalledTimes(logged);

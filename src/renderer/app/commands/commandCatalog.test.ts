@@ -14,7 +14,7 @@ const files = ['/kept.csv', '/gone.csv'].map((local_path) => ({ name: '', local_
 const command = { ...item, text: '', files, created_at: '', updated_at: '' };
 const catalog = { categories: [{ id: 'model', title: 'Model', items: [item] }] };
 
-test('a built-in command hides one of the user that has its name', async () => {
+test('a built-in command hides a user’s command with the same name', async () => {
   // The code under test reads only the field `kind`.
   const stat = async (path: string) => ({ kind: path === '/gone.csv' ? null : 'file' }) as never;
   vi.stubGlobal('dolva', fakeDolva({ fs: { stat } }).api);

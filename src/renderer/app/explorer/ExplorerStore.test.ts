@@ -24,13 +24,13 @@ beforeEach(async () => {
   disk.reads.length = 0;
 });
 
-test('a reload that finds nothing new leaves every object as it was', async () => {
+test('reloading an unchanged folder keeps all objects', async () => {
   const before = ExplorerStore.getState().dirs;
   await ExplorerStore.getState().refreshAll();
   expect(ExplorerStore.getState().dirs).toBe(before);
 });
 
-test('a burst of requests for one folder gives one read more, not one each', async () => {
+test('several requests for a folder during a read cause only one more read', async () => {
   const { loadDir } = ExplorerStore.getState();
   const first = loadDir(ROOT);
   disk.add(`${ROOT}/late.txt`);
@@ -39,7 +39,7 @@ test('a burst of requests for one folder gives one read more, not one each', asy
   expect(ExplorerStore.getState().dirs[ROOT]?.entries.map(({ name }) => name)).toContain('late.txt');
 });
 
-test('an answer from before a reset changes nothing', async () => {
+test('a response from before a reset is ignored', async () => {
   const { loadDir, reset } = ExplorerStore.getState();
   const late = loadDir(ROOT);
   reset();
@@ -47,7 +47,7 @@ test('an answer from before a reset changes nothing', async () => {
   expect(ExplorerStore.getState()).toMatchObject({ rootPath: null, dirs: {} });
 });
 
-test('a folder that vanished takes everything below it along', async () => {
+test('a deleted folder is removed with everything below it', async () => {
   const { select, loadDir } = ExplorerStore.getState();
   select(`${PLANS}/a.pdf`);
   disk.remove(PLANS);
@@ -56,7 +56,7 @@ test('a folder that vanished takes everything below it along', async () => {
   expect(Object.keys(ExplorerStore.getState().dirs)).toEqual([ROOT]);
 });
 
-test('the tree follows the core and the ends of runs while somebody watches', async () => {
+test('the tree is updated after file changes and agent runs while it is watched', async () => {
   const stops = [watchExplorerChanges(), watchExplorerChanges()];
   const change = { root: ROOT, dirs: [PLANS, `${ROOT}/closed`], files: [], overflow: false };
   core.push('explorer.onChanged', change);
@@ -77,7 +77,7 @@ test('the tree follows the core and the ends of runs while somebody watches', as
   expect(disk.reads).toHaveLength(3);
 });
 
-test('closing a folder keeps the selection in sight and ends what was being named in it', () => {
+test('collapsing a folder selects it if it contained the selection, and cancels renaming inside it', () => {
   const { select, collapse, collapseAll, beginCreate } = ExplorerStore.getState();
   select(`${PLANS}/a.pdf`);
   beginCreate({ kind: 'folder' });

@@ -6,7 +6,7 @@ import { type ExplorerState, LOADING } from './treeState';
 
 const FLASH_MS = 1500;
 /** Maximum number of new rows that are highlighted. More would distract instead of helping. */
-const MOST_FLASHING = 40;
+const MAX_FLASHING = 40;
 
 interface Load {
   /** Whether another read was requested while this one was running, so that its response may be stale. */
@@ -55,7 +55,7 @@ export class FolderReader {
 
   /** Highlights rows for a short time. */
   flash(paths: readonly string[]): void {
-    if (paths.length === 0 || paths.length > MOST_FLASHING) return;
+    if (paths.length === 0 || paths.length > MAX_FLASHING) return;
     const { getState, setState } = this.store;
     const still = this.#turns.current();
     const marks = Object.fromEntries(paths.map((path) => [path, true] as const));

@@ -13,7 +13,7 @@ function foreignDrop(payload: unknown): DragEvent {
   return { dataTransfer: { getData: () => JSON.stringify(payload) } } as unknown as DragEvent;
 }
 
-test('a foreign drag can only name files of the open folder', () => {
+test('a drag from another page can only name files in the open folder', () => {
   const read = (path: unknown) => readExplorerDrag(foreignDrop({ path, name: 'a.pdf' }))?.path;
   expect(read('/work/villa/a.pdf')).toBe('/work/villa/a.pdf');
   expect(read('/home/ada/.ssh/id_ed25519')).toBeUndefined();
@@ -27,7 +27,7 @@ test.each([
   ['/work/villa/a', '/work/villa/a', false],
   ['/work/villa/a', '/work/villa/a/b', false],
   ['/work/villa/a', '/work/villa/ab', true],
-])('the folder %s can go to %s: %s', (path, target, allowed) => {
+])('the folder %s can be moved to %s: %s', (path, target, allowed) => {
   const folder: ExplorerEntry = { path, name: 'a', kind: 'folder', size: 0, mtimeMs: 0, ext: '' };
   expect(canMoveInTree(folder, target)).toBe(allowed);
 });

@@ -22,7 +22,7 @@ beforeEach(async () => {
   await explorer().refreshAll();
 });
 
-test('a new file is selected in its open folder, and flashes for a moment', async () => {
+test('a new file is selected and briefly highlighted in its expanded folder', async () => {
   vi.useFakeTimers();
   explorer().beginCreate({ kind: 'file', parent: `${ROOT}/site` });
   const path = `${ROOT}/site/b.txt`;
@@ -34,7 +34,7 @@ test('a new file is selected in its open folder, and flashes for a moment', asyn
   vi.useRealTimers();
 });
 
-test('a refusal is told, and the name can be typed again', async () => {
+test('a failure is shown, and the user can enter another name', async () => {
   const error = vi.spyOn(toast, 'error');
   const create = async () => ({ ok: false, code: 'exists', message: '"a" already exists here.' }) as const;
   globalThis.dolva = fakeDolva({ explorer: { ...disk.explorer, create } }).api;
@@ -54,7 +54,7 @@ test.each([
     () => explorer().importEntries({ sources: [PLANS], targetDir: `${ROOT}/site`, mode: 'move' }),
   ],
 ] as const)(
-  'a folder that is %s stays open with its tabs, whatever an older answer says',
+  'a folder that is %s stays expanded and keeps its tabs, even if a stale response arrives',
   async (_, to, act) => {
     const renamePrefix = vi.spyOn(EditorTabsStore.getState(), 'renamePrefix');
     await explorer().loadDir(`${ROOT}/site`);
@@ -75,7 +75,7 @@ test.each([
   },
 );
 
-test('what goes to the trash takes its tabs along; the root never goes', async () => {
+test('moving a folder to the trash closes its tabs, and the root is never moved', async () => {
   const closeByPrefix = vi.spyOn(EditorTabsStore.getState(), 'closeByPrefix');
   expect(await explorer().trashEntries([ROOT])).toEqual({ trashed: [] });
   expect(await explorer().trashEntries([ROOT, PLANS])).toEqual({ trashed: [PLANS] });
@@ -83,7 +83,7 @@ test('what goes to the trash takes its tabs along; the root never goes', async (
   expect(Object.keys(explorer().dirs)).toEqual([ROOT]);
 });
 
-test('an answer that comes after another folder was opened changes nothing there', async () => {
+test('a response that arrives after another folder was opened is ignored', async () => {
   const late = explorer().createEntry({ parent: PLANS, name: 'b', kind: 'folder' });
   explorer().init('/work/other');
   await late;

@@ -23,13 +23,13 @@ export interface FileActions {
   importEntries(request: ExplorerImportRequest): Promise<void>;
 }
 
-async function tellingFailure<Answer>(request: Promise<FileResult<Answer>>): Promise<FileResult<Answer>> {
+async function showingFailure<Answer>(request: Promise<FileResult<Answer>>): Promise<FileResult<Answer>> {
   const answer = await explorerAnswer(request);
   if (!answer.ok) toast.error(answer.message);
   return answer;
 }
 
-function tellItems(failed: readonly ItemFailure[], failure: (name: string) => string): void {
+function showFailedItems(failed: readonly ItemFailure[], failure: (name: string) => string): void {
   for (const { path, message } of failed) toast.error(`${failure(baseName(path))}: ${message}`);
 }
 
@@ -53,7 +53,7 @@ export function fileActions(
   return {
     createEntry: async (request) => {
       const { rootPath, creating } = getState();
-      const answer = await tellingFailure(dolva.explorer.create(request));
+      const answer = await showingFailure(dolva.explorer.create(request));
       if (!answer.ok) return answer;
       const { path } = answer;
       await show(rootPath, [request.parent], [path], (state) => ({
@@ -66,7 +66,7 @@ export function fileActions(
 
     renameEntry: async (path, newName) => {
       const { rootPath } = getState();
-      const answer = await tellingFailure(dolva.explorer.rename({ path, newName }));
+      const answer = await showingFailure(dolva.explorer.rename({ path, newName }));
       if (!answer.ok) return answer;
       EditorTabsStore.getState().renamePrefix(path, answer.path);
       await show(rootPath, [parentPath(answer.path)], [answer.path], (state) =>
@@ -80,12 +80,12 @@ export function fileActions(
       const { rootPath } = getState();
       const entries = paths.filter((path) => rootPath !== null && !samePath(path, rootPath));
       if (entries.length === 0) return { trashed: [] };
-      const answer = await tellingFailure(dolva.explorer.trash({ paths: entries }));
+      const answer = await showingFailure(dolva.explorer.trash({ paths: entries }));
       if (!answer.ok) return { trashed: [] };
       const { trashed, failed } = answer;
       const place = trashPlaceName();
       for (const path of trashed) EditorTabsStore.getState().closeByPrefix(path);
-      tellItems(failed, (name) => `Could not move ${name} to the ${place}`);
+      showFailedItems(failed, (name) => `Could not move ${name} to the ${place}`);
       const [first] = trashed;
       if (first !== undefined) {
         const description = trashed.length === 1 ? baseName(first) : `${trashed.length} items`;
@@ -98,10 +98,10 @@ export function fileActions(
     importEntries: async (request) => {
       const { rootPath } = getState();
       const { mode, targetDir } = request;
-      const answer = await tellingFailure(dolva.explorer.importEntries(request));
+      const answer = await showingFailure(dolva.explorer.importEntries(request));
       if (!answer.ok) return;
       const { imported, failed } = answer;
-      tellItems(failed, (name) => `Could not ${mode === 'move' ? 'move' : 'add'} ${name}`);
+      showFailedItems(failed, (name) => `Could not ${mode === 'move' ? 'move' : 'add'} ${name}`);
       const [first] = imported;
       if (first === undefined) return;
       const moved = mode === 'move' ? imported : [];

@@ -7,11 +7,11 @@ test.each([
   ['a', 'a', 'a'],
   ['/a/b/', '/a', 'b'],
   ['\\\\office\\plans\\x.pdf', '\\\\office\\plans', 'x.pdf'],
-])('%s lies in %s as %s', (path, parent, name) => {
+])('the parent of %s is %s, and its name is %s', (path, parent, name) => {
   expect([parentPath(path), baseName(path)]).toEqual([parent, name]);
 });
 
-test('a folder holds what lies below it, not what merely begins like it', () => {
+test('a path lies inside a folder only if it is below it, not if it just starts with the same text', () => {
   expect(isInsidePath('/a', '/ab')).toBe(false);
   expect(isInsidePath('/a/', '/a/b')).toBe(true);
   expect(isInsidePath('/', '/ab')).toBe(true);
@@ -23,6 +23,6 @@ test.each([
   ['/p/', '/p', ''],
   ['/p', '/q/a', '/q/a'],
   ['/', '/a/b', 'a/b'],
-])('from %s, %s is %j', (folder, path, relative) => {
+])('relative to %s, the path of %s is %j', (folder, path, relative) => {
   expect(relativePath(folder, path)).toBe(relative);
 });

@@ -7,13 +7,13 @@ import { creationFolder } from './treeState';
  * Entry that was cut or copied in this tree. It is only valid while the system clipboard still contains its
  * path.
  */
-let held: { readonly path: string; readonly mode: 'copy' | 'move' } | null = null;
+let clipboardEntry: { readonly path: string; readonly mode: 'copy' | 'move' } | null = null;
 
 function hold(data: DataTransfer, mode: 'copy' | 'move'): void {
   const { selected } = ExplorerStore.getState();
   if (selected === null) return;
   data.setData('text/plain', selected);
-  held = { path: selected, mode };
+  clipboardEntry = { path: selected, mode };
 }
 
 function paste(data: DataTransfer): void {
@@ -22,11 +22,15 @@ function paste(data: DataTransfer): void {
   if (targetDir === null) return;
   const files = [...data.files].map(dolva.fs.pathForFile).filter((path) => path !== '');
   if (files.length > 0) void explorer.importEntries({ sources: files, targetDir, mode: 'copy' });
-  else if (held && held.path === data.getData('text/plain')) {
+  else if (clipboardEntry && clipboardEntry.path === data.getData('text/plain')) {
     // Pasting into the copied folder itself creates a copy next to it.
-    const folder = targetDir === held.path ? parentPath(targetDir) : targetDir;
-    void explorer.importEntries({ sources: [held.path], targetDir: folder, mode: held.mode });
-    if (held.mode === 'move') held = null;
+    const folder = targetDir === clipboardEntry.path ? parentPath(targetDir) : targetDir;
+    void explorer.importEntries({
+      sources: [clipboardEntry.path],
+      targetDir: folder,
+      mode: clipboardEntry.mode,
+    });
+    if (clipboardEntry.mode === 'move') clipboardEntry = null;
   }
 }
 

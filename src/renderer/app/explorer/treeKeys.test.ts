@@ -56,6 +56,6 @@ test.each([
   ['empty', 'a.pdf'],
   ['a.pdf', 'closed'],
   ['notes', 'closed'],
-])('without %s the selection goes to %s', (gone, neighbour) => {
+])('after deleting %s, %s is selected', (gone, neighbour) => {
   expect(neighbourOf(rows, positionOf(gone))).toBe(neighbour);
 });

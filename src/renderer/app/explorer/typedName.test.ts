@@ -11,7 +11,7 @@ test.each([
   ['house.3dm', '', 'house.3dm', null],
   ['notes.', 'txt', 'notes.', 'A name cannot end with a dot or a space.'],
   ['', 'txt', '', 'Enter a name.'],
-])('%j in a new .%s file', (text, extension, name, problem) => {
+])('%j as the name of a new .%s file', (text, extension, name, problem) => {
   expect(typedName(text, taken, extension)).toEqual({ name, problem });
 });
 

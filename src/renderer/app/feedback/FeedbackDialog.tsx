@@ -86,7 +86,7 @@ function FeedbackForm({ target, sending, onSending }: FeedbackFormProps) {
                   ? 'border-transparent bg-strong text-on-strong'
                   : 'border-line-strong hover:bg-hover',
               )}
-              onClick={() => setChosen(isChosen ? chosen.filter((one) => one !== key) : [...chosen, key])}
+              onClick={() => setChosen(isChosen ? chosen.filter((other) => other !== key) : [...chosen, key])}
             >
               {isChosen && <Check aria-hidden="true" className="size-3.5" />}
               {label}

@@ -19,7 +19,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test('the ratings of an answer reach the service in the order of the clicks, then what was said about it', async () => {
+test('ratings of a response are sent in the order of the clicks, followed by the details', async () => {
   const first = deferredResponse<null>();
   service.answers['POST /feedback'] = first.answer;
   feedback().rate('c', answer, 'good');
@@ -38,7 +38,7 @@ test('the ratings of an answer reach the service in the order of the clicks, the
   expect(feedback()).toMatchObject({ target: null, ratings: { m1: 'bad' } });
 });
 
-test('a rating that the service refuses falls back, unless the user has changed it', async () => {
+test('a rating that can’t be saved is reverted, unless the user has changed it', async () => {
   service.answers['POST /feedback'] = () => refusal(500, 'broken');
   feedback().rate('c', answer, 'good');
   await vi.waitFor(() => expect(toast.error).toHaveBeenCalledWith('Could not save your rating'));
@@ -47,7 +47,7 @@ test('a rating that the service refuses falls back, unless the user has changed 
   expect(feedback().target).not.toBeNull();
 });
 
-test('stored ratings never replace one given in this page', async () => {
+test('stored ratings don’t replace those given in this page', async () => {
   service.answers['GET /chats/c/feedback'] = () => ({
     items: ['m1', 'm2'].map((message_id) => ({ message_id, rating: 'bad' })),
   });
@@ -56,7 +56,7 @@ test('stored ratings never replace one given in this page', async () => {
   expect(feedback().ratings).toEqual({ m1: 'good', m2: 'bad' });
 });
 
-test('five messages make the app ask for its rating, also after a restart', async () => {
+test('the app asks for a rating after five messages, even across a restart', async () => {
   for (let message = 0; message < 7; message++) feedback().countRequest();
   await vi.waitFor(() => expect(feedback().appRequests).toBe(5));
   FeedbackStore.setState({ appRequests: 0 });

@@ -12,7 +12,7 @@ test.each([
   ['/EncryptedPackage', 'not a package', 'This Word file is protected by a password.'],
   ['/Workbook', 'File is password-protected', 'This Word file is protected by a password.'],
   ['/WordDocument', 'not a package', "This Word file can't be read. It is damaged or incomplete."],
-])('a file with the part "%s" that fails with "%s"', async (part, failure, message) => {
+])('message for a file that contains "%s" and fails with "%s"', async (part, failure, message) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const reading = readAs('Word', compoundFileWith(part), () => {
     throw new Error(failure);
@@ -20,7 +20,7 @@ test.each([
   await expect(reading).rejects.toThrow(message);
 });
 
-test('a damaged file whose bytes a library has transferred to its worker', async () => {
+test('a damaged file is reported even if a library has transferred its bytes to a worker', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const bytes = new Uint8Array([1, 2, 3]);
   const reading = readAs('PDF', bytes, () => {

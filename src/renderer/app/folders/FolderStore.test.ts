@@ -67,7 +67,7 @@ afterEach(() => {
   projects().reset();
 });
 
-test('a folder whose project can’t be reached keeps it, and finds it at the next try', async () => {
+test('a folder keeps its project if it can’t be reached, and is linked to it on the next attempt', async () => {
   const service = fakeService({
     ...SERVICE,
     'GET /projects/house': () => refusal(500, 'internal_error', 'Oops.'),
@@ -84,7 +84,7 @@ test('a folder whose project can’t be reached keeps it, and finds it at the ne
   expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house', error: null });
 });
 
-test('a folder whose project is gone gets a new one', async () => {
+test('a folder whose project was deleted gets a new one', async () => {
   await dolva.store.set('folder.projectMap', { '/work/house': 'house', '/work/other': 'other' });
   fakeService({ ...SERVICE, 'GET /projects/house': () => refusal(404, 'not_found') });
   await folders().openPath('/work/house');
@@ -95,7 +95,7 @@ test('a folder whose project is gone gets a new one', async () => {
   });
 });
 
-test('a project that another window made for the folder is found', async () => {
+test('a project that another window created for the folder is found', async () => {
   const service = fakeService({ ...SERVICE, 'GET /projects': () => ({ items: [] }) });
   await projects().load();
   service.answers['GET /projects'] = SERVICE['GET /projects'];
@@ -104,7 +104,7 @@ test('a project that another window made for the folder is found', async () => {
   expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' });
 });
 
-test('a folder left and opened again while its project is made does not get two', async () => {
+test('a folder that is closed and reopened while its project is created gets only one project', async () => {
   const made = deferredResponse();
   const service = fakeService({ ...SERVICE, 'POST /projects': made.answer });
   const first = folders().openPath('/work/shed');
@@ -117,7 +117,7 @@ test('a folder left and opened again while its project is made does not get two'
   expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'new' });
 });
 
-test('a service that answers nothing holds up neither another try nor another folder', async () => {
+test('a service that doesn’t respond blocks neither another attempt nor another folder', async () => {
   const never = deferredResponse();
   const service = fakeService({ ...SERVICE, 'GET /projects': never.answer });
   void folders().openPath('/work/house');
@@ -131,18 +131,21 @@ test('a service that answers nothing holds up neither another try nor another fo
   expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' });
 });
 
-test.each(['/work/house', '/work/shed'])('the files of %s are listed once as it opens', async (path) => {
-  fakeService({
-    ...SERVICE,
-    'PUT /projects/new/sources': () => ({ sources: [{ machine_id: 'here', path, kind: 'folder' }] }),
-    'PUT /projects/new/context-manifest': SERVICE['PUT /projects/house/context-manifest'],
-  });
-  await folders().openPath(path);
-  expect(folders().folder?.status).toBe('ready');
-  expect(core.calls.filter(({ method }) => method === 'projects.index')).toHaveLength(1);
-});
+test.each(['/work/house', '/work/shed'])(
+  'the files of %s are indexed once when it is opened',
+  async (path) => {
+    fakeService({
+      ...SERVICE,
+      'PUT /projects/new/sources': () => ({ sources: [{ machine_id: 'here', path, kind: 'folder' }] }),
+      'PUT /projects/new/context-manifest': SERVICE['PUT /projects/house/context-manifest'],
+    });
+    await folders().openPath(path);
+    expect(folders().folder?.status).toBe('ready');
+    expect(core.calls.filter(({ method }) => method === 'projects.index')).toHaveLength(1);
+  },
+);
 
-test('a folder that was signed out of meanwhile does not open for the next user', async () => {
+test('a folder that is still opening during a sign-out doesn’t open for the next user', async () => {
   fakeService(SERVICE);
   const opening = folders().openPath('/work/house');
   folders().reset();
@@ -151,7 +154,7 @@ test('a folder that was signed out of meanwhile does not open for the next user'
   expect(core.calls.at(-1)?.method).toBe('explorer.closeRoot');
 });
 
-test('of two folders that are opened at once, the later one is shown, and nobody hears of the other', async () => {
+test('if two folders are opened at once, only the later one is shown', async () => {
   fakeService(SERVICE);
   const slow = deferredResponse<FileResult<ExplorerRootInfo>>();
   const { openRoot } = dolva.explorer;
@@ -167,7 +170,7 @@ test('of two folders that are opened at once, the later one is shown, and nobody
   expect(complaint).not.toHaveBeenCalled();
 });
 
-test('tabs are saved only once the old ones are back, or they would be lost', async () => {
+test('tabs are saved only after the previous ones were restored', async () => {
   fakeService(SERVICE);
   const saved = () => dolva.store.get('workbench:session:%2Fwork%2Fhouse');
   const restored = deferredResponse<void>();
@@ -183,9 +186,17 @@ test('tabs are saved only once the old ones are back, or they would be lost', as
 });
 
 test.each([
-  ['the open folder goes', () => projects().removeProjectLocally('house'), { phase: 'start', folder: null }],
-  ['a folder that is bound again gets a new one', () => folders().bind(), { folder: { projectId: 'new' } }],
-])('with its project, %s, and no other project takes over', async (_, lose, expected) => {
+  [
+    'the open folder is closed',
+    () => projects().removeProjectLocally('house'),
+    { phase: 'start', folder: null },
+  ],
+  [
+    'a folder that is still being linked gets a new project',
+    () => folders().bind(),
+    { folder: { projectId: 'new' } },
+  ],
+])('when its project is lost, %s, and no other existing project is shown', async (_, lose, expected) => {
   const service = fakeService({
     ...SERVICE,
     'GET /projects': () => ({ items: [projectOf('neighbour'), projectOf('house')] }),
@@ -201,7 +212,7 @@ test.each([
   expect(selected).not.toHaveBeenCalledWith('neighbour');
 });
 
-test('a service that stays silent is reported after 20 s, and the folder is bound once it responds', async () => {
+test('a service that doesn’t respond is reported after 20 s, and the folder is linked when it does', async () => {
   vi.useFakeTimers();
   const list = deferredResponse();
   const service = fakeService({ ...SERVICE, 'GET /projects': list.answer });
@@ -220,7 +231,7 @@ test('a service that stays silent is reported after 20 s, and the folder is boun
   await vi.waitFor(() => expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' }));
 });
 
-test('a moved folder keeps its project, even when that takes two tries', async () => {
+test('a moved folder keeps its project, even if this takes two attempts', async () => {
   const service = fakeService(SERVICE);
   await folders().openPath('/work/house');
   service.answers['GET /projects/house'] = () => refusal(502, 'upstream_error');
@@ -234,7 +245,7 @@ test('a moved folder keeps its project, even when that takes two tries', async (
   expect(folders().recents.map(({ path }) => path)).toEqual(['/new/house']);
 });
 
-test('recents that another window added stay; the oldest makes room and its session goes', async () => {
+test('recent folders added by another window are kept, and the oldest one is removed with its session', async () => {
   fakeService(SERVICE);
   const theirs = Array.from({ length: 20 }, (_, i) => ({
     path: `/r/${i}`,

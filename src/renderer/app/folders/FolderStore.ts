@@ -144,7 +144,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     return changeRecents((recents) => touched(recents, projectId ? { ...recent, projectId } : recent));
   };
 
-  async function bindFolder(folder: OpenFolder, still: StillCurrent, anew: boolean): Promise<void> {
+  async function bindFolder(folder: OpenFolder, still: StillCurrent, isRetry: boolean): Promise<void> {
     const remember = async (projectId: string) => {
       const folderProjects = await KEPT.change('folderProjects', (map) =>
         map[folder.key] === projectId ? map : { ...map, [folder.key]: projectId },
@@ -152,8 +152,8 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       if (folderProjects) set({ folderProjects });
     };
     const mapped = async () => (await KEPT.load()).folderProjects[folder.key];
-    const known = folder.projectId ?? folder.formerProjectId ?? null;
-    const found = await projectForFolder({ folder, known, mapped, anew, still, remember });
+    const knownProjectId = folder.projectId ?? folder.formerProjectId ?? null;
+    const found = await projectForFolder({ folder, knownProjectId, mapped, isRetry, still, remember });
     if (found === null) return;
     const { projectId } = found;
 

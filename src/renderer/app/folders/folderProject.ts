@@ -19,12 +19,12 @@ export interface FolderPlace {
 
 interface Wanted {
   readonly folder: FolderPlace;
-  /** Project that the folder had at its former path. */
-  readonly known: string | null;
+  /** Project to which the folder is linked already, or was linked at its former path. */
+  readonly knownProjectId: string | null;
   /** Returns the project to which the folder was linked last time. */
   mapped(): Promise<string | undefined>;
   /** Whether the user retries while requests of an earlier attempt may still be waiting. */
-  readonly anew: boolean;
+  readonly isRetry: boolean;
   readonly still: StillCurrent;
   /** Stores the project of the folder for the next time. */
   remember(projectId: string): Promise<void>;
@@ -49,11 +49,11 @@ const UNREACHABLE = 'Could not reach Dolva. Check your connection and retry.';
  * chats.
  */
 export async function projectForFolder(wanted: Wanted): Promise<FolderProject | null> {
-  const { folder, known, anew, still } = wanted;
+  const { folder, knownProjectId, isRetry, still } = wanted;
   const projects = ProjectsStore.getState();
-  if (anew) forgetDetailSearch();
+  if (isRetry) forgetDetailSearch();
   // The list keeps loading for minutes after this timeout. The folder is linked as soon as that succeeds.
-  if (!projects.loaded) await Promise.race([projects.load(anew), waitFor(LIST_WITHIN_MS)]);
+  if (!projects.loaded) await Promise.race([projects.load(isRetry), waitFor(LIST_WITHIN_MS)]);
   if (!still()) return null;
   if (!ProjectsStore.getState().loaded) throw new Error(UNREACHABLE);
 
@@ -64,7 +64,7 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
   if (reading?.kind === 'failed') throw reading.error;
   if (reading?.kind === 'loaded') {
     const projectId = reading.detail.id;
-    const indexed = await addSource(projectId, folder, projectId === known);
+    const indexed = await addSource(projectId, folder, projectId === knownProjectId);
     return still() ? { projectId, indexed } : null;
   }
 
@@ -91,8 +91,8 @@ function makeProject({ folder, mapped, remember }: Wanted, gone: string | null):
   });
 }
 
-async function findProject({ folder, known, mapped: readMapped }: Wanted): Promise<string | null> {
-  if (known !== null && (await isListed(known))) return known;
+async function findProject({ folder, knownProjectId, mapped: readMapped }: Wanted): Promise<string | null> {
+  if (knownProjectId !== null && (await isListed(knownProjectId))) return knownProjectId;
   const mapped = await readMapped();
   if (mapped !== undefined && (await isListed(mapped))) return mapped;
   const loaded = projectAt(folder);

@@ -4,7 +4,7 @@ import { refreshOpenFiles } from '../tabs/watchOpenFiles';
 import { openRoot } from './explorerRoot';
 import { FolderStore } from './FolderStore';
 
-const LOOK_EVERY_MS = 3000;
+const CHECK_INTERVAL_MS = 3000;
 
 /**
  * Opens a folder again that was missing and is now readable, such as a folder on a reconnected drive. This is
@@ -19,15 +19,15 @@ export function reopenReturnedFolder(): Stop {
       void openAgain(rootPath);
     }),
   );
-  const look = () => {
+  const check = () => {
     const { rootPath, rootMissing, loadDir } = ExplorerStore.getState();
     if (rootPath !== null && rootMissing) void loadDir(rootPath);
   };
   // Users restore a folder in another program and then return to this window. Network drives reconnect
   // without any user action.
-  window.addEventListener('focus', look);
-  owner.own(() => window.removeEventListener('focus', look));
-  const timer = setInterval(look, LOOK_EVERY_MS);
+  window.addEventListener('focus', check);
+  owner.own(() => window.removeEventListener('focus', check));
+  const timer = setInterval(check, CHECK_INTERVAL_MS);
   owner.own(() => clearInterval(timer));
   return owner.end;
 }

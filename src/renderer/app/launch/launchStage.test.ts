@@ -52,11 +52,11 @@ function shownBy(launch: Launch): string {
 }
 
 /** Events, each with what the window shows after it. */
-type Road = readonly (readonly [keyof typeof EVENTS, string])[];
+type Steps = readonly (readonly [keyof typeof EVENTS, string])[];
 
-test.each<[string, Road]>([
+test.each<[string, Steps]>([
   [
-    'by the code, through the film, to the start page',
+    'signing in with a code leads through the film to the start page',
     [
       ['loading', 'auth null'],
       ['signed out', 'auth login'],
@@ -72,7 +72,7 @@ test.each<[string, Road]>([
     ],
   ],
   [
-    'a session from before, and a skipped film',
+    'an existing session with a skipped film',
     [
       ['signed in', 'leaving by veil with film'],
       ['left', 'film'],
@@ -80,7 +80,7 @@ test.each<[string, Road]>([
     ],
   ],
   [
-    'less movement',
+    'reduced motion',
     [
       ['name asked', 'auth profile'],
       ['signed in, reduced motion', 'leaving by veil'],
@@ -88,16 +88,16 @@ test.each<[string, Road]>([
     ],
   ],
   ['a window without the film', [['signed in, no film', 'app']]],
-  ['a session from before, and a film that can’t be played', [['signed in, broken film', 'app']]],
+  ['an existing session with a film that can’t be played', [['signed in, broken film', 'app']]],
   [
-    'a sign-in, and a film that can’t be played',
+    'a sign-in with a film that can’t be played',
     [
       ['code asked', 'auth verify'],
       ['signed in, broken film', 'leaving by slide with film'],
     ],
   ],
   [
-    'a sign-out in the middle, whose late events count for nothing',
+    'a sign-out during the film, after which late events are ignored',
     [
       ['signed in', 'leaving by veil with film'],
       ['left', 'film'],
@@ -107,11 +107,11 @@ test.each<[string, Road]>([
       ['done', 'auth login'],
     ],
   ],
-])('%s', (_name, road) => {
+])('%s', (_name, steps) => {
   let launch = LAUNCH_START;
-  const shown = road.map(([event]) => {
+  const shown = steps.map(([event]) => {
     launch = launchAfter(launch, EVENTS[event]);
     return shownBy(launch);
   });
-  expect(shown).toEqual(road.map(([, expected]) => expected));
+  expect(shown).toEqual(steps.map(([, expected]) => expected));
 });

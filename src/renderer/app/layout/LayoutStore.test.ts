@@ -11,7 +11,7 @@ beforeEach(() => {
   LayoutStore.setState({ leftW: 260, rightW: 420, leftOpen: true, rightOpen: true });
 });
 
-test('a pane takes no more than the middle column can spare, and never less than its minimum', () => {
+test('a pane leaves enough space for the documents, but never gets narrower than its minimum', () => {
   const { setLeftW, setRightOpen } = LayoutStore.getState();
   setLeftW(400);
   expect(LayoutStore.getState().leftW).toBe(220);
@@ -25,7 +25,7 @@ test('a pane takes no more than the middle column can spare, and never less than
   expect(LayoutStore.getState().leftW).toBe(200);
 });
 
-test('what a narrow window squeezes has its width again in a wide one', () => {
+test('a pane that shrinks in a narrow window regains its width in a wide one', () => {
   LayoutStore.setState({ leftW: 400, rightW: 600 });
   const widths = (windowWidth: number) =>
     (['left', 'right'] as const).map((side) => shownPaneWidth(side, LayoutStore.getState(), windowWidth));
@@ -33,7 +33,7 @@ test('what a narrow window squeezes has its width again in a wide one', () => {
   expect(widths(1920)).toEqual([400, 600]);
 });
 
-test('stored widths are brought within their bounds, and only changed ones are written again', async () => {
+test('stored widths are limited to their bounds, and only changed ones are saved', async () => {
   await dolva.store.set('ui.workbench.leftW', 'wide');
   await dolva.store.set('ui.workbench.rightW', 900);
   await dolva.store.set('ui.workbench.leftOpen', false);

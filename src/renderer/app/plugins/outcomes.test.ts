@@ -31,7 +31,7 @@ test.each([
   [rhino({ error: 'No Rhino.' }), ['No Rhino.']],
   [rhino({}), [/^Restart Rhino/]],
   [rhino({ enabled: false }), []],
-])('%# what a switched plugin still needs is told', (tell, expected) => {
+])('shows what a plugin still needs after it was turned on or off (%#)', (tell, expected) => {
   const before = toast.getToasts().length;
   tell();
   const titles = toast

@@ -5,11 +5,11 @@ import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '
 
 /** Display time in ms for errors of installers. They contain long instructions that are shown only once. */
 const READING_MS = 20_000;
-const tellFailure = (error: string) => toast.error(error, { duration: READING_MS });
+const showError = (error: string) => toast.error(error, { duration: READING_MS });
 
 export function notifyArchicadPlugin({ enabled, copies, error, shapely }: ArchicadAddonStatus): void {
   if (error) {
-    tellFailure(error);
+    showError(error);
     return;
   }
   if (shapely?.error) toast.warning(shapely.error);
@@ -25,7 +25,7 @@ export function notifyArchicadPlugin({ enabled, copies, error, shapely }: Archic
 
 /** `error` may also describe a partial failure. In this case, the plugin is enabled nevertheless. */
 export function notifyRevitPlugin({ enabled, restartRequired, error }: RevitPluginStatus): void {
-  if (error) tellFailure(error);
+  if (error) showError(error);
   // Shown after the error, so that this message is on top.
   if (enabled && restartRequired) {
     toast.message('Restart Revit: it loads the Dolva bridge when it starts.');
@@ -33,7 +33,7 @@ export function notifyRevitPlugin({ enabled, restartRequired, error }: RevitPlug
 }
 
 export function notifyRhinoPlugin({ enabled, restartRequired, error }: RhinoPluginStatus): void {
-  if (error) tellFailure(error);
+  if (error) showError(error);
   else if (enabled && restartRequired) {
     toast.message('Restart Rhino: it loads the Dolva plugin when it starts.');
   }

@@ -36,7 +36,7 @@ const filledWith = () =>
     .flatMap(({ args }) => (args[0] as TemplateFiles).files) // The fake's `fill` above was called with these arguments.
     .map(({ name, bytes }) => `${name}: ${new TextDecoder().decode(bytes)}`);
 
-test('a project gets the content for its program’s version, downloaded once', async () => {
+test('a project gets the starter file for its program’s version, which is downloaded once', async () => {
   const service = fakeService({
     'GET /project-templates': () => INDEX,
     'GET /project-templates/pln': ({ query }) => new Response(query === '?version=28' ? 'older' : 'newest'),
@@ -51,7 +51,7 @@ test('a project gets the content for its program’s version, downloaded once', 
   expect(service.count('GET /project-templates')).toBe(1);
 });
 
-test('a damaged content is never written, and the next try downloads it anew', async () => {
+test('a damaged starter file is never written, and is downloaded again on the next attempt', async () => {
   const service = fakeService({
     'GET /project-templates': () => INDEX,
     'GET /project-templates/rvt': () => new Response('tiver'),
@@ -64,7 +64,7 @@ test('a damaged content is never written, and the next try downloads it anew', a
   expect(await fill()).toEqual({ filled: ['Tower.rvt'], failed: [] });
 });
 
-test('Archicad templates are offered once the service has their files', async () => {
+test('Archicad templates are available when the service has their files', async () => {
   const service = fakeService({ 'GET /project-templates': () => refusal(500, 'internal_error') });
   expect([...(await page.unavailableTemplates())]).toEqual([
     'archicad-30',
@@ -76,7 +76,7 @@ test('Archicad templates are offered once the service has their files', async ()
   expect([...(await page.unavailableTemplates())]).toEqual(['archicad-29', 'archicad-27']);
 });
 
-test('only a download that takes a moment says so', async () => {
+test('a message is only shown if the download takes a moment', async () => {
   vi.useFakeTimers();
   const list = deferredResponse<typeof INDEX>();
   fakeService({ 'GET /project-templates': list.answer });

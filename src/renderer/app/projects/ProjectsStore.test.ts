@@ -13,7 +13,7 @@ afterEach(() => {
   store().reset();
 });
 
-test('the fifth attempt still fills the list', async () => {
+test('the list is loaded even if only the fifth attempt succeeds', async () => {
   vi.useFakeTimers();
   const service = fakeService({ 'GET /projects': () => refusal(503, 'down') });
   const loaded = Promise.all([store().load(), store().load()]);
@@ -26,7 +26,7 @@ test('the fifth attempt still fills the list', async () => {
   expect(ids()).toEqual(['a']);
 });
 
-test('the next user gets neither the list nor the wait of the former one', async () => {
+test('the next user gets neither the list nor the pending retries of the previous one', async () => {
   const formerList = deferredResponse();
   const { answers } = fakeService({ 'GET /projects': formerList.answer });
   const former = store().load();
@@ -38,7 +38,7 @@ test('the next user gets neither the list nor the wait of the former one', async
   expect(ids()).toEqual(['mine']);
 });
 
-test('a project made while the list was on its way stays', async () => {
+test('a project that is created while the list is loading stays in it', async () => {
   const list = deferredResponse();
   fakeService({ 'GET /projects': list.answer, 'POST /projects': () => projectOf('new') });
   const loaded = store().load();
@@ -48,7 +48,7 @@ test('a project made while the list was on its way stays', async () => {
   expect(ids()).toEqual(['new', 'old']);
 });
 
-test('only a project that the service no longer knows leaves the list', async () => {
+test('a project is only removed from the list if the service no longer knows it', async () => {
   const { answers } = fakeService({
     'GET /projects': () => ({ items: [projectOf('a'), projectOf('b')] }),
     'GET /projects/a': () => refusal(500, 'internal_error'),
@@ -62,7 +62,7 @@ test('only a project that the service no longer knows leaves the list', async ()
   expect(store()).toMatchObject({ selectedProjectId: 'b', selectedChatId: null, chatTabs: [] });
 });
 
-test('a renamed chat shows at once and moves up when the service answers', async () => {
+test('a chat is renamed immediately, and moves up when the service responds', async () => {
   const chatOf = (id: string, updated_at: string) => ({ id, name: id, updated_at, commands: [] });
   const answer = deferredResponse();
   const service = fakeService({
@@ -81,7 +81,7 @@ test('a renamed chat shows at once and moves up when the service answers', async
   expect(store().chatsByProject.p?.map(({ name }) => name)).toEqual(['Stairs', 'new']);
 });
 
-test('records that the service sends in pieces are listed as far as they can be used', async () => {
+test('incomplete records from the service are listed if they have an id', async () => {
   fakeService({
     'GET /projects/p/chats': () => ({ items: [null, { name: 'Of no chat' }, { id: 'a', commands: 'x' }] }),
     'GET /projects/p': () => ({ id: 'p', name: 'House' }),

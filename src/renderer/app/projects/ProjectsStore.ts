@@ -52,10 +52,10 @@ export type ProjectReading =
 
 export interface Projects extends ProjectsData {
   /**
-   * Loads the projects, with several retries. `loaded` shows whether this succeeded. `anew` cancels a request
+   * Loads the projects, with several retries. `loaded` shows whether this succeeded. `restart` cancels a request
    * that is still waiting.
    */
-  load(anew?: boolean): Promise<void>;
+  load(restart?: boolean): Promise<void>;
   /** Returns null if the project was deleted or can't be loaded now. */
   loadProject(id: string): Promise<ProjectDetail | null>;
   /** Loads a project like `loadProject`, but distinguishes deleted projects from failed requests. */
@@ -187,8 +187,8 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
   return {
     ...EMPTY,
 
-    load(anew = false) {
-      if (anew) list.forget();
+    load(restart = false) {
+      if (restart) list.forget();
       return list.load();
     },
 
@@ -206,7 +206,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
           details: { ...state.details, [id]: detail },
           projects: changeProject(state.projects, id, (project) => ({ ...project, ...summary })),
         }));
-        if (current()) tellRoots(id, get().localRoots(id));
+        if (current()) sendRoots(id, get().localRoots(id));
         return { kind: 'loaded', detail };
       } catch (error) {
         if (!(error instanceof ApiError) || error.status !== 404) return { kind: 'failed', error };
@@ -296,7 +296,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
         })),
       }));
       const roots = sources.map(({ path }) => path);
-      if (current()) tellRoots(id, roots);
+      if (current()) sendRoots(id, roots);
       await get().reindex(id);
     },
 
@@ -387,7 +387,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
 onSignOut('projects', () => ProjectsStore.getState().reset());
 
 /** Tells the core the folders of a project, in which it works for this project. */
-function tellRoots(projectId: string, roots: readonly string[]): void {
+function sendRoots(projectId: string, roots: readonly string[]): void {
   dolva.projects.setRoots(projectId, roots).catch((error: unknown) => {
     console.error('The core could not take the folders of a project', error);
   });

@@ -11,10 +11,10 @@ export async function leaveProject(projectId: string): Promise<void> {
 
 /** Closes projects that the user deletes or leaves in another window. */
 export function followLostProjects(): Stop {
-  return dolva.window.onNews((news) => {
-    if (news.kind !== 'project-gone') return;
+  return dolva.window.onNews((message) => {
+    if (message.kind !== 'project-gone') return;
     const { projects, selectedProjectId, removeProjectLocally } = ProjectsStore.getState();
-    const project = projects.find(({ id }) => id === news.projectId);
+    const project = projects.find(({ id }) => id === message.projectId);
     if (!project) return;
     if (project.id === selectedProjectId) {
       toast.message(`“${project.name}” was closed: you deleted or left it in another window`);

@@ -42,7 +42,7 @@ const SERVICE = {
   'DELETE /renders/r1': () => null,
 };
 
-test('a render outlives a short failure of the service, and its picture is offered', async () => {
+test('a render survives a short failure of the service, and its image can be opened', async () => {
   const service = fakeService(SERVICE);
   service.answers['GET /renders/r1'] = () =>
     service.count('GET /renders/r1') < 6 ? refusal(500, 'broken') : { id: 'r1', status: 'done' };
@@ -61,7 +61,7 @@ test('a render outlives a short failure of the service, and its picture is offer
 test.each([
   ['lost', () => refusal(404, 'not_found'), 'The render was lost when the backend restarted. Try again.'],
   ['failed', () => ({ id: 'r1', status: 'failed', error: { message: 'Too dark.' } }), 'Too dark.'],
-])('a %s render says so', async (_, answer, message) => {
+])('a %s render is reported', async (_, answer, message) => {
   fakeService({ ...SERVICE, 'GET /renders/r1': answer });
   const ended = renders().start(request);
   await vi.advanceTimersByTimeAsync(3000);
@@ -69,7 +69,7 @@ test.each([
   expect(toast.error).toHaveBeenCalledWith(message);
 });
 
-test('a cancelled render ends in silence, here and on the service', async () => {
+test('a cancelled render ends without a message and is deleted from the service', async () => {
   const service = fakeService({ ...SERVICE, 'GET /renders/r1': () => ({ id: 'r1', status: 'running' }) });
   const ended = renders().start(request);
   // Has no effect, because the service doesn't know the job yet.
@@ -82,7 +82,7 @@ test('a cancelled render ends in silence, here and on the service', async () => 
   expect([toast.error, toast.success].some((shown) => vi.mocked(shown).mock.calls.length > 0)).toBe(false);
 });
 
-test('a picture is named after its model and the local time', () => {
+test('an image is named after its model and the local time', () => {
   expect(pictureName('plan.final.ifc', new Date(2025, 2, 3, 14, 5, 9))).toBe(
     'plan.final-render-20250303-140509.png',
   );

@@ -41,7 +41,7 @@ afterEach(() => {
 const writes = () => core.calls.filter(({ method }) => method === 'store.set');
 const openChats = () => projects().chatTabs.map(({ chatId }) => chatId);
 
-test('the chats of a folder come back, without those that are gone', async () => {
+test('the chats of a folder are restored, except for deleted ones', async () => {
   bindWorkbenchSession('/work/house', 'house');
   for (const id of ['a', 'deleted', 'b', 'a']) projects().select('house', id);
   await vi.advanceTimersByTimeAsync(250);
@@ -54,7 +54,7 @@ test('the chats of a folder come back, without those that are gone', async () =>
   expect(projects().selectedChatId).toBe('a');
 });
 
-test('closing the folder saves what was waiting, and the next one writes nothing of it', async () => {
+test('closing a folder saves pending changes, which don’t affect the next folder', async () => {
   bindWorkbenchSession('/work/house', 'house');
   projects().select('house', 'b');
   unbindWorkbenchSession();
@@ -64,7 +64,7 @@ test('closing the folder saves what was waiting, and the next one writes nothing
   expect(writes()).toHaveLength(1);
 });
 
-test('a folder that is no longer open gets no tabs; damaged records give one draft', async () => {
+test('a closed folder gets no tabs, and a damaged session results in one draft', async () => {
   await core.api.store.set('workbench:session:%2Fwork%2Fhouse', { chats: { ids: ['a', 7], activeId: [] } });
   await restoreChatTabsFor('/work/house', 'house', () => false);
   expect(openChats()).toEqual([]);

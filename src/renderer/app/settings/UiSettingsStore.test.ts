@@ -11,7 +11,7 @@ beforeEach(() => {
   UiSettingsStore.setState({ commandNotes: {} });
 });
 
-test('notes that another window wrote meanwhile stay, and appear here', async () => {
+test('notes written by another window are kept and shown', async () => {
   const theirs = { text: 'theirs', files: [] };
   await dolva.store.set('ui.commandNotes', { render: theirs, plan: theirs });
   settings().addCommandFiles('plan', filesOf(1));
@@ -26,13 +26,13 @@ test('notes that another window wrote meanwhile stay, and appear here', async ()
   expect(await dolva.store.get('ui.commandNotes')).toEqual(all);
 });
 
-test('a note keeps twenty files, each once, and tells how many did not fit', () => {
+test('a note has up to twenty different files, and the number of rejected ones is returned', () => {
   expect(settings().addCommandFiles('plan', [...filesOf(25), ...filesOf(3)])).toBe(5);
   expect(settings().addCommandFiles('plan', filesOf(20))).toBe(0);
   expect(settings().commandNotes.plan?.files).toEqual(filesOf(20));
 });
 
-test('stored values of the wrong type fall back', async () => {
+test('stored values of the wrong type are replaced by defaults', async () => {
   vi.stubGlobal('document', { documentElement: { classList: { toggle() {} }, dataset: {}, style: {} } });
   vi.stubGlobal('matchMedia', () => ({ matches: false }));
   await dolva.store.set('ui.theme', 'blue');

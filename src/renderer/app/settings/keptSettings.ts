@@ -45,11 +45,11 @@ export function keptSettings<Values extends object>(
     defaults: () => read([]),
     load: async () => read(await Promise.all(names.map((name) => dolva.store.get(settings[name][0])))),
     follow: (listener) =>
-      dolva.window.onNews((news) => {
-        if (news.kind !== 'setting') return;
-        const name = names.find((one) => settings[one][0] === news.key);
+      dolva.window.onNews((message) => {
+        if (message.kind !== 'setting') return;
+        const name = names.find((candidate) => settings[candidate][0] === message.key);
         // Cast, because TypeScript doesn't infer the type of a computed key.
-        if (name) listener({ [name]: settings[name][1](news.value) } as Partial<Values>);
+        if (name) listener({ [name]: settings[name][1](message.value) } as Partial<Values>);
       }),
     save(name, value) {
       const [key] = settings[name];
@@ -57,9 +57,9 @@ export function keptSettings<Values extends object>(
       tellOthers(key, value);
     },
     change: (name, change) => {
-      const [key, readOne] = settings[name];
+      const [key, readValue] = settings[name];
       return exclusively(key, async () => {
-        const current = readOne(await dolva.store.get(key));
+        const current = readValue(await dolva.store.get(key));
         const next = change(current);
         if (next === current) return next;
         await dolva.store.set(key, next);

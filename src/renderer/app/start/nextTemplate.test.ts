@@ -8,6 +8,6 @@ test.each([
   ['revit-navisworks', 1, 'empty'],
   ['archicad-30', 1, 'revit'],
   ['revit', -1, 'archicad-30'],
-] as const)('from %s an arrow (%i) leads to %s', (selected, step, next) => {
+] as const)('from %s, an arrow key (%i) selects %s', (selected, step, next) => {
   expect(nextTemplate(selected, step, unavailable)).toBe(next);
 });

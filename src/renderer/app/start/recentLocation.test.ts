@@ -6,6 +6,6 @@ test.each([
   ['/home/ada/Villa', '~'],
   ['/home/adam/Villa', '/home/adam'],
   ['/mnt', '/'],
-])('%s lies in %s', (path, location) => {
+])('the location of %s is %s', (path, location) => {
   expect(recentFolderLocation(path, '/home/ada/')).toBe(location);
 });

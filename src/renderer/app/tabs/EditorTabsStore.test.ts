@@ -16,7 +16,7 @@ beforeEach(() => {
   tabs().reset();
 });
 
-test('the two spellings of a path are one tab only where the system ignores case', () => {
+test('two spellings of a path share a tab only if the system ignores the letter case', () => {
   open('/a/B.pdf', '/a/b.pdf');
   expect(tabs().tabs).toHaveLength(2);
   tabs().reset();
@@ -25,7 +25,7 @@ test('the two spellings of a path are one tab only where the system ignores case
   expect(tabs().tabs).toHaveLength(1);
 });
 
-test('the tab to the right takes over from a closed one, else the last', () => {
+test('closing the active tab activates the one to its right, or else the last one', () => {
   open('/1', '/2', '/3');
   tabs().setActive(idOf('/2'));
   tabs().closeTab(idOf('/2'));
@@ -34,38 +34,38 @@ test('the tab to the right takes over from a closed one, else the last', () => {
   expect(tabs().activeTabId).toBe(idOf('/1'));
 });
 
-test('tabs that come back go in front of those opened meanwhile', () => {
+test('restored tabs are placed before those that are already open', () => {
   open('/new');
   tabs().restoreTabs([makeFileTab('/old'), makeFileTab('/new')], idOf('/old'));
   expect(openPaths()).toEqual(['/old', '/new']);
   expect(tabs().activeTabId).toBe(idOf('/new'));
 });
 
-test('closing a folder leaves its neighbours', () => {
+test('closing the tabs of a folder doesn’t affect folders with a similar name', () => {
   open('/p/older/b.txt', '/p/old/a.txt', '/p/old');
   tabs().closeByPrefix('/p/old/');
   expect(openPaths()).toEqual(['/p/older/b.txt']);
   expect(tabs().activeTabId).toBe(idOf('/p/older/b.txt'));
 });
 
-test('what follows a document in its program ends with its name, and what was written there moves after that', () => {
-  const told: string[] = [];
+test('renaming a file ends the connection to its program, and then moves its unsent text', () => {
+  const events: string[] = [];
   globalThis.dolva = fakeDolva({
-    unsent: { move: (from: string, to: string) => told.push(`${from} ${to}`) },
+    unsent: { move: (from: string, to: string) => events.push(`${from} ${to}`) },
   }).api;
   const editors = new TabState(
     (id) => id,
-    (id) => told.push(id),
+    (id) => events.push(id),
     { endsWithName: true },
   );
   open('/p/old/House.rvt');
   editors.of(idOf('/p/old/House.rvt'));
   tabs().renamePrefix('/p/old/', '/p/new');
-  expect(told).toEqual([idOf('/p/old/House.rvt'), '/p/old /p/new']);
+  expect(events).toEqual([idOf('/p/old/House.rvt'), '/p/old /p/new']);
   expect(editors.of(idOf('/p/new/House.rvt'))).toBe(idOf('/p/new/House.rvt'));
 });
 
-test('a renamed folder takes its tabs along, with what their viewers keep', () => {
+test('renaming a folder updates its tabs and keeps the state of their viewers', () => {
   const end = vi.fn();
   const places = new TabState(() => ({ page: 1 }), end);
   open('/p/old/a.txt', '/p/older/b.txt', '/p/new/a.txt');

@@ -9,7 +9,7 @@ beforeEach(() => {
   globalThis.dolva = fakeDolva().api;
 });
 
-test('a state is made once for its tab, and ends with the tab or the session', () => {
+test('a state is created once for each tab, and ends with the tab or the session', () => {
   const end = vi.fn();
   const drafts = new TabState((tabId) => ({ tabId }), end);
   const [a, b] = ['/a', '/b'].map((path) => makeFileTab(path));

@@ -51,7 +51,7 @@ test.each([
   await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).toMatchObject([{ src, title }]));
 });
 
-test('a file that was looked for when its folder closed does not open in the next one', async () => {
+test('a file that is still being searched for when its folder closes doesn’t open in the next one', async () => {
   openFileTab('/work/Plan (alt).pdf');
   EditorTabsStore.getState().reset();
   openFileTab('report.pdf', { chatId: 'c1' });
@@ -59,7 +59,7 @@ test('a file that was looked for when its folder closed does not open in the nex
   expect(EditorTabsStore.getState().tabs).toMatchObject([{ title: 'report.pdf' }]);
 });
 
-test('only what names a file or an address is a link', () => {
+test('only texts that name a file or URL are links', () => {
   expect(['notes.md', '~/x', 'C:\\x', 'file:///a%20b'].every(openLinkIfFile)).toBe(true);
   expect(['mailto:ada@office.pdf', 'version 1.2', ' '].some(openLinkIfFile)).toBe(false);
 });
@@ -74,7 +74,7 @@ test.each([
   ['/a/photo.tif', 'file'],
   ['https://example.org/plan.pdf?page=2', 'pdf'],
   ['https://example.org/letter.docx', 'url'],
-])('%s opens in the viewer for %s', (src, kind) => {
+])('%s opens in a tab of the kind %s', (src, kind) => {
   expect(makeFileTab(src).kind).toBe(kind);
 });
 
@@ -82,6 +82,6 @@ test.each([
   ['(see plan.pdf).', 'see plan.pdf'],
   ['"Plan (alt)"', 'Plan (alt)'],
   ['file:///C:/My%20plans/a.pdf', 'C:/My plans/a.pdf'],
-])('%s is cleaned to %s', (text, target) => {
+])('%s refers to %s', (text, target) => {
   expect(cleanTarget(text)).toBe(target);
 });

@@ -5,7 +5,7 @@ import { makeFileTab } from './documents';
 import { EditorTabsStore } from './EditorTabsStore';
 import { watchOpenFiles } from './watchOpenFiles';
 
-test('a file that a link names before it is there says so, and shows once it has come', async () => {
+test('a file that doesn’t exist yet is reported as missing, and is shown when it exists', async () => {
   let exists = false;
   let tell = (_change: ExplorerChange) => {};
   globalThis.dolva = fakeDolva({

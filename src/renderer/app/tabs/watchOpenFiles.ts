@@ -30,10 +30,10 @@ export function watchOpenFiles(): Stop {
 /** Checks which open files exist, and reloads those that were changed or restored. */
 export function refreshOpenFiles({ files, overflow }: Pick<ExplorerChange, 'files' | 'overflow'>): void {
   const changed = new Set(files.map((path) => pathKey(path)));
-  for (const tab of EditorTabsStore.getState().tabs) void lookAfter(tab, overflow, changed);
+  for (const tab of EditorTabsStore.getState().tabs) void refreshTab(tab, overflow, changed);
 }
 
-async function lookAfter(tab: DocumentTab, overflow: boolean, changed: ReadonlySet<string>): Promise<void> {
+async function refreshTab(tab: DocumentTab, overflow: boolean, changed: ReadonlySet<string>): Promise<void> {
   const path = localPathOf(tab);
   if (path === null) return;
   // Always checked, because deleting a parent folder also removes files that the change doesn't list.

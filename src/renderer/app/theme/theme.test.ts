@@ -7,8 +7,8 @@ test.each([
   ['light', 'dark', 'light'],
   ['system', 'dark', 'dark'],
   [null, 'dark', 'dark'],
-  ['a word of a later version', 'light', 'light'],
-])('with the theme %j on a %s system, the page is painted %s and stays so', async (stored, system, look) => {
+  ['a theme of a later version', 'light', 'light'],
+])('with the theme %j on a %s system, the page is %s from the start', async (stored, system, look) => {
   const classes = new Set<string>();
   const toggle = (name: string, on: boolean) => (on ? classes.add(name) : classes.delete(name));
   const page = { classList: { toggle }, dataset: { theme: '' }, style: { colorScheme: '' } };

@@ -31,11 +31,11 @@ test.each([
     'Update ready',
     false,
   ],
-])('%j is told as %s', (update, text, shortText, canRestart) => {
+])('%j is shown as %s', (update, text, shortText, canRestart) => {
   expect(updateNotice(update)).toMatchObject({ text: expect.stringMatching(text), shortText, canRestart });
 });
 
-test('a notice that was put away comes back when the update is ready, and for another version', () => {
+test('a hidden notice appears again when the update is ready, and for another version', () => {
   const keys = [
     state('available'),
     state('downloading', { percent: 7 }),
@@ -58,7 +58,7 @@ test.each([
   [state('error', { message: 'No feed.' }), 'error', 'Could not check for updates.', 'No feed.'],
   [null, 'error', 'Could not check for updates.', undefined],
   [state('idle'), undefined, 'Updates are checked in the installed app only.', undefined],
-])('the answer %j to a check ends in one toast', async (answer, type, title, description) => {
+])('the result %j of a check is shown in one toast', async (answer, type, title, description) => {
   const check = async () => answer ?? Promise.reject(new Error('No core.'));
   vi.stubGlobal('dolva', fakeDolva({ updates: { check } }).api);
   UpdateStore.getState().setHiddenFor('downloading:2.0.0');

@@ -82,7 +82,7 @@ function open(quit = () => {}, failed?: string) {
 const kinds = () => notices.map(({ kind }) => kind);
 
 test.skipIf(process.platform === 'win32')(
-  'a signed release takes the program’s place at the quit, and starts when asked to',
+  'a signed release replaces the program when the app quits, and is started on request',
   async () => {
     latest = releaseOf('1.10.0', content);
     const updates = open(() => updates.install());
@@ -97,14 +97,14 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('a release that is the very file that runs is not installed again, whatever its version', async () => {
+test('a release that is identical to the running program isn’t installed, whatever its version', async () => {
   latest = releaseOf('2.0.0', 'old');
   await open().check(false);
   expect(kinds()).toEqual(['checking', 'none']);
 });
 
 test.skipIf(process.platform === 'win32')(
-  'a release that can’t take the program’s place is told of, and not tried again',
+  'a release that can’t replace the program is reported, and not tried again',
   async () => {
     latest = releaseOf('2.0.0', content);
     writeFileSync(program, '#!/bin/sh\necho "$DOLVA_UPDATE_FAILED" > "$0.note"\n');
@@ -135,10 +135,10 @@ const MAC_PROGRAMS = {
 };
 
 test.skipIf(process.platform === 'win32').each([
-  ['takes the place of the whole app', 'echo new > "$0.note"', 'downloaded', 'new'],
-  ['without a valid signature is refused', 'echo unsigned', 'error', 'old'],
-  ['that is the very program that runs is skipped', 'echo old > "$0.note"', 'none', 'old'],
-])('on a Mac, a release %s', async (_case, script, kind, note) => {
+  ['replaces the whole app', 'echo new > "$0.note"', 'downloaded', 'new'],
+  ['without a valid signature is rejected', 'echo unsigned', 'error', 'old'],
+  ['that is identical to the running program is skipped', 'echo old > "$0.note"', 'none', 'old'],
+])('on macOS, a release %s', async (_case, script, kind, note) => {
   for (const [name, line] of Object.entries(MAC_PROGRAMS)) {
     writeFileSync(join(folder, name), `#!/bin/sh\n${line}\n`, { mode: 0o755 });
   }
@@ -159,7 +159,7 @@ test.skipIf(process.platform === 'win32').each([
 });
 
 test.skipIf(process.platform === 'win32')(
-  'an app that macOS runs from a copy has to be moved first',
+  'an app that macOS runs from a temporary copy must be moved first',
   async () => {
     program = join(folder, 'AppTranslocation/1/d/Dolva.app/Contents/MacOS/Dolva');
     mkdirSync(dirname(program), { recursive: true });
@@ -171,7 +171,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('a folder that the user may not write is told once, and nothing is downloaded', async () => {
+test('a folder without write permission is reported once, and nothing is downloaded', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   onTestFinished(() => void vi.useRealTimers());
   const refusal = new Error('EACCES');
@@ -187,7 +187,7 @@ test('a folder that the user may not write is told once, and nothing is download
   expect(downloads).toBe(0);
 });
 
-test('a download that breaks off is told of, and tried again when the user asks', async () => {
+test('an interrupted download is reported, and retried when the user asks', async () => {
   latest = releaseOf('2.0.0', content);
   const updates = open();
   isCut = true;
@@ -205,12 +205,17 @@ test('a download that breaks off is told of, and tried again when the user asks'
 const stranger = generateKeyPairSync('ed25519').privateKey;
 const genuine = releaseOf('2.0.0', 'genuine');
 test.each([
-  ['the version that runs', releaseOf('1.9.0', 'same'), 'none', undefined],
-  ['an older one', releaseOf('1.8.9', 'older'), 'none', undefined],
-  ['no release at all', { version: 3 }, 'error', 'The release feed could not be understood.'],
-  ['one that a stranger signed', releaseOf('2.0.0', 'x', stranger), 'error', /not signed by its publisher/],
-  ['an old one under a new number', { ...genuine, version: '3.0.0' }, 'error', /not signed/],
-  ['a file that is another than the signed', genuine, 'error', 'The downloaded update is damaged.'],
+  ['the running version', releaseOf('1.9.0', 'same'), 'none', undefined],
+  ['an older version', releaseOf('1.8.9', 'older'), 'none', undefined],
+  ['an invalid release', { version: 3 }, 'error', 'The release feed is invalid.'],
+  [
+    'a release signed by someone else',
+    releaseOf('2.0.0', 'x', stranger),
+    'error',
+    /not signed by its publisher/,
+  ],
+  ['an old release with a new version number', { ...genuine, version: '3.0.0' }, 'error', /not signed/],
+  ['a file that doesn’t match its signature', genuine, 'error', 'The downloaded update is damaged.'],
 ])('%s is not installed', async (_, told, kind, message) => {
   latest = told;
   const updates = open();

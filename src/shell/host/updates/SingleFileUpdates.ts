@@ -15,12 +15,12 @@ export interface SingleFileBuild {
   readonly feed: ReleaseFeed;
   readonly quit: () => void;
   /** Reports a problem that only the user can solve. */
-  readonly tell: (mishap: string) => void;
+  readonly tell: (problem: string) => void;
   /** Hash of a release that could not be installed, from the environment variable `DOLVA_UPDATE_FAILED`. */
   readonly failed?: string | undefined;
 }
 
-const REST_AFTER_FAILURE_MS = 10 * 60_000;
+const PAUSE_AFTER_FAILURE_MS = 10 * 60_000;
 
 /**
  * Updates a packaged app. Downloads the next version to a file next to it, and replaces the app when it
@@ -34,13 +34,13 @@ export class SingleFileUpdates implements ShellUpdates {
   /** Path of the next version, or an empty string until it is ready. */
   #next = '';
   #state: 'looking' | 'downloading' | 'ready' = 'looking';
-  #look: Promise<void> | null = null;
+  #checking: Promise<void> | null = null;
   #restarts = false;
   /**
    * Time until which automatic checks are paused after a failure, so that a broken release isn't downloaded
    * repeatedly.
    */
-  #restsUntil = 0;
+  #pausedUntil = 0;
   /** Hash of the release that will be installed. */
   #chosen = '';
   /**
@@ -48,26 +48,27 @@ export class SingleFileUpdates implements ShellUpdates {
    * installed. Otherwise it would be installed again and again.
    */
   #skipped: string;
-  #hasTold = false;
+  #hasReported = false;
 
   constructor(build: SingleFileBuild) {
     this.#build = build;
     this.#app = installedApp(build.program);
     this.#download = `${this.#app.path}.update`;
     this.#skipped = build.failed ?? '';
-    if (build.failed) build.tell(`The update could not take the place of ${build.program}, which runs on.`);
+    if (build.failed)
+      build.tell(`The update could not replace ${build.program}. The previous version keeps running.`);
     // Windows can only delete the previous version after it has ended, which may take another moment.
     const deletion = { recursive: true, force: true, maxRetries: 10, retryDelay: 500 };
     rm(`${this.#app.path}.old`, deletion).catch(() => {});
   }
 
   check(isUserAsking: boolean): Promise<void> {
-    const rests = !isUserAsking && Date.now() < this.#restsUntil;
+    const rests = !isUserAsking && Date.now() < this.#pausedUntil;
     if (this.#state !== 'looking' || rests) return Promise.resolve();
-    this.#look ??= this.#lookForRelease().finally(() => {
-      this.#look = null;
+    this.#checking ??= this.#lookForRelease().finally(() => {
+      this.#checking = null;
     });
-    return this.#look;
+    return this.#checking;
   }
 
   quitAndInstall(): void {
@@ -132,14 +133,14 @@ export class SingleFileUpdates implements ShellUpdates {
   async #mayInstall({ version }: Release): Promise<boolean> {
     const folder = dirname(this.#app.path);
     const problem = folder.includes('/AppTranslocation/')
-      ? 'macOS runs Dolva from a place that can’t be changed. Quit Dolva, move it into the Applications folder, and start it there.'
+      ? 'macOS runs Dolva from a temporary copy that can’t be updated. Quit Dolva, move it into the Applications folder, and start it there.'
       : (await mayWriteInto(folder))
         ? null
-        : `Dolva may not write into its folder, ${folder}. Give yourself the right to do so, or move Dolva into a folder of your own.`;
+        : `Dolva can’t write to its folder, ${folder}. Change the permissions of this folder, or move Dolva to a folder of your own.`;
     if (problem === null) return true;
-    const reason = `Dolva ${version} is out, but ${problem}`;
-    if (!this.#hasTold) this.#build.tell(reason);
-    this.#hasTold = true;
+    const reason = `Dolva ${version} is available, but ${problem}`;
+    if (!this.#hasReported) this.#build.tell(reason);
+    this.#hasReported = true;
     this.#rest(reason);
     return false;
   }
@@ -172,7 +173,7 @@ export class SingleFileUpdates implements ShellUpdates {
   }
 
   #rest(error: unknown): void {
-    this.#restsUntil = Date.now() + REST_AFTER_FAILURE_MS;
+    this.#pausedUntil = Date.now() + PAUSE_AFTER_FAILURE_MS;
     this.#fail(error);
   }
 

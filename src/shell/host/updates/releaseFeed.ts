@@ -19,11 +19,11 @@ export interface Release {
   readonly sha256: string;
 }
 
-const ANSWER_MS = 30_000;
+const RESPONSE_TIMEOUT_MS = 30_000;
 /** Time in ms without any data after which a download is aborted. */
 const SILENCE_MS = 30_000;
 /** Maximum size of an update in bytes, many times that of any release. */
-const LARGEST_UPDATE = 4 * 1024 ** 3;
+const MAX_UPDATE_BYTES = 4 * 1024 ** 3;
 
 /**
  * Returns the latest release, or null if it isn't newer than this version. Throws if it isn't signed by the
@@ -31,12 +31,12 @@ const LARGEST_UPDATE = 4 * 1024 ** 3;
  */
 export async function newerRelease(feed: ReleaseFeed, version: string): Promise<Release | null> {
   const address = new URL('latest.json', feed.address);
-  const response = await fetch(address, { signal: AbortSignal.timeout(ANSWER_MS) });
-  if (!response.ok) throw new Error(`The release feed answered ${response.status}.`);
+  const response = await fetch(address, { signal: AbortSignal.timeout(RESPONSE_TIMEOUT_MS) });
+  if (!response.ok) throw new Error(`The release feed responded with status ${response.status}.`);
   const latest: unknown = await response.json();
   const { version: newest, file, sha256, signature } = isRecord(latest) ? latest : {};
   if (![newest, file, sha256, signature].every((field) => typeof field === 'string')) {
-    throw new Error('The release feed could not be understood.');
+    throw new Error('The release feed is invalid.');
   }
   const release = { version: String(newest), file: new URL(String(file), address), sha256: String(sha256) };
   if (release.version.localeCompare(version, 'en', { numeric: true }) <= 0) return null;
@@ -78,10 +78,11 @@ async function* contentOf(file: URL, onPercent: (percent: number) => void): Asyn
   const end = new AbortController();
   const silence = setTimeout(() => end.abort(), SILENCE_MS);
   let received = 0;
-  let told = 0;
+  let reported = 0;
   try {
     const response = await fetch(file, { signal: end.signal }).catch(interrupted);
-    if (!response.ok || !response.body) throw new Error(`The update's file answered ${response.status}.`);
+    if (!response.ok || !response.body)
+      throw new Error(`The server of the update responded with status ${response.status}.`);
     const size = Number(response.headers.get('content-length'));
     const reader = response.body.getReader();
     for (;;) {
@@ -89,10 +90,10 @@ async function* contentOf(file: URL, onPercent: (percent: number) => void): Asyn
       if (done) return;
       silence.refresh();
       received += value.length;
-      if (received > LARGEST_UPDATE) throw new Error('The update is too large.');
+      if (received > MAX_UPDATE_BYTES) throw new Error('The update is too large.');
       const percent = Math.floor((received / size) * 100);
-      if (percent > told && percent <= 100) {
-        told = percent;
+      if (percent > reported && percent <= 100) {
+        reported = percent;
         onPercent(percent);
       }
       yield value;

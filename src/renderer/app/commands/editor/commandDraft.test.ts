@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { draftOf, typeName, typeTitle } from './commandDraft';
 
-test('the name of a new command follows its title until it is typed itself', () => {
+test('the name of a new command follows its title until the user edits the name', () => {
   const titled = typeTitle(draftOf(undefined), 'Door schedule');
   expect(titled.name).toBe('door-schedule');
   const named = typeName(titled, 'My  Doors');

@@ -53,7 +53,7 @@ const hide = (hidden: boolean) => {
   page.dispatchEvent(new Event('visibilitychange'));
 };
 
-test('a skipped film fades its sound out and says so once, whatever else happens', async () => {
+test('a skipped film fades out its sound and ends only once', async () => {
   const { video, player, onFinish } = film();
   player.start();
   await vi.advanceTimersByTimeAsync(900);
@@ -68,7 +68,7 @@ test('a skipped film fades its sound out and says so once, whatever else happens
   expect(video.paused).toBe(true);
 });
 
-test('without the right to make a sound it plays muted', async () => {
+test('the film plays muted if the browser forbids sound', async () => {
   const { video, player, onFinish } = film({ refusals: ['NotAllowedError'] });
   player.start();
   await vi.advanceTimersByTimeAsync(13_000);
@@ -76,7 +76,7 @@ test('without the right to make a sound it plays muted', async () => {
   expect(onFinish).not.toHaveBeenCalled();
 });
 
-test('it goes on without its sound when the browser stops it for that', async () => {
+test('the film continues muted if the browser pauses it because of its sound', async () => {
   const { video, player, onFinish } = film();
   player.start();
   await vi.advanceTimersByTimeAsync(100);
@@ -87,19 +87,19 @@ test('it goes on without its sound when the browser stops it for that', async ()
 });
 
 test.each([
-  ['an error while it loaded', { error: {} }],
+  ['a loading error', { error: {} }],
   ['an unknown format', { refusals: ['NotSupportedError'] }],
-  ['a refusal even without sound', { refusals: ['NotAllowedError', 'NotAllowedError'] }],
+  ['a browser that forbids even muted playback', { refusals: ['NotAllowedError', 'NotAllowedError'] }],
   ['too little data', { readyState: 2 }],
-  ['a picture that stands still', { play: () => new Promise<void>(() => {}) }],
-])('%s makes it unavailable, and nobody waits for it', async (_name, change) => {
+  ['a playback that never starts', { play: () => new Promise<void>(() => {}) }],
+])('%s ends the film as unavailable', async (_name, change) => {
   const { player, onFinish } = film(change);
   player.start();
   await vi.advanceTimersByTimeAsync(12_500);
   expect(onFinish.mock.calls).toEqual([['unavailable']]);
 });
 
-test('it waits for a hidden window', async () => {
+test('the film is paused while the window is hidden', async () => {
   page.hidden = true;
   const { video, player, onFinish } = film();
   player.start();

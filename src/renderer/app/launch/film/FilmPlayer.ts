@@ -8,7 +8,7 @@ export type FilmEnd = 'ended' | 'skipped' | 'unavailable';
 const FADE_OUT_MS = 360;
 const FADE_IN_MS = 800;
 const FADED_IN_S = 1.3;
-const PATIENCE_MS = 12_000;
+const TIMEOUT_MS = 12_000;
 
 export interface FilmEvents {
   /** Called when the first frame is visible. */
@@ -51,7 +51,7 @@ export class FilmPlayer {
     const { signal } = this.#life;
     document.addEventListener('visibilitychange', () => this.#followWindow(), { signal });
     this.#followWindow();
-    void pause(PATIENCE_MS, signal).then(() => {
+    void pause(TIMEOUT_MS, signal).then(() => {
       const { readyState, currentTime } = this.video;
       const stands = currentTime === 0 && !document.hidden;
       if (stands || readyState < HTMLMediaElement.HAVE_FUTURE_DATA) this.finish('unavailable');

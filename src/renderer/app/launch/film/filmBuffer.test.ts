@@ -35,7 +35,7 @@ const stateAfter = async (ms: number) => {
   return FilmBuffer.getState().state;
 };
 
-test('the film that was loaded ahead is the one that is handed over, until it is released', () => {
+test('the preloaded video element is reused until it is released', () => {
   bufferIntroFilm();
   expect(video.src).toBe('http://dolva.localhost/page/p1/media/dolva-intro.mp4');
   expect(takeIntroFilmVideo()).toBe(video);
@@ -44,18 +44,18 @@ test('the film that was loaded ahead is the one that is handed over, until it is
 });
 
 test.each([
-  ['the whole film is there', { duration: 38.5, readyState: 4, loadedTo: 38.3 }, 200, 'ready'],
-  ['the browser loads no more ahead', { duration: 38.5, readyState: 4, loadedTo: 9 }, 1800, 'ready'],
-  ['it takes too long, but could play', { readyState: 3 }, 20_200, 'ready'],
-  ['it takes too long', { readyState: 2 }, 20_200, 'failed'],
-])('the sign-in goes on when %s', async (_name, change, ms, expected) => {
+  ['the whole film is loaded', { duration: 38.5, readyState: 4, loadedTo: 38.3 }, 200, 'ready'],
+  ['the browser stops buffering', { duration: 38.5, readyState: 4, loadedTo: 9 }, 1800, 'ready'],
+  ['loading takes too long, but playback can start', { readyState: 3 }, 20_200, 'ready'],
+  ['loading takes too long', { readyState: 2 }, 20_200, 'failed'],
+])('the sign-in continues when %s', async (_name, change, ms, expected) => {
   bufferIntroFilm();
   Object.assign(video, change);
   expect(await stateAfter(100)).toBe('loading');
   expect(await stateAfter(ms)).toBe(expected);
 });
 
-test('the sign-in never waits for a film that is broken or not wanted', async () => {
+test('the sign-in doesn’t wait for a film that is broken or disabled', async () => {
   reducedMotion = true;
   bufferIntroFilm();
   expect(FilmBuffer.getState().state).toBe('idle');

@@ -10,8 +10,8 @@ const CHECK_EVERY_MS = 150;
  * Time in ms without progress after which loading counts as finished. The browser stops buffering when it has
  * enough data.
  */
-const NO_MORE_COMES_MS = 1500;
-const PATIENCE_MS = 20_000;
+const STALLED_MS = 1500;
+const TIMEOUT_MS = 20_000;
 const END_TOLERANCE_S = 0.3;
 
 export const FilmBuffer = createStore<{ readonly state: IntroFilmBufferState }>(() => ({ state: 'idle' }));
@@ -79,8 +79,8 @@ function watchLoading(element: HTMLVideoElement, settle: (state: 'ready' | 'fail
     }
     const whole = Number.isFinite(duration) && loadedTo >= duration - END_TOLERANCE_S;
     const enough = readyState >= HTMLMediaElement.HAVE_ENOUGH_DATA;
-    if (enough && (whole || now - grewAt >= NO_MORE_COMES_MS)) end('ready');
-    else if (now - begun >= PATIENCE_MS) {
+    if (enough && (whole || now - grewAt >= STALLED_MS)) end('ready');
+    else if (now - begun >= TIMEOUT_MS) {
       end(readyState >= HTMLMediaElement.HAVE_FUTURE_DATA ? 'ready' : 'failed');
     }
   };

@@ -10,7 +10,7 @@ import {
   mapFilmRect,
 } from './filmGeometry';
 
-test('the mark’s drawing, laid over the film, covers the film’s mark', () => {
+test('the drawn mark covers the mark in the film', () => {
   const [left = 0, top = 0, side = 0] = MARK_VIEW_BOX.split(' ').map(Number);
   const box = filmMarkBox();
   const scale = box.w / side;
@@ -33,6 +33,6 @@ test('the mark’s drawing, laid over the film, covers the film’s mark', () =>
 test.each([
   [1280, 900, { x: 0, y: 90, w: 1280, h: 720 }],
   [1600, 720, { x: 160, y: 0, w: 1280, h: 720 }],
-])('in a window of %i × %i the frame is shown whole, in the middle', (width, height, frame) => {
+])('in a window of %i × %i, the whole frame is shown in the centre', (width, height, frame) => {
   expect(mapFilmRect(FILM_FRAME, fitFilmFrame(width, height))).toEqual(frame);
 });

@@ -14,25 +14,29 @@ function handoff(animate: () => void, options: { fromFilm: boolean; reducedMotio
   const piece = { animate } as unknown as HTMLElement & SVGElement;
   const pieces: HandoffPieces = { layer: piece, backdrop: piece, word: piece, mark: piece, filmMark: piece };
   const begun = Date.now();
-  const told: string[] = [];
-  const tell = (word: string) => () => told.push(`${word} ${Date.now() - begun}`);
+  const log: string[] = [];
+  const tell = (word: string) => () => log.push(`${word} ${Date.now() - begun}`);
   const playing = new AbortController();
   const events = { onCovered: tell('covered'), onLanded: tell('landed'), onDone: tell('done') };
   void playHandoff(pieces, options, events, playing.signal);
-  return { told, playing };
+  return { log, playing };
 }
 
 test.each([
   ['from the film', { fromFilm: true, reducedMotion: false }, ['covered 312', 'landed 1944', 'done 3144']],
-  ['without it', { fromFilm: false, reducedMotion: false }, ['covered 576', 'landed 2208', 'done 3408']],
-  ['with less movement', { fromFilm: false, reducedMotion: true }, ['covered 0', 'landed 960', 'done 2160']],
-])('a window that is never drawn becomes free all the same, %s', async (_name, options, expected) => {
-  const { told } = handoff(() => {}, options);
+  [
+    'without the film',
+    { fromFilm: false, reducedMotion: false },
+    ['covered 576', 'landed 2208', 'done 3408'],
+  ],
+  ['with reduced motion', { fromFilm: false, reducedMotion: true }, ['covered 0', 'landed 960', 'done 2160']],
+])('the handoff also ends in a hidden window, %s', async (_name, options, expected) => {
+  const { log } = handoff(() => {}, options);
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(told).toEqual(expected);
+  expect(log).toEqual(expected);
 });
 
-test('an animation that fails frees the window, and one that is left says nothing more', async () => {
+test('a failed animation ends the handoff, and an aborted one sends no more events', async () => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const failing = handoff(
     () => {
@@ -40,10 +44,10 @@ test('an animation that fails frees the window, and one that is left says nothin
     },
     { fromFilm: true, reducedMotion: false },
   );
-  const { told, playing } = handoff(() => {}, { fromFilm: true, reducedMotion: false });
+  const { log, playing } = handoff(() => {}, { fromFilm: true, reducedMotion: false });
   await vi.advanceTimersByTimeAsync(1000);
   playing.abort();
   await vi.advanceTimersByTimeAsync(10_000);
-  expect(failing.told).toEqual(['done 0']);
-  expect(told).toEqual(['covered 312']);
+  expect(failing.log).toEqual(['done 0']);
+  expect(log).toEqual(['covered 312']);
 });

@@ -24,7 +24,7 @@ interface ProjectTexts {
 /** Edits the name of a project and its instructions to the agent, and shows its folder. */
 export function ProjectSettingsDialog() {
   const id = usePageDialog('projectSettings')?.projectId ?? null;
-  const project = useStore(ProjectsStore, ({ projects }) => projects.find((one) => one.id === id));
+  const project = useStore(ProjectsStore, ({ projects }) => projects.find((item) => item.id === id));
   const [saving, setSaving] = useState(false);
   const typed = useRef<ProjectTexts>(null);
   const { openDialog, closeDialog } = UiSettingsStore.getState();
