@@ -18,7 +18,7 @@ export function LongWait({ program, task, className }: LongWaitProps) {
   return (
     <span
       role="status"
-      title={`What you ask of ${program} waits until then. Go on reading, and look in ${program} for a dialog if it takes long.`}
+      title={`New requests to ${program} wait until then. If it takes long, check whether a dialog is open there.`}
       className={cn('flex shrink-0 items-center gap-1 tabular-nums', className)}
     >
       <BusyRing className="size-3" /> {program} is {task.what}… {seconds} s

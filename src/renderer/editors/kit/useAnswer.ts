@@ -38,4 +38,4 @@ export function useAnswer<Value>(key: string, read: () => Promise<Value | null>)
 }
 
 export const missingAnswerText = (program: string): string =>
-  `${program} has not answered. Look there for a dialog; Dolva keeps asking.`;
+  `${program} has not responded. Check whether a dialog is open there. Dolva keeps trying.`;

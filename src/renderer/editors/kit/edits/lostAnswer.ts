@@ -17,4 +17,4 @@ export async function repeatIfLost<Result>(
 }
 
 export const lostAnswerMessage = (program: string, label: string): string =>
-  `${label}: ${program}'s answer got lost. Look there whether it was done.`;
+  `${label}: the response from ${program} got lost. Check there whether it was done.`;

@@ -183,7 +183,7 @@ test('a waiting edit is sent for an element missing from the plans, and dropped 
   known = { 70: { unique_id: 'u70' } };
   await edits.applyPending();
   expect(sent).toMatchObject([{ operations: [{ element_ids: [70] }] }]);
-  expect(toasts.texts.at(-1)).toBe('Move 1 element dropped: what it was for is no longer in the model');
+  expect(toasts.texts.at(-1)).toBe('Move 1 element dropped: its target is no longer in the model');
   expect(state().pendingOps).toEqual([]);
 });
 
@@ -323,7 +323,9 @@ test("an edit whose response is lost twice has an unknown result, and a retry do
   const edited = edits.runEdit(MOVE, ['1']);
   await vi.advanceTimersByTimeAsync(1000);
   expect(await edited).toMatchObject({ status: 'unknown' });
-  expect(toasts.texts).toEqual(["Move 1 element: Revit's answer got lost. Look there whether it was done."]);
+  expect(toasts.texts).toEqual([
+    'Move 1 element: the response from Revit got lost. Check there whether it was done.',
+  ]);
   answer = () => done({ replayed: true });
   toasts.press('Retry');
   await vi.waitFor(() => expect(state().history.at(-1)).toMatchObject({ result: 'replayed' }));

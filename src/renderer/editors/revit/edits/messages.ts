@@ -99,7 +99,7 @@ export function revitStatusMessage(result: RevitOpsResult, label: string): strin
     case 'dialog':
       return result.message || 'Revit is waiting in a dialog';
     case 'unauthorized':
-      return result.message || 'Revit does not let Dolva in: restart Revit, then try again.';
+      return result.message || 'Revit refused the connection from Dolva. Restart Revit, then try again.';
     case 'failed':
       if (isOlderBridge(result)) {
         return 'This Revit bridge does not implement this yet (it is an older phase). Reload the Dolva bridge in Revit, then try again.';

@@ -47,7 +47,7 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
     again: () => void,
   ): Promise<RevitOutcome> {
     const left = await existingElements(ids);
-    if (left.length === 0) return dropEdit(label, 'what it was for is', ids);
+    if (left.length === 0) return dropEdit(label, 'its target is', ids);
     return others().selection.attempt(spec, left, id, again);
   }
 

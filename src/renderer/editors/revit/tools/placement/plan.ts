@@ -97,7 +97,7 @@ export function unreadPlanReason(context: Context): string | null {
   if (usesViewPlan(view)) {
     const status = state.viewPlans.get(view?.id ?? '')?.status ?? 'loading';
     if (status === 'ready') return null;
-    return status === 'loading' ? STILL_READING : 'Revit gave no plan of this view';
+    return status === 'loading' ? STILL_READING : 'Revit returned no plan for this view';
   }
   return state.levelProgress && storyPlanElements(context).length === 0 ? STILL_READING : null;
 }

@@ -200,7 +200,7 @@ test('an unfinished sketch is restored after switching tools or views, until it 
   expect(state().sketch?.segments).toEqual([]);
   state().openView({ id: 'plan:0', kind: 'plan', story: 0, title: 'Level 1' });
   take('Floor');
-  expect(toasts.texts).toEqual(['The floor boundary that you left is back. Cancel ✘ drops it.']);
+  expect(toasts.texts).toEqual(['Your unfinished floor boundary was restored. Cancel ✘ discards it.']);
   hand.key('Enter');
   await expect.poll(() => state().tool).toBeNull();
   take('Floor');

@@ -230,7 +230,7 @@ function createSketchTool(
       const segments = storedSketch.lines;
       open(tool === 'ceiling' && segments.length === 0 ? null : { ...emptySketch(kind), segments });
       if (segments.length > 0) {
-        toast.message(`The ${kind.label.toLowerCase()} that you left is back. Cancel ✘ drops it.`);
+        toast.message(`Your unfinished ${kind.label.toLowerCase()} was restored. Cancel ✘ discards it.`);
       }
       return undefined;
     },

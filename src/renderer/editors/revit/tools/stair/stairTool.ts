@@ -207,7 +207,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
     start() {
       const refusal = startOnLevel(context, spec);
       if (refusal === undefined && lines.length > 0) {
-        toast.message('The stair that you left is back. Cancel ✘ drops it.');
+        toast.message('Your unfinished stair was restored. Cancel ✘ discards it.');
       }
       return refusal;
     },
