@@ -26,7 +26,7 @@ export interface EditDesk {
   change(batch: RevitOpsBatch): Promise<RevitOpsResult>;
   note(entry: Omit<RevitHistoryEntry, 't' | 'source'>): void;
   /** Shows the user why an edit failed. */
-  tellFailure(label: string, reason: string, options?: FailureOptions): void;
+  showFailure(label: string, reason: string, options?: FailureOptions): void;
   /** Stores the element details and the revision that Revit returned. */
   takeReply(reply: RevitOpsReply): void;
   /** Calls `run` after a delay, unless the tab is closed before. */
@@ -62,7 +62,7 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
       return { status: 'rejected', message: '', result: answer.result };
     },
     note: (entry) => state().appendHistory({ t: new Date().toISOString(), source: 'editor', ...entry }),
-    tellFailure: (label, reason, options) => tellFailure({ document: owner, src, label }, reason, options),
+    showFailure: (label, reason, options) => tellFailure({ document: owner, src, label }, reason, options),
     takeReply({ results = [], revision_after = null }) {
       const readbacks = results.flatMap(({ readback = [] }) => readback);
       if (readbacks.length > 0) {

@@ -35,8 +35,8 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
   }
 
   async function place(spec: RevitCreateSpec, again: () => void): Promise<RevitOutcome> {
-    const left = await existingElements(spec.dependsOn);
-    const lost = spec.dependsOn.filter((id) => !left.includes(id));
+    const existing = await existingElements(spec.dependsOn);
+    const lost = spec.dependsOn.filter((id) => !existing.includes(id));
     if (lost.length > 0) return dropEdit(spec.label, `element ${lost.join(', ')} it was placed on is`, lost);
     return (await others().placements.send(spec, spec.key, again)).outcome;
   }
@@ -46,9 +46,9 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
     spec: RevitEditSpec,
     again: () => void,
   ): Promise<RevitOutcome> {
-    const left = await existingElements(ids);
-    if (left.length === 0) return dropEdit(label, 'its target is', ids);
-    return others().selection.attempt(spec, left, id, again);
+    const existing = await existingElements(ids);
+    if (existing.length === 0) return dropEdit(label, 'its target is', ids);
+    return others().selection.attempt(spec, existing, id, again);
   }
 
   const queue = new EditQueue<RevitPendingOp>({

@@ -145,7 +145,7 @@ export function createPlacements(
       state().dropGhost(spec.key);
       if (!(error instanceof PlacementRefError)) throw error;
       const message = `${spec.label}: the segment it continues from was not created, so the run ends here`;
-      desk.tellFailure(spec.label, message);
+      desk.showFailure(spec.label, message);
       return nothingPlaced(refusedEdit(message));
     }
     const result = await desk.change(batch);
@@ -173,7 +173,7 @@ export function createPlacements(
     if (ids.length === 0) {
       state().dropGhost(spec.key);
       const message = `${spec.label}: Revit reported nothing created`;
-      desk.tellFailure(spec.label, message);
+      desk.showFailure(spec.label, message);
       return { ...nothingPlaced(refusedEdit(message)), created: made, touched };
     }
     state().settleGhost(spec.key, ids.map(String), revision_after);
@@ -210,7 +210,7 @@ export function createPlacements(
       tool === 'door' || tool === 'window'
         ? `The wall changed in Revit; place the ${tool} again`
         : 'An element it connects to changed in Revit; place the element again';
-    desk.tellFailure(label, message, { duration: LONG_TOAST_MS });
+    desk.showFailure(label, message, { duration: LONG_TOAST_MS });
     desk.note({
       kind: 'ops',
       op: 'revit.create',
@@ -241,14 +241,14 @@ export function createPlacements(
       revision_before: state().revision,
     });
     if (result.status === 'rejected') {
-      desk.tellFailure(label, message, { duration: REJECTED_TOAST_MS });
+      desk.showFailure(label, message, { duration: REJECTED_TOAST_MS });
       showOtherWarnings(result.result, message);
-    } else if (result.status === 'failed' && !isLostAnswer(result)) desk.tellFailure(label, message);
+    } else if (result.status === 'failed' && !isLostAnswer(result)) desk.showFailure(label, message);
     else {
       // The user's drawing or text exists nowhere else, so the offer to retry stays until it is answered.
       const duration = isUnseen(result) || isLostAnswer(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
       const action = { label: 'Retry', onClick: again };
-      desk.tellFailure(label, message, { duration, closeButton: true, action });
+      desk.showFailure(label, message, { duration, closeButton: true, action });
     }
     return message;
   }

@@ -187,25 +187,25 @@ export function createSelectionEdits(
         state().dropDetails(ids);
         const retry = () => void refreshDetails(ids).then(() => edits.runEdit(edit, ids));
         const action = retryAction(edit, ids, retry);
-        desk.tellFailure(label, message, { duration: LONG_TOAST_MS, action });
+        desk.showFailure(label, message, { duration: LONG_TOAST_MS, action });
         return;
       }
       case 'rejected':
         if (cascade.length > 0) {
           const hosted = elementCount(cascade).replace('element', 'hosted element');
-          desk.tellFailure('', `Deleting ${elementCount(ids)} also deletes ${hosted}`, {
+          desk.showFailure('', `Deleting ${elementCount(ids)} also deletes ${hosted}`, {
             duration: LONG_TOAST_MS,
             action: { label: 'Delete them too', onClick: deleteAll },
           });
-        } else desk.tellFailure(label, message);
+        } else desk.showFailure(label, message);
         showOtherWarnings(result.result, message);
         return;
       default:
         if (isUnseen(result) || isLostAnswer(result)) {
           const duration = isUnseen(result) ? LONG_TOAST_MS : Number.POSITIVE_INFINITY;
           const action = retryAction(edit, ids, again);
-          desk.tellFailure(label, message, { duration, closeButton: true, action });
-        } else desk.tellFailure(label, message);
+          desk.showFailure(label, message, { duration, closeButton: true, action });
+        } else desk.showFailure(label, message);
     }
   }
 

@@ -7,7 +7,7 @@ import type { RevitDocState, RevitDocStore, RevitEditor, RevitEditsController } 
 import { readRevit, readRevitCatalog } from '../revitReads';
 import { activeRevitView, REVIT_3D_VIEW, storyPlanView } from '../store/views';
 
-const DIALOG_LOOK_MS = 3000;
+const DIALOG_CHECK_MS = 3000;
 
 /** Loads the document of a tab and keeps it up to date with Revit until the tab closes. */
 export function followDocument(
@@ -135,7 +135,7 @@ function forgetClosedDialogs(store: RevitDocStore): Stop {
   };
   const wait = () => {
     clearTimeout(timer);
-    timer = setTimeout(() => void checkDialog(), DIALOG_LOOK_MS);
+    timer = setTimeout(() => void checkDialog(), DIALOG_CHECK_MS);
   };
   const stop = store.subscribe(({ hostDialog }, before) => {
     if (hostDialog !== null && before.hostDialog === null) wait();

@@ -16,7 +16,7 @@ const MAX_PATCHES = 60;
  * Times in ms for exporting a patched model again: only if the export is old, there were no recent edits, and
  * another view is active.
  */
-const TIDY_LOOK_MS = 60_000;
+const TIDY_CHECK_MS = 60_000;
 const TIDY_AGE_MS = 20 * 60_000;
 const TIDY_QUIET_MS = 2 * 60_000;
 
@@ -91,7 +91,7 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
       Date.now() - lastEditAt > TIDY_QUIET_MS &&
       activeRevitView(state())?.kind !== '3d';
     if (modelReady && isDue) state().bumpModelRefresh();
-  }, TIDY_LOOK_MS);
+  }, TIDY_CHECK_MS);
   return () => {
     stop();
     clearInterval(tidying);

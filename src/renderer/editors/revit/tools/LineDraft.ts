@@ -16,7 +16,7 @@ export class LineDraft {
   anchor: PlanPoint | null = null;
   cursor: PlanPoint | null = null;
   /** Direction of the previous line, as a unit vector. */
-  lastWay: PlanPoint | null = null;
+  lastDirection: PlanPoint | null = null;
 
   /** Null while the pointer is at the start point. */
   get line(): PlanLine | null {
@@ -29,7 +29,7 @@ export class LineDraft {
    * line continues in the direction of the previous one.
    */
   endAfter(metres: number): PlanPoint | null {
-    const way = this.line ? lineVector(this.line) : this.lastWay;
+    const way = this.line ? lineVector(this.line) : this.lastDirection;
     if (!this.anchor || !way) return null;
     return { x: this.anchor.x + way.x * metres, y: this.anchor.y + way.y * metres };
   }
@@ -44,7 +44,7 @@ export class LineDraft {
    * clicks.
    */
   finish(line: PlanLine, goesOn: boolean): void {
-    this.lastWay = lineVector(line);
+    this.lastDirection = lineVector(line);
     this.anchor = goesOn ? line[1] : null;
   }
 
@@ -52,7 +52,7 @@ export class LineDraft {
    * Returns the handlers for tools that draw one line after the other. `commit` is called with each completed
    * line.
    */
-  hand(
+  handlers(
     commit: (...line: PlanLine) => void,
   ): Pick<RevitTool, 'move' | 'escape' | 'anchor' | 'commitTyped' | 'typedTowards'> {
     return {

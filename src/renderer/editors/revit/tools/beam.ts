@@ -84,7 +84,7 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
 
   return {
     ...PLAIN_TOOL,
-    ...draft.hand(commit),
+    ...draft.handlers(commit),
     spec,
     start() {
       if (!revitCurrentLevel(context)) return 'Beam: this plan has no Revit level to place on';

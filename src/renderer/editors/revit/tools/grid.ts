@@ -112,7 +112,7 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
 
   return {
     ...PLAIN_TOOL,
-    ...draft.hand(commit),
+    ...draft.handlers(commit),
     spec,
     start() {
       if (!revitCurrentLevel(context)) return 'Grid: this plan has no Revit level';

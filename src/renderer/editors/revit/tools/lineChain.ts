@@ -21,7 +21,7 @@ export interface LineChain {
   readonly draft: LineDraft;
   isRectangle(): boolean;
   /** Handlers for tools that draw only these lines. */
-  readonly hand: Pick<
+  readonly handlers: Pick<
     RevitTool,
     'down' | 'move' | 'up' | 'escape' | 'anchor' | 'commitTyped' | 'typedTowards' | 'extraSnaps' | 'pressed'
   > & { command(id: string): void };
@@ -64,7 +64,7 @@ export function createLineChain(
   return {
     draft,
     isRectangle,
-    hand: {
+    handlers: {
       down({ point }) {
         const { anchor } = draft;
         draft.cursor = point;

@@ -89,7 +89,7 @@ function roomCorners(from: PlanPoint, to: PlanPoint): readonly PlanPoint[] {
 
 function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): RevitTool {
   const chain = createLineChain(context, { shortest: SHORTEST, onLine, onRectangle });
-  const { draft, isRectangle, hand } = chain;
+  const { draft, isRectangle, handlers } = chain;
   let flip = false;
   let sent = 0;
 
@@ -161,7 +161,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
   return {
     ...PLAIN_TOOL,
     spec,
-    ...hand,
+    ...handlers,
     start() {
       const refusal = startOnLevel(context, spec, 'Wall');
       if (refusal === undefined) {
@@ -205,7 +205,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
     },
     command(id) {
       if (id === 'place.flip') flip = !flip;
-      else hand.command(id);
+      else handlers.command(id);
     },
   };
 }

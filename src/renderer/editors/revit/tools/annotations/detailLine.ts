@@ -84,7 +84,7 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
   return {
     ...PLAIN_TOOL,
     spec,
-    ...chain.hand,
+    ...chain.handlers,
     start() {
       const refusal = startAnnotation(context, spec);
       if (refusal === undefined) void readStyles();

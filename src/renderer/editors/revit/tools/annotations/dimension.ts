@@ -82,7 +82,11 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
     const [first] = picked;
     cursor = point;
     candidates = shownReferences(context)
-      .filter((each) => !first || Math.abs(first.way.x * each.way.y - first.way.y * each.way.x) <= PARALLEL)
+      .filter(
+        (each) =>
+          !first ||
+          Math.abs(first.direction.x * each.direction.y - first.direction.y * each.direction.x) <= PARALLEL,
+      )
       .filter((each) => !picked.some((other) => isSame(other, each)))
       .map((each) => ({ each, distance: pointSegmentDistance(point, ...each.line) }))
       .filter(({ distance }) => distance <= reach)

@@ -10,7 +10,7 @@ export interface DimensionRef {
   readonly face: 'exterior' | 'interior' | 'start' | 'end' | 'center' | null;
   readonly line: PlanLine;
   /** Direction of the line, as a unit vector. */
-  readonly way: PlanPoint;
+  readonly direction: PlanPoint;
   readonly label: string;
 }
 
@@ -28,7 +28,7 @@ export function revitDimensionRefs(
     element: guid,
     face,
     line,
-    way: lineVector(line),
+    direction: lineVector(line),
     label: name,
   });
   if (isStraight(wall)) {
@@ -83,7 +83,7 @@ export interface DimensionCourse {
 }
 
 const middleOf = ([a, b]: PlanLine): PlanPoint => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
-const along = (way: PlanPoint, { x, y }: PlanPoint): number => way.x * x + way.y * y;
+const along = (direction: PlanPoint, { x, y }: PlanPoint): number => direction.x * x + direction.y * y;
 
 /**
  * Returns the dimension through a point, or null for fewer than two references. Linear dimensions are aligned
@@ -96,12 +96,12 @@ export function dimensionThrough(
 ): DimensionCourse | null {
   const [first] = references;
   if (!first || references.length < 2) return null;
-  const way = measuringWay(first.way, isLinear);
+  const direction = measuringDirection(first.direction, isLinear);
   const feet = references.map(({ line }) => {
-    const far = along(way, middleOf(line)) - along(way, point);
-    return { x: point.x + way.x * far, y: point.y + way.y * far };
+    const far = along(direction, middleOf(line)) - along(direction, point);
+    return { x: point.x + direction.x * far, y: point.y + direction.y * far };
   });
-  const sorted = feet.toSorted((a, b) => along(way, a) - along(way, b));
+  const sorted = feet.toSorted((a, b) => along(direction, a) - along(direction, b));
   const values = sorted.slice(1).map((foot, at) => {
     const before = sorted[at] ?? foot;
     return { metres: pointDistance(before, foot), at: middleOf([before, foot]) };
@@ -111,17 +111,19 @@ export function dimensionThrough(
 
 /** Returns the point of a reference where its witness line starts. */
 export function nearestOn(
-  { line: [a, b], way }: Pick<DimensionRef, 'line' | 'way'>,
+  { line: [a, b], direction }: Pick<DimensionRef, 'line' | 'direction'>,
   point: PlanPoint,
 ): PlanPoint {
-  const far = Math.min(pointDistance(a, b), Math.max(0, along(way, point) - along(way, a)));
-  return { x: a.x + way.x * far, y: a.y + way.y * far };
+  const far = Math.min(pointDistance(a, b), Math.max(0, along(direction, point) - along(direction, a)));
+  return { x: a.x + direction.x * far, y: a.y + direction.y * far };
 }
 
 /** Returns the direction in which a dimension measures, perpendicular to the references. */
-function measuringWay({ x, y }: PlanPoint, isLinear: boolean): PlanPoint {
-  const way = { x: -y, y: x };
-  if (!isLinear) return way;
+function measuringDirection({ x, y }: PlanPoint, isLinear: boolean): PlanPoint {
+  const direction = { x: -y, y: x };
+  if (!isLinear) return direction;
   const sign = (value: number) => (value < 0 ? -1 : 1);
-  return Math.abs(way.x) >= Math.abs(way.y) ? { x: sign(way.x), y: 0 } : { x: 0, y: sign(way.y) };
+  return Math.abs(direction.x) >= Math.abs(direction.y)
+    ? { x: sign(direction.x), y: 0 }
+    : { x: 0, y: sign(direction.y) };
 }

@@ -198,7 +198,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     context.edits.lookup('systems', wanted.lookup).then(
       (found) => {
         systems = found;
-        const usual = found.find(({ name }) => wanted.usual.test(name)) ?? found[0];
+        const usual = found.find(({ name }) => wanted.preferred.test(name)) ?? found[0];
         if (usual && !(numberOr(values()[wanted.key], -1) > 0)) set({ [wanted.key]: usual.id });
         if (run) inheritSystem(run.start);
         context.publish();
@@ -254,7 +254,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
   }
 
   function previewShapes(): readonly PreviewShape[] {
-    const { anchor, line, lastWay } = draft;
+    const { anchor, line, lastDirection } = draft;
     if (!anchor) return [];
     const now = look();
     const isRising = riser() !== null;
@@ -262,7 +262,8 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     if (!line) return shapes;
     shapes.push(runOutline(line, now), { kind: 'path', points: line, dash: true });
     const way = lineVector(line);
-    const isBent = lastWay !== null && Math.abs(lastWay.x * way.y - lastWay.y * way.x) > BENT;
+    const isBent =
+      lastDirection !== null && Math.abs(lastDirection.x * way.y - lastDirection.y * way.x) > BENT;
     if (isBent && !isRising) shapes.push(joint(anchor, now));
     if (aim?.kind === 'tap') shapes.push(joint(line[1], now));
     return shapes;

@@ -25,14 +25,14 @@ export interface RunKind {
    * Where the system type is stored, how to look it up, and which one is the default. Null for runs without
    * systems.
    */
-  readonly system: { readonly key: RunValueName; readonly lookup: string; readonly usual: RegExp } | null;
+  readonly system: { readonly key: RunValueName; readonly lookup: string; readonly preferred: RegExp } | null;
   readonly slopes: boolean;
   readonly elevation: number;
 }
 
 interface SizeValue {
   readonly key: RunValueName;
-  readonly usual: number;
+  readonly defaultValue: number;
 }
 
 const pieces = (name: string) => [`${name}s`, `${name} Fittings`];
@@ -44,10 +44,10 @@ export const revitMepTable: Readonly<Record<RunKind['kind'], RunKind>> = {
     domain: 'hvac',
     pieces: [...pieces('Duct'), 'Flex Ducts'],
     isRound: (type) => type?.shape === 'round',
-    width: { key: 'RBS_CURVE_WIDTH_PARAM', usual: 0.4 },
-    height: { key: 'RBS_CURVE_HEIGHT_PARAM', usual: 0.3 },
-    diameter: { key: 'RBS_CURVE_DIAMETER_PARAM', usual: 0.3 },
-    system: { key: 'RBS_DUCT_SYSTEM_TYPE_PARAM', lookup: 'duct', usual: /supply/i },
+    width: { key: 'RBS_CURVE_WIDTH_PARAM', defaultValue: 0.4 },
+    height: { key: 'RBS_CURVE_HEIGHT_PARAM', defaultValue: 0.3 },
+    diameter: { key: 'RBS_CURVE_DIAMETER_PARAM', defaultValue: 0.3 },
+    system: { key: 'RBS_DUCT_SYSTEM_TYPE_PARAM', lookup: 'duct', preferred: /supply/i },
     slopes: false,
     elevation: 2.75,
   },
@@ -59,8 +59,8 @@ export const revitMepTable: Readonly<Record<RunKind['kind'], RunKind>> = {
     isRound: () => true,
     width: null,
     height: null,
-    diameter: { key: 'RBS_PIPE_DIAMETER_PARAM', usual: 0.05 },
-    system: { key: 'RBS_PIPING_SYSTEM_TYPE_PARAM', lookup: 'pipe', usual: /cold|domestic/i },
+    diameter: { key: 'RBS_PIPE_DIAMETER_PARAM', defaultValue: 0.05 },
+    system: { key: 'RBS_PIPING_SYSTEM_TYPE_PARAM', lookup: 'pipe', preferred: /cold|domestic/i },
     slopes: true,
     elevation: 2.75,
   },
@@ -70,8 +70,8 @@ export const revitMepTable: Readonly<Record<RunKind['kind'], RunKind>> = {
     domain: 'electrical',
     pieces: pieces('Cable Tray'),
     isRound: () => false,
-    width: { key: 'RBS_CABLETRAY_WIDTH_PARAM', usual: 0.3 },
-    height: { key: 'RBS_CABLETRAY_HEIGHT_PARAM', usual: 0.1 },
+    width: { key: 'RBS_CABLETRAY_WIDTH_PARAM', defaultValue: 0.3 },
+    height: { key: 'RBS_CABLETRAY_HEIGHT_PARAM', defaultValue: 0.1 },
     diameter: null,
     system: null,
     slopes: false,
@@ -85,7 +85,7 @@ export const revitMepTable: Readonly<Record<RunKind['kind'], RunKind>> = {
     isRound: () => true,
     width: null,
     height: null,
-    diameter: { key: 'RBS_CONDUIT_DIAMETER_PARAM', usual: 0.025 },
+    diameter: { key: 'RBS_CONDUIT_DIAMETER_PARAM', defaultValue: 0.025 },
     system: null,
     slopes: false,
     elevation: 3,

@@ -28,7 +28,7 @@ type Values = PlacementValues<RunTool>;
 export const ELEVATION = 'RBS_OFFSET_PARAM';
 
 export function runLook(kind: RunKind, { type, values }: Placement): RunLook {
-  const sizeOf = (size: RunKind['width']) => (size ? numberOr(values[size.key], size.usual) : 0);
+  const sizeOf = (size: RunKind['width']) => (size ? numberOr(values[size.key], size.defaultValue) : 0);
   const isRound = kind.isRound(type);
   const across = sizeOf(isRound ? kind.diameter : kind.width);
   return {

@@ -11,7 +11,6 @@ import type {
   SketchLine,
 } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
-import { LeftDrawings } from '../LeftDrawings';
 import { revitCurrentLevel, storyViewElements } from '../placement/plan';
 import {
   createPlacementRunner,
@@ -22,6 +21,7 @@ import {
 import { startRevitPlacement } from '../placement/startRevitPlacement';
 import { setPlacementValues } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
+import { UnfinishedDrawings } from '../UnfinishedDrawings';
 import { AutomaticCeiling } from './AutomaticCeiling';
 import { drawSketchLines } from './drawSketch';
 import { joinWallLines } from './joinWallLines';
@@ -76,7 +76,7 @@ export const sketchTools = {
   revisionCloud: toolFor('ann.revisionCloud', 'cloud', 'Revision Cloud', ANNOTATES),
 };
 
-const leftSketches = new LeftDrawings<SketchLine>();
+const unfinishedSketches = new UnfinishedDrawings<SketchLine>();
 
 const emptySketch = ({ label, open = false, slopes = false, op }: RevitSketchKind): RevitSketch => ({
   label,
@@ -96,7 +96,7 @@ function createSketchTool(
   const { tool } = spec;
   const { store } = context;
   const place = createPlacementRunner(context);
-  const storedSketch = leftSketches.of(context, spec);
+  const storedSketch = unfinishedSketches.of(context, spec);
   const pen = new SketchPen(context, kind);
   /** Handles the pointer while there is no sketch. */
   const ceiling = new AutomaticCeiling(context);

@@ -7,7 +7,6 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitCreateOp } from '../../edits/placementOps';
-import { LeftDrawings } from '../LeftDrawings';
 import { LineDraft, type PlanLine } from '../LineDraft';
 import { revitCurrentLevel } from '../placement/plan';
 import { createPlacementRunner, revitModelSpec } from '../placement/runRevitPlacement';
@@ -20,6 +19,7 @@ import {
   roundLength,
   setPlacementValues,
 } from '../placement/values';
+import { UnfinishedDrawings } from '../UnfinishedDrawings';
 import {
   countedRuns,
   risersNeeded,
@@ -53,12 +53,12 @@ export const stairTool: RevitToolSpec = {
   create: createStair,
 };
 
-const leftRuns = new LeftDrawings<PlanLine>();
+const unfinishedRuns = new UnfinishedDrawings<PlanLine>();
 
 function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
   const place = createPlacementRunner(context);
-  const storedRuns = leftRuns.of(context, spec);
+  const storedRuns = unfinishedRuns.of(context, spec);
   let lines = storedRuns.lines;
   let isSending = false;
   /** Step sizes returned by Revit, keyed by type. */
@@ -202,7 +202,7 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
 
   return {
     ...PLAIN_TOOL,
-    ...draft.hand(add),
+    ...draft.handlers(add),
     spec,
     start() {
       const refusal = startOnLevel(context, spec);

@@ -4,7 +4,7 @@ import type { RevitDocStore, RevitToolContext, RevitToolSpec } from '../editorTy
  * Keeps unfinished drawings when a tool ends. A single key can switch to another tool or view, which would
  * discard the drawing. It is restored when the tool starts again on the same story.
  */
-export class LeftDrawings<Line> {
+export class UnfinishedDrawings<Line> {
   readonly #tabs = new WeakMap<RevitDocStore, Map<string, readonly Line[]>>();
 
   /** Returns the drawing kept for a tool on the current story, and a function to update it. */
