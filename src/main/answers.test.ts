@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { AnswerLog } from './answers';
 
-test('answers outlast the core and a line that a crash cut off, and the oldest make room', () => {
+test('answers survive a restart and a truncated line, and the oldest are removed', () => {
   const folder = mkdtempSync(join(tmpdir(), 'dolva-answers-'));
   const path = join(folder, 'answers.jsonl');
   const all = () => new AnswerLog(folder).handlers.ANSWERS_ALL({} as never);

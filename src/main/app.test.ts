@@ -3,7 +3,7 @@ import { ScriptedShell } from '../shell/scripted/ScriptedShell';
 import { createApp } from './app';
 import { openPage } from './handlers/testing/openPage';
 
-test('a page learns of the app, and has Archicad’s own programs open its projects', async () => {
+test('pages get information about the app, and Archicad projects open in a suitable version', async () => {
   const shell = new ScriptedShell();
   const shown: string[] = [];
   const showInArchicad = async (path: string) => {

@@ -19,7 +19,7 @@ test.each([
   ['is renewed by a page, for all who ask at the time', 'new', 200, 4],
   ['stays refused when the page has no other', 'old', 401, 2],
   ['is not asked for again once the user is signed out', null, 401, 2],
-])('a token that has run out %s', async (_what, next, status, requests) => {
+])('an expired token %s', async (_what, next, status, requests) => {
   const { port } = server.address() as AddressInfo;
   const backend = createBackend(
     async () => `http://127.0.0.1:${port}`,

@@ -31,7 +31,7 @@ function open() {
   return { ...needs, plugins, page: openPage({ plugins }) };
 }
 
-test('a switch keeps its place when the installer fails', async () => {
+test('a setting stays unchanged if the installer fails', async () => {
   const { settings, archicad, page } = links;
   settings.setSetting('pluginsArchicad', true);
   vi.spyOn(archicad.addon, 'disable').mockRejectedValue(new Error('Archicad is running.'));
@@ -47,7 +47,7 @@ test.each([
   ['revit', { enabled: true }, 'pluginsRevit', true],
   ['rhino', { installed: true }, 'pluginsRhino', true],
   ['rhino', { installed: false }, 'pluginsRhino', false],
-] as const)('the switch of %s stores what %o reached', async (app, status, key, stored) => {
+] as const)('the setting of %s stores the result %o', async (app, status, key, stored) => {
   const { settings, revit, rhino, modelIndex, page } = links;
   const release = vi.spyOn(modelIndex, 'releasePluginHolds');
   // The code under test reads no other fields of the status.
@@ -58,7 +58,7 @@ test.each([
   expect(release).toHaveBeenCalledTimes(stored ? 1 : 0);
 });
 
-test('a plug-in is brought up to date only when its switch is exactly on, and Revit once, at a sign-in', async () => {
+test('plug-ins are updated only if their setting is true, and Revit’s only once after a sign-in', async () => {
   const { settings, archicad, revit, rhino, backend, plugins } = links;
   settings.setSetting('pluginsArchicad', 'true');
   settings.setSetting('pluginsRhino', true);

@@ -15,7 +15,7 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
-test('keys are flat, values come back as they were, and only this user can read the file', () => {
+test('keys are flat, values are returned unchanged, and only this user can read the file', () => {
   const store = new SettingsStore(folder);
   expect(written()).toEqual({ machine: { id: '' }, storage: {}, settings: {} });
   store.setSetting('ui.workbench.leftW', 300);
@@ -46,7 +46,7 @@ test('session keys are kept as texts, apart from the settings', async () => {
   expect(settings.getSetting('session:a')).toBeNull();
 });
 
-test('a sign-in that has ended is in no file any more', () => {
+test('an ended sign-in is removed from all files', () => {
   const store = new SettingsStore(folder);
   store.setStorageValue('session:token', 'secret');
   store.setSetting('ui.theme', 'dark');
@@ -65,7 +65,7 @@ test.each([
   ['cut off', '{"settings": {"ui.theme": "li'],
   ['of other types', '{"machine": {"id": 5}, "storage": [], "settings": "light"}'],
   ['without its record', '[]'],
-])('a file that is %s is kept aside, and the state before its last change holds again', (_case, damaged) => {
+])('a file that is %s is renamed, and the backup is used', (_case, damaged) => {
   const before = new SettingsStore(folder);
   const id = before.getMachineId();
   before.setSetting('ui.theme', 'dark');
@@ -80,7 +80,7 @@ test.each([
   expect(tell).toHaveBeenCalledOnce();
 });
 
-test('without such a state, the app starts with the defaults', () => {
+test('without a backup, the app starts with the defaults', () => {
   writeFileSync(file(), '{"settings": {"ui.theme": "da', { mode: 0o644 });
   const warning = vi.spyOn(console, 'warn').mockImplementation(() => {});
   const store = new SettingsStore(folder);
@@ -93,7 +93,7 @@ test('without such a state, the app starts with the defaults', () => {
   expect(new SettingsStore(folder).getSetting('ui.theme')).toBe('light');
 });
 
-test('so is what can’t be read at all', () => {
+test('the app also starts with the defaults if the file can’t be read', () => {
   mkdirSync(file());
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   new SettingsStore(folder).setSetting('ui.theme', 'light');

@@ -22,14 +22,14 @@ afterEach(() => {
   rmSync(userData, { recursive: true, maxRetries: 10 });
 });
 
-test('a process that finds the app running opens nothing and goes', async () => {
+test('a second process opens nothing and exits', async () => {
   shell = new ScriptedShell({ folders: { userData }, firstInstance: false });
   expect(await startCore({ shell, platform: 'linux' })).toBeNull();
   expect(shell.opened).toEqual([]);
   expect(shell.quitCount).toBe(1);
 });
 
-test('a second start brings the minimised window back; with an icon in the Dock the app outlasts its windows', async () => {
+test('a second start restores the minimised window, and an app in the Dock stays open without windows', async () => {
   shell = new ScriptedShell({
     folders: { userData, home: userData, resources: userData },
     standsInDock: true,
@@ -92,7 +92,7 @@ test('quitting with a running agent waits for its page, then cleans up once and 
   expect(core.owner.ended).toBe(true);
 });
 
-test('a command that takes pictures waits for what the page is asked', async () => {
+test('a command that captures the screen waits for the user’s permission', async () => {
   installHelper(join(userData, 'ax'), 'dolva-ax.exe', { probe: { uia: true, capture: 'blank' } });
   writeFileSync(join(userData, 'icon.ico'), '');
   shell = new ScriptedShell({ folders: { userData, home: userData, resources: userData }, packaged: true });
@@ -107,7 +107,7 @@ test('a command that takes pictures waits for what the page is asked', async () 
   expect(await answer).toMatchObject({ ok: false, error: { code: 'permission_denied' } });
 });
 
-test('pages of no live window are answered nothing', async () => {
+test('pages without an open window get no responses', async () => {
   core = await startCore({ shell, platform: 'linux' });
   const overlay = shell.windows.createOverlay({ x: 0, y: 0, width: 10, height: 10 });
   await expect(overlay.page.request('dolva:store:get', 'ui.theme')).rejects.toThrow();

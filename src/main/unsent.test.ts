@@ -17,7 +17,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, maxRetries: 10 });
 });
 
-test('messages outlast the core, until they are taken away', () => {
+test('messages survive a restart until they are removed', () => {
   const page = openPage();
   const unsent = new UnsentMessages(folder);
   unsent.keep(page, 'ada house', 'c', { draft: 'One' });
@@ -27,7 +27,7 @@ test('messages outlast the core, until they are taken away', () => {
   expect(new UnsentMessages(folder).take(page, 'ada house')).toEqual({ c: { draft: 'One' } });
 });
 
-test('a message is in the hands of one open window', () => {
+test('a message belongs to only one open window', () => {
   const first = windows.createMain();
   const second = windows.createMain();
   const unsent = new UnsentMessages(folder);
@@ -38,7 +38,7 @@ test('a message is in the hands of one open window', () => {
   expect(unsent.take(second.page, 'p')).toEqual({ c: 'One' });
 });
 
-test('two windows write under one key, and neither takes away what the other wrote', () => {
+test('two windows can use the same key without overwriting each other’s messages', () => {
   const first = windows.createMain();
   const second = windows.createMain();
   const unsent = new UnsentMessages(folder);
@@ -50,7 +50,7 @@ test('two windows write under one key, and neither takes away what the other wro
   expect([next.take(first.page, 'p'), next.take(second.page, 'p')]).toEqual([{ c: 'One' }, { c: 'Two' }]);
 });
 
-test('what was written on a document follows it and the folders around it', () => {
+test('messages about a document move with it and its folders', () => {
   const { page } = windows.createMain();
   const unsent = new UnsentMessages(folder);
   unsent.move('/p/old', '/p/new');
@@ -67,7 +67,7 @@ test('what was written on a document follows it and the folders around it', () =
   }
 });
 
-test('what the disk does not take is told, and written once it does', async () => {
+test('a failed save is reported and retried', async () => {
   vi.useFakeTimers();
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   const page = openPage();
@@ -89,7 +89,7 @@ test('what the disk does not take is told, and written once it does', async () =
   expect(new UnsentMessages(folder).take(page, 'p')).toEqual({ c: 'Two' });
 });
 
-test('a damaged file stands in nobody’s way', () => {
+test('a damaged file causes no errors', () => {
   const unsent = new UnsentMessages(folder);
   unsent.keep(openPage(), 'p', 'c', 'One');
   const [file = ''] = readdirSync(join(folder, 'unsent'));

@@ -31,7 +31,7 @@ afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
 const open = (options?: { intro?: boolean }) => windows.createMainWindow(options) as ScriptedWindow;
 
-test('a further window stands a step below the current one, or at the corner where that would not fit', () => {
+test('a new window is placed below the current one, or in the corner if it doesn’t fit', () => {
   const first = open();
   expect(first.options.bounds).toEqual({ width: 1360, height: 860 });
   first.setBounds({ x: 100, y: 100, width: 1360, height: 860 });
@@ -43,14 +43,14 @@ test('a further window stands a step below the current one, or at the corner whe
   expect(open().options.bounds).toEqual({ x: 280, y: 90, width: 1360, height: 860 });
 });
 
-test('the intro is asked for until it was seen, and never by a further window', () => {
+test('the intro is shown until it has been completed, and only in the first window', () => {
   expect(open().page.loaded?.query).toEqual({});
   expect(open({ intro: false }).page.loaded?.query).toEqual({ intro: '0' });
   settings.setSetting('onboarding.completed', true);
   expect(open().page.loaded?.query).toEqual({ intro: '0' });
 });
 
-test('backgrounds follow the stored theme, and the system only while the theme says so', () => {
+test('backgrounds match the stored theme, and follow the system only with the system theme', () => {
   settings.setSetting('ui.theme', 'Dark');
   const window = open();
   expect(shell.theme.source).toBe('system');
@@ -63,7 +63,7 @@ test('backgrounds follow the stored theme, and the system only while the theme s
   expect(window.background).toBe('#EDEEF2');
 });
 
-test('a link that wants elsewhere becomes a browser tab, a mail, or nothing', () => {
+test('a link to another page opens a browser tab or a mail, or is ignored', () => {
   const { page } = open();
   page.onNewWindowRefused.emit('https://example.com/');
   page.onNewWindowRefused.emit('mailto:ada@example.com');
@@ -82,7 +82,7 @@ test('a menu command without a window opens one and waits for its page', () => {
   expect(window?.page.pushed).toEqual([['APP_MENU_COMMAND', 'settings']]);
 });
 
-test('the window focused last is the current one; the overlay goes with the last', () => {
+test('the last focused window is the current one, and the overlay closes with the last window', () => {
   const first = open();
   const second = open();
   first.focus();
@@ -95,7 +95,7 @@ test('the window focused last is the current one; the overlay goes with the last
   expect(overlaysDestroyed).toBe(1);
 });
 
-test('a page that asks its user first is asked once before its window closes, and before the app quits', () => {
+test('a page can ask the user once before its window closes or the app quits', () => {
   const window = open();
   const asked = () => window.page.pushed.filter(([key]) => key === 'WIN_CLOSE_HELD').length;
   const hold = (asksFirst: boolean) =>

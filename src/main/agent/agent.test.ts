@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest';
 import { openPage } from '../handlers/testing/openPage';
 import { openAgent } from './testing/openAgent';
 
-test('what pages pass is shaped before the agent’s services take it', async () => {
+test('values from pages are converted before the agent’s services get them', async () => {
   const { agent, home } = openAgent();
   const release = vi.spyOn(agent.services.desktop.apps.leases, 'releaseRunLeases');
   const page = openPage({ agent });

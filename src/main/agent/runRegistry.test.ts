@@ -25,7 +25,7 @@ function start() {
   return { shell, runs, open, report, answer };
 }
 
-test('a busy window closes once its page has stopped its runs', async () => {
+test('a window with active runs closes after its page has stopped them', async () => {
   const { open, report, answer } = start();
   const window = open();
   report(window, 2.7);
@@ -42,7 +42,7 @@ test('a busy window closes once its page has stopped its runs', async () => {
   expect(window.destroyed).toBe(true);
 });
 
-test.each([0, -1, 0.5, Number.NaN, 'many'])('a page that reports %s runs closes at once', (count) => {
+test.each([0, -1, 0.5, Number.NaN, 'many'])('a page that reports %s runs closes immediately', (count) => {
   const { open, report, runs } = start();
   const window = open();
   report(window, 1);
@@ -52,7 +52,7 @@ test.each([0, -1, 0.5, Number.NaN, 'many'])('a page that reports %s runs closes 
   expect(window.destroyed).toBe(true);
 });
 
-test('the app quits in a second attempt, after every busy page has answered or had its time', async () => {
+test('the app quits after all pages have stopped their runs or timed out', async () => {
   const { shell, runs, open, report, answer } = start();
   const cleanedUp: boolean[] = [];
   shell.app.onBeforeQuit.on(() => cleanedUp.push(!runs.quitHeld()));
@@ -75,7 +75,7 @@ test('the app quits in a second attempt, after every busy page has answered or h
   expect(silent.destroyed).toBe(true);
 });
 
-test('the user is being asked for as long as any page says so', () => {
+test('an approval is pending as long as any page reports one', () => {
   const { open, report, runs } = start();
   const first = open();
   const second = open();

@@ -22,7 +22,7 @@ afterEach(() => {
 });
 
 test.each(['none', 'half'])(
-  'a download of scripts that hangs (%s) ends with its run, or in time',
+  'a stalled download of scripts (%s) ends with its run or after a timeout',
   async (id) => {
     const { port } = server.address() as AddressInfo;
     const backend = createBackend(async () => `http://127.0.0.1:${port}`);

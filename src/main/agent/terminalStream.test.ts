@@ -14,7 +14,7 @@ const chunk = (data: string, rest: Partial<TerminalChunk> = {}): TerminalChunk =
   ...rest,
 });
 
-test('pieces of one stream reach the page as one message', () => {
+test('chunks of one stream are sent to the page as one message', () => {
   const { pushTerminalData } = createTerminalStream();
   const window = openWindow();
   const announced = chunk('$ ls\r\n', { stream: 'system', command: 'ls' });
@@ -27,7 +27,7 @@ test('pieces of one stream reach the page as one message', () => {
   expect(sent[1]).toEqual(chunk('a'));
 });
 
-test('of much output the page gets the end, and a window that is gone nothing', () => {
+test('a page gets only the end of long output, and a closed window gets nothing', () => {
   const { pushTerminalData, flushTerminal } = createTerminalStream();
   const window = openWindow();
   for (let piece = 0; piece < 100; piece += 1) pushTerminalData(window, chunk(`${piece}`.repeat(50_000)));

@@ -12,7 +12,7 @@ test.each([
   expect(safeFolderName(id)).toBe(name);
 });
 
-test('makes the folders of a chat and of its sub-agents', async () => {
+test('creates the folders of a chat and its subagents', async () => {
   const { ensureChatWorkspace, ensureSubagentFolder } = createWorkspaces(temporaryFolder());
   const { root, subagents } = await ensureChatWorkspace('chat_1');
   expect(await ensureChatWorkspace('chat_1')).toMatchObject({ root });

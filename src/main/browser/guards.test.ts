@@ -85,7 +85,7 @@ function open() {
   };
 }
 
-test('only pages of the web and local ones are embedded, and they go nowhere else', () => {
+test('only web pages and local files can be embedded or opened', () => {
   const { browser, view, ask } = open();
   const embedded = ['https://a.b', 'FILE:///c', 'about:blank'].map((to) => ask(browser.onEmbed, to));
   const left = ['', 'about:config', 'chrome://x', 'data:,x'].map((to) => ask(browser.onEmbed, to));
@@ -95,7 +95,7 @@ test('only pages of the web and local ones are embedded, and they go nowhere els
   expect(ask(view.onNavigate, 'chrome://settings')).toBe(false);
 });
 
-test('a new window becomes a tab, but a web site gets no file of this machine or its network', () => {
+test('a new window opens as a tab, but web sites can’t open local or network files', () => {
   const { view, tabs } = open();
   for (const to of ['https://a.b/', 'mailto:a@b.c', 'file://server/share', 'file:///etc/passwd']) {
     for (const askedBy of ['https://site.example/', '']) view.onNewWindowRefused.emit(to, askedBy);
@@ -105,7 +105,7 @@ test('a new window becomes a tab, but a web site gets no file of this machine or
   expect(tabs().at(-1)).toBe('file:///work/plan.html');
 });
 
-test('keys of the browser are kept from the page, and steps of zoom add up', () => {
+test('browser shortcuts aren’t passed to the page, and zoom steps add up', () => {
   const { view, press, done, tabs } = open();
   expect(['=', '=', '+', 'r', 'f', 'b'].map(press)).toEqual([false, false, false, false, false, true]);
   expect(view.zoomLevel).toBe(1.5);
@@ -115,7 +115,7 @@ test('keys of the browser are kept from the page, and steps of zoom add up', () 
   expect(tabs()).toEqual([{ viewContentsId: 7, action: 'find' }]);
 });
 
-test('the menu offers what fits the click', () => {
+test('the menu matches the clicked item', () => {
   const { menuOn, choose, tabs, shell, done } = open();
   expect(menuOn({})).toEqual(['Back', '(Forward)', 'Reload', '-', 'Inspect']);
   expect(menuOn({ media: 'other' })).toEqual(['Inspect']);
@@ -154,7 +154,7 @@ test('the menu offers what fits the click', () => {
   expect([shell.openedAddresses, done]).toEqual([['https://a.b'], ['copy https://a.b']]);
 });
 
-test('what a local report page hands back is saved beside it, and nothing else is', () => {
+test('decisions of a local report page are saved next to it, other downloads aren’t', () => {
   const { browser } = open();
   const saved: string[] = [];
   const download = (suggestedName: string, startedBy: string): BrowserDownload => ({

@@ -56,7 +56,7 @@ async function listed(path = root): Promise<readonly string[]> {
 }
 
 describe('opening', () => {
-  posixTest('answers the folder with its name and key, through links', async () => {
+  posixTest('returns the folder with its name and key, also for links', async () => {
     await symlink(root, join(folder, 'link'));
     expect(await explorer.openRoot(1, join(folder, 'link', '.'), () => {})).toMatchObject({
       ok: true,
@@ -75,7 +75,7 @@ describe('opening', () => {
     expect(await explorer.openRoot(1, path, () => {})).toEqual({ ok: false, code, message });
   });
 
-  it('keeps the folder that was asked for last', async () => {
+  it('keeps the folder that was requested last', async () => {
     await write('a/1', 'b/2');
     const first = explorer.openRoot(PAGE, join(root, 'a'), () => {});
     const second = explorer.openRoot(PAGE, join(root, 'b'), () => {});
@@ -84,7 +84,7 @@ describe('opening', () => {
     expect(await listed(join(root, 'b'))).toEqual(['2']);
   });
 
-  it('opens nothing for a page that closed its root meanwhile', async () => {
+  it('opens nothing if the page has closed its root in the meantime', async () => {
     const opening = explorer.openRoot(PAGE, root, () => {});
     explorer.closeRoot(PAGE);
     expect(await opening).toMatchObject({ code: 'busy' });
@@ -100,7 +100,7 @@ describe('listing', () => {
     expect(await listed()).toEqual(['.git', 'b', 'a.txt', 'B9', 'B10', 'e.txt', 'é.txt']);
   });
 
-  posixTest('tells links by their target and keeps broken ones', async () => {
+  posixTest('treats links like their target and lists broken ones', async () => {
     await write('real/Plan.PDF');
     await symlink(join(root, 'real'), join(root, 'linked'));
     await symlink(join(root, 'none'), join(root, 'broken'));
@@ -120,7 +120,7 @@ describe('listing', () => {
 
   // Wine reads the whole folder for each new file, because names may differ only in case.
   it.skipIf(isUnderWine)(
-    'gives the first 5,000 of a large folder',
+    'returns the first 5,000 entries of a large folder',
     async () => {
       const names = Array.from({ length: 10_500 }, (_, index) => `f${String(index).padStart(5, '0')}`);
       explorer.closeRoot(PAGE);
@@ -134,8 +134,8 @@ describe('listing', () => {
   );
 });
 
-describe('the border of the root', () => {
-  posixTest('holds against paths and links that lead out', async () => {
+describe('access outside the root', () => {
+  posixTest('is refused for paths and links', async () => {
     await writeFile(join(folder, 'secret.txt'), 'secret');
     await symlink(folder, join(root, 'out'));
     await write('a.txt');
@@ -165,7 +165,7 @@ describe('the border of the root', () => {
     expect(await readdir(folder)).toEqual(['project', 'secret.txt']);
   });
 
-  it('is each page’s own', async () => {
+  it('depends on the root of each page', async () => {
     expect(await explorer.readFolder(PAGE + 1, root)).toMatchObject({ code: 'outside_root' });
   });
 });
@@ -214,7 +214,7 @@ describe('renaming', () => {
 });
 
 describe('trashing', () => {
-  it('takes a folder once, with all that lies in it', async () => {
+  it('trashes a folder once, with all of its content', async () => {
     await write('a/b.txt', 'ab.txt');
     const paths = [join(root, 'a', 'b.txt'), join(root, 'a'), join(root, 'gone'), join(root, 'ab.txt')];
     expect(await explorer.trash(PAGE, { paths })).toMatchObject({
@@ -245,7 +245,7 @@ describe('importing', () => {
     expect(await readFile(join(root, 'sub copy', 'x'), 'utf8')).toBe('sub/x');
   });
 
-  posixTest('leaves no half copies, its own or those of an app that was killed', async () => {
+  posixTest('leaves no incomplete copies, and removes those of a killed app', async () => {
     await write('scans/1.las', 'scans/.dolva-copy-999999999-a.tmp/half');
     const scan = join(folder, 'scan');
     await mkdir(scan);
@@ -271,7 +271,7 @@ describe('importing', () => {
     await access(outside);
   });
 
-  it('moves nothing over another item, into itself, or to where it is', async () => {
+  it('doesn’t move an item over another one, into itself, or to its current folder', async () => {
     await write('a/x', 'b/a/y', 'c.txt');
     const a = join(root, 'a');
     expect(await bring('move', 'b', a)).toMatchObject({
@@ -290,7 +290,7 @@ describe('importing', () => {
   });
 });
 
-it('tells the page that opened a root of its changes, and closes the root with it', async () => {
+it('reports changes to the page that opened the root, and closes the root with the page', async () => {
   const shell = new ScriptedShell();
   const page = openPage({ explorer }, shell);
   expect(await page.request('dolva:explorer:open-root', root)).toMatchObject({ ok: true });
@@ -302,16 +302,19 @@ it('tells the page that opened a root of its changes, and closes the root with i
 });
 
 // Other systems can watch a whole tree, so they have no limit.
-it.runIf(process.platform === 'linux')('tells of an open file that lies below too many folders', async () => {
-  const deep = join(root, 'zz/deep/plan.pdf');
-  await write('zz/deep/plan.pdf');
-  const many = Array.from({ length: 10_050 }, (_, index) => join(root, `a${index}`));
-  await Promise.all(many.map((path) => mkdir(path)));
-  vi.spyOn(console, 'warn').mockImplementation(() => {});
-  const files: string[] = [];
-  await explorer.followFiles(PAGE, [deep]);
-  await explorer.openRoot(PAGE, root, (change) => files.push(...change.files));
-  await vi.waitFor(() => expect(console.warn).toHaveBeenCalled(), 10_000);
-  await writeFile(deep, 'changed');
-  await vi.waitFor(() => expect(files).toContain(deep), 4000);
-});
+it.runIf(process.platform === 'linux')(
+  'reports changes of an open file even if there are too many folders to watch',
+  async () => {
+    const deep = join(root, 'zz/deep/plan.pdf');
+    await write('zz/deep/plan.pdf');
+    const many = Array.from({ length: 10_050 }, (_, index) => join(root, `a${index}`));
+    await Promise.all(many.map((path) => mkdir(path)));
+    vi.spyOn(console, 'warn').mockImplementation(() => {});
+    const files: string[] = [];
+    await explorer.followFiles(PAGE, [deep]);
+    await explorer.openRoot(PAGE, root, (change) => files.push(...change.files));
+    await vi.waitFor(() => expect(console.warn).toHaveBeenCalled(), 10_000);
+    await writeFile(deep, 'changed');
+    await vi.waitFor(() => expect(files).toContain(deep), 4000);
+  },
+);

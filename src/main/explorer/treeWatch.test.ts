@@ -7,7 +7,7 @@ import { watchTree } from './treeWatch';
 
 vi.mock('node:fs', async (original) => ({ ...(await original<typeof import('node:fs')>()), watch: vi.fn() }));
 
-test('a folder on a server is watched again after its connection broke, until it is deleted', async () => {
+test('a folder on a server is watched again after a connection failure, until it is deleted', async () => {
   const folder = temporaryFolder();
   const watchers: EventEmitter[] = [];
   vi.mocked(watch).mockImplementation(() => {

@@ -40,7 +40,7 @@ async function expectReport(path: string, change: () => Promise<unknown>): Promi
   await vi.waitFor(() => expect(changes.flatMap(({ files }) => files)).toContain(join(root, path)), WAIT);
 }
 
-it('follows folders however they come into the tree', async () => {
+it('watches new and moved folders', async () => {
   const write = (path: string) => () => writeFile(join(root, path), '');
   await expectReport('old/deep/a', write('old/deep/a'));
   await expectReport('new/inner/b', async () => {
@@ -55,7 +55,7 @@ it('follows folders however they come into the tree', async () => {
   expect(changes.flatMap(({ dirs }) => dirs)).not.toContain(join(root, 'new/inner'));
 });
 
-it('reports a burst once, without what nobody wants to know', async () => {
+it('reports a burst of changes once, without ignored files', async () => {
   for (const path of ['a', '.git/index', 'old/b', 'save.tmp']) writeFileSync(join(root, path), '');
   await firstChange();
   await pause(300);
@@ -64,13 +64,13 @@ it('reports a burst once, without what nobody wants to know', async () => {
   ]);
 });
 
-it('gives up the lists when too much changes', async () => {
+it('reports an overflow instead of lists after too many changes', async () => {
   for (let index = 0; index < 2100; index++) writeFileSync(join(root, `f${index}`), '');
   await firstChange();
   expect(changes[0]).toEqual({ root, dirs: [], files: [], overflow: true });
 });
 
-it('tells once that the root is gone', async () => {
+it('reports once that the root is missing', async () => {
   await rm(root, { recursive: true });
   await vi.waitFor(() => expect(changes.at(-1)).toMatchObject({ rootMissing: true }), WAIT);
   const reports = changes.length;

@@ -14,13 +14,13 @@ test.each([
   ['darwin', 0, 0, false],
   ['linux', 5000, 0, false],
 ] as const)(
-  'on %s a file of %d bytes in %d blocks: only in the cloud is %s',
+  'on %s, a file of %d bytes in %d blocks is only in the cloud: %s',
   (platform, size, blocks, isThere) => {
     expect(isOnlyInCloud({ size, blocks }, platform)).toBe(isThere);
   },
 );
 
-posixTest('files of OneDrive that Windows reports as links are files, and links stay links', () => {
+posixTest('OneDrive files that Windows reports as links are treated as files, real links aren’t', () => {
   const folder = temporaryFolder();
   writeFileSync(join(folder, 'plan.txt'), '');
   mkdirSync(join(folder, 'Plans'));

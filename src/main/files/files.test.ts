@@ -25,7 +25,7 @@ beforeAll(async () => {
 
 afterAll(() => rm(home, { recursive: true, maxRetries: 10 }));
 
-describe('what is known of a path', () => {
+describe('information about a path', () => {
   it.each([
     [
       '~/a b.PDF',
@@ -37,7 +37,7 @@ describe('what is known of a path', () => {
     expect(await files.stat(path)).toMatchObject(expected);
   });
 
-  it('tells a missing path as an empty file', async () => {
+  it('describes a missing path as an empty file', async () => {
     const path = join(home, 'gone.txt');
     const entry = { path, name: 'gone.txt', kind: 'file', size: 0, ext: '', mime: null };
     expect(await files.entry('~/gone.txt')).toEqual(entry);
@@ -45,7 +45,7 @@ describe('what is known of a path', () => {
 });
 
 describe('reading a file', () => {
-  it('hands it over by its place, for paths and addresses', async () => {
+  it('returns its path, for paths and file URLs', async () => {
     const path = join(home, 'a b.PDF');
     for (const given of [path, ` ${path} `, '~/a b.PDF', pathToFileURL(path).href]) {
       expect(await files.read(given)).toMatchObject({ path });
@@ -64,7 +64,7 @@ describe('reading a file', () => {
     await expect(files.read(path)).rejects.toThrow(new Error(message));
   });
 
-  it('gives small images as data addresses, and nothing else', async () => {
+  it('returns only small images as data URLs', async () => {
     const path = join(home, 'dot.PNG');
     expect(await files.readImage(path)).toBe('data:image/png;base64,cG5n');
     expect(await files.readImage(path, 2)).toBeNull();
@@ -98,7 +98,7 @@ describe('pasted images', () => {
   });
 });
 
-it('opens dialogs for what the page wants to pick', async () => {
+it('opens dialogs for the requested kinds of items', async () => {
   const shell = new ScriptedShell();
   const page = openPage({ files: createFiles({ home, shell }) }, shell);
   shell.openAnswers.push(['/b', '/a']);

@@ -10,7 +10,7 @@ vi.mock('node:fs/promises', async (original) => {
   return { ...real, rename: vi.fn(real.rename) };
 });
 
-test('a file that somebody holds is replaced as soon as it is free, or stays as it was', async () => {
+test('a file in use is replaced as soon as it is free, or stays unchanged', async () => {
   const folder = temporaryFolder();
   const file = join(folder, 'plan.json');
   writeFileSync(file, 'old');

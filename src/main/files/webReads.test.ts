@@ -47,7 +47,7 @@ test.each([
   ['/moved', 'plan for nobody'],
   ['/none', ''],
   ['/slow', 'one two three four'],
-])('%s is read whole', async (path, content) => {
+])('%s is read completely', async (path, content) => {
   const { readUrlToBuffer } = createWebReads({ stallMs: 600 });
   expect(textOf(await readUrlToBuffer(` ${origin}${path}`, ''))).toBe(content);
 });
@@ -67,7 +67,7 @@ test.each([
   await expect(readUrlToBuffer(whole, 'read')).rejects.toThrow(new Error(message));
 });
 
-test('a read can be cancelled, also when an older one of its name has ended meanwhile', async () => {
+test('a read can be cancelled, even if an older one with the same id has ended', async () => {
   const { readUrlToBuffer, cancelUrlRead } = createWebReads();
   const older = readUrlToBuffer(`${origin}/slow`, 'same');
   const newer = readUrlToBuffer(`${origin}/stuck`, 'same');

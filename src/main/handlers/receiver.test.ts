@@ -25,7 +25,7 @@ function open(shell = new ScriptedShell(), write: () => void = nothing) {
   return openPage({ settings: new SettingsStore(home), terminals: { handlers } }, shell);
 }
 
-it('takes one handler for each channel, no fewer and no more', () => {
+it('requires exactly one handler for each channel', () => {
   // @ts-expect-error: the handler for requests is missing.
   const fewer: HandlersOf<'updates'> = { UPDATE_INSTALL: nothing };
   // @ts-expect-error: the last handler belongs to another subject.
@@ -33,7 +33,7 @@ it('takes one handler for each channel, no fewer and no more', () => {
   expect([fewer, more]).toHaveLength(2);
 });
 
-it('opens only to pages of live main windows', async () => {
+it('accepts requests only from pages of open main windows', async () => {
   const shell = new ScriptedShell();
   const write = vi.fn();
   const page = open(shell, write);
@@ -48,7 +48,7 @@ it('opens only to pages of live main windows', async () => {
   await expect(page.request('dolva:store:get', 'ui.theme')).rejects.toThrow('may not use Dolva');
 });
 
-it('passes a failure on in its own words, and survives that of a send', async () => {
+it('returns error messages unchanged, and survives errors of sent messages', async () => {
   const page = open(new ScriptedShell(), () => Promise.reject(new Error('broken')));
   await expect(page.request('dolva:store:get', 5)).rejects.toThrow(
     new Error('A settings key must be a text.'),

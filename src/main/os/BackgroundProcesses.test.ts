@@ -6,7 +6,7 @@ import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { BackgroundProcesses, newCommandMark } from './BackgroundProcesses';
 import { ended } from './testing/recordPrograms';
 
-posixTest('on Windows a server that a command has left ends with its run', async () => {
+posixTest('on Windows, a server left by a command ends with its run', async () => {
   const folder = temporaryFolder();
   const log = join(folder, 'arguments');
   writeFileSync(join(folder, 'taskkill'), `#!/bin/sh\necho "$@" >> '${log}'\n`);

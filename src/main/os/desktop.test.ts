@@ -4,7 +4,7 @@ import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { openPage } from '../handlers/testing/openPage';
 import { createDesktop } from './desktop';
 
-test('a page has the system ask only for permissions that there are', async () => {
+test('a page can request only known permissions', async () => {
   const shell = new ScriptedShell();
   const owner = new Owner('desktop test');
   const answer = { stdout: 'true\n', stderr: '', exit_code: 0, timed_out: false, pid: 1 };

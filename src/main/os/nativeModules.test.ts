@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { loadedOnce, nativeModuleStatus } from './nativeModules';
 
-test('a module is loaded once, also when that fails', async () => {
+test('a module is loaded only once, even if that fails', async () => {
   let attempts = 0;
   const load = loadedOnce(async () => {
     attempts += 1;
@@ -14,7 +14,7 @@ test('a module is loaded once, also when that fails', async () => {
   expect(attempts).toBe(1);
 });
 
-test('says of each module whether it is there, and why not', async () => {
+test('reports whether each module is available, and why not', async () => {
   const { input_driver, pty } = await nativeModuleStatus();
   expect(input_driver).toEqual({ available: false, error: 'This build has no mouse and keyboard module.' });
   // The package is optional, so this depends on the machine.

@@ -33,20 +33,20 @@ const pidIn = (file: string) => Number(readFileSync(join(folder, file), 'utf8'))
 const node = (script: string, timeoutMs = 10_000) =>
   runProcess({ file: process.execPath, args: ['-e', script], cwd: folder, timeoutMs });
 
-test('a program runs in the folder that is named, and its output keeps its umlauts', async () => {
+test('a program runs in the given folder, and its output keeps umlauts', async () => {
   const result = await node('console.log("Küche"); console.error(process.cwd()); process.exit(3)');
   expect(result).toMatchObject({ stdout: 'Küche\n', stderr: `${folder}\n`, exit_code: 3 });
 });
 
 // On Wine, `taskkill` doesn't end the children of a program.
-test.skipIf(isUnderWine)('a program that takes too long is ended with its children', async () => {
+test.skipIf(isUnderWine)('a program that times out is killed with its children', async () => {
   const child = 'require("child_process").spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"])';
   const result = await node(`console.log(${child}.pid); setInterval(() => {}, 1000)`, 3000);
   expect(result).toMatchObject({ exit_code: 124, timed_out: true });
   await vi.waitFor(() => expect(isRunning(Number(result.stdout))).toBe(false));
 });
 
-posixTest('answers the output and the exit code, and never rejects', async () => {
+posixTest('returns the output and exit code, and never rejects', async () => {
   expect(await bash('echo out; echo err >&2; exit 3')).toMatchObject({
     stdout: 'out\n',
     stderr: 'err\n',
@@ -63,7 +63,7 @@ posixTest('answers the output and the exit code, and never rejects', async () =>
   }
 });
 
-posixTest('keeps both ends of long output and hands on all of it', async () => {
+posixTest('keeps both ends of long output and passes all of it to the callback', async () => {
   let seen = 0;
   const { stdout } = await bash('echo begin; head -c 1000000 /dev/zero | tr "\\0" x; echo end', {
     maxBuffer: 1000,
@@ -75,7 +75,7 @@ posixTest('keeps both ends of long output and hands on all of it', async () => {
   expect(stdout).toMatch(/^begin\nx+\n…\[truncated 999010 chars\]…\nx+end\n$/);
 });
 
-posixTest('a signal ends the program', async () => {
+posixTest('an abort signal ends the program', async () => {
   const quit = new AbortController();
   const options = { signal: quit.signal, onData: () => quit.abort() };
   const { exit_code, pid } = await bash('echo started; sleep 60', options);
@@ -84,7 +84,7 @@ posixTest('a signal ends the program', async () => {
   expect(await bash('sleep 60', options)).toMatchObject({ exit_code: 1, timed_out: false });
 });
 
-posixTest('a time-out ends what the program started, and waits for nothing that got away', async () => {
+posixTest('a timeout kills the child processes, and doesn’t wait for detached ones', async () => {
   const script = `
     sleep 60 & echo $! > child
     (sleep 60 & echo $! > orphan)
@@ -98,20 +98,20 @@ posixTest('a time-out ends what the program started, and waits for nothing that 
   }
 });
 
-posixTest('a program that has ended is answered while something it started holds the pipes', async () => {
+posixTest('returns the result of an ended program even if a child keeps its pipes open', async () => {
   const result = await bash('setsid sleep 60 & echo $! > daemon; echo done; exit 5');
   process.kill(pidIn('daemon'));
   expect(result).toMatchObject({ stdout: 'done\n', exit_code: 5, timed_out: false });
 });
 
-posixTest('a program that the system refuses to end does not hang the call', async () => {
+posixTest('the call returns even if the system refuses to kill the program', async () => {
   // This machine has no `taskkill`.
   const result = await bash('echo started; exec sleep 60', { timeoutMs: 1000 }, 'win32');
   process.kill(result.pid ?? 0);
   expect(result).toMatchObject({ stdout: 'started\n', exit_code: 124, timed_out: true });
 });
 
-posixTest('a program ends with the core, also when that is killed', async () => {
+posixTest('a program ends with the core, even if the core is killed', async () => {
   const program = await buildWorker(new URL('./testing/dyingCore.ts', import.meta.url));
   const core = spawn(process.execPath, [fileURLToPath(program)], { stdio: ['ignore', 'pipe', 'ignore'] });
   const [printed] = await once(core.stdout, 'data');
@@ -121,7 +121,7 @@ posixTest('a program ends with the core, also when that is killed', async () => 
   await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 6000);
 });
 
-posixTest('Windows ends a tree with its own program', async () => {
+posixTest('Windows kills a process tree with taskkill', async () => {
   const program = join(folder, 'taskkill');
   writeFileSync(program, `#!/bin/sh\necho "$@" > '${folder}/arguments'\n`);
   chmodSync(program, 0o755);

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startDetached } from './startDetached';
 
-test('resolves with the reason when a program cannot start, also where Node throws', async () => {
+test('resolves with the reason if a program can’t be started, even if Node throws', async () => {
   expect(await startDetached(process.execPath, ['--version'])).toBeNull();
   expect(await startDetached('no-such-program', [])).toContain('ENOENT');
   expect(await startDetached('not\0valid', [])).toContain('null bytes');

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { currentToolContext, runWithToolContext } from './toolContext';
 
-test('each task sees its own context, after waits and beside other tasks', async () => {
+test('each task has its own context, also after asynchronous steps', async () => {
   const work = (callId: string) =>
     runWithToolContext({ callId, runId: 'run' }, async () => {
       await wait(2);

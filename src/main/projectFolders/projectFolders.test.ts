@@ -42,7 +42,7 @@ describe('a new project folder', () => {
     expect(readdirSync(path)).toEqual([...files].sort());
   });
 
-  test('tells what can’t be made, and what could', async () => {
+  test('reports which files could not be created, and which could', async () => {
     mkdirSync(join(documents, 'Old'));
     writeFileSync(join(documents, 'notes.txt'), '');
     expect(await create('Old')).toEqual({ status: 'exists', path: join(documents, 'Old') });
@@ -97,7 +97,7 @@ describe('starter files', () => {
     });
   });
 
-  test('that could not be filled leave nothing behind and can be tried again', async () => {
+  test('that could not be filled stay empty and can be retried', async () => {
     await create('Tower', 'revit');
     const path = join(documents, 'Tower');
     rmSync(join(path, 'Tower.rvt'));

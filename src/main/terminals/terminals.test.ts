@@ -56,7 +56,7 @@ const pidIn = (name: string) =>
     return pid;
   }, WAIT);
 
-test('without its module every terminal says why, and nothing else happens', async () => {
+test('without its module, every terminal reports the reason', async () => {
   const loadPty = async () => ({ ok: false, error: 'built for another system' }) as const;
   const terminals = terminalsWith({ loadPty });
   expect(await terminals.open({ cols: 80, rows: 24 }, window)).toEqual({
@@ -66,7 +66,7 @@ test('without its module every terminal says why, and nothing else happens', asy
 });
 
 describe.skipIf(!isAvailable)('a terminal', () => {
-  test('begins in the home folder, never smaller than two cells, and follows its window', async () => {
+  test('starts in the home folder with at least two cells, and can be resized', async () => {
     const terminals = terminalsWith();
     const id = await open(terminals, window, { cols: 0, rows: 0 });
     terminals.write(id, 'stty size; pwd\r');
@@ -79,7 +79,7 @@ describe.skipIf(!isAvailable)('a terminal', () => {
     terminals.write(id, 'exit\r');
   });
 
-  test('tells a shell or a folder that is not there', async () => {
+  test('reports a missing shell or folder', async () => {
     const size = { cols: 80, rows: 24 };
     const gone = join(home, 'gone');
     const missing = { error: expect.stringContaining(gone) };
@@ -87,7 +87,7 @@ describe.skipIf(!isAvailable)('a terminal', () => {
     expect(await terminalsWith({ env: { SHELL: gone } }).open(size, window)).toEqual(missing);
   });
 
-  test('sends whole characters, and all that was printed before the exit', async () => {
+  test('sends complete characters, and all output before the exit', async () => {
     const terminals = terminalsWith();
     const id = await open(terminals);
     terminals.write(id, "printf '\\342\\202'; sleep 0.1; printf '\\254'; seq 9999; exit 3\r");
@@ -109,7 +109,7 @@ describe.skipIf(!isAvailable)('a terminal', () => {
     expect(pushedTo(window, id).length).toBeLessThan(200);
   });
 
-  test('that ended while its page was slow has lost nothing', async () => {
+  test('loses no output if it exits while its page is slow', async () => {
     const terminals = terminalsWith();
     const id = await open(terminals);
     window.page.backlog = 100_000_000;
@@ -118,7 +118,7 @@ describe.skipIf(!isAvailable)('a terminal', () => {
     expect(textOf(id)).toMatch(/\n500\r\n$/);
   });
 
-  test('ends with its window, with all that runs on it, and no other does', async () => {
+  test('ends with its window and all of its processes, without affecting others', async () => {
     const terminals = terminalsWith();
     const id = await open(terminals);
     const other = await open(terminals, shell.windows.createMain());

@@ -66,7 +66,7 @@ const IDLE = { phase: 'idle', version: null, percent: null, message: null };
 test.each([
   ['runs from its sources', false, async () => feed],
   ['has a feed that fails to load', true, () => Promise.reject(new Error('none here'))],
-])('an app that %s knows no updates', async (_, packaged, load) => {
+])('an app that %s gets no updates', async (_, packaged, load) => {
   isPackaged = packaged;
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   await setUp(load);
@@ -96,7 +96,7 @@ test.each([
   expect(feed.check).toHaveBeenCalledOnce();
 });
 
-test('a later one waits for the user, and then for the agents to stop', async () => {
+test('a later update waits for the user, and then until the agents have stopped', async () => {
   await setUp();
   answerWith({ kind: 'checking' }, { kind: 'none' });
   await vi.advanceTimersByTimeAsync(10_000);
@@ -116,7 +116,7 @@ test('a later one waits for the user, and then for the agents to stop', async ()
   expect(feed.quitAndInstall).toHaveBeenCalledOnce();
 });
 
-test('every page learns how things stand when it has loaded', async () => {
+test('every page gets the current state after loading', async () => {
   await setUp();
   feed.onNotice.emit({ kind: 'progress', percent: 7 });
   const later = open();

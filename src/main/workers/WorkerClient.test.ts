@@ -23,7 +23,7 @@ describe.each([
     return started;
   };
 
-  it('answers in turn, and goes on after a failure', async () => {
+  it('handles requests in order, and continues after a failure', async () => {
     const started = open();
     const late = client.request('addLate', [1, 1, 50]);
     const answers = [late, client.request('add', [2, 2])];
@@ -32,7 +32,7 @@ describe.each([
     expect(started).toHaveBeenCalledTimes(1);
   });
 
-  it('that takes too long is ended with all that wait, and the next request starts another', async () => {
+  it('is killed after a timeout, rejects pending requests, and starts again at the next one', async () => {
     const started = open();
     await client.request('add', [0, 0]);
     const stuck = client.request('hang', [], 300);
@@ -46,7 +46,7 @@ describe.each([
     expect(started).toHaveBeenCalledTimes(2);
   });
 
-  it('that waits behind a long request keeps all of its time', async () => {
+  it('doesn’t count the time that a request waits for earlier ones', async () => {
     open();
     await client.request('add', [0, 0]);
     const long = client.request('addLate', [1, 1, 600], 10_000);
@@ -54,14 +54,14 @@ describe.each([
     expect(await long).toBe(2);
   });
 
-  it('that crashes refuses all that wait, and starts again', async () => {
+  it('rejects all pending requests after a crash, and starts again', async () => {
     open();
     const outcomes = await Promise.allSettled([client.request('crash', []), client.request('add', [1, 1])]);
     expect(outcomes.map(({ status }) => status)).toEqual(['rejected', 'rejected']);
     expect(await client.request('add', [2, 2])).toBe(4);
   });
 
-  it('that shall end answers what it was asked, and takes nothing new', async () => {
+  it('finishes pending requests before it ends, and accepts no new ones', async () => {
     open();
     const last = client.request('addLate', [1, 1, 50]);
     const ended = client.end();
@@ -71,7 +71,7 @@ describe.each([
   });
 });
 
-it('ends a process also in the middle of its work', async () => {
+it('kills a process in the middle of its work', async () => {
   client = new WorkerClient({ name: 'sums', start: () => startChild(program) });
   const pid = await client.request('pid', []);
   const stuck = client.request('hang', []);

@@ -32,7 +32,7 @@ function project(files: Readonly<Record<string, string | number>>) {
 
 const LARGE = 60 * 1024 * 1024;
 
-test('lists folders and files in the order in which people read them', async () => {
+test('lists folders and files in natural order', async () => {
   const { folder, list } = project({
     'a.txt': 'first',
     'B.md': '# B',
@@ -60,7 +60,7 @@ test('lists folders and files in the order in which people read them', async () 
   for (const entry of entries.slice(6)) expect(entry).not.toHaveProperty('preview');
 });
 
-test('a preview is short and never ends in half a character', async () => {
+test('a preview is short and never ends with half a character', async () => {
   const { list } = project({ a: `x${'😀'.repeat(3000)}` });
   const { entries } = await list();
   expect(entries[1]?.preview).toBe(`x${'😀'.repeat(999)}`);
@@ -78,7 +78,7 @@ test('stops at its limits', async () => {
   );
 });
 
-test('counts what it can’t read', async () => {
+test('counts items that can’t be read', async () => {
   const path = join(temporaryFolder(), 'gone');
   const sources = [
     { path, kind: 'folder' },
@@ -87,7 +87,7 @@ test('counts what it can’t read', async () => {
   expect(await indexProjectSources({ sources })).toMatchObject({ entries: [{ path }], skipped: 2 });
 });
 
-test('results are applied in their order, and a failed one does not stop the rest', async () => {
+test('results are applied in order, and a failed result doesn’t stop the others', async () => {
   const applied: unknown[] = [];
   const queue = new OrderedApplyQueue<number>(
     (value) => void applied.push(value),

@@ -57,11 +57,11 @@ test.each([
   expect(ask(path, roots).slice(0, expected.length)).toBe(expected);
 });
 
-test('a chat without a project and without roots may use nothing', () => {
+test('a chat without a project and roots has no access to files', () => {
   expect(openHome().ask('~/a.txt', [], { allowHomeFallback: false })).toMatch(/^This chat has no project/);
 });
 
-posixTest('a link leads nowhere that the chat may not go', () => {
+posixTest('a link gives no access to files outside the roots', () => {
   const { home, ask } = openHome();
   const link = (name: string, target: string) => symlinkSync(join(home, target), join(home, 'project', name));
   link('out', 'project-old');
@@ -86,7 +86,7 @@ test.each<[NodeJS.Platform, string]>([
   ['win32', SKILLS],
   // On other systems, the file system treats both names as the same folder.
   ...(process.platform === 'linux' ? [['linux', '~/dolva/.SKILLS/run.py'] as [NodeJS.Platform, string]] : []),
-])('where case does not count, it does not open the scripts folder: %s', (platform, expected) => {
+])('the scripts folder is protected in any upper or lower case: %s', (platform, expected) => {
   expect(openHome(platform).ask('~/dolva/.SKILLS/run.py', ['.']).slice(0, expected.length)).toBe(expected);
 });
 
@@ -94,14 +94,14 @@ test.each([
   ['darwin', '~/Büro/a.txt'],
   ['linux', OUTSIDE],
 ] as const)(
-  'a folder that Finder made is found by either spelling of its umlaut: %s',
+  'a folder created by Finder is found with either encoding of its umlaut: %s',
   (platform, expected) => {
     const { ask } = openHome(platform);
     expect(ask('HOME/B\u00fcro/a.txt', ['Bu\u0308ro']).slice(0, expected.length)).toBe(expected);
   },
 );
 
-test('shows paths from the base folder', () => {
+test('shows paths relative to the base folder', () => {
   const { home, paths } = openHome();
   const roots = [join(home, 'project')];
   expect(paths.displayPath(join(home, 'project/plans/a.pdf'), roots)).toBe(join('plans', 'a.pdf'));

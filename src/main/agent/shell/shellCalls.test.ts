@@ -15,7 +15,7 @@ function outputOf(answer: ToolExecResult): ShellCallResult['output'] {
 
 const exited = (exit_code: number) => ({ type: 'exit', exit_code });
 
-posixTest('runs every command and shows the page what it prints before the result', async () => {
+posixTest('runs all commands and sends their output to the page before the result', async () => {
   const { run, window } = openAgent();
   const output = outputOf(await run('echo one; echo two; exit 2', 'printf three >&2; kill $$'));
   expect(output).toEqual([
@@ -32,14 +32,14 @@ posixTest('runs every command and shows the page what it prints before the resul
   ]);
 });
 
-posixTest('a character that arrives in two pieces stays whole', async () => {
+posixTest('a character that arrives in two chunks is decoded correctly', async () => {
   const { run, window } = openAgent();
   const [record] = outputOf(await run("printf '\\xe2\\x82'; sleep 0.1; printf '\\xac'"));
   expect(record?.stdout).toBe('€');
   expect(chunksOf(window).some(({ data }) => data === '€')).toBe(true);
 });
 
-posixTest('a command that takes too long is ended with what it started', async () => {
+posixTest('a command that times out is killed with its child processes', async () => {
   const { call, window, home } = openAgent();
   const commands = ['sleep 60 & echo $! > pid; echo begun; wait', 'echo next'];
   const [late, next] = outputOf(await call('shell_call', { commands, timeout_ms: 1000 }));
@@ -50,7 +50,7 @@ posixTest('a command that takes too long is ended with what it started', async (
   await vi.waitFor(() => expect(isRunning(Number(readFileSync(join(home, 'pid'), 'utf8')))).toBe(false));
 });
 
-posixTest('after a stop nothing of the run is started any more, and other runs go on', async () => {
+posixTest('stopping a run prevents its next commands and doesn’t affect other runs', async () => {
   const { agent, run, call, home } = openAgent();
   const stopped = run('echo first', 'touch running; sleep 60', 'touch too-late');
   const other = call('shell_call', { commands: ['sleep 0.5; echo done'] }, { run_id: 'run_2' });
@@ -71,7 +71,7 @@ posixTest.each([
   ['running', `(${SERVER})`],
   // Only Linux has `setsid` and reports which processes run in a separate session.
   ...(process.platform === 'linux' ? [['in a session apart', `setsid sh -c '${SERVER}'`]] : []),
-])('what a command leaves %s may go on, until the app ends', async (_where, server) => {
+])('processes that a command leaves %s continue until the app quits', async (_where, server) => {
   const { run, home, owner } = openAgent();
   const [record] = outputOf(await run(`${server} & echo $! > pid; sleep 0.2; echo done`));
   expect(record).toMatchObject({ stdout: expect.stringContaining('done\n'), outcome: exited(0) });
@@ -91,7 +91,7 @@ posixTest.each([
   expect(existsSync(join(home, 'too-late'))).toBe(false);
 });
 
-posixTest('a command ends with the window that shows it', async () => {
+posixTest('a command is killed when its window closes', async () => {
   const { run, window, home } = openAgent();
   const running = run('touch running; sleep 60', 'touch too-late');
   await vi.waitFor(() => expect(existsSync(join(home, 'running'))).toBe(true));
@@ -99,7 +99,7 @@ posixTest('a command ends with the window that shows it', async () => {
   expect(outputOf(await running).map(({ outcome }) => outcome)).toEqual([exited(137)]);
 });
 
-posixTest('works in the first folder that is really there', async () => {
+posixTest('commands run in the first folder that exists', async () => {
   const { call, home, agent } = openAgent();
   mkdirSync(join(home, 'project', 'plans'), { recursive: true });
   writeFileSync(join(home, 'attached.pdf'), '');
@@ -125,7 +125,7 @@ posixTest('works in the first folder that is really there', async () => {
   await expect(folderFor([project], 'no-such-folder')).rejects.toThrow('does not exist');
 });
 
-posixTest('a command whose folder was moved away says where it runs instead', async () => {
+posixTest('a command whose folder was moved reports where it runs instead', async () => {
   const { call, home } = openAgent();
   const moved = join(home, 'project');
   const answer = await call('shell_call', { commands: ['pwd', 'pwd'] }, { roots: [moved] });
@@ -133,7 +133,7 @@ posixTest('a command whose folder was moved away says where it runs instead', as
   expect(outputOf(answer).map(({ stderr }) => stderr)).toEqual([notice, '']);
 });
 
-posixTest('a command waits for no page, which gets the end of what it printed', async () => {
+posixTest('a slow page doesn’t block a command and gets the end of its output', async () => {
   const { run, window } = openAgent();
   Object.assign(window.page, { backlog: 100_000_000 });
   const [record] = outputOf(await run('seq 1000000; echo FATAL: no space left'));
@@ -148,7 +148,7 @@ posixTest('a command waits for no page, which gets the end of what it printed', 
   expect(shown.length).toBeLessThan(600_000);
 });
 
-test('asks for the screen permission before a command that takes pictures', async () => {
+test('requests the screen permission before a command that captures the screen', async () => {
   const asked: unknown[] = [];
   const { call, agent } = openAgent({}, 'win32');
   const { permissions } = agent.services.desktop;

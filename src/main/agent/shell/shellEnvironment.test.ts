@@ -13,7 +13,7 @@ const factsOf = (platform: NodeJS.Platform, facts: Partial<ShellFacts> = {}): Sh
   ...facts,
 });
 
-test('each system has its own shell', () => {
+test('each platform has its own shell', () => {
   const command = 'echo "$HOME"';
   const { stdin, ...powerShell } = shellInvocation(command, factsOf('win32'));
   expect(powerShell).toEqual({
@@ -34,7 +34,7 @@ test('each system has its own shell', () => {
   ).toBe(`export PATH='/Users/ada/.nvm/bin:/usr/bin'\nexport PATH='/Ada'\\''s apps/ax':"$PATH"\n${command}`);
 });
 
-test('commands find the native helper and know that nobody types', () => {
+test('commands find the native helper and run as non-interactive', () => {
   const env = shellEnvironment({ TERM: 'xterm', DOLVA_AX: 'mine', KEY: 'value' }, factsOf('darwin'));
   expect(env).toMatchObject({
     PATH: '/app/ax:/usr/bin',
@@ -48,7 +48,7 @@ test('commands find the native helper and know that nobody types', () => {
   expect(shellEnvironment({ PATH: '/bin:/app/ax' }, factsOf('darwin')).PATH).toBe('/bin:/app/ax');
 });
 
-test('finds the search path of a Mac’s own terminal among what its start files print', async () => {
+test('finds the PATH of the terminal on a Mac in the output of its start files', async () => {
   const run = vi.fn(async () => ended('Welcome back, Ada!\n<path>/opt/conda/bin:/usr/bin</path>'));
   const userPath = createUserPath('darwin', run);
   expect([await userPath(), await userPath()]).toEqual(Array(2).fill('/opt/conda/bin:/usr/bin'));

@@ -65,7 +65,7 @@ function open(before: Readonly<Record<string, string>> = {}) {
   return { folder, world, fetch, write, read, names, root };
 }
 
-test('brings scripts here once, and tells running ones when theirs are replaced', async () => {
+test('downloads scripts once, and notifies running scripts when files are replaced', async () => {
   const { fetch, world, read, names, root } = open();
   const scripts = { 'rhino/scripts/run.py': 'run', 'rhino/go.sh': 'go' };
   expect(await fetch(scripts)).toEqual({ downloaded: 2, files: 2 });
@@ -90,7 +90,7 @@ test('brings scripts here once, and tells running ones when theirs are replaced'
   });
 });
 
-test('replaces nothing when one script is not what was announced', async () => {
+test('replaces nothing if the hash of one script is wrong', async () => {
   const { fetch, folder, world, read, names } = open();
   await fetch({ 'a/1.py': 'old' });
   world.scripts['a/2.py'] = 'good';
@@ -116,7 +116,7 @@ test.each<[files: unknown, message: string]>([
   expect(names()).toBeNull();
 });
 
-test('brings what is here up to date', async () => {
+test('updates the installed scripts', async () => {
   const { folder, fetch, world, read, names } = open();
   expect(await folder.sync('run', '1')).toEqual({ changed: false });
   await fetch({ 'a/1.py': 'one', 'b/deep/2.py': 'two' });
@@ -136,7 +136,7 @@ test('brings what is here up to date', async () => {
   expect(names()).toEqual([]);
 });
 
-test('is emptied when nobody needs it, and never while a script runs from it', async () => {
+test('the folder is cleared when it is idle, but never while a script is running', async () => {
   const { folder, fetch, world, write, names, root } = open();
   await fetch({ 'a/1.py': 'one' });
   write('notes.txt');
@@ -164,7 +164,7 @@ test('is emptied when nobody needs it, and never while a script runs from it', a
   expect(names()).toEqual(['notes.txt']);
 });
 
-test('removes the library of earlier versions once, but not what Revit still loads', async () => {
+test('removes the library of earlier versions once, but keeps the extension that Revit loads', async () => {
   const { folder, world, names, write, root } = open({
     'old/a.py': '',
     'revit/b.py': '',
@@ -189,7 +189,7 @@ test('removes the library of earlier versions once, but not what Revit still loa
   folder.stop();
 });
 
-test('the agent gets its scripts from the service', async () => {
+test('downloads the agent’s scripts from the service', async () => {
   const service = await TestService.start();
   try {
     mkdirSync(join(service.folder, 'scripts', 'rhino'), { recursive: true });

@@ -63,7 +63,7 @@ const until = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval
 /** Waits long enough to show that no further upload happens. */
 const quiet = () => wait(3 * TIMES.latest);
 
-test('uploads what the chat and its project hold, then what changes, and nothing twice', async () => {
+test('uploads the files of the chat and its project, then their changes, and nothing twice', async () => {
   write({ 'Dolva/chats/c1/outputs/a.txt': 'a', 'house/plans/b.dwg': 'b', 'house/c': '' });
   write({ 'house/.DS_Store': 'x', 'house/thumbs.DB': 'x', 'house/~$b.docx': 'x', 'secret/key': 'x' });
   if (hasLinks) {
@@ -91,7 +91,7 @@ test('uploads what the chat and its project hold, then what changes, and nothing
   await until(() => expect(storage.log).toEqual(['c1 on machine: plans/b.dwg', 'PUT project/plans/b.dwg']));
 });
 
-test('a large file goes in blocks, and blocks that are lost go again', async () => {
+test('a large file is uploaded in blocks, and failed blocks are retried', async () => {
   const content = randomBytes(9 * 1024 * 1024);
   write({ 'house/model.ifc': content });
   let failures = 2;
@@ -101,7 +101,7 @@ test('a large file goes in blocks, and blocks that are lost go again', async () 
   expect(uploads()).toHaveLength(2 + 2 + 1);
 });
 
-test('what broke off goes on when the connection is back', async () => {
+test('interrupted uploads continue when the connection is back', async () => {
   let isDown = true;
   storage.refuseUrls = () => (isDown ? 0 : undefined);
   storage.refuseUpload = (path) => (path.endsWith('b') && isDown ? 503 : undefined);
@@ -115,7 +115,7 @@ test('what broke off goes on when the connection is back', async () => {
   expect(uploads().filter((line) => line.endsWith('a'))).toHaveLength(1);
 });
 
-test('a rejected token holds files back until there is another', async () => {
+test('after a rejected token, uploads wait for a new one', async () => {
   storage.refuseUrls = (_files, token) => (token === 'token' ? 401 : undefined);
   write({ 'house/a': 'a' });
   track();
@@ -127,7 +127,7 @@ test('a rejected token holds files back until there is another', async () => {
   await until(() => expect(uploaded()).toEqual(['project/a: a']));
 });
 
-test('nothing goes out after a sign-out, not even in the name of the next user', async () => {
+test('nothing is uploaded after a sign-out, not even on behalf of the next user', async () => {
   write({ 'house/a': 'a', 'house/large': Buffer.alloc(9 * 1024 * 1024) });
   storage.refuseUpload = () => {
     backend.setAccessToken(null);
@@ -151,7 +151,7 @@ test.each([
   [[503, 'file_sync_disabled'], false, false],
   [403, false, true],
   [404, true, true],
-] as const)('when the service answers %j, it is asked no more', async (refusal, otherChats, nextUser) => {
+] as const)('after the response %j, no more requests are sent', async (refusal, otherChats, nextUser) => {
   storage.refuseUrls = () => refusal as number | [number, string];
   write({ 'house/a': 'a' });
   track();
@@ -173,14 +173,14 @@ test.each([
   expect(storage.blobs.size).toBe(nextUser ? 2 : 0);
 });
 
-test('a group of files that the service refuses does not hold up the next', async () => {
+test('a refused group of files doesn’t block the next group', async () => {
   write(Object.fromEntries(Array.from({ length: 501 }, (_, index) => [`house/${index}`, ''])));
   storage.refuseUrls = (files) => (files === 500 ? 400 : undefined);
   track();
   await until(() => expect(storage.blobs.size).toBe(1));
 });
 
-test('follows the folders until some time after the last run, and uploads what is left then', async () => {
+test('tracks the folders until some time after the last run, then uploads the remaining changes', async () => {
   write({ 'house/a': 'a', 'Dolva/chats/c1/b': 'b' });
   track();
   await until(() => expect(storage.blobs.size).toBe(2));
@@ -200,7 +200,7 @@ test('follows the folders until some time after the last run, and uploads what i
 });
 
 test.each(['.', '/', 'Dolva', 'link', 'data'])(
-  'the project folder %s holds what is the app’s own',
+  'the project folder %s isn’t uploaded, because it contains the app’s own files',
   async (folder) => {
     write({ a: 'a', 'data/d': 'd', 'Dolva/chats/c1/b': 'b' });
     symlinkSync(home, join(home, 'link'));
@@ -211,7 +211,7 @@ test.each(['.', '/', 'Dolva', 'link', 'data'])(
   },
 );
 
-posixTest('a folder that became a link leads nowhere else', async () => {
+posixTest('a folder that was replaced by a link isn’t followed', async () => {
   write({ 'house/plans/a': 'a', 'secret/a': 'secret' });
   track();
   await until(() => expect(uploaded()).toEqual(['project/plans/a: a']));

@@ -43,7 +43,7 @@ test.each(
   expect(readFileSync(path, 'utf8')).toBe('%PDF-1.7');
 });
 
-test('text is written to IFC, DXF and OBJ files, but over no binary file, whatever its name', async () => {
+test('IFC, DXF and OBJ files can be written as text, but no binary file is overwritten', async () => {
   const { write, at } = openProject();
   for (const name of ['House.ifc', 'House.dxf', 'House.obj']) {
     writeFileSync(at(name), 'old');
@@ -54,7 +54,7 @@ test('text is written to IFC, DXF and OBJ files, but over no binary file, whatev
   expect((await write(at('binary.dxf')))[0]).toContain('binary file');
 });
 
-posixTest('no text is written over a binary file through a link to it', async () => {
+posixTest('a binary file isn’t overwritten through a link', async () => {
   const { write, at } = openProject();
   writeFileSync(at('Prices.xlsx'), 'PK');
   symlinkSync(at('Prices.xlsx'), at('prices.txt'));
@@ -62,7 +62,7 @@ posixTest('no text is written over a binary file through a link to it', async ()
   expect(readFileSync(at('Prices.xlsx'), 'utf8')).toBe('PK');
 });
 
-test('a tool that finds its name taken is told a free one', async () => {
+test('a free name is suggested if the file exists', async () => {
   const { write, at } = openProject();
   for (const name of ['Doors.xlsx', 'Doors (2).xlsx']) writeFileSync(at(name), '');
   const [, table, picture] = await write(at('Doors.xlsx'));
@@ -70,7 +70,7 @@ test('a tool that finds its name taken is told a free one', async () => {
   expect(picture).toContain(`Use a free name: ${at('Doors (3).xlsx')}`);
 });
 
-test('a project folder that was moved away is not created again', async () => {
+test('a project folder that was moved isn’t created again', async () => {
   const { write, folder, at } = openProject();
   renameSync(folder, `${folder} 2`);
   for (const answer of await write(at('lists/Doors.xlsx')))

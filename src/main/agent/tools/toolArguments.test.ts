@@ -17,7 +17,7 @@ test.each<[value: unknown, number: number | null]>([
   [null, 5],
   ['many', null],
   [Number.NaN, null],
-])('of %j between 1 and 10, usually 5, becomes %s', (limit, number) => {
+])('%j becomes %s in a range of 1 to 10 with default 5', (limit, number) => {
   const read = () => intArg({ limit }, 'limit', { otherwise: 5, least: 1, most: 10 });
   if (number === null) expect(read).toThrow('"limit" must be a number');
   else expect(read()).toBe(number);
@@ -30,6 +30,6 @@ test.each<[value: unknown, flag: boolean]>([
   [2, true],
   [undefined, true],
   [{}, true],
-])('%j is %s for a flag that is usually set', (all, flag) => {
+])('%j is read as %s if the default is true', (all, flag) => {
   expect(boolArg({ all }, 'all', true)).toBe(flag);
 });

@@ -10,7 +10,7 @@ import { ToolResultCache } from './toolResultCache';
 
 afterEach(() => void vi.useRealTimers());
 
-posixTest('a call that is relayed twice runs once', async () => {
+posixTest('a call that is sent twice runs once', async () => {
   const { call, home } = openAgent();
   const relay = () => call('shell_call', { commands: ['echo ran | tee -a runs'] }, { call_id: 'same' });
   const [first, second] = await Promise.all([relay(), relay()]);
@@ -28,13 +28,13 @@ test.each([
   ['function', { name: 'toString' }, 'unsupported_kind', 'Unknown function toString'],
   ['function', { name: 'list_dir' }, 'exec_failed', 'list_dir: missing required string argument "path"'],
   ['function', { name: ' look_at_model ' }, 'exec_failed', 'look_at_model: model is required'],
-])('%s %j is answered with the reason why not', async (kind, payload, code, message) => {
+])('%s %j returns an error with the reason', async (kind, payload, code, message) => {
   const { call } = openAgent();
   const answer = await call(kind, payload as Record<string, unknown>); // The service may send any value.
   expect(answer).toEqual({ ok: false, error: { code, message: expect.stringMatching(message) } });
 });
 
-test('a context without roots gets those of its project, also after a restart', async () => {
+test('a context without roots gets those of its project, even after a restart', async () => {
   const { agent, home } = openAgent();
   const context = { project_id: 'p.1', roots: [], run_id: 'r', chat_id: 'c' };
   agent.services.projectRoots.set('p.1', [home, '', join(home, 'x', '..'), join(home, 'plans')]);
@@ -52,7 +52,7 @@ const picture = (call_id: string, name = 'view_image'): ToolExecRequest => ({
   ctx: { project_id: null, roots: [], run_id: 'r', chat_id: 'c' },
 });
 
-test('results are forgotten after ten minutes, large pictures when there are too many', async () => {
+test('results are removed after ten minutes, and large images when they exceed the limit', async () => {
   vi.useFakeTimers();
   const cache = new ToolResultCache();
   const ran: string[] = [];
@@ -79,28 +79,25 @@ test('results are forgotten after ten minutes, large pictures when there are too
 describe('after a crash', () => {
   const asked = (call_id: string) => ({ call_id, run_id: 'long' });
 
-  posixTest(
-    'what was done is answered from the disk, and what was under way is not begun again',
-    async () => {
-      const { agent, call, home } = openAgent();
-      const append = { commands: ['echo ran | tee -a runs; if [ $(wc -l < runs) = 2 ]; then sleep 60; fi'] };
-      const done = await call('shell_call', append, asked('done'));
-      const broken = call('shell_call', append, asked('broken'));
-      await expect.poll(() => readFileSync(join(home, 'runs'), 'utf8')).toBe('ran\nran\n');
+  posixTest('finished calls return their stored result, and interrupted calls don’t run again', async () => {
+    const { agent, call, home } = openAgent();
+    const append = { commands: ['echo ran | tee -a runs; if [ $(wc -l < runs) = 2 ]; then sleep 60; fi'] };
+    const done = await call('shell_call', append, asked('done'));
+    const broken = call('shell_call', append, asked('broken'));
+    await expect.poll(() => readFileSync(join(home, 'runs'), 'utf8')).toBe('ran\nran\n');
 
-      const next = openAgent({ userData: join(home, 'settings') });
-      expect(await next.call('shell_call', append, asked('done'))).toEqual(done);
-      expect(await next.call('shell_call', append, asked('broken'))).toMatchObject({
-        ok: false,
-        error: { message: expect.stringMatching(/^Dolva ended while this ran/) },
-      });
-      expect(existsSync(join(next.home, 'runs'))).toBe(false);
-      agent.cancelRunChildren();
-      await broken;
-    },
-  );
+    const next = openAgent({ userData: join(home, 'settings') });
+    expect(await next.call('shell_call', append, asked('done'))).toEqual(done);
+    expect(await next.call('shell_call', append, asked('broken'))).toMatchObject({
+      ok: false,
+      error: { message: expect.stringMatching(/^Dolva ended while this ran/) },
+    });
+    expect(existsSync(join(next.home, 'runs'))).toBe(false);
+    agent.cancelRunChildren();
+    await broken;
+  });
 
-  test('what only reads is read anew', async () => {
+  test('read-only calls run again', async () => {
     const { call, home } = openAgent();
     const list = { name: 'list_dir', arguments: { path: home } };
     await call('function', list, asked('list'));

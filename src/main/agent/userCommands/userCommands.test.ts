@@ -48,7 +48,7 @@ test.each([
   expect(pushes()).toHaveLength(2);
 });
 
-test('a renamed command keeps its place, its age and the chats where it is on', () => {
+test('a renamed command keeps its position, creation time and active chats', () => {
   vi.useFakeTimers({ now: Date.parse('2025-01-01') });
   const { library, save, ids, pushes } = openLibrary();
   for (const id of [' Doors ', 'windows', 'stairs']) save(id);
@@ -73,7 +73,7 @@ test('a renamed command keeps its place, its age and the chats where it is on', 
   expect(ids()).toEqual(['stairs']);
 });
 
-test('the hundredth command is the last new one, yet any can be replaced', () => {
+test('at most a hundred commands can be created, but existing ones can be replaced', () => {
   const { save, ids } = openLibrary();
   for (let i = 0; i < 100; i++) save(`c${i}`);
   expect(save('more')).toMatchObject({ code: 'limit' });
@@ -81,7 +81,7 @@ test('the hundredth command is the last new one, yet any can be replaced', () =>
   expect(ids()).toHaveLength(100);
 });
 
-test('of more than a thousand chats, the one set longest ago is forgotten', () => {
+test('only the last thousand chats are remembered', () => {
   const active = Object.fromEntries(Array.from({ length: 1000 }, (_, i) => [`chat ${i}`, ['doors']]));
   const { library, pushes } = openLibrary({ commands: [{ id: 'doors' }], active });
   library.setActive('chat 0', ['doors']);
@@ -92,7 +92,7 @@ test('of more than a thousand chats, the one set longest ago is forgotten', () =
   expect([chats.length, chats[0], ...chats.slice(-2)]).toEqual([1000, 'chat 2', 'chat 0', 'one more']);
 });
 
-test('what the settings hold is made sound before it is used', () => {
+test('invalid data in the settings is corrected before use', () => {
   const file = { local_path: 'C:\\plans\\Ground floor.pln\\', size: -1 };
   const stored = {
     commands: [null, { id: 'A!' }, { id: 'B', files: [file, file, {}], icon: '<b>' }, { id: 'b' }],
@@ -116,7 +116,7 @@ test('what the settings hold is made sound before it is used', () => {
   expect(normalizeUserCommands([])).toEqual({ commands: [], active: {} });
 });
 
-test('the agent lists and saves commands, but replaces none unasked', async () => {
+test('the agent lists and saves commands, but replaces them only on request', async () => {
   const { call, home, agent } = openAgent();
   const use = (name: string, args: Record<string, unknown>) =>
     call('function', { name, arguments: args }).then((answer) =>

@@ -13,7 +13,7 @@ describe('blankFileContent', () => {
     ['data.csv', 0],
     ['model.rvt', 0],
     ['.md', 0],
-  ])('gives %s %i bytes', (name, size) => {
+  ])('creates %s with %i bytes', (name, size) => {
     expect(blankFileContent(name)).toHaveLength(size);
   });
 
@@ -25,7 +25,7 @@ describe('blankFileContent', () => {
     expect(newIfcGuid()).not.toBe(newIfcGuid());
   });
 
-  it('points the PDF’s table at its objects', () => {
+  it('the table of a PDF has the offsets of its objects', () => {
     const pdf = blankFileContent('a.pdf').toString('latin1');
     const offsets = [...pdf.matchAll(/^(\d{10}) 00000 n $/gm)].map(([, offset]) => Number(offset));
     expect(offsets).toEqual([15, 64, 121, 225]);
@@ -35,7 +35,7 @@ describe('blankFileContent', () => {
 });
 
 describe('buildStoredZip', () => {
-  it('stamps and checks every part', () => {
+  it('writes time and checksum of each part', () => {
     const zip = buildStoredZip(
       [
         { name: 'ä', data: 'one' },

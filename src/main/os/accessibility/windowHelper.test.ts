@@ -42,7 +42,7 @@ function openHelper(
 const FRAME = { x: 10, y: 20, width: 800, height: 600 };
 const WINDOW = { id: 31, owner: 'Plan', ...FRAME };
 
-test('each verb passes its arguments and reads the answer', async () => {
+test('each verb passes its arguments and parses the response', async () => {
   const { helper, calls } = openHelper('win32');
   const verbs: readonly [answer: Promise<unknown>, args: string, expected: unknown][] = [
     [
@@ -85,7 +85,7 @@ test('each verb passes its arguments and reads the answer', async () => {
   }
 });
 
-test('tells a refusal of the system from other failures', async () => {
+test('distinguishes missing permissions from other errors', async () => {
   let result: Partial<ProcessResult> = {};
   const { helper } = openHelper('darwin', {
     run: async () => ({ stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1, ...result }),
@@ -104,7 +104,7 @@ test('tells a refusal of the system from other failures', async () => {
   }
 });
 
-test('says why there is no app control here', async () => {
+test('reports why app control isn’t available', async () => {
   const warned = quiet();
   const failureOf = (platform: NodeJS.Platform) => {
     const { helper, ax } = openHelper(platform);
@@ -119,7 +119,7 @@ test('says why there is no app control here', async () => {
   expect(warned).toHaveBeenCalledTimes(2);
 });
 
-test('a packaged app runs only the helper among its resources', () => {
+test('a packaged app runs only the helper in its resources', () => {
   quiet();
   const built = openHelper('darwin', { packaged: false });
   expect(built.helper.helperExecutable()).toBe(join(built.ax, 'dolva-ax'));
@@ -136,7 +136,7 @@ test('a packaged app runs only the helper among its resources', () => {
   expect(shipped.helperExecutable()).toBeNull();
 });
 
-test('commands learn where the helper is', () => {
+test('commands get the path of the helper', () => {
   const files = (platform: NodeJS.Platform, script: string) => {
     const { helper, ax } = openHelper(platform);
     writeFileSync(join(ax, script), '');
@@ -169,7 +169,7 @@ test('Windows captures through the helper', async () => {
   }
 });
 
-test('a Mac captures with the system’s own program', async () => {
+test('macOS captures with the program of the system', async () => {
   let screencapture = (file: string) => writeFileSync(file, pngOf(4, 2, 128));
   const { helper, calls, answer } = openHelper('darwin', {
     run: async (options) => {
@@ -191,7 +191,7 @@ test('a Mac captures with the system’s own program', async () => {
   await expect(helper.helperCaptureWindow(31)).rejects.toThrow('could not create image');
 });
 
-test('a developer can call up the failures of Windows, nobody else', async () => {
+test('failures of Windows can be simulated only in development', async () => {
   const env = {
     DOLVA_DEV_CAPTURE_BLOCK_FILE: import.meta.filename,
     DOLVA_DEV_ELEVATION_BLOCK_FILE: import.meta.filename,

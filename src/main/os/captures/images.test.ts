@@ -25,7 +25,7 @@ function picture(width: number, height: number, grey = (x: number, y: number) =>
 
 const greys = ({ pixels }: Picture) => [...pixels].filter((_, index) => index % 4 === 0);
 
-test('a capture is blank until a sampled pixel can be seen', () => {
+test('a capture is blank if all sampled pixels are transparent', () => {
   const pixels = new Uint8Array(200 * 100 * 4).fill(8);
   const capture = { width: 200, height: 100, pixels };
   expect(isBlankCapture(capture)).toBe(true);
@@ -38,7 +38,7 @@ test('a capture is blank until a sampled pixel can be seen', () => {
   expect(isBlankCapture({ width: 4, height: 4, pixels: new Uint8Array() })).toBe(true);
 });
 
-test('scaling keeps shades where they are, and blends what is too fine to show', async () => {
+test('scaling keeps areas in place and blends fine details', async () => {
   const halves = picture(40, 20, (x) => (x < 20 ? 50 : 200));
   for (const scale of [0.5, 2]) {
     const scaled = await scaleCapture(halves, 40, 20, scale);
@@ -52,7 +52,7 @@ test('scaling keeps shades where they are, and blends what is too fine to show',
   expect(await scaleCapture(halves, 40, 20, 0.01)).toMatchObject({ width: 1, height: 1 });
 });
 
-test('a picture is written and read back with its colours and its transparency', async () => {
+test('an image keeps its colours and transparency when it is written and read', async () => {
   const pixels = Uint8Array.of(200, 100, 50, 255, 10, 20, 30, 128);
   const file = Buffer.from(await encodePng({ width: 2, height: 1, pixels }), 'base64');
   expect([...PNG.sync.read(file).data]).toEqual([...pixels]);
@@ -62,7 +62,7 @@ test('a picture is written and read back with its colours and its transparency',
   expect({ ...read, pixels: [...read.pixels] }).toEqual({ width: 2, height: 1, pixels: [...pixels] });
 });
 
-test('zooming cuts the same rectangle from any two corners, and at least a pixel inside the image', async () => {
+test('zooming accepts any two opposite corners, and returns at least one pixel', async () => {
   // The image has two pixels per point of the frame.
   const capture = picture(8, 4);
   const cut = async (...corners: [number, number, number, number]) =>

@@ -95,7 +95,7 @@ test.each<[reads: readonly Point[], armed: boolean]>([
   expect(pushed('COMPUTER_KILL_SWITCH')).toHaveLength(armed ? 1 : 0);
 });
 
-test('an armed switch refuses until it is reset, and arms anew under a pointer that stays', async () => {
+test('an armed switch refuses actions until it is reset, and arms again if the pointer stays', async () => {
   use.setActive(true, window);
   rest([0, 0], [0, 0], [0, 0], [0, 0]);
   expect(pushed('COMPUTER_KILL_SWITCH')).toHaveLength(1);
@@ -113,7 +113,7 @@ test('an armed switch refuses until it is reset, and arms anew under a pointer t
   expect(use.refuseWhenArmed).toThrow('Kill switch armed');
 });
 
-test('the user can end a task that drives other programs while computer use is off', async () => {
+test('the user can stop a task in other programs while computer use is off', async () => {
   rest([0, 0], [0, 0]);
   await use.underKillSwitch(window, async () => {
     rest([0, 0]);
@@ -125,7 +125,7 @@ test('the user can end a task that drives other programs while computer use is o
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('the page over the desktop shows the program as soon as it listens, and goes with computer use', () => {
+test('the overlay shows the program after loading, and closes with computer use', () => {
   use.setActive(true, window);
   use.setTarget('Archicad', window);
   use.setActive(true, window);
@@ -152,7 +152,7 @@ test('the page over the desktop shows the program as soon as it listens, and goe
   expect(shell.opened).toHaveLength(3);
 });
 
-test('where no window can lie over the desktop, computer use works without and says so once', () => {
+test('computer use works without an overlay if none is possible, and warns once', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   use = createComputerUse({ ...shell, windows: { ...shell.windows, createOverlay: () => null } });
   use.setActive(true, window);

@@ -44,7 +44,7 @@ function open(platform: NodeJS.Platform, windows: readonly object[] = [ROOF], th
   return { asked, runs, ...desktop };
 }
 
-test('captures a window with as many pixels as its display shows', async () => {
+test('captures a window in the resolution of its display', async () => {
   const { captureWindow, asked } = open('darwin');
   const { png_base64, ...size } = await captureWindow(' 9:0 ');
   expect(size).toEqual({ width: 30, height: 1, scale: 2 });
@@ -52,7 +52,7 @@ test('captures a window with as many pixels as its display shows', async () => {
   expect(asked).toEqual([{ screen: true }, { accessibility: true }, { width: 60, height: 40 }]);
 });
 
-test('tells where a captured window lies, on Windows from its pixels', async () => {
+test('returns the position of a captured window in points, also on Windows', async () => {
   const window = { ...ROOF, bounds: { ...ROOF.bounds, x: 2200, y: 100 }, focused: false };
   const place = { originX: 1100, originY: 50, dpr: 2, app: 'Plans', title: 'Roof' };
   expect(await open('win32').captureWindowImage(window)).toMatchObject({ ...place, scale: 1 });
@@ -71,11 +71,11 @@ test.each([
     'no capturable window matches "Plans" (is it minimized or on another Space?)',
   ],
   [[ROOF], 0, 'screenshot_window: capture returned an empty image'],
-])('of windows %j with a picture %i wide there is no capture', async (windows, width, message) => {
+])('capturing fails for windows %j with an image width of %i', async (windows, width, message) => {
   await expect(open('darwin', windows, width).captureWindow('9:0')).rejects.toThrow(message);
 });
 
-test('no script is made from anything but a process id, and none on other systems', async () => {
+test('scripts accept only valid process ids, and run only on supported platforms', async () => {
   for (const pid of [0, -1, 1.5, Number.NaN, '1}; evil(' as unknown as number]) {
     const { listWindows, runs } = open('darwin');
     await expect(listWindows(pid)).rejects.toThrow('list_windows: invalid process id');

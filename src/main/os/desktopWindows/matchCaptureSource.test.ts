@@ -13,7 +13,7 @@ test.each<[names: string[], title: string, app: string, match: string | undefine
   // A source without a name could be any window.
   [['', ' ', 'Notes'], 'Roof', '', undefined],
   [['', 'Notes'], '', '', undefined],
-])('of %j, a window "%s" of "%s" is %j', (names, title, app, match) => {
+])('among %j, the window "%s" of "%s" matches %j', (names, title, app, match) => {
   const sources = names.map((name) => ({ id: name, name, thumbnail }));
   expect(matchCaptureSource(sources, { title, app })?.name).toBe(match);
 });

@@ -57,7 +57,7 @@ describe('on a Mac', () => {
     permissions = createPermissions({ platform: 'darwin', runProcess, helper, openAddress });
   });
 
-  it('asks once for all who need it, and goes on when the system allows it', async () => {
+  it('asks once for all runs, and continues when the permission is granted', async () => {
     window.minimize();
     const calls = [ensure({ screen: true }), ensure({ screen: true }, 'other run')];
     await soon();
@@ -86,7 +86,7 @@ describe('on a Mac', () => {
     expect(pushed('APPROVAL_SETTLED')).toEqual([{ id: requests()[0]?.id, approved: true }]);
   });
 
-  it('takes a refusal for the rest of the run', async () => {
+  it('remembers a refusal for the rest of the run', async () => {
     const refused =
       'permission_denied: Accessibility permission is required for Dolva to control the mouse and keyboard. Dolva asked for access and it was not enabled. Allow Dolva in System Settings → Privacy & Security → Accessibility, then try again.';
     const first = ensure({ accessibility: true, screen: true });
@@ -122,7 +122,7 @@ describe('on a Mac', () => {
     expect(requests()).toHaveLength(1);
   });
 
-  it('waits no longer than the run and its window', async () => {
+  it('stops waiting when the run is stopped or its window closes', async () => {
     const stopped = 'cancelled: Stopped while waiting for macOS permission';
     const first = ensure({ screen: true });
     await soon();
@@ -143,7 +143,7 @@ describe('on a Mac', () => {
     expect(await second).toBe(stopped);
   });
 
-  it('fails at once where nobody can help', async () => {
+  it('fails immediately if the user can’t grant the permission', async () => {
     mac.screen = 'restricted';
     expect(await ensure({ screen: true })).toMatch(/restricted on this Mac by device management/);
     expect(prompts).toEqual([]);
@@ -205,7 +205,7 @@ describe('on Windows', () => {
     });
   });
 
-  it('remembers good answers for a while, and no others', async () => {
+  it('caches only positive results for a while', async () => {
     const elevation = { pid: 7, app: 'Plan' };
     const needs = { accessibility: true, screen: true, elevation };
     await ensure(needs);
@@ -222,7 +222,7 @@ describe('on Windows', () => {
     expect(helperProbe).toHaveBeenCalledTimes(4);
   });
 
-  it('asks the user to unlock the screen, and looks again when told to', async () => {
+  it('asks the user to unlock the screen, and checks again on request', async () => {
     probe = { ...GOOD, capture: 'blank' };
     const call = ensure({ accessibility: true, screen: true });
     await soon();
@@ -254,7 +254,7 @@ describe('on Windows', () => {
     expect(await plan).toBe('ok');
   });
 
-  it('asks nobody for what nobody can bring', async () => {
+  it('doesn’t ask for permissions that the user can’t grant', async () => {
     probe = new Error('helper crashed');
     expect(await ensure({ accessibility: true })).toMatch(/^permission_denied: UI Automation cannot reach/);
     expect(await permissions.permissionStatus()).toMatchObject({
@@ -291,7 +291,7 @@ describe('on Windows', () => {
   });
 });
 
-it('other systems guard nothing', async () => {
+it('other platforms require no permissions', async () => {
   permissions = createPermissions({
     platform: 'linux',
     runProcess: () => Promise.reject(new Error('Nothing to run.')),

@@ -47,7 +47,7 @@ function open() {
   return { ...opened, happens, done: apps.done, result, failure };
 }
 
-test('finds the programs in their order and makes the agent their owner', async () => {
+test('finds the programs in the requested order and reserves them for the agent', async () => {
   const { result, window } = open();
   const { output } = await result(
     'request_access',
@@ -64,7 +64,7 @@ test('finds the programs in their order and makes the agent their owner', async 
   );
 });
 
-test('a screenshot comes with its controls, at the scale that the agent wants', async () => {
+test('a screenshot has the requested scale and includes the controls', async () => {
   const { result, failure, done } = open();
   const shot = await result('app_screenshot', { app: 'Preview', scale: '0.5' });
   expect(shot.output).toMatchObject({
@@ -124,13 +124,13 @@ test.each<[name: string, args: object, message: string]>([
     { app: 'Notes', actions: [{ type: 'zoom', box: [1, 2, 3] }] },
     'zoom requires region [x1, y1, x2, y2] in window-frame pixels',
   ],
-])('%s refuses %j before anything is done', async (name, args, message) => {
+])('%s refuses %j before any action runs', async (name, args, message) => {
   const { failure, done } = open();
   expect(await failure(name, args)).toBe(`exec_failed ${message}`);
   expect(done()).toEqual([]);
 });
 
-test('a zoom shows what was last seen, and looks again after a press', async () => {
+test('a zoom uses the last capture, and takes a new one after a click', async () => {
   const { result, done } = open();
   const zoom = { type: 'zoom', region: [40, 30, 0, 0] };
   const { output, images } = await result('app_batch', {
@@ -148,7 +148,7 @@ test('a zoom shows what was last seen, and looks again after a press', async () 
   expect(sizes).toEqual([80, 40, 40]);
 });
 
-test('one agent drives a program at a time, whatever name the others know it by', async () => {
+test('only one agent at a time controls a program, whatever name is used for it', async () => {
   const { result, failure, agent } = open();
   const sub = { subagent_id: 'sub_1' };
   const driven = /preview is being driven by .+\. Wait for it to call app_release/i;
@@ -175,7 +175,7 @@ test('one agent drives a program at a time, whatever name the others know it by'
   expect(await failure('app_screenshot', { app: 'Preview' })).toContain('main agent of run run_1234….');
 });
 
-test('a program that nobody has touched for half an hour may be taken over', async () => {
+test('a program can be taken over after half an hour without use', async () => {
   const { result, failure } = open();
   await result('request_access', { app: 'Notes' });
   const now = Date.now();
@@ -185,7 +185,7 @@ test('a program that nobody has touched for half an hour may be taken over', asy
   await result('request_access', { app: 'Notes' }, { run_id: 'other' });
 });
 
-test('Dolva is driven only when it is asked for, and never while it asks the user', async () => {
+test('Dolva is controlled only if requested by name, and never while it waits for an approval', async () => {
   const { result, failure, happens, done } = open();
   const click = { type: 'click', x: 5, y: 5 };
   expect((await result('request_access', { app: 'Browser' })).output.apps).toMatchObject([{ window_id: 42 }]);

@@ -35,7 +35,7 @@ function open(platform: NodeJS.Platform, answer: Answer | ((options: RunProcessO
   return { ...opened, runs, use, shown, target };
 }
 
-test('opens a file in the program that the system has for it, whichever program is named on Linux', async () => {
+test('opens a file in its default program, on Linux even if another one is named', async () => {
   const { use, shell, home } = open('linux');
   const plan = join(home, 'plan.pdf');
   writeFileSync(plan, '');
@@ -49,7 +49,7 @@ test('opens a file in the program that the system has for it, whichever program 
   expect(await use('open_in_app', { app: ' ' })).toBe('open_in_app: provide "path", "app" or both');
 });
 
-test('starts a program with the file, and shows the user which', async () => {
+test('starts a program with the file and shows its name to the user', async () => {
   const mac = open('darwin');
   const plan = join(mac.home, "Ada’s plan';.pdf");
   writeFileSync(plan, '');
@@ -101,30 +101,27 @@ test('lists, focuses and captures the windows of a Mac', async () => {
   );
 });
 
-posixTest(
-  'a script runs in the chat’s folder, where the user sees its first line and its output',
-  async () => {
-    const bin = temporaryFolder();
-    writeFileSync(join(bin, 'osascript'), '#!/bin/sh\npwd; cat; echo done >&2; exit 3\n', { mode: 0o755 });
-    vi.stubEnv('PATH', `${bin}:${process.env.PATH}`);
-    const { use, shown, home } = open('darwin');
-    vi.unstubAllEnvs();
-    const script = '\n tell application "Plans"\nend tell';
-    expect(await use('run_applescript', { script })).toEqual({
-      output: { stdout: `${home}\n${script}\n`, stderr: 'done\n', exit_code: 3, timed_out: false },
-    });
-    expect(shown()).toMatch(/^\$ osascript tell application "Plans" … \(\+2 lines\)\r\n/);
-    expect(shown()).toMatch(/↳ exit 3\r\n$/);
-    expect(await use('run_powershell', { script })).toBe(
-      'not_supported: run_powershell is only available on win32 (this machine is darwin)',
-    );
-    expect(await use('run_applescript', { script, timeout_ms: 'soon' })).toContain(
-      '"timeout_ms" must be a number',
-    );
-  },
-);
+posixTest('a script runs in the chat’s folder, and the user sees its first line and output', async () => {
+  const bin = temporaryFolder();
+  writeFileSync(join(bin, 'osascript'), '#!/bin/sh\npwd; cat; echo done >&2; exit 3\n', { mode: 0o755 });
+  vi.stubEnv('PATH', `${bin}:${process.env.PATH}`);
+  const { use, shown, home } = open('darwin');
+  vi.unstubAllEnvs();
+  const script = '\n tell application "Plans"\nend tell';
+  expect(await use('run_applescript', { script })).toEqual({
+    output: { stdout: `${home}\n${script}\n`, stderr: 'done\n', exit_code: 3, timed_out: false },
+  });
+  expect(shown()).toMatch(/^\$ osascript tell application "Plans" … \(\+2 lines\)\r\n/);
+  expect(shown()).toMatch(/↳ exit 3\r\n$/);
+  expect(await use('run_powershell', { script })).toBe(
+    'not_supported: run_powershell is only available on win32 (this machine is darwin)',
+  );
+  expect(await use('run_applescript', { script, timeout_ms: 'soon' })).toContain(
+    '"timeout_ms" must be a number',
+  );
+});
 
-test('a script that takes too long says so at the end of what it complained of', () => {
+test('a timeout is reported at the end of a script’s error output', () => {
   const end = { stdout: 'a', stderr: 'b', outcome: { type: 'timeout' } } as const;
   expect(scriptToolOutput(end, 1000)).toEqual({
     stdout: 'a',

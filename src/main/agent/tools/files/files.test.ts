@@ -25,7 +25,7 @@ function openFolder(files: Readonly<Record<string, string | Buffer>>) {
   return { use, names, folder, agent, window };
 }
 
-test('lists folders to the depth that was asked for', async () => {
+test('lists folders up to the requested depth', async () => {
   const { use, names, folder } = openFolder({
     'b.IFC': 'ISO',
     'a/1/x.txt': '',
@@ -67,7 +67,7 @@ test('lists folders to the depth that was asked for', async () => {
 });
 
 // Wine reads the whole folder for each new file, so this would take too long.
-test.skipIf(isUnderWine)('lists at most 2,000 entries and says that there are more', async () => {
+test.skipIf(isUnderWine)('lists at most 2,000 entries and reports that there are more', async () => {
   const numbers = Array.from({ length: 2001 }, (_, number) => [`${number}.txt`, '']);
   const { use } = openFolder(Object.fromEntries(numbers));
   const { entries, truncated } = await use('list_dir', { path: '.' });
@@ -88,7 +88,7 @@ test.each<[content: string | Buffer, args: object, output: object]>([
   expect(await use('read_file', { path: 'a.txt', ...args })).toEqual({ truncated: false, ...output });
 });
 
-test('reads the beginning of a large file, and no half character', async () => {
+test('reads the beginning of a large file without cutting a character', async () => {
   const { use } = openFolder({ 'a.txt': `x${'ü'.repeat(700_000)}` });
   const { content, ...about } = await use('read_file', { path: 'a.txt' });
   expect(content).toBe(`x${'ü'.repeat(524_287)}`);
@@ -108,7 +108,7 @@ test.each([
   expect(await use('read_file', { path })).toBe(`read_file: ${message}`);
 });
 
-test('finds lines in text files, in the order of the names', () => {
+test('finds lines in text files, sorted by file name', () => {
   const { folder } = openFolder({
     'b.txt': 'oak\nFire door\r\nfire door',
     'a/2.csv': 'fire door',
@@ -153,7 +153,7 @@ beforeAll(async () => {
   program = await buildWorker(new URL('./search/searchThread.ts', import.meta.url));
 });
 
-test('a search runs beside everything else, and ends with its run', async () => {
+test('a search doesn’t block other work and ends with its run', async () => {
   const { agent, window, folder } = openFolder({ 'a.txt': `oak\n${'a'.repeat(50)}!` });
   const search = (pattern: string, run_id: string, stuckMs?: number) => {
     const context = { project_id: null, roots: [folder], run_id, chat_id: 'chat' };

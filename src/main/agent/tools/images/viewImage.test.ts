@@ -24,7 +24,7 @@ function open(platform: NodeJS.Platform = 'linux', runProcess?: RunProcess) {
   return { view, path: (name: string) => join(home, name) };
 }
 
-test('shows an image as large as a model takes it, and tells how to read its points', async () => {
+test('scales an image for the model and explains its coordinates', async () => {
   const { view, path } = open();
   await sheet(4000, 300).toFile(path('plan.png'));
   const seen = await view('plan.png');
@@ -50,7 +50,7 @@ test('shows an image as large as a model takes it, and tells how to read its poi
   });
 });
 
-test('a photo comes upright, and as JPEG', async () => {
+test('a photo is rotated upright and returned as JPEG', async () => {
   const { view, path } = open();
   await sheet(40, 30).withMetadata({ orientation: 6 }).toFile(path('site.JPG'));
   const { picture, ...seen } = await view('site.JPG');
@@ -58,7 +58,7 @@ test('a photo comes upright, and as JPEG', async () => {
   expect(await picture?.metadata()).toMatchObject({ width: 30, height: 40, format: 'jpeg' });
 });
 
-test('a picture that is too large as PNG comes as JPEG, on white paper', async () => {
+test('an image that is too large as PNG is returned as JPEG with a white background', async () => {
   const { view, path } = open();
   const side = 1300;
   const raw = { width: side, height: side, channels: 3 } as const;
@@ -115,7 +115,7 @@ test.skipIf(process.platform === 'win32')('does not wait for a named pipe', asyn
   expect(await view('pipe.png')).toEqual({ failure: 'view_image: not a regular file: ~/pipe.png' });
 });
 
-test('macOS helps with what else it can read', async () => {
+test('macOS converts formats that aren’t supported otherwise', async () => {
   const { view, path } = open('darwin', async ({ args = [] }) => {
     const good = args[3]?.endsWith('plan.bmp');
     if (good) await sheet(10, 20).toFile(args.at(-1) ?? '');

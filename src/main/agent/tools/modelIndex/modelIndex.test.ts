@@ -128,7 +128,7 @@ test.each([
   [{ bbox: [0, 7, 0, 20, 20, 1] }, ['W2']],
   [{ related: { rel: 'hosted_by', to: 'W1' } }, ['D1']],
   [{ related: { rel: 'hosted_by', to: 'W2' } }, []],
-])('finds what fits %j', async (filter, found) => {
+])('finds the entities that match %j', async (filter, found) => {
   expect(await ids(filter)).toEqual(found);
 });
 
@@ -154,11 +154,11 @@ test.each([
     '"Width" holds numbers: compare it with a number, not with "0.2 m".',
   ],
   [{ bbox: [1, 2] }, '`bbox` is a list of six numbers: minx, miny, minz, maxx, maxy, maxz.'],
-])('refuses what would find the wrong things: %j', async (filter, error) => {
+])('refuses filters that would give misleading results: %j', async (filter, error) => {
   expect(await call('model_query', { filter })).toEqual({ error });
 });
 
-test('gives the parameters that are asked for as columns, the own value before that of the type', async () => {
+test('returns requested parameters as columns, with the element’s value before that of its type', async () => {
   const args = { filter: { class: 'Wall' }, params_out: ['Fire Rating', 'a "b"', 'WIDTH'] };
   expect(await call('model_query', args)).toMatchObject({
     rows: [
@@ -168,7 +168,7 @@ test('gives the parameters that are asked for as columns, the own value before t
   });
 });
 
-test('says whether there are more rows than it gives', async () => {
+test('reports whether there are more rows than returned', async () => {
   const counts = async (args: object) => {
     const { count, truncated } = (await call('model_query', args)) as { count: number; truncated: boolean };
     return [count, truncated];
@@ -194,12 +194,12 @@ test.each([
   ['PRAGMA user_version = 9', { error: 'Only one read-only statement (SELECT / WITH) is allowed.' }],
   ['WITH x AS (SELECT 1) DELETE FROM entities', { error: expect.stringMatching(/^SQL error: /) }],
   ['SELECT unknown', { error: 'SQL error: no such column: unknown' }],
-])('runs the agent’s own statement only where it reads: %s', async (sql, answer) => {
+])('runs only read-only statements of the agent: %s', async (sql, answer) => {
   expect(await call('model_query', { sql, params: sql.includes('?') ? ['W1'] : [] })).toMatchObject(answer);
   expect(await ids({ class: 'Wall' })).toHaveLength(2);
 });
 
-test('tells everything about an entity, and which ids it does not know', async () => {
+test('returns everything about an entity, and the unknown ids', async () => {
   const got = await call('model_get', { ids: ['W1', 'X', 'D1'] });
   expect(got).toMatchObject({ missing: ['X'], freshness: { fresh: true } });
   const { entities } = got as { entities: { id: string }[] };
@@ -252,7 +252,7 @@ test('finds elements of Archicad by their GUIDs in any spelling', async () => {
   });
 });
 
-test('searches names and values, also for what is no valid query', async () => {
+test('searches names and values, even for texts that aren’t valid queries', async () => {
   const found = async (text: string) => {
     const { results } = (await call('model_search', { text })) as {
       results: { id: string; match: string }[];
@@ -269,8 +269,8 @@ test('searches names and values, also for what is no valid query', async () => {
   expect(await call('model_search', { text: ' ' })).toEqual({ error: 'Pass `text`.' });
 });
 
-describe('which model', () => {
-  test('goes by a part of its name, and has to be said where there are several', async () => {
+describe('choosing the model', () => {
+  test('a part of the name is enough, and is required if there are several models', async () => {
     const house = models[0]?.path;
     models.push(modelAt('/p/Garage.pln', { usable: false, state: 'building', stage: 'Reading elements' }));
     expect(await call('model_query', { model: 'HOUSE' })).toMatchObject({ model: house });
@@ -287,7 +287,7 @@ describe('which model', () => {
     });
   });
 
-  test('says why there is none', async () => {
+  test('reports why there is no model', async () => {
     models = [];
     expect(await call('model_query')).toMatchObject({ error: /no indexed models/ });
     expect(await call('model_query', {}, null)).toMatchObject({ error: /no project/ });
@@ -297,7 +297,7 @@ describe('which model', () => {
   });
 });
 
-test('describes the indexes, and the tables to ask with all of their columns', async () => {
+test('describes the indexes and all columns of their tables', async () => {
   models.push(modelAt('/p/Garage.pln', { usable: false, state: 'building', done: 3, total: 9 }));
   const status = (await call('model_index_status')) as { models: object[]; tables: string };
   expect(status.models).toMatchObject([

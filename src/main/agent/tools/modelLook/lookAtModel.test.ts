@@ -26,7 +26,7 @@ function openLook(files: readonly string[] = ['House.ifc']) {
   return { look, asked, respond, home, window };
 }
 
-test('hands the page what to draw, keeps the pictures in the chat, and passes on what is told of them', async () => {
+test('sends the shots to the page, saves the images in the chat’s folder, and returns their descriptions', async () => {
   const { look, asked, respond, home } = openLook(['Haus Süd.ifc']);
   const answer = look({ model: 'Haus Süd.ifc', size: '3000', shots: [{}, { view: ' 2D' }], refresh: 1 });
   await vi.waitFor(asked);
@@ -66,7 +66,7 @@ test.each([
   ['the page fails', 'The Dolva window closed before the pictures were drawn.'],
   ['the page is loaded anew', 'The Dolva window was loaded anew before the pictures were drawn.'],
   ['the page says why not', 'Archicad is busy.'],
-])('tells the agent that there are no pictures once %s', async (event, error) => {
+])('reports an error to the agent when %s', async (event, error) => {
   const { look, asked, respond, home, window } = openLook();
   const answer = look({ model: 'House.ifc' });
   await vi.waitFor(asked);

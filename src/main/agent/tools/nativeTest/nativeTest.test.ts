@@ -69,7 +69,7 @@ function open(
   return { home, agent, run, runWith, lines };
 }
 
-test('hands a request over and answers what came of it', async () => {
+test('submits a request and returns its result', async () => {
   const line = {
     state: 'succeeded',
     passed: true,
@@ -111,7 +111,7 @@ test('hands a request over and answers what came of it', async () => {
   ]);
 });
 
-test('a long result is read after a longer talk', async () => {
+test('a long result is read after even longer output', async () => {
   const line = { state: 'succeeded', passed: true, job: 'j1', returned: ['x'.repeat(3_900_000)] };
   const { run } = open({ line, talk: 9_000_000 });
   expect(await run()).toMatchObject({ state: 'succeeded', job: 'j1', returned_error: expect.any(String) });
@@ -148,7 +148,7 @@ test.each([
   expect(await open(client).run(args)).toMatch(message);
 });
 
-test('a client that runs out of time leaves the job to the agent', async () => {
+test('after a timeout of the client, the status of the job is unknown', async () => {
   const { agent, runWith, lines } = open();
   const runProgram: typeof agent.services.shells.runProgram = async (_program, { timeoutMs }) => {
     expect(timeoutMs).toBe(1_860_000);
@@ -184,7 +184,7 @@ test.each([
   expect(await open(client, { state: 'Archicad-State.json', worker }).run()).toMatchObject(output);
 });
 
-test('shows what a job has made, and its model', async () => {
+test('returns the files of a job and images of its model', async () => {
   const shots = [{ view: 'plan' }];
   const artifacts = [
     '1.png',

@@ -36,7 +36,7 @@ function openProject() {
   return { patch, at, read, shown, folder, home };
 }
 
-test('creates, changes, moves and deletes files, and shows it', async () => {
+test('creates, changes, moves and deletes files, and shows this to the user', async () => {
   const { patch, at, read, shown, folder } = openProject();
   expect(await patch('create_file', ' lists/wood.txt ', '+oak\n+pine\n')).toBe(
     'completed: Created lists/wood.txt (+2)',
@@ -128,7 +128,7 @@ test.each<Refusal>([
   expect(readdirSync(folder)).toHaveLength(5);
 });
 
-test('of several patches to one file at the same time none is lost', async () => {
+test('simultaneous patches to the same file are all applied', async () => {
   const { patch, read } = openProject();
   const numbers = Array.from({ length: 10 }, (_, number) => `N-${number}`);
   await Promise.all(
@@ -137,7 +137,7 @@ test('of several patches to one file at the same time none is lost', async () =>
   expect(read('doors.csv')).toBe(`D-01\nD-02\n${numbers.join('\n')}\n`);
 });
 
-test('what another program saves meanwhile is not written over', async () => {
+test('changes saved by another program in the meantime aren’t overwritten', async () => {
   const { at, read } = openProject();
   const file = { path: at('doors.csv'), label: 'doors.csv' };
   const saved = updateFileOp(file, '*** Move to: doors.csv\n+D-00', () => {

@@ -15,7 +15,7 @@ const STATUS: ArchicadAddonStatus = {
   error: null,
 };
 
-test('tells how a plugin stands, and why it may have to wait for its program', async () => {
+test('returns the status of a plug-in, and why it has to wait for its program', async () => {
   const others = openAgent().agent.services.plugins;
   const archicad = { status: async () => STATUS, install: async () => STATUS, remove: async () => STATUS };
   const { call } = openAgent({ plugins: { ...others, archicad } });

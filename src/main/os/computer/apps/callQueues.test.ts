@@ -4,7 +4,7 @@ import { createCallQueues } from './callQueues';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('calls for one program take turns, and one that waits too long keeps nobody else from waiting', async () => {
+test('calls for a program run in order, and a timed-out call doesn’t affect the others', async () => {
   const { withAppLease } = createCallQueues();
   const log: string[] = [];
   const call = (name: string, ms: number, key = 'plans') => {

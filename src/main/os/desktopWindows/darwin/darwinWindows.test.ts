@@ -58,7 +58,7 @@ const desk = systemEvents([
 ]);
 const allowed = async () => {};
 
-test('lists the windows of visible programs, without those that keep theirs to themselves', async () => {
+test('lists the windows of visible programs, except those that deny access', async () => {
   const { runProcess, runs } = answerScripts((script) =>
     runInNewContext(script, { Application: () => desk }),
   );
@@ -81,7 +81,7 @@ test('lists the windows of visible programs, without those that keep theirs to t
   expect(runs[0]).toMatchObject({ file: 'osascript', args: ['-l', 'JavaScript', '-'], timeoutMs: 10_000 });
 });
 
-test('brings a window to the front by its place in the list', async () => {
+test('brings a window to the front by its index', async () => {
   const { runProcess, runs } = answerScripts({ stdout: 'Plans\n' });
   const system = darwinWindows(runProcess, allowed);
   expect(await system.focus(' 9:1 ')).toEqual({ ok: true, app: 'Plans' });

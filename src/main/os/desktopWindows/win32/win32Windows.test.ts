@@ -11,7 +11,7 @@ function system(host: HostAnswer, script: Parameters<typeof answerScripts>[0] = 
   return { runs, ...win32Windows(runProcess, { windowHostCall: async () => host }) };
 }
 
-test('lists what the host answers, or else a script of its own', async () => {
+test('lists windows through the host, or else a separate script', async () => {
   const raw = { id: 131, app: 'Plans', title: null, bounds: { x: '-7.6', y: 'far', width: 800 }, focused: 1 };
   const window = {
     id: '131',
@@ -41,7 +41,7 @@ test.each<[name: string, host: HostAnswer, stdout: string, result: object]>([
   expect(await system(host, { stdout }).focus(' 131 ')).toEqual(result);
 });
 
-test('tells what is wrong with an id or a script', async () => {
+test('reports invalid ids and failed scripts', async () => {
   const { focus, list } = system(RESTING, { exit_code: 1, stderr: 'Cannot add type.\r\n' });
   await expect(focus('9:1')).rejects.toThrow('focus_window: invalid window handle "9:1"');
   await expect(focus('9')).rejects.toThrow('focus_window failed (exit 1): Cannot add type.');

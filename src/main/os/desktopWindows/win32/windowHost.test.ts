@@ -38,7 +38,7 @@ function openHost(program = PROGRAM, platform: NodeJS.Platform = 'win32') {
   return (act: string, timeoutMs = 10_000) => host.windowHostCall('list', { act }, timeoutMs);
 }
 
-test('one program answers every request, in whatever order', async () => {
+test('one program handles all requests, in any order', async () => {
   const call = openHost();
   const [late, first] = await Promise.all([call('hold'), call('answer')]);
   expect(late).toEqual({ ok: true, result: 'Roof\u2028plan' });
@@ -46,7 +46,7 @@ test('one program answers every request, in whatever order', async () => {
   expect(await call('answer')).toEqual(first);
 });
 
-test('a failure answers all that wait, and a new program starts only after a rest', async () => {
+test('a failure rejects all pending requests, and a new program starts only after a pause', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });
   const call = openHost();
   const first = await call('answer');
@@ -62,7 +62,7 @@ test('a failure answers all that wait, and a new program starts only after a res
   expect(second).not.toEqual(first);
 });
 
-test('a request that takes too long ends the program for all', async () => {
+test('a request that times out ends the program for all requests', async () => {
   const call = openHost();
   expect(await Promise.all([call('hold'), call('hold', 50)])).toEqual([
     { ok: false, error: 'request timed out' },
@@ -71,7 +71,7 @@ test('a request that takes too long ends the program for all', async () => {
   expect(await call('answer')).toEqual({ ok: false, error: 'host cooling down' });
 });
 
-test('a program that never gets ready is given up after 15 seconds', async () => {
+test('a program that doesn’t become ready is stopped after 15 seconds', async () => {
   vi.useFakeTimers({ toFake: ['Date', 'setTimeout', 'clearTimeout'] });
   const answer = openHost('process.stdin.resume()')('answer');
   await vi.advanceTimersByTimeAsync(14_999);
@@ -80,7 +80,7 @@ test('a program that never gets ready is given up after 15 seconds', async () =>
   expect(await answer).toEqual({ ok: false, error: 'host unavailable' });
 });
 
-test('without the program, or on another system, callers are told at once', async () => {
+test('calls fail immediately without the program or on other platforms', async () => {
   const { windowHostCall } = createWindowHost('win32', owner, () => spawn('/no/such/program'));
   expect(await windowHostCall('list', {}, 10)).toEqual({ ok: false, error: 'host unavailable' });
   expect(await windowHostCall('list', {}, 10)).toEqual({ ok: false, error: 'host cooling down' });
