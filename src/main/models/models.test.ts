@@ -79,7 +79,7 @@ test.each([
   expect({ ...result, path: result.path.replace(home, 'HOME') }).toMatchObject(expected);
 });
 
-test('a Blender file is converted once for each of its saves, and leaves one model', async () => {
+test('a Blender file is converted once after each save, and only the latest model is kept', async () => {
   const { home, write, prepare, heard, runProcess } = open((output, { onData }) => {
     onData?.('stdout', `${'x'.repeat(121)}\n`);
     writeFileSync(output, 'glTF');
@@ -97,7 +97,7 @@ test('a Blender file is converted once for each of its saves, and leaves one mod
   expect(readdirSync(join(home, 'Dolva', 'models'))).toHaveLength(1);
 });
 
-test('a file that is saved while Blender reads it is converted again, after that', async () => {
+test('a file that is saved during its conversion is converted again afterwards', async () => {
   const ends: (() => void)[] = [];
   const { write, models, prepare } = open(async (output) => {
     await new Promise<void>((resolve) => ends.push(resolve));
@@ -119,7 +119,7 @@ test('a file that is saved while Blender reads it is converted again, after that
   expect(await prepare(path)).toMatchObject({ source: 'cache' });
 });
 
-test('half-written files of a killed app and the folders of single saves go at the start', async () => {
+test('the start removes half-written files and the folders of earlier app versions', async () => {
   const home = temporaryFolder();
   const put = (path: string, content = '') => {
     const file = join(home, 'Dolva/models', path);
@@ -155,7 +155,7 @@ test.each<[string, Partial<ProcessResult>, number | null, RegExp, boolean]>([
   ['refused', { exit_code: 1, stderr: 'a\nb\n\nc\nd\n' }, null, /export this file: b · c · d$/, true],
   ['silent', { exit_code: 11 }, null, /export this file: exit code 11$/, true],
   ['broken off', { exit_code: 1, stderr: 'No disk' }, 1, /export this file: No disk$/, true],
-])('an export that is %s is told and not kept', async (_case, end, size, message, keepsFolder) => {
+])('an export that is %s is reported and not kept', async (_case, end, size, message, keepsFolder) => {
   let folder = '';
   const { write, prepare, runProcess } = open((output) => {
     folder = join(output, '..');
@@ -172,7 +172,7 @@ test.each<[string, Partial<ProcessResult>, number | null, RegExp, boolean]>([
   expect(runProcess).toHaveBeenCalledTimes(2);
 });
 
-test('what an export left unfinished is not taken for the result of the next', async () => {
+test('the unfinished file of an export does not count as the result of the next one', async () => {
   const ends: Partial<ProcessResult>[] = [{ timed_out: true }, { exit_code: 1, stderr: 'No disk' }];
   const { write, prepare } = open((output) => {
     if (ends.length === 2) writeFileSync(output, 'gl');
@@ -183,7 +183,7 @@ test('what an export left unfinished is not taken for the result of the next', a
   expect(await prepare(path)).toMatchObject({ message: 'Blender could not export this file: No disk' });
 });
 
-test('requests for one file share a conversion, also after it was cancelled', async () => {
+test('requests for the same file share a conversion, even after it was cancelled', async () => {
   let end = (_result: Partial<ProcessResult>) => {};
   const { write, models, prepare, runProcess } = open(
     () =>
@@ -205,7 +205,7 @@ test('requests for one file share a conversion, also after it was cancelled', as
   expect(runProcess).toHaveBeenCalledTimes(1);
 });
 
-test('captures go to their chat, renders to the project under a free name', async () => {
+test('captures are saved in their chat, and renders in the project under a free name', async () => {
   const { home, models } = open();
   const bytes = Uint8Array.of(1, 2, 3);
   const capture = (name: string) => models.saveCapture({ chatId: 'c1', name, bytes });
@@ -224,7 +224,7 @@ test('captures go to their chat, renders to the project under a free name', asyn
   ]);
 });
 
-test('plans go to the program of the file', async () => {
+test('plans are prepared by the program of the file', async () => {
   const home = temporaryFolder();
   const calls: string[] = [];
   const archicad = noArchicad();

@@ -7,7 +7,7 @@ import { createRevitBridge, revitBusyMessage, revitInstanceFromStatus, revitRequ
 import { answerAsRevit, type RevitAnswer } from './testing/answerAsRevit';
 import { testFacts } from './testing/facts';
 
-test.each(['status', '/status', '//dolva/status', 'dolva/status'])('%s is one address', async (route) => {
+test.each(['status', '/status', '//dolva/status', 'dolva/status'])('%s is the same route', async (route) => {
   const { port, asked } = await answerAsRevit(() => ({ body: {} }));
   await revitRequest(port, 'GET', route, { query: { wire: 'x', document: 'C:\\A b.rvt' } });
   expect(asked[0]?.address).toBe('/dolva/status?wire=text&document=C%3A%5CA+b.rvt');
@@ -16,29 +16,29 @@ test.each(['status', '/status', '//dolva/status', 'dolva/status'])('%s is one ad
 const wrapped = (more = {}) => ({ dolva_wire: 1, json: '{"a":1}', ...more });
 
 test.each<[string, RevitAnswer, object]>([
-  ['a wrapped answer', { body: wrapped() }, { a: 1 }],
-  ['a wrapper with more in it', { body: wrapped({ b: 2 }) }, wrapped({ b: 2 })],
-  ['no answer', { body: ' ' }, {}],
-  ['no JSON', { body: '<html>' }, { code: 'bad_reply', status: 200 }],
+  ['a wrapped response', { body: wrapped() }, { a: 1 }],
+  ['a wrapper with other fields', { body: wrapped({ b: 2 }) }, wrapped({ b: 2 })],
+  ['an empty response', { body: ' ' }, {}],
+  ['a response that is not JSON', { body: '<html>' }, { code: 'bad_reply', status: 200 }],
   [
-    'a failure without words',
+    'a failure without a message',
     { status: 500, body: '' },
     { code: 'http_500', message: 'levels failed with HTTP 500' },
   ],
-  ['a failure that is no JSON', { status: 502, body: '<html>' }, { code: 'http_502', status: 502 }],
+  ['a failure that is not JSON', { status: 502, body: '<html>' }, { code: 'http_502', status: 502 }],
   [
-    'a failure in its own words',
+    'a failure with its own message',
     { status: 422, body: { error: { code: 'no', message: 'Not now', detail: 3 } } },
     { code: 'no', status: 422, message: 'Not now', detail: 3 },
   ],
-  ['an answer that stops', { body: '{"a":', stalls: true }, { code: 'timeout', status: 0 }],
+  ['a response that never ends', { body: '{"a":', stalls: true }, { code: 'timeout', status: 0 }],
 ])('%s', async (_case, answer, expected) => {
   const { port } = await answerAsRevit(() => answer);
   const got = await revitRequest(port, 'GET', 'levels', { timeoutMs: 200 }).catch((error: unknown) => error);
   expect(got).toMatchObject(expected);
 });
 
-test('a write shows the token, and reads it anew once when Revit has another', async () => {
+test('a write sends the token, and reads it again once if Revit refuses it', async () => {
   const home = temporaryFolder();
   const bridge = createRevitBridge(testFacts({ home }));
   const write = (token: string) => {
@@ -74,7 +74,7 @@ test.each([
   expect(revitInstanceFromStatus(1, status)).toMatchObject({ busy: busyReason !== null, busyReason });
 });
 
-test('a document belongs to the Revit that lists it', async () => {
+test('a document is found in the Revit that lists it', async () => {
   const path = '/home/ada/House.rvt';
   const status = (session: string, documents: unknown) => ({ body: { bridge: { session }, documents } });
   const others = await answerAsRevit(() => ({ body: { documents: [{ path }] } }));
@@ -92,7 +92,7 @@ test('a document belongs to the Revit that lists it', async () => {
   });
 });
 
-test('a dialog is named to the user', () => {
+test('the message names the open dialog', () => {
   const busy = (detail?: unknown) => revitBusyMessage(new BridgeError('busy', 503, 'Not now', detail));
   expect(busy({ modal: { title: 'Print' } })).toBe('Revit is waiting in a dialog: Print');
   expect(busy()).toBe('Not now');

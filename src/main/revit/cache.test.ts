@@ -11,7 +11,7 @@ const story = { index: 0, name: 'L1', level: 0, height: 3, revitId: 7 };
 const planOf = (stories: readonly object[]) =>
   ({ version: 1, elements: [], stories }) as unknown as PlanDocument;
 
-test('a plan is kept with what is known of it', async () => {
+test('a plan is stored with its state', async () => {
   const home = temporaryFolder();
   const files = new RevitPlanFiles(home);
   expect(await files.readPlanCache(FILE)).toBeNull();
@@ -25,7 +25,7 @@ test('a plan is kept with what is known of it', async () => {
   expect(readdirSync(revitCacheDirFor(FILE, home)).sort()).toEqual(['plan.json', 'plan.meta.json']);
 });
 
-test('a plan whose companion is broken is still there', async () => {
+test('a plan with a damaged state file can still be read', async () => {
   const home = temporaryFolder();
   const meta = revitCacheFile(FILE, home, 'plan.meta.json');
   mkdirSync(dirname(meta), { recursive: true });

@@ -70,7 +70,7 @@ async function expectTruth({ journals, path }: World, { status }: RevitOpsResult
   if (status !== 'offline' && own.length > 0) expect(told).toContain(own.at(-1)?.result);
 }
 
-test('whichever request of an edit gets lost, plan, journal, undo and Revit agree', async () => {
+test('plan, journal, undo and Revit agree, whichever request of an edit gets lost', async () => {
   await cutEachRequest({
     begin,
     programOf: ({ revit }) => revit,
@@ -91,8 +91,8 @@ test('whichever request of an edit gets lost, plan, journal, undo and Revit agre
 }, 120_000);
 
 test.each([
-  ['an event that got lost', 'lose-events', {}],
-  ['a list of ids that was cut off', 'cut-lists', { most: 0 }],
+  ['a lost event', 'lose-events', {}],
+  ['a shortened list of ids', 'cut-lists', { most: 0 }],
   ['a subscription that Revit forgot', 'forget-listeners', {}],
 ])('%s hides no change', async (_what, action, fields) => {
   const world = await begin();
@@ -108,7 +108,7 @@ test.each([
 test.each([
   ['after a restart of Revit', 'restart', {}],
   ['where an older bridge keeps no history', 'fail', { command: 'index/changes', code: 404 }],
-])('%s the pages are left to read everything anew', async (_when, action, fields) => {
+])('%s the pages read everything again', async (_when, action, fields) => {
   const { revit, page, look } = await begin();
   revit.act('lose-events');
   revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
@@ -124,14 +124,14 @@ test.each([
   expect(patches.filter(({ reach }) => reach)).toEqual([]);
 });
 
-test('what Revit took back counts as refused', async () => {
+test('a change that Revit rolls back counts as rejected', async () => {
   const world = await begin();
   world.revit.act('roll-back');
   expect(await move(world)).toMatchObject({ status: 'rejected', message: 'Revit took the change back' });
   expect(world.isMoved()).toBe(false);
 });
 
-test('pages are told what keeps Revit for long, and at once when a call finds it gone', async () => {
+test('pages learn what keeps Revit busy, and at once when a call finds that it has ended', async () => {
   const world = await begin();
   const { revit, page, calls, path } = world;
   const lastState = () => page.pushed.findLast(([channel]) => channel === 'MODELS_REVIT_LIVE')?.[1];

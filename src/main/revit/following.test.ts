@@ -8,7 +8,7 @@ import { createRevitModels } from './models3d/models';
 import { createRevitPlans } from './plan/plans';
 import { openRevit } from './simulated/openRevit';
 
-test('a plan, its levels and its 3D model follow Revit, whoever works there', async () => {
+test('a plan, its levels and its 3D model follow all changes in Revit', async () => {
   const { revit, path, facts, bridge, journals, pages, opener } = await openRevit();
   const known = { bridge, pages, opener };
   const plans = createRevitPlans(facts, known);

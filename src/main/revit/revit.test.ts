@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { openPage, recordedCalls } from '../handlers/testing/openPage';
 import { revitHandlers } from './revit';
 
-test('edits carry the revision that Revit was last seen at', async () => {
+test('edits include the last known revision of Revit', async () => {
   const { part, calls } = recordedCalls<Parameters<typeof revitHandlers>[0]>({
     revitLiveState: { revision: 'r1' },
     revitOpIds: [3],

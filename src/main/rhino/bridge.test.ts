@@ -8,16 +8,20 @@ import { createRhinoBridge, rhinoRequest } from './bridge';
 import { testFacts } from './testing/facts';
 
 test.each<[string, RevitAnswer, object | null]>([
-  ['no answer', { body: '' }, null],
-  ['blanks', { body: ' ' }, { code: 'bad_reply', status: 200 }],
-  ['a failure that is no JSON', { status: 502, body: '<html>' }, { code: 'bad_reply', status: 502 }],
-  ['a failure without words', { status: 500, body: {} }, { code: 'failed', message: 'Rhino answered 500' }],
+  ['an empty response', { body: '' }, null],
+  ['a blank response', { body: ' ' }, { code: 'bad_reply', status: 200 }],
+  ['a failure that is not JSON', { status: 502, body: '<html>' }, { code: 'bad_reply', status: 502 }],
   [
-    'a failure in its own words',
+    'a failure without a message',
+    { status: 500, body: {} },
+    { code: 'failed', message: 'Rhino answered 500' },
+  ],
+  [
+    'a failure with its own message',
     { status: 409, body: { error: { code: 'stale', message: 'Changed', detail: { ids: ['a'] } } } },
     { code: 'stale', status: 409, message: 'Changed', detail: { ids: ['a'] } },
   ],
-  ['an answer that stops', { body: '{"a":', stalls: true }, { code: 'timeout', status: 0 }],
+  ['a response that never ends', { body: '{"a":', stalls: true }, { code: 'timeout', status: 0 }],
 ])('%s', async (_case, answer, expected) => {
   const { port } = await answerAsBridge(() => answer);
   const got = await rhinoRequest(port, 'GET', 'status', { timeoutMs: 1000 }).catch((error: unknown) => error);
@@ -25,7 +29,7 @@ test.each<[string, RevitAnswer, object | null]>([
   else expect(got).toMatchObject(expected);
 });
 
-test('a write shows the token, and reads it anew after Rhino has refused it', async () => {
+test('a write sends the token, and reads it again after Rhino has refused it', async () => {
   const home = temporaryFolder();
   const { rhinoTokenPath, rhinoWrite } = createRhinoBridge(testFacts({ home }));
   const write = (token: string) => {
@@ -51,7 +55,7 @@ test('a write shows the token, and reads it anew after Rhino has refused it', as
   expect(asked[0]?.body).toEqual({ steps: 1, document: '/a.3dm' });
 });
 
-test('a document belongs to the Rhino that lists it, whatever its plug-in', async () => {
+test('a document is found in the Rhino that lists it, whatever the version of its plugin', async () => {
   const path = '/home/ada/House.3dm';
   const answer = (status: object) => answerAsBridge(() => ({ body: status }));
   const other = await answer({ dolva: '1', documents: [{ path }] });

@@ -45,7 +45,7 @@ async function expectTruth({ journals, path }: World, { status }: RhinoOpsResult
   if (status !== 'offline') expect(own.at(-1)?.result).toBe(status === 'ok' ? 'applied' : status);
 }
 
-test('whichever request of an edit gets lost, page, journal, undo and Rhino agree', async () => {
+test('page, journal, undo and Rhino agree, whichever request of an edit gets lost', async () => {
   await cutEachRequest({
     begin,
     programOf: ({ rhino }) => rhino,
@@ -66,7 +66,7 @@ test('whichever request of an edit gets lost, page, journal, undo and Rhino agre
   });
 }, 60_000);
 
-test('whichever request of an undo gets lost, no second step is taken back', async () => {
+test('a lost request of an undo never undoes a second step', async () => {
   await cutEachRequest({
     async begin() {
       const world = await begin();
@@ -83,7 +83,7 @@ test('whichever request of an undo gets lost, no second step is taken back', asy
   });
 }, 60_000);
 
-test('an event that got lost hides no change', async () => {
+test('a lost event hides no change', async () => {
   const { rhino, isThere, shown, column, journals, path } = await begin();
   rhino.act('lose-events');
   rhino.act('delete', { ids: ['C-01'] });

@@ -7,7 +7,7 @@ import { openPage } from '../handlers/testing/openPage';
 import { createRhino } from './rhino';
 import { openRhino } from './simulated/openRhino';
 
-test('a page and Rhino keep each other up to date, through a command, an undo and another opening', async () => {
+test('a page and Rhino stay in sync through a command, an undo and a reopening', async () => {
   const { rhino, path, facts } = await openRhino();
   const link = createRhino(facts);
   onTestEnd(link.stop);

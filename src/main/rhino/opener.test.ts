@@ -33,7 +33,7 @@ function begin(platform: NodeJS.Platform = 'win32') {
   return { path, has, start, runProcess, opener, open };
 }
 
-test('Rhino is started once for a file, unless somebody insists', async () => {
+test('Rhino is started once for a file, unless the user insists', async () => {
   const { path, has, start, open } = begin();
   expect([await open(), await open()]).toEqual([{ status: 'opening' }, { status: 'opening' }]);
   expect(start).toHaveBeenCalledExactlyOnceWith(PROGRAM, [path]);
@@ -48,7 +48,7 @@ test('Rhino is started once for a file, unless somebody insists', async () => {
   expect(start).toHaveBeenCalledTimes(3);
 });
 
-test('what is in the way is told, and a start that failed may be tried again at once', async () => {
+test('reports why a file cannot be opened, and a failed start can be repeated at once', async () => {
   const { has, start, open } = begin();
   start.mockResolvedValueOnce('spawn ENOENT');
   expect(await open()).toEqual({ status: 'failed', message: 'Could not start Rhino: spawn ENOENT' });
@@ -59,7 +59,7 @@ test('what is in the way is told, and a start that failed may be tried again at 
   expect(await open(true)).toEqual({ status: 'no_rhino' });
 });
 
-test('on a Mac the system opens the file, and brings Rhino to the front when it is to show something', async () => {
+test('on a Mac, the system opens the file and brings Rhino to the front', async () => {
   const { path, runProcess, open, opener } = begin('darwin');
   runProcess.mockResolvedValueOnce({ ...(await runProcess()), exit_code: 1, stderr: ' No application\n' });
   runProcess.mockClear();

@@ -45,7 +45,7 @@ function windows(running: readonly RhinoInstance[] = [], tasks = '') {
   return { facts, folder, put, install, plugin, calls };
 }
 
-test('the shipped version takes the place of all earlier ones, and Rhino has to start anew for it', async () => {
+test('the shipped version replaces all earlier ones, and Rhino must be restarted', async () => {
   const { folder, install, plugin } = windows([rhinoWith('1.2.0')]);
   install('1.1.0');
   install('1.2.0');
@@ -64,7 +64,7 @@ test('the shipped version takes the place of all earlier ones, and Rhino has to 
   expect(readFileSync(join(folder, 'manifest.txt'), 'utf8')).toBe('1.3.0');
 });
 
-test('a Mac keeps the packages in its Library, and Rhino wherever the user likes', async () => {
+test('on a Mac, packages are in the Library, and Rhino is found in any folder', async () => {
   const runProcess = async () => ended('/Users/ada/Applications/Rhino 8.app\n');
   const facts = testFacts({ platform: 'darwin', runProcess });
   const plugin = createRhinoPlugin(facts, { listRhinoInstances: async () => [] });
@@ -75,7 +75,7 @@ test('a Mac keeps the packages in its Library, and Rhino wherever the user likes
   expect(await plugin.findRhino()).toBe('/Users/ada/Applications/Rhino 8.app');
 });
 
-test('what Rhino may have loaded is written over only when it differs', async () => {
+test('plugin files are only overwritten if they differ', async () => {
   const { folder, plugin, put } = windows();
   await plugin.install();
   const file = join(folder, '1.3.0', 'net7', 'Dolva.rhp');
@@ -90,13 +90,13 @@ test('what Rhino may have loaded is written over only when it differs', async ()
 test.each([
   ['rhino.exe   4711 Console', true],
   ['INFO: No tasks are running', false],
-])('a Rhino without the plug-in has to start anew: %s', async (tasks, restartRequired) => {
+])('a running Rhino without the plugin must be restarted: %s', async (tasks, restartRequired) => {
   const { plugin, calls } = windows([], tasks);
   expect(await plugin.install()).toMatchObject({ installed: true, restartRequired });
   expect(calls).toEqual(['tasklist /FI IMAGENAME eq Rhino.exe /NH']);
 });
 
-test('without a Rhino 8, or a plug-in in this build, nothing is installed', async () => {
+test('nothing is installed without Rhino 8, or if this build has no plugin', async () => {
   const { facts, plugin } = windows();
   const on = (changes: object) =>
     createRhinoPlugin({ ...facts, ...changes }, { listRhinoInstances: async () => [] }).install();
@@ -113,7 +113,7 @@ test('without a Rhino 8, or a plug-in in this build, nothing is installed', asyn
   expect(await plugin.isRhinoPluginInstalled()).toBe(false);
 });
 
-test('an upgrade installs what is missing, and nothing is left of a removed plug-in', async () => {
+test('an upgrade installs a missing plugin, and removing it deletes all its files', async () => {
   const { folder, plugin, put } = windows();
   // The manifest names a version whose folder is missing.
   put(join(folder, 'manifest.txt'), '1.3.0');

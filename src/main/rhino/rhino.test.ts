@@ -24,13 +24,13 @@ test.each([
     ['dolva:rhino:open', 'p', { force: 'yes' }],
     ['openInRhino', 'p', { force: false }],
   ],
-])('shapes what a page passes: %j', async ([channel = '', ...args], expected) => {
+])('normalizes the arguments of a page: %j', async ([channel = '', ...args], expected) => {
   const { page, calls } = open();
   await page.request(String(channel), ...args);
   expect(calls).toEqual([expected]);
 });
 
-test('details that lack something get the value that says least, and nameless ones are left out', async () => {
+test('missing details get neutral defaults, and those without an id are left out', async () => {
   const objects = [{ id: 'a', attributes: { color_source: 'object', plot_weight: 'x' } }, { report: '?' }, 7];
   const { page } = open({ rhinoReadCall: { status: 'ok', result: { objects } } });
   const attributes = {
@@ -48,7 +48,7 @@ test('details that lack something get the value that says least, and nameless on
   });
 });
 
-test('a panel gets what it needs to be drawn, whatever Rhino leaves out', async () => {
+test('a panel can be drawn even if Rhino leaves out fields', async () => {
   const lights = [{ id: 'a', name: 'Sun', intensity: 'much' }, { name: 'No id' }, null];
   const answer = { status: 'ok', result: { data: lights } };
   const { page } = open({ rhinoReadCall: answer });
@@ -63,7 +63,7 @@ test('a panel gets what it needs to be drawn, whatever Rhino leaves out', async 
   expect(await page.request('dolva:rhino:panel', 'p', 'constructor')).toEqual({ status: 'ok', result: {} });
 });
 
-test('pictures are named after their view', async () => {
+test('images are named after their view', async () => {
   const { home, page, calls } = open();
   const path = join(home, 'a.3dm');
   await page.request('dolva:rhino:capture', path, { view: 'Perspective 1', output: '/etc/x' });
@@ -77,7 +77,7 @@ test('pictures are named after their view', async () => {
   ]);
 });
 
-test('Rhino comes to the front once it shows what was asked for', async () => {
+test('Rhino comes to the front after it shows the requested panel or command', async () => {
   const rhinoUiCall = (_path: string, route: string) => ({ status: route === 'command' ? 'ok' : 'dialog' });
   const { page, calls } = open({ rhinoUiCall });
   await page.request('dolva:rhino:show', '/a.3dm', { panel: 'Layers' });

@@ -55,7 +55,7 @@ function open(answers: Readonly<Record<string, object>> = {}, link: Partial<Arch
   return { path, models, prepare, services, saves };
 }
 
-test('the agent gets a project as it is now, however young the last export is', async () => {
+test('the agent gets a new export unless the last one is known to be current', async () => {
   let revision: string | null = null;
   const { path, models, saves } = open({}, { revisionToModel: async () => revision });
   const look = () =>
@@ -77,7 +77,7 @@ test('the agent gets a project as it is now, however young the last export is', 
   expect(await look()).toMatchObject({ source: 'converted' });
 });
 
-test('an unchanged project is exported once in two minutes, with its surfaces', async () => {
+test('an export with its surfaces is reused for two minutes', async () => {
   const translators = [{ name: 'Exact' }, { name: 'General Translator' }];
   const { prepare, services, saves } = open({
     GetIFCExportTranslators: answer({ translators }),
@@ -117,12 +117,12 @@ test.each<[string, Readonly<Record<string, object>>, string, RegExp]>([
     'failed',
     /^IFC export failed: Busy\./,
   ],
-])('an Archicad %s is told', async (_case, answers, status, message) => {
+])('reports an Archicad %s', async (_case, answers, status, message) => {
   const { prepare } = open(answers);
   expect(await prepare()).toMatchObject({ status, message: expect.stringMatching(message) });
 });
 
-test('a failed export leaves the last one as it was', async () => {
+test('a failed export keeps the last one', async () => {
   const { path, prepare, services } = open();
   const { archicadCall } = services;
   const { path: file } = await prepare();
@@ -155,7 +155,7 @@ test('a failed export leaves the last one as it was', async () => {
   expect(readFileSync(file, 'utf8')).toBe('ISO-10303-21;');
 });
 
-test('an export says at which revision it began, as long as it serves', async () => {
+test('an export reports the revision at which it began, also from the cache', async () => {
   let revision = 's.1.a';
   const { prepare, services } = open({}, { revisionToModel: async () => revision });
   services.readSurfaceSource = async () => {
@@ -167,7 +167,7 @@ test('an export says at which revision it began, as long as it serves', async ()
   expect(await prepare(true)).toMatchObject({ revision: 's.2.b' });
 });
 
-test('whoever asks after a cancelled export gets what it made', async () => {
+test('the next request gets the result of a cancelled export', async () => {
   const { prepare, services, saves } = open();
   const cancel = new AbortController();
   services.readSurfaceSource = async () => {
@@ -181,7 +181,7 @@ test('whoever asks after a cancelled export gets what it made', async () => {
   expect(services.writeSurfaces).toHaveBeenCalledOnce();
 });
 
-test('the last export is shown while Archicad cannot be reached, but not while a run works in it', async () => {
+test('the last export is shown if Archicad is unavailable, but not while the agent works in it', async () => {
   const { path, prepare, services } = open();
   await prepare();
   services.waitForArchicadRun = async () => false;

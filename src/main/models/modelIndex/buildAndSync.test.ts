@@ -32,7 +32,7 @@ const changes = async () =>
   (await store.query(file, { sql: 'SELECT source, added, deleted, ids FROM changes ORDER BY seq' })).rows;
 
 describe('a build', () => {
-  test('reads the domains in their order, and can be asked as soon as the catalogue is in', async () => {
+  test('reads the domains in order, and is usable once the catalogue has been read', async () => {
     const session = model.session();
     let usableAt = '';
     const page: IndexSession['page'] = async (domain, cursor) => {
@@ -61,7 +61,7 @@ describe('a build', () => {
     });
   });
 
-  test('goes on where it was cut off, and leaves to the sync what moved meanwhile', async () => {
+  test('continues after an interruption, and leaves elements that moved meanwhile to the sync', async () => {
     const session = model.session();
     const cut = build({
       ...session,
@@ -90,7 +90,7 @@ describe('a build', () => {
     expect(await namesInIndex()).toEqual(['B Wall B', 'C Wall C', 'D Wall D', 'E Wall E']);
   });
 
-  test('waits while the agent works in the document, and can be called off meanwhile', async () => {
+  test('waits while the agent works in the document, and can then be cancelled', async () => {
     const cancel = new AbortController();
     const page = vi.fn(model.session().page);
     const { built } = build({ ...model.session(), page, busy: async () => true }, cancel.signal);
@@ -99,7 +99,7 @@ describe('a build', () => {
     expect(page).not.toHaveBeenCalled();
   });
 
-  test('keeps all issues when they come in several pages', async () => {
+  test('keeps the issues of all pages', async () => {
     const session = model.session();
     const { built } = build({
       ...session,
@@ -128,7 +128,7 @@ describe('a sync', () => {
     await sync();
   });
 
-  test('reads only what the program says has changed', async () => {
+  test('reads only elements that the program reports as changed', async () => {
     const session = model.session();
     const ids = vi.fn(session.ids);
     model.change('B', { name: 'New' });
@@ -150,7 +150,7 @@ describe('a sync', () => {
     expect(await store.meta(file)).toMatchObject({ seq });
   });
 
-  test('compares everything once the document was opened anew, and keeps the document itself', async () => {
+  test('compares everything after the document was reopened, and keeps the entity of the document', async () => {
     model.change('B', { name: 'New' });
     model.delete('A');
     model.reopen();
@@ -160,7 +160,7 @@ describe('a sync', () => {
     expect(document.rows).toEqual([['House']]);
   });
 
-  test('reads nothing of a document that was opened anew as it had been saved', async () => {
+  test('reads nothing if the document was reopened as it had been saved', async () => {
     model.change('B', { name: 'New' });
     await sync();
     model.save();
@@ -176,7 +176,7 @@ describe('a sync', () => {
     expect((await sync()).unchanged).toBeUndefined();
   });
 
-  test('does not vouch for a save that came after it', async () => {
+  test('marks the index as dirty if the document was saved after the sync', async () => {
     const session = model.session();
     const version: IndexSession['version'] = async () => {
       model.change('B', { name: 'Late' });

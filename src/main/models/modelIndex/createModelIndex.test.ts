@@ -79,7 +79,7 @@ const logged = () => {
 };
 const manifestPath = () => join(home, 'Dolva', 'projects', 'p', 'project.json');
 
-test('a project is indexed once its user wants it, and the chat waits until then', async () => {
+test('a project is indexed after the user agrees, and its chat waits for the index', async () => {
   expect(await index.offer('p', [root])).toEqual({ indexing: false, declined: true, models: 0 });
   expect((await index.addProjectModels('p')).models).toEqual([]);
   expect(await index.projectIndexingOff('p')).toBe(true);
@@ -105,7 +105,7 @@ describe('an index that is ready', () => {
     await untilReady();
   });
 
-  test('follows its model, and says whether it does', async () => {
+  test('follows its model, and reports whether it is current', async () => {
     house.add({ id: 'D' });
     index.noteModelChanged(house.file, 'rhino');
     await vi.waitFor(async () => expect(await countWalls()).toBe(4));
@@ -120,14 +120,14 @@ describe('an index that is ready', () => {
     expect(await countWalls()).toBe(2);
   });
 
-  test('answers in time, though its model is slow', async () => {
+  test('responds in time even if its model is slow', async () => {
     const adapter = memoryAdapter([house], 'rhino', '3dm');
     await restart({ adapters: [{ ...adapter, connect: () => new Promise(() => {}) }] });
     await index.addProjectModels('p');
     expect(await index.ensureFresh('p', house.file, 50)).toMatchObject({ live: false, fresh: true });
   });
 
-  test('stays good when its program closes the saved model, and is not when changes were lost', async () => {
+  test('is current after its program closed a saved model, but not if changes were lost', async () => {
     house.save();
     writeFileSync(house.file, 'saved');
     expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: true, live: true });
@@ -136,7 +136,7 @@ describe('an index that is ready', () => {
     expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: false, live: false });
   });
 
-  test('is there again at once after a restart, and catches up with what changed meanwhile', async () => {
+  test('is ready right after a restart, and catches up with changes made meanwhile', async () => {
     await restart();
     expect((await index.addProjectModels('p')).models).toMatchObject([{ state: 'ready', revision: 's1.0' }]);
 
@@ -150,9 +150,9 @@ describe('an index that is ready', () => {
 
   test.each([
     ['at the start', async () => index.addProjectModels('p')],
-    ['when it is asked', async () => countWalls().catch(() => {})],
-    ['when its model changed', async () => house.delete('A')],
-  ])('is built anew when it turns out to be damaged: %s', async (_name, use) => {
+    ['at a query', async () => countWalls().catch(() => {})],
+    ['at a change of its model', async () => house.delete('A')],
+  ])('is rebuilt when damage is found: %s', async (_name, use) => {
     const file = (await statusOf())?.file ?? '';
     await index.stop();
     writeFileSync(file, Buffer.alloc(100_000, 'x'));
@@ -165,7 +165,7 @@ describe('an index that is ready', () => {
     await vi.waitFor(() => expect(logged()).toContain(line));
   });
 
-  test('outlasts a drive that is not there just now', async () => {
+  test('is kept while the drive of its model is disconnected', async () => {
     const file = (await statusOf())?.file ?? '';
     renameSync(root, `${root} away`);
     await restart();
@@ -181,7 +181,7 @@ describe('an index that is ready', () => {
     expect(existsSync(file)).toBe(false);
   });
 
-  test('is the only thing that a manifest can have deleted', async () => {
+  test('is the only file that an edited manifest can delete', async () => {
     await index.stop();
     const mine = join(home, 'thesis.sqlite');
     writeFileSync(mine, '');
@@ -197,7 +197,7 @@ describe('an index that is ready', () => {
   });
 });
 
-test('a model that is not open is tried again, unless nobody wants it any more', async () => {
+test('a model that is not open is tried again, unless the user skipped it', async () => {
   house.isOpen = false;
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   await index.index('p', [root]);
@@ -222,7 +222,7 @@ test('a model that is not open is tried again, unless nobody wants it any more',
   await state('ready');
 });
 
-test('a build can be thrown away in its middle', async () => {
+test('a running build can be restarted', async () => {
   const adapter = memoryAdapter([house], 'rhino', '3dm');
   let goOn = () => {};
   const held = new Promise<void>((resolve) => {
@@ -242,7 +242,7 @@ test('a build can be thrown away in its middle', async () => {
   expect(await countWalls()).toBe(3);
 });
 
-test('what a program opened only for the index is closed before the app quits', async () => {
+test('models that were opened only for the index are closed before the app quits', async () => {
   const adapter = memoryAdapter([house], 'rhino', '3dm');
   const close = vi.fn(async () => {});
   const session = { ...house.session(), background: true, close, busy: async () => true };
@@ -255,7 +255,7 @@ test('what a program opened only for the index is closed before the app quits', 
   expect(index.letGo()).toBe(null);
 });
 
-test('models wait for a plug-in, and the chat only where it can be installed', async () => {
+test('models wait for a missing plugin, and the chat waits only if it can be installed', async () => {
   const tower = modelAt('Tower.rvt', 'revit');
   tower.isOpen = false;
   const adapters = [memoryAdapter([tower], 'revit', 'rvt')];
@@ -284,7 +284,7 @@ test('models wait for a plug-in, and the chat only where it can be installed', a
 
 // Windows refuses to delete a file that is in use.
 test.skipIf(process.platform === 'win32')(
-  'an index that somebody deletes is built anew, and nobody calls it fresh meanwhile',
+  'a deleted index is rebuilt, and is not reported as fresh meanwhile',
   async () => {
     await index.index('p', [root]);
     await untilReady();
@@ -298,7 +298,7 @@ test.skipIf(process.platform === 'win32')(
   },
 );
 
-test('models that come and go are noticed', async () => {
+test('new and deleted models are noticed', async () => {
   await index.index('p', [root]);
   await untilReady();
   const barn = modelAt('Barn.3dm');

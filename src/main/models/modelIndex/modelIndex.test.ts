@@ -11,7 +11,7 @@ test.each([
     ['p', '/a'],
     ['status', 'p'],
   ],
-])('indexes only folders: %j', async (args, expected) => {
+])('passes on only lists of folders: %j', async (args, expected) => {
   const { part, calls } = recordedCalls<ModelIndex>();
   const page = openPage({ modelIndex: { handlers: modelIndexHandlers(part) } });
   await page.request('dolva:models:index-start', ...args);

@@ -30,7 +30,7 @@ function sessionOf(result: IndexConnectResult) {
   return result.session;
 }
 
-test('indexes what Revit has open, and takes in what happens to it afterwards', async () => {
+test('indexes a model that is open in Revit, and follows its changes', async () => {
   const { revit, home, connect, sent } = await begin();
   const session = sessionOf(await connect());
   const store = storeInProcess();
@@ -55,7 +55,7 @@ test('indexes what Revit has open, and takes in what happens to it afterwards', 
   expect(sent('index/close')).toEqual([]);
 });
 
-test('a closed model is opened unseen, where that is allowed, and closed again', async () => {
+test('a closed model is opened in the background if that is allowed, and closed again', async () => {
   const { revit, path, connect, said, sent } = await begin();
   revit.act('close');
   expect(await connect()).toEqual({ ok: false, error: 'The model is not open in Revit.', waiting: true });
@@ -75,7 +75,7 @@ test('a closed model is opened unseen, where that is allowed, and closed again',
   });
 });
 
-test('what was opened unseen before a crash is closed at the next start, once', async () => {
+test('a model left open in the background by a crash is closed once at the next start', async () => {
   const { revit, path, connect, bridge, home, opener, sent } = await begin();
   revit.act('close');
   await connect({ allowBackground: true });
@@ -91,7 +91,7 @@ test('what was opened unseen before a crash is closed at the next start, once', 
   expect(sent('index/close')).toHaveLength(1);
 });
 
-test('a model is closed although the app died while Revit opened it, and Revit showed a dialog afterwards', async () => {
+test('a model is closed even if the app crashed while Revit opened it, and a dialog blocked the first attempt', async () => {
   const { revit, path, connect, bridge, home, opener, sent } = await begin();
   revit.act('close');
   revit.act('delay', { command: 'index/open', ms: 200 });
@@ -116,7 +116,7 @@ test('a model is closed although the app died while Revit opened it, and Revit s
   expect(existsSync(join(home, 'Dolva/revit-unseen.json'))).toBe(false);
 });
 
-test('says what it waits for', async () => {
+test('reports what it is waiting for', async () => {
   const { revit, home, opener, connect, said } = await begin();
   revit.act('dialog', { title: 'Save Project' });
   const waiting = (error: string) => ({ ok: false, error, waiting: true });

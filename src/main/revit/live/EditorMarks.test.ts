@@ -8,7 +8,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
-test('a change is the editor’s while its edit runs, and a little longer', () => {
+test('a change counts as the editor’s during its edit and for a short time afterwards', () => {
   const end = marks.beginOp([1]);
   vi.advanceTimersByTime(60_000);
   expect([marks.isEditorChange([2, 1]), marks.isEditorChange([2]), marks.isEditorChange([])]).toEqual([
@@ -23,14 +23,14 @@ test('a change is the editor’s while its edit runs, and a little longer', () =
   expect(marks.isEditorChange([2])).toBe(false);
 });
 
-test('an edit that only creates explains every change until Revit has answered', () => {
+test('during an edit that only creates elements, every change counts as the editor’s', () => {
   const end = marks.beginOp([]);
   expect(marks.isEditorChange([7])).toBe(true);
   end([]);
   expect(marks.isEditorChange([7])).toBe(false);
 });
 
-test('each undo and each save explains one report', () => {
+test('each undo and each save accounts for one report', () => {
   marks.noteUndo('undo');
   expect([marks.takeUndo('redo'), marks.takeUndo('undo'), marks.takeUndo('undo')]).toEqual([
     false,

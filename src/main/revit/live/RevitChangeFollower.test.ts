@@ -43,7 +43,7 @@ function begin(port: () => number | null = () => 1) {
   return { follower, read, plans, pages, models, link, noteModelChanged };
 }
 
-test('edits that go on are read every three seconds, and once more when they end', async () => {
+test('continuous edits are read every three seconds, and once more at the end', async () => {
   const { follower, read } = begin();
   for (let time = 0; time <= 5000; time += 100) {
     follower.note({ changed: [time], deleted: [] }, null);
@@ -56,7 +56,7 @@ test('edits that go on are read every three seconds, and once more when they end
   ]);
 });
 
-test('a patch goes to the pages, then what it leads to', async () => {
+test('pages get the patch first, and then its consequences', async () => {
   const { follower, plans, pages, models, link, noteModelChanged } = begin();
   const view = { viewId: 5, story: 0, elements: [], removed: [], revision: 'r2' };
   plans.patchRevitPlan.mockResolvedValueOnce({ ...PATCH, deleted: ['2'], revision: 'r2', addedLevels: [9] });
@@ -74,7 +74,7 @@ test('a patch goes to the pages, then what it leads to', async () => {
   ]);
 });
 
-test('what can’t be read is tried again, with what came meanwhile, and left to the pages in the end', async () => {
+test('unreadable changes are tried again with newer ones, and finally left to the pages', async () => {
   const { follower, read, plans, models, link } = begin();
   follower.noteRevision('s.1.a');
   plans.patchRevitViewPlans.mockRejectedValue(new Error('busy'));
@@ -94,7 +94,7 @@ test('what can’t be read is tried again, with what came meanwhile, and left to
   expect(models.noteRevit3DChanges).toHaveBeenCalledTimes(2);
 });
 
-test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
+test('no change is lost while Revit shows a dialog or has ended', async () => {
   let port: number | null = null;
   const { follower, read, plans, link } = begin(() => port);
   follower.note({ changed: [1], deleted: [] }, null);
@@ -119,7 +119,7 @@ test('while Revit shows a dialog, or is gone, nothing is lost', async () => {
   expect(plans.patchRevitPlan).not.toHaveBeenCalled();
 });
 
-test('a reading that began before Revit was started again covers nothing of the new session', async () => {
+test('a patch from before a restart of Revit does not count for the new session', async () => {
   const { follower, plans } = begin();
   follower.noteRevision('s1.1.a');
   let finish = (_patch: RevitPlanPatch) => {};

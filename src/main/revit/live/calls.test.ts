@@ -42,15 +42,15 @@ test.each<[string, Omit<RevitCallRequest, 'path'>, object]>([
   ['a write', { route: 'ops' }, { status: 403, message: expect.stringMatching(/^ops is not a read route/) }],
   ['a whole level', { route: 'snapshot/plan', body: {} }, { status: 403 }],
   ['some elements', { route: 'snapshot/plan', body: { ids: [1] } }, { ok: true }],
-  ['an address', { route: '/dolva/levels?x=1' }, { ok: true, data: { levels: expect.any(Array) } }],
-])('%s is read, or refused', async (_case, request, answer) => {
+  ['a route with a query', { route: '/dolva/levels?x=1' }, { ok: true, data: { levels: expect.any(Array) } }],
+])('a request for %s is sent or refused', async (_case, request, answer) => {
   const { calls, path, sent } = await begin();
   expect(await calls.revitReadCall({ path, ...request })).toMatchObject(answer);
   if (request.route.includes('levels'))
     expect(sent('levels')).toMatchObject([{ parameters: { document: path } }]);
 });
 
-test('a picture of a view goes to the folder of its document', async () => {
+test('the image of a view is saved in the folder of its document', async () => {
   const { calls, path, home, revit } = await begin();
   const view = 'Level 1 / North';
   revit.act('rename', { ids: [revit.document.activeView], to: view });
@@ -60,7 +60,7 @@ test('a picture of a view goes to the folder of its document', async () => {
   expect(existsSync(output)).toBe(true);
 });
 
-test('what Revit shows is changed in the document itself, which comes to the front for it', async () => {
+test('a document is brought to the front before its view or selection changes', async () => {
   const { calls, path, home, revit, chair, sent } = await begin();
   writeFileSync(join(home, 'Barn.rvt'), '');
   revit.act('open', { path: join(home, 'Barn.rvt') });
@@ -74,7 +74,7 @@ test('what Revit shows is changed in the document itself, which comes to the fro
   expect(await calls.revitUiCall(path, select)).toMatchObject({ code: 'document_not_active', message });
 });
 
-test('an edit is written down before it is sent and when it is done, and told to the live link', async () => {
+test('an edit is written to the journal before and after it is sent, and reported to the live link', async () => {
   const { revit, live, closeOp, send, lines, chair, move } = await begin();
   const before = revit.document.revision;
   expect(await send(move)).toMatchObject({ status: 'ok', port: revit.port, result: { applied: true } });
@@ -127,7 +127,7 @@ test('a response with null for “nothing” reaches the page without it', async
   expect(await send(move)).toEqual({ status: 'ok', port: expect.any(Number), result });
 });
 
-test('while the agent works in the document only questions get through, without a trace', async () => {
+test('while the agent works in the document, only queries are sent, and they leave no journal entry', async () => {
   const { send, lines, workAsAgent, move } = await begin();
   workAsAgent();
   expect(await send(move)).toEqual({ status: 'busy', message: 'Dolva is working in this model' });
@@ -135,7 +135,7 @@ test('while the agent works in the document only questions get through, without 
   expect(await lines()).toEqual([]);
 });
 
-test('each refusal of Revit is told in its own way, and the mark on the live link ends', async () => {
+test('each kind of refusal has its own result, and ends the mark on the live link', async () => {
   const { revit, live, closeOp, send, lines, move } = await begin();
   const old = revit.document.revision;
   revit.act('move', { ids: ['F-01'], by: [1, 0] });
@@ -183,7 +183,7 @@ test('each refusal of Revit is told in its own way, and the mark on the live lin
   expect(results).toEqual(refusals.flatMap(() => ['requested', 'failed']));
 });
 
-test('steps are taken back and saved from the revision that Revit has, when none is known', async () => {
+test('undo and save use the revision of Revit if no other is known', async () => {
   const { revit, calls, path, live, lines, sent } = await begin();
   revit.act('move', { ids: ['F-01'], by: [1, 0] });
   const { revision } = revit.document;

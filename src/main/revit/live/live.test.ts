@@ -38,7 +38,7 @@ async function begin() {
 const pushedTo = (page: ScriptedPage, channel: string) =>
   page.pushed.filter(([key]) => key === `MODELS_REVIT_${channel}`).map(([, record]) => record);
 
-test('all pages hear what happens in Revit, and who did it', async () => {
+test('all pages learn what changed in Revit, and who changed it', async () => {
   const { revit, live, path, journals, plans, openPage } = await begin();
   const first = openPage();
   const second = openPage();
@@ -83,7 +83,7 @@ test('all pages hear what happens in Revit, and who did it', async () => {
     .toMatchObject([{ kind: 'doc-changed', ...line }, { kind: 'undo' }, { kind: 'doc-saved' }]);
 });
 
-test('a document that is closed is followed again when it is opened', async () => {
+test('a closed document is followed again after it is opened', async () => {
   const { revit, live, path, openPage } = await begin();
   const page = openPage();
   await live.watchRevitDocument(path, page);
@@ -100,7 +100,7 @@ test('a document that is closed is followed again when it is opened', async () =
     });
 });
 
-test('without the document it says what is missing', async () => {
+test('reports why a document cannot be followed', async () => {
   const { revit, live, home, openPage } = await begin();
   const path = join(home, 'Barn.rvt');
   const look = () => live.watchRevitDocument(path, openPage());
@@ -112,7 +112,7 @@ test('without the document it says what is missing', async () => {
   expect(await look()).toMatchObject({ document: 'closed', message: expect.stringMatching(/^No Revit/) });
 });
 
-test('a Revit that takes no listener now is asked again', async () => {
+test('subscribing is tried again if Revit is busy', async () => {
   const { revit, live, path, openPage } = await begin();
   revit.act('dialog', { title: 'Save Project' });
   expect(await live.watchRevitDocument(path, openPage())).toMatchObject({
@@ -124,7 +124,7 @@ test('a Revit that takes no listener now is asked again', async () => {
   expect(await live.watchRevitDocument(path, openPage())).toMatchObject({ state: 'live' });
 });
 
-test('events of other documents are ignored, and no event leads requests elsewhere', async () => {
+test('events of other documents are ignored, and no event redirects requests to another port', async () => {
   const { live, path, home, sent, revit, openPage } = await begin();
   const page = openPage();
   await live.watchRevitDocument(path, page);
@@ -145,7 +145,7 @@ test('events of other documents are ignored, and no event leads requests elsewhe
   expect(live.revitLiveState(path)).toMatchObject({ port: revit.port });
 });
 
-test('the link ends with its last page, also with one that leaves while it is made', async () => {
+test('the link ends with its last page, even if that closes while the link is being made', async () => {
   const { live, path, sent, openPage } = await begin();
   const first = openPage();
   const second = openPage();

@@ -36,7 +36,7 @@ async function begin() {
 
 const patchesIn = (result: object) => (result as { readonly patches?: readonly ModelPatch[] }).patches ?? [];
 
-test('the model is exported once, and gets a patch for what changed while nobody followed it', async () => {
+test('the model is exported once, and later changes are patched even if no page followed them', async () => {
   const { revit, prepare, sent, said } = await begin();
   const made = await prepare();
   expect(made).toMatchObject({ status: 'ready', source: 'converted', app: 'revit' });
@@ -50,7 +50,7 @@ test('the model is exported once, and gets a patch for what changed while nobody
   expect(sent(EXPORT)).toHaveLength(3);
 });
 
-test('each page gets every change, whoever asked first', async () => {
+test('each page gets every change, whichever page asks first', async () => {
   const { revit, prepare, act, openPage, patch, sent } = await begin();
   await prepare();
   const first = openPage();
@@ -82,7 +82,7 @@ test('each page gets every change, whoever asked first', async () => {
   expect(patchesIn(await prepare())).toMatchObject([{ seq: 1 }, { seq: 2 }, { seq: 3 }]);
 });
 
-test('what is only deleted needs no shapes', async () => {
+test('a patch with only deletions requests no geometry', async () => {
   const { revit, models, path, prepare, openPage, patch, sent } = await begin();
   await prepare();
   const page = openPage();
@@ -93,7 +93,7 @@ test('what is only deleted needs no shapes', async () => {
   expect(sent(EXPORT)).toHaveLength(asked);
 });
 
-test('changes during an export still come as a patch', async () => {
+test('changes during an export arrive as a patch', async () => {
   const { revit, prepare, act, openPage, patch } = await begin();
   const page = openPage();
   revit.act('delay', { command: EXPORT, ms: 200, times: 1 });
@@ -104,7 +104,7 @@ test('changes during an export still come as a patch', async () => {
   expect(await patch(page)).toMatchObject({ status: 'ready', ids: [String(revit.idOf('F-01'))] });
 });
 
-test('when Revit can’t export, the last export is shown, with its patches', async () => {
+test('the last export and its patches are shown if Revit can’t export', async () => {
   const { revit, prepare, act, openPage, patch } = await begin();
   const { path: glb } = await prepare();
   act('move', { ids: ['F-01'], by: [1, 0] });
@@ -127,7 +127,7 @@ test('when Revit can’t export, the last export is shown, with its patches', as
   expect(await prepare()).toMatchObject({ status: 'failed', message: 'The document is not open.' });
 });
 
-test('an export that wrote no file is none, though the file of an earlier one lies there', async () => {
+test('an export without a new file counts as failed, even if an earlier file exists', async () => {
   const { path, facts, bridge, opener, home } = await openRevit();
   const { port } = await answerAsRevit(() => ({ body: { done: true, revision: 'r2' } }));
   const models = createRevitModels(facts, {
@@ -147,7 +147,7 @@ test('an export that wrote no file is none, though the file of an earlier one li
   expect(await prepare()).toMatchObject({ warning });
 });
 
-test('patches of an earlier export are not laid over a newer one', async () => {
+test('patches of an earlier export are not applied to a newer one', async () => {
   const { prepare, act, openPage, patch } = await begin();
   const { path: glb } = await prepare();
   act('move', { ids: ['F-01'], by: [1, 0] });
@@ -180,7 +180,7 @@ test.each<
       writeFileSync(patches, JSON.stringify({ ...list, patches: [patch] }));
     },
   ],
-])('%s lead to an export anew, and on from there', async (reason, arrange) => {
+])('%s lead to a new export, and later changes to new patches', async (reason, arrange) => {
   const { prepare, act, openPage, patch } = await begin();
   const { path: glb } = await prepare();
   const page = openPage();
@@ -194,7 +194,7 @@ test.each<
   expect(await patch(page)).toMatchObject({ seq: 1 });
 });
 
-test('too many changes, or a bridge without patches, lead to an export anew', async () => {
+test('too many changes, or a bridge without patches, lead to a new export', async () => {
   const { revit, models, path, prepare, act, openPage, patch } = await begin();
   const page = openPage();
   act('move', { ids: ['F-01'], by: [1, 0] });
@@ -213,7 +213,7 @@ test('too many changes, or a bridge without patches, lead to an export anew', as
   expect(await patch(page)).toEqual({ status: 'none' });
 });
 
-test('a patch that failed comes with the next question', async () => {
+test('changes of a failed patch are in the next one', async () => {
   const { revit, prepare, act, openPage, patch } = await begin();
   await prepare();
   const page = openPage();
@@ -229,7 +229,7 @@ test('a patch that failed comes with the next question', async () => {
   expect(await patch(page)).toMatchObject({ status: 'offline' });
 });
 
-test('a cancelled export says so, and changes nothing when Revit was not asked', async () => {
+test('a cancelled export is reported, and sends nothing to Revit', async () => {
   const { prepare, sent, path } = await begin();
   const controller = new AbortController();
   controller.abort();

@@ -17,11 +17,11 @@ function documentOf(...parts: readonly Buffer[]): string {
 
 test.each<[string, readonly Buffer[], number | null]>([
   ['the year of its Revit', [text('Worksharing: No\nFormat: 2023\nBuild: 1')], 2023],
-  ['one at an odd place', [Buffer.from('x'), text('Format: 2024')], 2024],
-  ['one behind other formats', [text('Format: IFC4 and Format: 2021')], 2021],
-  ['nothing that it could be', [text('Format: 20')], null],
-  ['one beyond what is read', [Buffer.alloc(4 * 1024 * 1024), text('Format: 2023')], null],
-])('a document tells %s', async (_case, parts, year) => {
+  ['a year at an odd offset', [Buffer.from('x'), text('Format: 2024')], 2024],
+  ['a year after other formats', [text('Format: IFC4 and Format: 2021')], 2021],
+  ['no valid year', [text('Format: 20')], null],
+  ['a year beyond the bytes that are read', [Buffer.alloc(4 * 1024 * 1024), text('Format: 2023')], null],
+])('a document contains %s', async (_case, parts, year) => {
   expect(await revitYearOfFile(documentOf(...parts))).toBe(year);
 });
 
@@ -50,7 +50,7 @@ function windows(...years: readonly number[]) {
   return { facts: testFacts({ platform: 'win32', env, runProcess }), paths, root, install, started };
 }
 
-test('a document goes to the Revit that saved it, wherever that lies, else to the newest', async () => {
+test('a document opens in the Revit that saved it, in any folder, or else in the newest', async () => {
   const { facts, paths, root, install } = windows(2023, 2025, 2024);
   expect((await listRevitInstalls(facts)).map(({ year }) => year)).toEqual([2025, 2024, 2023]);
   expect(await revitExeFor(facts, documentOf(text('Format: 2023')))).toEqual({ year: 2023, path: paths[0] });
@@ -61,7 +61,7 @@ test('a document goes to the Revit that saved it, wherever that lies, else to th
   expect(await revitExeFor(facts, older)).toEqual({ year: 2022, path });
 });
 
-posixTest('Revit is started with the document, or without', async () => {
+posixTest('Revit is started with or without the document', async () => {
   const one = windows(2024);
   const path = documentOf();
   expect(await startRevit(one.facts, path)).toBeNull();
@@ -71,13 +71,13 @@ posixTest('Revit is started with the document, or without', async () => {
   expect(await other.started()).toBe(other.paths[0]);
 });
 
-test('no Revit starts for a document that can’t be read, which a newer one would convert', async () => {
+test('Revit is not started for an unreadable document, which a newer version would convert', async () => {
   const { facts } = windows(2024);
   const reason = await startRevit(facts, join(temporaryFolder(), 'Offline.rvt'));
   expect(reason).toMatch(/^The file can’t be read now, so its version is unknown\. ENOENT/);
 });
 
-posixTest('why Revit can’t be started is told', async () => {
+posixTest('reports why Revit can’t be started', async () => {
   const { facts, paths } = windows(2024);
   const path = documentOf();
   expect(await startRevit({ ...facts, platform: 'darwin' }, path)).toBe('Revit runs on Windows only.');

@@ -83,7 +83,7 @@ const failure = (status: string, message: string) => ({
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test('a document that is open is taken at once, and a dialog there is waited for', async () => {
+test('an open document is found at once, or after its Revit has closed a dialog', async () => {
   const { pc, open, said } = desk();
   pc.answering = [revitWith(['/plans/Barn.rvt']), revitWith(['/plans/house.rvt'], 2)];
   expect(await after(open())).toMatchObject({ ok: true, port: 2, seconds: 0 });
@@ -98,7 +98,7 @@ test('a document that is open is taken at once, and a dialog there is waited for
   ]);
 });
 
-test('a failure is told again for a while, unless the document has been opened', async () => {
+test('a failure is repeated for a while, unless the document has been opened', async () => {
   const { pc, open, said } = desk();
   pc.answering = [revitWith([], 1, dialog)];
   const busy = failure('busy', `Revit is waiting in a dialog: Units. ${DEAL}`);
@@ -110,7 +110,7 @@ test('a failure is told again for a while, unless the document has been opened',
   expect(await after(open())).toMatchObject({ ok: true, seconds: 0 });
 });
 
-test('an idle Revit opens the document, rather one that has nothing open', async () => {
+test('the document opens in an idle Revit, preferably one without open documents', async () => {
   const { pc, open, asked, said } = desk();
   const others = [revitWith([], 1, dialog), revitWith(['/plans/Barn.rvt'], 2)];
   pc.answering = [...others, revitWith([], 3)];
@@ -136,7 +136,7 @@ test.each<[string, () => void]>([
   expect(await after(open())).toMatchObject(failure('document_not_open', message));
 });
 
-test('a Revit that runs is given time for its bridge', async () => {
+test('a running Revit gets time to start its bridge', async () => {
   const { pc, open, said, starts } = desk();
   pc.runs = true;
   expect(await after(open())).toMatchObject({ ...failure('app_missing', NO_BRIDGE), seconds: 45 });
@@ -153,7 +153,7 @@ test('a Revit that runs is given time for its bridge', async () => {
   expect(starts).toEqual([]);
 });
 
-test('without a Revit one is started, and asked again when it comes up without the document', async () => {
+test('Revit is started if none is running, and asked again if it has not opened the document', async () => {
   const { pc, open, said, asked, starts } = desk();
   pc.onStart = () => {
     pc.runs = true;
@@ -222,7 +222,7 @@ test.each<[string, string, number, (pc: ReturnType<typeof desk>['pc']) => void]>
   expect(await after(open())).toMatchObject({ ...failure(status, message), seconds });
 });
 
-test('the plan and the 3D model wait for one opening, and each can be cancelled by itself', async () => {
+test('the plan and the 3D model share an opening, and each can be cancelled separately', async () => {
   const { pc, opener, open, starts } = desk();
   const plan = new AbortController();
   const first = open(plan.signal);
@@ -236,7 +236,7 @@ test('the plan and the 3D model wait for one opening, and each can be cancelled 
   expect(starts).toHaveLength(1);
 });
 
-test('the simulated Revit opens what it has closed, and says what it can’t find', async () => {
+test('the simulated Revit reopens a document, and reports a missing file', async () => {
   vi.useRealTimers();
   const { revit, facts, bridge, path } = await openRevit();
   const opener = createRevitOpener(facts, bridge);

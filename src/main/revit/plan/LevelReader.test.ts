@@ -8,7 +8,7 @@ import { levelsOf } from './stories';
 
 const PATH = '/home/ada/House.rvt';
 
-test('what changes while its level is read does not fall back to what it was', async () => {
+test('an element that changes while its level is read keeps its new state', async () => {
   const files = new RevitPlanFiles(temporaryFolder());
   const stories = [{ index: 0, name: 'Ground', level: 0, height: 3, revitId: 1 }];
   const patched = { guid: '5', story: 0, type: 'Object', id: 'new' } as PlanElement;

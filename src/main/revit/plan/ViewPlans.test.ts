@@ -54,7 +54,7 @@ const elementIn = (view: RevitViewPlan, id: number) =>
   view.status === 'ready' ? view.elements.find(({ guid }) => guid === String(id)) : undefined;
 const reads = () => open.sent('snapshot/plan').length;
 
-test('a view has a plan of its own, with what is written onto it', async () => {
+test('a view has its own plan, with its annotations', async () => {
   const view = await prepare();
   expect(view).toMatchObject({
     status: 'ready',
@@ -92,19 +92,19 @@ test.each<[Partial<RevitViewPlanRequest>, Partial<RevitViewPlan>]>([
     { kind: '../../../plan' as 'floor', viewId: null },
     { status: 'failed', message: 'There is no such view in Revit.' },
   ],
-])('what can not be shown is told: %j', async (request, answer) => {
+])('reports why a view cannot be shown: %j', async (request, answer) => {
   expect(await prepare(request)).toEqual(answer);
   expect(readdirSync(revitCacheDirFor(path, open.home)).sort()).toEqual(['plan.json', 'plan.meta.json']);
 });
 
-test('an older bridge says through which view it reads', async () => {
+test('the message for an older bridge names the view that it reads', async () => {
   revit.act('bridge', { phase: 4 });
   const message =
     'This Revit bridge reads Ground Floor only through its working view "Ground Floor" (reading other floor plans needs Phase 5).';
   expect(await prepare()).toEqual({ status: 'failed', message });
 });
 
-test('a view that was seen follows the document, and makes up for what could not be read', async () => {
+test('a requested view follows the document, and catches up after a failed patch', async () => {
   const chair = revit.idOf('F-01');
   const sofa = revit.idOf('F-02');
   const first = await prepare();
@@ -123,7 +123,7 @@ test('a view that was seen follows the document, and makes up for what could not
   expect((moved ?? 0) - (old ?? 0)).toBeCloseTo(1);
 });
 
-test('what changes while a view is read is read once more', async () => {
+test('elements that change while a view is read are read again', async () => {
   const chair = revit.idOf('F-01');
   revit.act('delay', { command: 'snapshot/plan', ms: 100, times: 1 });
   const reading = prepare();

@@ -47,23 +47,26 @@ async function patched(before: readonly object[], records: readonly object[]) {
 
 test.each([
   ['is new and reaches through two stories', [], wall, [0, 1]],
-  ['stands where it did', [wallOn(0), wallOn(1), wallOn(2, 'below')], wall, [0, 1, 2]],
+  ['has not moved', [wallOn(0), wallOn(1), wallOn(2, 'below')], wall, [0, 1, 2]],
   ['was moved to another level', [wallOn(0), wallOn(1)], { ...wall, level_id: 11, bbox: boxFrom(4) }, [1, 2]],
-])('a wall that %s is told once, and is on all stories where it shows', async (_what, before, record, on) => {
-  const { places, result } = await patched(before, [record]);
-  expect(places.map(([, story]) => story).sort()).toEqual(on);
-  expect(result?.elements).toHaveLength(on.length);
-  expect(places).toContainEqual(['5', on.at(-1), on.length === 3 ? 'below' : 'cut']);
-});
+])(
+  'a wall that %s is sent once, and appears on all stories that show it',
+  async (_what, before, record, on) => {
+    const { places, result } = await patched(before, [record]);
+    expect(places.map(([, story]) => story).sort()).toEqual(on);
+    expect(result?.elements).toHaveLength(on.length);
+    expect(places).toContainEqual(['5', on.at(-1), on.length === 3 ? 'below' : 'cut']);
+  },
+);
 
-test('what is written onto another view leaves the plan of its level', async () => {
+test('annotations of another view are removed from the plan of their level', async () => {
   const record = { id: 6, kind: 'tag', level_id: 10, owner_view: 99, point: [0, 0], text: 'W1' };
   const { places, result } = await patched([tag], [record, wall]);
   expect(places.map(([guid]) => guid)).not.toContain('6');
   expect(result).toMatchObject({ removed: ['6'], revision: 's.9.x' });
 });
 
-test('a bridge that knows no exact cut is asked for one only once', async () => {
+test('a bridge without exact cuts is asked for one only once', async () => {
   const { patch, asked } = await patched([], [wall]);
   await patch();
   expect(asked.map(({ body }) => (body as { readonly cut_mode: string }).cut_mode)).toEqual([

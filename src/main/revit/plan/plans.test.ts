@@ -59,7 +59,7 @@ async function patch(changed: readonly (string | number)[], deleted: readonly nu
   return result;
 }
 
-test('the level in front comes first, the others follow for all who asked', async () => {
+test('the open level is read first, and all pages that asked get the others later', async () => {
   const [upper] = revit.document.levels().slice(1);
   revit.act('view', { name: upper?.name });
   const other = new ScriptedPage(2, new ScriptedShell());
@@ -83,7 +83,7 @@ test('the level in front comes first, the others follow for all who asked', asyn
   expect(whole.stories[0]).toMatchObject({ cutHeight: 1.2, viewScale: 100, viewSheet: { number: 'A101' } });
 });
 
-test('a plan serves until the document is another', async () => {
+test('a cached plan is used until the document changes', async () => {
   await wholePlan();
   utimesSync(revitCacheFile(path, open.home, 'plan.json'), 0, 0);
   begin();
@@ -102,7 +102,7 @@ test('a plan serves until the document is another', async () => {
   expect(await prepare()).toMatchObject({ source: 'converted' });
 });
 
-test('a damaged plan is read anew', async () => {
+test('a damaged plan is read again', async () => {
   await wholePlan();
   begin();
   writeFileSync(revitCacheFile(path, open.home, 'plan.json'), '{"version":1,"elem');
@@ -110,7 +110,7 @@ test('a damaged plan is read anew', async () => {
   expect((await planNow()).elements).not.toHaveLength(0);
 });
 
-test('while Revit is closed or shows a dialog, the last plan serves', async () => {
+test('the last plan is shown while Revit is closed or shows a dialog', async () => {
   revit.act('dialog', { title: 'Save' });
   const message = 'Revit is waiting in a dialog: Save. Deal with it in Revit: loading goes on by itself.';
   expect(await prepare()).toEqual({ status: 'busy', app: 'revit', path, message });
@@ -140,7 +140,7 @@ async function waitForPatches(count: number): Promise<readonly RevitPatch[]> {
 }
 
 test.each([
-  ['that can not be read comes after the others', 500, [2, 1]],
+  ['that cannot be read is tried again after the others', 500, [2, 1]],
   ['waits while Revit shows a dialog', 503, [1, 2]],
 ])('a level %s', async (_what, code, levels) => {
   revit.act('fail', { command: 'snapshot/plan', after: 1, code, message: 'No' });
@@ -152,7 +152,7 @@ test.each([
   expect(new Set((await planNow()).elements.map(({ story }) => story))).toEqual(new Set([0, 1, 2]));
 });
 
-test('edits pass between the pages of the other levels', async () => {
+test('edits can run between the pages of further levels', async () => {
   revit.act('delay', { command: 'snapshot/plan', ms: 50 });
   await prepare();
   const pages = () => open.sent('snapshot/plan').length;
@@ -161,7 +161,7 @@ test('edits pass between the pages of the other levels', async () => {
   expect(pages()).toBe(3);
 });
 
-test('a patch brings what Revit draws otherwise, and names what is gone', async () => {
+test('a patch has the elements that Revit draws differently, and the ids of deleted ones', async () => {
   await wholePlan();
   const wall = revit.idOf('IW-02');
   const door = revit.idOf('D-02');
@@ -179,7 +179,7 @@ test('a patch brings what Revit draws otherwise, and names what is gone', async 
   expect(plan.revision).toBe(revision);
 });
 
-test('what changed is handed on though the disk is full, and the plan claims no more than it has', async () => {
+test('pages get changes even if the disk is full, and the stored plan keeps its old revision', async () => {
   const { revision } = await wholePlan();
   vi.spyOn(RevitPlanFiles.prototype, 'writePlanPackage').mockRejectedValueOnce(new Error('ENOSPC'));
   revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
@@ -188,7 +188,7 @@ test('what changed is handed on though the disk is full, and the plan claims no 
   expect((await planNow()).revision).toBe(revision);
 });
 
-test('a level that is renamed or moved keeps its floor, and goes only when it is deleted', async () => {
+test('a renamed level keeps its story, which is removed only when the level is deleted', async () => {
   const before = await wholePlan();
   const [, upper] = revit.document.levels();
   if (!upper) throw new Error('the house has one level');
@@ -209,7 +209,7 @@ test('a level that is renamed or moved keeps its floor, and goes only when it is
   expect(added.elements.map(({ story }) => story)).toContain(3);
 });
 
-test('levels are brought up to date when an editor asks, and new ones are read', async () => {
+test('levels are updated when an editor asks, and new ones are read', async () => {
   await wholePlan();
   page.pushed.length = 0;
   open.pages.add(path, page, () => {});

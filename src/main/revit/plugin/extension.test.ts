@@ -34,7 +34,7 @@ function open() {
   return { root, asked, download, read, put };
 }
 
-test('a new version takes the place of the old one, and what the user changed or added is kept', async () => {
+test('a new version replaces the old one, and files that the user changed or added are kept', async () => {
   const { root, asked, download, read, put } = open();
   const old = { [START]: 'old', [LIB]: 'old', 'Dolva.extension/old.py': 'old' };
   expect(await download(extensionReply('1 b', old))).toBe(true);
@@ -76,7 +76,7 @@ test.each<[Response | null, string]>([
   expect(existsSync(join(root, '..', 'x'))).toBe(false);
 });
 
-test('a file that can’t be replaced is asked for again', async () => {
+test('a file that can’t be replaced is downloaded again', async () => {
   const { root, download, read } = open();
   vi.spyOn(console, 'error').mockImplementation(() => {});
   mkdirSync(join(root, LIB), { recursive: true });
@@ -88,7 +88,7 @@ test('a file that can’t be replaced is asked for again', async () => {
   expect(read(LIB)).toBe('new');
 });
 
-test('a folder is synced without what programs leave in it, and keeps its last three backups', async () => {
+test('a folder is synced without temporary files, and keeps its last three backups', async () => {
   const source = temporaryFolder();
   const target = temporaryFolder();
   const write = (path: string, content: string) => {

@@ -81,7 +81,7 @@ function windows({ hasPyRevit = true } = {}) {
   return { pc, plugin, options, env, cli, config, root, legacy, told, calls, posted, work };
 }
 
-test('pyRevit is brought along, learns of the extension, and is left as it was found', async () => {
+test('pyRevit is installed, gets the extension, and is restored when the plugin is turned off', async () => {
   const { pc, plugin, options, env, cli, config, root, legacy, told, calls, posted } = windows({
     hasPyRevit: false,
   });
@@ -130,7 +130,7 @@ test('pyRevit is brought along, learns of the extension, and is left as it was f
   expect(told()).toEqual([`extensions paths forget ${root}`, 'configs routes disable']);
 });
 
-test('switched off, it gives the user’s own pyRevit settings back', async () => {
+test('turning the plugin off restores the user’s own pyRevit settings', async () => {
   const { plugin, options, config } = windows();
   const own = `${OWN}[routes]\nenabled = false\nport = 50000\n`;
   writeFileSync(config, own);
@@ -141,7 +141,7 @@ test('switched off, it gives the user’s own pyRevit settings back', async () =
   expect(readFileSync(config, 'utf8').trim()).toBe(own.trim());
 });
 
-test('what only half succeeded is told while the plugin is on', async () => {
+test('problems of the installation are reported while the plugin is on', async () => {
   const { pc, plugin, options, work, told, root } = windows();
   await plugin.enable(options);
   pc.revitRuns = true;
@@ -172,13 +172,13 @@ test.each<[string, RegExp, ProcessResult, string]>([
     'winget could not install pyRevit (exit 5): No network The pyR',
   ],
   [
-    'winget, for too long',
+    'winget, after a timeout',
     /^winget/,
     { ...ended(), timed_out: true, exit_code: 124 },
     'winget did not finish installing pyRevit within 10 minutes. The pyRevit installer',
   ],
   [
-    'winget, of which nothing comes',
+    'winget, without a result',
     /^winget/,
     ended('Found an existing package Already Installed.', '', 43),
     'pyRevit was installed, but its command line tool (pyrevit.exe) was not found.',
@@ -197,7 +197,7 @@ test.each<[string, RegExp, ProcessResult, string]>([
   expect(await plugin.status(options.userData, false)).toMatchObject({ installed: false });
 });
 
-test('without an extension nothing is registered, and the way out is told', async () => {
+test('without an extension nothing is registered, and the message says what to do', async () => {
   const { pc, plugin, options, root, told } = windows();
   pc.reply = () => null;
   await expect(plugin.enable(options)).rejects.toThrow(
@@ -206,7 +206,7 @@ test('without an extension nothing is registered, and the way out is told', asyn
   expect(told()).toEqual(['attach master default --installed']);
 });
 
-test('an extension at its earlier place stays until no Revit uses it', async () => {
+test('an extension in its old folder is kept until no Revit uses it', async () => {
   const { pc, plugin, options, config, legacy, work, told, posted } = windows();
   work(`paths add ${legacy}`);
   Object.assign(pc, { revitRuns: true, answering: [revitInstanceFromStatus(48884, {})] });
@@ -222,7 +222,7 @@ test('an extension at its earlier place stays until no Revit uses it', async () 
   await expect(plugin.upgrade(options)).rejects.toThrow('HTTP 500');
 });
 
-test('switching on and off at once ends as it was asked last', async () => {
+test('turning the plugin on and off quickly ends with the last choice', async () => {
   const { plugin, options } = windows();
   const statuses = await Promise.all([
     plugin.enable(options),
@@ -232,7 +232,7 @@ test('switching on and off at once ends as it was asked last', async () => {
   expect(statuses.map(({ installed }) => installed)).toEqual([true, false, true]);
 });
 
-test('other systems have no Revit', async () => {
+test('the plugin only works on Windows', async () => {
   const askBackend = vi.fn();
   const home = temporaryFolder();
   const bridge = { listRevitInstances: async () => [], revitPost: async () => ({}) };

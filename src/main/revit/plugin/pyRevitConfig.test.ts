@@ -17,14 +17,14 @@ test.each([
   ['an empty file', '', NEW],
   ['other settings', '[core]\nbin = a=b\n', `[core]\nbin = a=b\n\n${NEW}`],
   ['no last line ending', '[core]', `[core]\n\n${NEW}`],
-  ['lines of Windows', '[core]\r\na = 1\r\n', `[core]\r\na = 1\r\n\r\n${NEW.replaceAll('\n', '\r\n')}`],
+  ['Windows line endings', '[core]\r\na = 1\r\n', `[core]\r\na = 1\r\n\r\n${NEW.replaceAll('\n', '\r\n')}`],
   [
-    'a section in another spelling, with more in it',
+    'a section with other keys and capital letters',
     '[Routes]\n# port=1\nPort=1234\nown : 1\n\n[core]\nport = 1\n',
     '[Routes]\n# port=1\nPort=48884\nown : 1\nenabled = true\n\n[core]\nport = 1\n',
   ],
   [
-    'all that is wanted',
+    'a file with all settings',
     '[routes]\n\tport =\t48884\nenabled = true',
     '[routes]\n\tport =\t48884\nenabled = true',
   ],
@@ -32,7 +32,7 @@ test.each([
   expect(setIniKeys(before, 'routes', WANTED)).toBe(after);
 });
 
-test('a section is read from all its places, and the last value counts', () => {
+test('a repeated section is merged, and the last value counts', () => {
   const text = '[A]\nKey = 1\r\n;b=2\n=3\n[b]\nkey=4\n [a] \n key = x = y \nplain\n';
   expect([...readIniSection(text, 'a')]).toEqual([['key', 'x = y']]);
 });
@@ -47,13 +47,13 @@ test.each([
     { host: 'h', port: 5, enabled: false, coreApi: false },
   ],
   [null, { host: null, port: null, enabled: false, coreApi: false }],
-])('reads how pyRevit serves others: %j', async (text, expected) => {
+])('reads the settings of pyRevit’s server: %j', async (text, expected) => {
   const path = join(temporaryFolder(), 'pyRevit_config.ini');
   if (text !== null) writeFileSync(path, text);
   expect(await readRevitRoutes(path)).toEqual(expected);
 });
 
-test('folders are found in any spelling of their slashes', () => {
+test('folders are found with any kind of slashes', () => {
   const folder = 'C:\\Users\\Ada\\plugins';
   for (const text of ['["c:\\\\users\\\\ada\\\\plugins"]', 'C:/Users/Ada/Plugins', folder]) {
     expect(matchesFolder(`userextensions = ${text}`, folder)).toBe(true);
@@ -61,7 +61,7 @@ test('folders are found in any spelling of their slashes', () => {
   expect(matchesFolder('userextensions = ["C:\\\\Users"]', folder)).toBe(false);
 });
 
-test('every other byte of the user’s settings stays, and what can’t be read is not written over', async () => {
+test('all other bytes of the user’s settings are kept, and an unreadable file is not overwritten', async () => {
   const folder = temporaryFolder();
   const path = join(folder, 'pyRevit', 'config.ini');
   expect(await enableRevitRoutes(path)).toBeNull();

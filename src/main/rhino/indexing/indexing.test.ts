@@ -32,7 +32,7 @@ async function begin() {
   return { ...open, adapter, connect, build, sync, rows };
 }
 
-test('indexes what Rhino has open, and takes in what happens to it afterwards', async () => {
+test('indexes a model that is open in Rhino, and follows its changes', async () => {
   const { rhino, connect, build, sync, rows } = await begin();
   const session = await connect();
   await build(session);
@@ -59,7 +59,7 @@ test('indexes what Rhino has open, and takes in what happens to it afterwards', 
   expect(await sync(session)).toMatchObject({ changed: 0, deleted: 0 });
 });
 
-test('indexes the saved file, and notices when it is saved anew or open in Rhino', async () => {
+test('indexes the saved file, and notices when it is saved again or opened in Rhino', async () => {
   const { rhino, path, connect, build, sync, rows } = await begin();
   const { documents } = rhino.rhino;
   rhino.rhino.documents = [];
@@ -88,7 +88,7 @@ test('indexes the saved file, and notices when it is saved anew or open in Rhino
   expect(again.file).toBe(path);
 });
 
-test('more objects than Rhino tells at once are asked for in parts, and none of them is taken for deleted', async () => {
+test('many objects are requested in parts, and none of them counts as deleted', async () => {
   const { rhino, connect, sent } = await begin();
   const session = await connect();
   const ids = [...rhino.document.state.objects.keys()];
@@ -99,7 +99,7 @@ test('more objects than Rhino tells at once are asked for in parts, and none of 
   expect(batches[0]?.deleted).toHaveLength(2500);
 });
 
-test('takes Rhino files, and says when one is missing', async () => {
+test('accepts Rhino files, and reports a missing one', async () => {
   const { home, adapter } = await begin();
   expect(['/a.3DM', '/a.3dmbak', '/a.rvt'].map((path) => adapter.accepts(path))).toEqual([
     true,

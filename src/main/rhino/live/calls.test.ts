@@ -15,7 +15,7 @@ async function begin() {
   return { ...open, watched, calls: createRhinoEditorCalls({ bridge, journals, live }) };
 }
 
-test('an edit reaches Rhino with what it was made against, and leaves one line whatever comes of it', async () => {
+test('an edit is sent with its expected revision, and leaves one journal entry whatever its result', async () => {
   const { rhino, path, calls, watched, journals, sent } = await begin();
   const { session, revision, serial } = rhino.document;
   const column = rhino.idOf('C-01');
@@ -43,7 +43,7 @@ test('an edit reaches Rhino with what it was made against, and leaves one line w
   expect(await calls.rhinoOpsCall(path, nothing)).toMatchObject({ status: 'failed', code: 'bad_request' });
 });
 
-test('nothing is sent, nor written down, while the agent works in the document or Rhino has not got it', async () => {
+test('edits are neither sent nor written to the journal while the agent works or the document is closed', async () => {
   const { rhino, home, path, calls, journals } = await begin();
   const state = join(home, 'Dolva', 'chats', '1', 'intermediate', 'rhino-state.json');
   mkdirSync(dirname(state), { recursive: true });
@@ -69,7 +69,7 @@ test.each([
   ['undo_unavailable', null, { status: 'rejected', code: 'undo_unavailable' }],
   ['timeout', null, { status: 'failed', code: 'timeout' }],
   ['unauthorized', null, { status: 'rejected', message: expect.stringContaining('Restart Rhino') }],
-])('when Rhino says %s, the viewer hears what it can do about it', (code, detail, expected) => {
+])('the viewer gets a usable result when Rhino reports %s', (code, detail, expected) => {
   expect(mapRhinoError(new BridgeError(code, 0, 'No', detail))).toMatchObject({
     message: 'No',
     ...expected,

@@ -22,7 +22,7 @@ async function begin() {
 const pushedTo = (page: ScriptedPage, channel: string) =>
   page.pushed.filter(([key]) => key === `MODELS_RHINO_${channel}`).map(([, record]) => record);
 
-test('all pages hear what happens in Rhino, and who did it', async () => {
+test('all pages learn what changed in Rhino, and who changed it', async () => {
   const { rhino, live, path, journals, models, noteModelChanged, openPage } = await begin();
   const first = openPage();
   const second = openPage();
@@ -86,7 +86,7 @@ test('all pages hear what happens in Rhino, and who did it', async () => {
     ]);
 });
 
-test('a burst of edits is read at once, and what nobody told is caught up with', async () => {
+test('a burst of edits is read at once, with changes that no event reported', async () => {
   const { rhino, live, path, sent, openPage } = await begin();
   const page = openPage();
   await live.watchRhinoDocument(path, page);
@@ -130,7 +130,7 @@ test('while Rhino shows a dialog, edits wait and the document stays live', async
   expect(problem()).toBeNull();
 });
 
-test('says what is missing until the document is open, and finds it again in its new session', async () => {
+test('reports why a document cannot be followed, and finds it again after it is reopened', async () => {
   const { rhino, live, home, path, openPage } = await begin();
   const page = openPage();
   const where = (message: RegExp) => ({ state: 'offline', message: expect.stringMatching(message) });

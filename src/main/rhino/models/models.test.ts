@@ -40,7 +40,7 @@ async function begin() {
 
 const patchesIn = (result: object) => (result as { readonly patches?: readonly ModelPatch[] }).patches ?? [];
 
-test('the model is exported once, and brought up to date with whatever happened since', async () => {
+test('the model is exported once, and updated with all later changes', async () => {
   const { rhino, prepare, sent, said } = await begin();
   const made = await prepare();
   expect(made).toMatchObject({ status: 'ready', source: 'converted', app: 'rhino', patches: [] });
@@ -71,7 +71,7 @@ test('the model is exported once, and brought up to date with whatever happened 
   expect(await prepare()).toMatchObject({ source: 'converted' });
 });
 
-test('each page gets every change, whoever asked first', async () => {
+test('each page gets every change, whichever page asks first', async () => {
   const { rhino, prepare, act, openPage, patch, sent } = await begin();
   await prepare();
   const first = openPage();
@@ -97,7 +97,7 @@ test('each page gets every change, whoever asked first', async () => {
   expect(patchesIn(await prepare())).toMatchObject([{ seq: 1 }, { seq: 2 }, { seq: 3 }]);
 });
 
-test('changes during an export still come as a patch', async () => {
+test('changes during an export arrive as a patch', async () => {
   const { rhino, prepare, act, openPage, patch } = await begin();
   const page = openPage();
   rhino.act('delay', { command: EXPORT, ms: 200, times: 1 });
@@ -108,7 +108,7 @@ test('changes during an export still come as a patch', async () => {
   expect(await patch(page)).toMatchObject({ status: 'ready', ids: [rhino.idOf('C-01')] });
 });
 
-test('where patches won’t do, the model is exported anew, and goes on from there', async () => {
+test('the model is exported again if patches don’t suffice, and later changes are patched', async () => {
   const { rhino, models, path, prepare, act, openPage, patch } = await begin();
   const page = openPage();
   act('move', { ids: ['C-01'], by: [1, 0] });
@@ -135,7 +135,7 @@ test('where patches won’t do, the model is exported anew, and goes on from the
   expect(await patch(page)).toMatchObject({ seq: 1, ids: [rhino.idOf('C-01')] });
 });
 
-test('a patch that failed comes with the next question, and one without Rhino waits', async () => {
+test('changes of a failed patch are in the next one, and wait while Rhino is closed', async () => {
   const { rhino, prepare, act, openPage, patch } = await begin();
   await prepare();
   const page = openPage();
@@ -149,7 +149,7 @@ test('a patch that failed comes with the next question, and one without Rhino wa
   expect(await patch(page)).toMatchObject({ status: 'ready', ids: [rhino.idOf('C-01')] });
 });
 
-test('an export that fails never passes for the last one: the saved file is shown, and the reason', async () => {
+test('if an export fails, the saved file is shown with the reason', async () => {
   const { rhino, path, prepare } = await begin();
   const exported = await prepare();
   rhino.act('fail', { command: EXPORT, code: 500, message: 'Out of memory' });
@@ -168,7 +168,7 @@ test('an export that fails never passes for the last one: the saved file is show
   expect(await prepare(true)).toEqual({ status: 'failed', app: 'rhino', message: 'Out of memory', path });
 });
 
-test('while Rhino shows a dialog, its model is waited for, until that is cancelled', async () => {
+test('loading a model waits while Rhino shows a dialog, and can be cancelled', async () => {
   const { rhino, models, path, prepare, said } = await begin();
   rhino.act('dialog', { title: 'Options' });
   const reading = models.readRhinoPackageToView(path, (message) => said.push(message));
@@ -185,7 +185,7 @@ test('while Rhino shows a dialog, its model is waited for, until that is cancell
   expect(await waiting).toMatchObject({ status: 'failed', message: 'Cancelled.' });
 });
 
-test('without Rhino the saved file is read, once for its panels and its 3D model', async () => {
+test('without Rhino, the saved file is read once for its panels and its 3D model', async () => {
   const { rhino, home, path, models, prepare, said } = await begin();
   rhino.act('plugin', { protocol: 2 });
   const read = await models.readRhinoPackageToView(path, (message) => said.push(message));
@@ -230,7 +230,7 @@ test.each([
     '2 objects have no render mesh in this file, so only their edges show. Open it in Rhino to see them shaded. 1 object is a text, hatch, point cloud or light, which only Rhino can draw.',
   ],
 ])(
-  'a file says that only edges show of %i objects, and nothing of %i',
+  'a warning reports %i objects of which only edges show, and %i that are not drawn',
   async (unmeshed, undrawn, warning) => {
     const home = temporaryFolder();
     const path = join(home, 'House.3dm');
@@ -261,7 +261,7 @@ const inRhinoAt =
     // The cast is safe, because the reader uses only the port.
     task({ port } as RhinoHolder);
 
-test('a document that changes while it is read page by page is read again, or objects would be left out', async () => {
+test('a document is read again if objects are deleted while its pages are read', async () => {
   const ids = Array.from({ length: 4500 }, (_, index) => String(index));
   const { port, asked } = await answerAsBridge(({ address, body }) => {
     if (!address.includes('objects')) return { body: {} };

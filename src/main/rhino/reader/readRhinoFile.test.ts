@@ -82,7 +82,7 @@ async function read(fill: (file: File3dm) => void) {
   return { ...result, shown, scene: root.children[0]?.userData };
 }
 
-test('what lies far from the origin is moved to it, in metres and with Y up', async () => {
+test('a model far from the origin is moved there, in metres and with Y up', async () => {
   const {
     scene,
     shown,
@@ -98,7 +98,7 @@ test('what lies far from the origin is moved to it, in metres and with Y up', as
   expect(read3dm.catalog).toMatchObject({ title: 'Hütte.3dm', units: 'Millimeters', unit_scale_m: 0.001 });
 });
 
-test('bodies are drawn with their edges, and what is black keeps its form', async () => {
+test('bodies are drawn with their edges, and black ones are lightened so that their shape is visible', async () => {
   const { meshed, unmeshed, undrawn, shown, nodes } = await read((file) => {
     file.objects().add(square([0, 0, 0], 1000), named('Plate'));
     file.objects().add(box(500), named('Bare'));
@@ -136,7 +136,7 @@ function volumeOf(mesh: Mesh | undefined): number {
   return volume;
 }
 
-test('bodies that were saved without meshes get their faces from their edges', async () => {
+test('the faces of bodies without meshes are created from their edges', async () => {
   const { shown, unmeshed } = await read((file) => {
     const column = Reflect.construct(rhino.Cylinder, [Reflect.construct(rhino.Circle, [1000]), 2000]);
     file.objects().add(rhino.Extrusion.createCylinderExtrusion(column, true, true), named('Column'));
@@ -160,7 +160,7 @@ const TEXT =
   'AADwPwAAAAAAAAAAAAAAAAAAAAAAAAAAAADwPwAAAAAAAAAAAAAAAAYAAABIAGUAbABsAG8AAAABAAAAAAAAAAAABgAAAEEAcgBpAG' +
   'EAbAAAAJABAAAAAAAAAAAIQOoxrG//fwKAAAAAAAAAAAA=';
 
-test('a file with texts is read, and tells where they are', async () => {
+test('a file with texts can be read, including their positions', async () => {
   const { package: read3dm, shown } = await read((file) => {
     const archive = { version: 10_000, archive3dm: 60, opennurbs: -1_869_833_980, data: TEXT };
     file.objects().add(rhino.CommonObject.decode(archive) as GeometryBase, named('Title'));
@@ -171,7 +171,7 @@ test('a file with texts is read, and tells where they are', async () => {
   expect(shown('Plate').kinds).toEqual(['Mesh']);
 });
 
-test('round lines are sampled, straight ones keep their corners', async () => {
+test('curves are sampled, and polylines keep their corners', async () => {
   const { shown } = await read((file) => {
     const corners = new rhino.PolylineCurve([
       [0, 0, 0],
@@ -186,7 +186,7 @@ test('round lines are sampled, straight ones keep their corners', async () => {
   expect(shown('Circle').bounds.max.toArray()).toEqual([1, 0, 1].map((n) => expect.closeTo(n)));
 });
 
-test('blocks are drawn where they are placed, down to the eighth in one another', async () => {
+test('blocks are drawn where they are placed, nested up to eight levels deep', async () => {
   const { package: read3dm, shown } = await read((file) => {
     let inner = define(file, 'Level 1', square([0, 0, 0], 1000));
     const placed = (depth: number) => named(`${depth} deep`);
@@ -209,7 +209,7 @@ test('blocks are drawn where they are placed, down to the eighth in one another'
   expect(shown('9 deep').node).toBeUndefined();
 });
 
-test('layers tell their way, and give their colours', async () => {
+test('layers have their full path, and objects take their colours', async () => {
   const color = (r: number, g: number, b: number) => ({ r, g, b, a: 255 });
   const { package: read3dm } = await read((file) => {
     const walls = Object.assign(new rhino.Layer(), { name: 'Walls', color: color(10, 20, 30) });

@@ -12,7 +12,7 @@ beforeAll(async () => {
   program = await buildWorker(new URL('./rhinoWorker.ts', import.meta.url));
 });
 
-test('a file is read in a process of its own, which tells how far it is and can be ended', async () => {
+test('a file is read in a separate process, which reports its progress and can be cancelled', async () => {
   const path = join(temporaryFolder(), 'a.3dm');
   const rhino = await loadLibrary();
   writeFileSync(path, new rhino.File3dm().toByteArray());
@@ -29,9 +29,9 @@ test('a file is read in a process of its own, which tells how far it is and can 
 const ANSWERS = "process.on('message', ({ id }) => process.send({ id, ok: false, error: 'Aborted(OOM)' }));";
 
 test.each([
-  ['its memory is too small', ANSWERS, 150, /^the file is 150 MB, more than the built-in reader can hold/],
-  ['it goes', 'process.exit(1);', 150, /^the file is 150 MB/],
-  ['a small file breaks it', ANSWERS, 99, /^Aborted\(OOM\)$/],
+  ['it runs out of memory', ANSWERS, 150, /^the file is 150 MB, more than the built-in reader can hold/],
+  ['its process ends', 'process.exit(1);', 150, /^the file is 150 MB/],
+  ['it crashes with a small file', ANSWERS, 99, /^Aborted\(OOM\)$/],
 ])('the reader fails: %s', async (_case, content, megabytes, message) => {
   const folder = temporaryFolder();
   const path = join(folder, 'a.3dm');
@@ -43,7 +43,7 @@ test.each([
   await expect(read).rejects.toThrow(message);
 });
 
-test('what is no Rhino file is told as that', async () => {
+test('reports a file that is not a Rhino file', async () => {
   const path = join(temporaryFolder(), 'a.3dm');
   writeFileSync(path, 'House');
   const read = runRhinoWorker(path, null, () => {}, undefined, program);

@@ -33,7 +33,7 @@ const manyWalls = (name: string) => ({
   })),
 });
 
-test('a query without an end is ended, and the next one is answered', async () => {
+test('a query that never ends is stopped, and the next one works', async () => {
   await store.open(file);
   const sql = 'WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n) SELECT count(*) FROM n';
   await expect(store.query(file, { sql, timeoutMs: 500 })).rejects.toThrow(
@@ -42,7 +42,7 @@ test('a query without an end is ended, and the next one is answered', async () =
   expect(await store.query(file, { sql: 'SELECT 1 AS one' })).toMatchObject({ rows: [[1]] });
 });
 
-test('a process killed while it writes leaves the index as it was before', async () => {
+test('killing the process during a write leaves the index unchanged', async () => {
   await store.apply(file, { batches: [manyWalls('old')] });
   const cut = store.apply(file, { batches: [manyWalls('new')] });
   await wait(150);

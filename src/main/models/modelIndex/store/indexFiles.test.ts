@@ -20,7 +20,7 @@ const apply = (...batches: IndexBatch[]) => files.apply(path, { batches });
 const rows = (sql: string, ...params: unknown[]) => files.query(path, { sql, params, maxRows: 500 }).rows;
 const wall = (id: string, fields: object = {}) => ({ id, kind: 'element', class: 'Wall', ...fields });
 
-test('an entity is found by its words, its box, its values and its relations', () => {
+test('an entity is found by text, bounding box, properties and relations', () => {
   const result = files.apply(path, {
     batches: [
       {
@@ -73,7 +73,7 @@ test('an entity is found by its words, its box, its values and its relations', (
   expect(rows('SELECT seq, added, json_array_length(ids) FROM changes')).toEqual([[1, 6000, 5000]]);
 });
 
-describe('what an entity had before', () => {
+describe('the earlier rows of an entity', () => {
   const relationsAndProps = () => [
     rows('SELECT to_ref FROM relations ORDER BY to_ref').flat(),
     rows('SELECT text FROM props ORDER BY text').flat(),
@@ -96,28 +96,28 @@ describe('what an entity had before', () => {
 
   test.each([
     [
-      'stays when a batch of another domain speaks of it',
+      'are kept when a batch of another domain names the entity',
       { domain: 'spatial', subjects: ['W1'] },
       [['by elements', 'by relations'], ['old'], ['footprint'], ['old']],
     ],
     [
-      'goes where the domain tells it anew',
+      'are replaced by a batch of the same domain',
       { domain: 'elements', subjects: ['W1'], entities: [wall('W1')] },
       [['by relations'], [], [], ['']],
     ],
     [
-      'goes altogether with a full batch',
+      'are all replaced by a full batch',
       { domain: 'elements', full: true, subjects: ['W1'], entities: [wall('W1')] },
       [[], [], [], ['']],
     ],
-    ['goes with the entity', { domain: 'elements', deleted: ['W1', 'unknown'] }, [[], [], [], []]],
+    ['are deleted with the entity', { domain: 'elements', deleted: ['W1', 'unknown'] }, [[], [], [], []]],
   ] satisfies [string, IndexBatch, unknown][])('%s', (_name, batch, left) => {
     apply(batch);
     expect(relationsAndProps()).toEqual(left);
   });
 });
 
-test('a batch that fails in its middle leaves no trace', () => {
+test('a failed batch changes nothing', () => {
   apply({ domain: 'elements', entities: [wall('W1')] });
   const broken = { ...wall('W3'), kind: null as unknown as string };
   expect(() => apply({ domain: 'elements', deleted: ['W1'], entities: [wall('W2'), broken] })).toThrow(
@@ -142,7 +142,7 @@ test('the issues of a domain are replaced together', () => {
   expect(rows('SELECT ref FROM issue_refs UNION SELECT text FROM issues')).toEqual([]);
 });
 
-test('a query reads only, tells when there is more, and takes a number for an id', () => {
+test('a query cannot write, reports further rows, and accepts a number as an id', () => {
   expect(() => rows('SELECT 1')).toThrow('index file not found');
   expect(existsSync(path)).toBe(false);
   apply({ domain: 'elements', entities: [wall('12'), wall('13')] });
@@ -160,7 +160,7 @@ test('a query reads only, tells when there is more, and takes a number for an id
   }
 });
 
-test('an index of a newer version makes way for an empty one', () => {
+test('an index of a newer version is replaced by an empty one', () => {
   apply({ domain: 'elements', entities: [wall('W1')] });
   files.closeAll();
   const newer = new Database(path);
@@ -170,15 +170,15 @@ test('an index of a newer version makes way for an empty one', () => {
   expect(rows('SELECT * FROM entities')).toEqual([]);
 });
 
-describe('says plainly', () => {
+describe('reports in plain words', () => {
   const many: IndexBatch = {
     domain: 'elements',
     entities: Array.from({ length: 5000 }, (_, index) => wall(`W${index}`, { name: 'Wall' })),
   };
 
   test.each([
-    ['of a file that is none', 0],
-    ['of damage in its middle', 4096 * 3],
+    ['the file is no database', 0],
+    ['the middle of the file is overwritten', 4096 * 3],
   ])('that an index is damaged: %s', (_name, from) => {
     apply(many);
     files.closeAll();
@@ -193,7 +193,7 @@ describe('says plainly', () => {
     expect(apply(many).seq).toBe(1);
   });
 
-  test('that the disk is full, and keeps what was there', () => {
+  test('that the disk is full, and keeps the existing rows', () => {
     const file = new IndexFile(path);
     file.apply({ batches: [{ domain: 'elements', entities: [wall('W1')] }] });
     const pages = Number(file.connection.pragma('page_count', { simple: true }));

@@ -23,12 +23,12 @@ const annotationOf = (record: object) => made({ point: [1, 2], ...record })?.ann
 test.each([
   ['a level and a view', { level_id: 1, owner_view: 7 }, 0],
   ['an unknown level and a view', { level_id: 9, owner_view: 7 }, 2],
-  ['neither that is known', { level_id: 9, owner_view: 9 }, undefined],
+  ['an unknown level and an unknown view', { level_id: 9, owner_view: 9 }, undefined],
 ])('an element with %s', (_where, record, story) => {
   expect(made({ kind: 'wall', bbox, ...record })?.story).toBe(story);
 });
 
-test('what says too little to be drawn is left out', () => {
+test('elements with too little data to be drawn are left out', () => {
   const records = [
     { kind: 'wall', line: ends },
     { kind: 'room', bbox },
@@ -43,7 +43,7 @@ test('what says too little to be drawn is left out', () => {
   expect(made({ kind: 'opening' })).toMatchObject({ type: 'Door', opening: { owner: null } });
 });
 
-test('a wall is cut where Revit says, else by its box', () => {
+test('a wall has the cut that Revit sends, or else its bounding box', () => {
   const wall = {
     kind: 'wall',
     bbox,
@@ -88,7 +88,7 @@ test('a curtain wall has its panels and mullions along its middle', () => {
   expect(empty?.wall?.curtain).toEqual({ gridT: [], mullions: [] });
 });
 
-test('ducts, pipes and trays are runs, whatever kind they come as', () => {
+test('ducts, pipes and trays are runs, whatever kind Revit reports', () => {
   const duct = {
     kind: 'mep',
     builtin: 'OST_DuctCurves',
@@ -115,7 +115,7 @@ test('ducts, pipes and trays are runs, whatever kind they come as', () => {
   expect(beam).toMatchObject({ planRep: 'overhead', object: { origin: { x: 2, y: 0.15 }, pen: 4 } });
 });
 
-test('a stair gets the edges of its steps when Revit sends none', () => {
+test('the edges of steps are computed if Revit sends none', () => {
   const path = [
     [0, 0],
     [2, 0],
@@ -143,7 +143,7 @@ test('a stair gets the edges of its steps when Revit sends none', () => {
   expect(stair?.cut).toHaveLength(2);
 });
 
-test('furniture that lies across has the size that it has by itself', () => {
+test('rotated furniture keeps its own width and depth', () => {
   const desk = { kind: 'instance', bbox: { min: [0, 0, 0], max: [0.8, 1.6, 0.7] } };
   expect(made({ ...desk, rotation_deg: 0 })?.object?.dimensions).toEqual({ x: 0.8, y: 1.6, z: 0.7 });
   expect(made({ ...desk, rotation_deg: -90 })?.object?.dimensions).toEqual({ x: 1.6, y: 0.8, z: 0.7 });
@@ -186,11 +186,11 @@ test.each([
     { kind: 'region', outline: square, holes: [square], fill: '#00ff00' },
     { loops: [{}, {}], fillColor: [0, 1, 0] },
   ],
-])('an annotation says what Revit wrote: %j', (record, annotation) => {
+])('an annotation has the text and position from Revit: %j', (record, annotation) => {
   expect(annotationOf(record)).toMatchObject(annotation);
 });
 
-test('an unknown kind is told of once', () => {
+test('an unknown kind is logged once', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
   expect([made({ kind: 'portal' }), made({ kind: 'portal', id: 6 })]).toEqual([null, null]);
   expect(warn.mock.calls).toEqual([
