@@ -61,9 +61,9 @@ function open(
     revit: createRevit(revitFacts({ home })),
     rhino: createRhino(rhinoFacts({ home })),
   });
-  const heard: string[] = [];
-  const prepare = (path: string) => models.prepare(path, (message) => heard.push(message), {});
-  return { home, write, models, prepare, heard, runProcess };
+  const messages: string[] = [];
+  const prepare = (path: string) => models.prepare(path, (message) => messages.push(message), {});
+  return { home, write, models, prepare, messages, runProcess };
 }
 
 test.each([
@@ -80,7 +80,7 @@ test.each([
 });
 
 test('a Blender file is converted once after each save, and only the latest model is kept', async () => {
-  const { home, write, prepare, heard, runProcess } = open((output, { onData }) => {
+  const { home, write, prepare, messages, runProcess } = open((output, { onData }) => {
     onData?.('stdout', `${'x'.repeat(121)}\n`);
     writeFileSync(output, 'glTF');
     return {};
@@ -88,7 +88,7 @@ test('a Blender file is converted once after each save, and only the latest mode
   const path = write('house.blend');
   const converted = await prepare('~/house.blend');
   expect(converted).toMatchObject({ status: 'ready', source: 'converted', app: 'blender' });
-  expect(heard).toEqual(['Opening the file in Blender…', `${'x'.repeat(117)}…`]);
+  expect(messages).toEqual(['Opening the file in Blender…', `${'x'.repeat(117)}…`]);
   expect(await prepare(path)).toEqual({ ...converted, source: 'cache' });
   expect(runProcess).toHaveBeenCalledTimes(1);
 

@@ -9,7 +9,7 @@ import { replaceFile } from '../files/replaceFile';
 import { createTaskQueue, type TaskQueue } from '../taskQueue';
 
 /**
- * Returns the folder with everything read from a document. `path` is the expanded path, in this whole file.
+ * Returns the folder with everything read from a document. In this file, `path` is always the expanded path.
  */
 export const revitCacheDirFor = (path: string, home: string): string => documentFolder(path, home, '');
 

@@ -24,8 +24,8 @@ export async function readRevitChanges(
   { session, counter }: { readonly session: string; readonly counter: number },
 ): Promise<RevitHistory | null> {
   const query = { document: document.path, since: String(counter), session };
-  const asked = revitRequest(port, 'GET', 'index/changes', { query, timeoutMs: CHANGES_MS });
-  const reply: Readonly<Record<string, unknown>> = await asked.catch((error: unknown) => {
+  const request = revitRequest(port, 'GET', 'index/changes', { query, timeoutMs: CHANGES_MS });
+  const reply: Readonly<Record<string, unknown>> = await request.catch((error: unknown) => {
     if (isUnknownRoute(error)) return {};
     throw error;
   });

@@ -65,9 +65,11 @@ async function settled({ isMoved, isMovedInPlan, revisions }: World) {
 async function expectTruth({ journals, path }: World, { status }: RevitOpsResult, isDone: boolean) {
   if (status !== 'unknown') expect(status === 'ok').toBe(isDone);
   const own = (await journals.readRevitJournal(path)).filter(({ result }) => result !== 'observed');
-  const told = { ok: ['applied', 'replayed', 'posted'], unknown: ['unknown'] }[String(status)] ?? ['failed'];
+  const expectedResults = { ok: ['applied', 'replayed', 'posted'], unknown: ['unknown'] }[String(status)] ?? [
+    'failed',
+  ];
   // The journal stays empty if the edit failed before Revit was asked for it.
-  if (status !== 'offline' && own.length > 0) expect(told).toContain(own.at(-1)?.result);
+  if (status !== 'offline' && own.length > 0) expect(expectedResults).toContain(own.at(-1)?.result);
 }
 
 test('plan, journal, undo and Revit agree, whichever request of an edit gets lost', async () => {

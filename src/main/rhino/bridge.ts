@@ -27,7 +27,7 @@ export interface RhinoRequest {
   readonly body?: unknown;
   readonly query?: Readonly<Record<string, string | number>>;
   readonly timeoutMs?: number;
-  /** Only needed for changes. */
+  /** Token of the bridge, which is only needed for changes. */
   readonly token?: string | null;
 }
 

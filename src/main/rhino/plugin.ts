@@ -133,8 +133,10 @@ export function createRhinoPlugin(
  */
 async function copyDiffering(from: string, to: string): Promise<void> {
   const differs = async (source: string, target: string) => {
-    const [one, other] = await Promise.all([source, target].map((path) => readFile(path).catch(() => null)));
-    return !one || !other?.equals(one);
+    const [sourceBytes, targetBytes] = await Promise.all(
+      [source, target].map((path) => readFile(path).catch(() => null)),
+    );
+    return !sourceBytes || !targetBytes?.equals(sourceBytes);
   };
   await cp(from, to, { recursive: true, verbatimSymlinks: true, filter: differs });
 }

@@ -28,7 +28,7 @@ beforeEach(() => {
 });
 afterEach(async () => {
   vi.useRealTimers();
-  for (const one of opened.splice(0)) await one.stop();
+  for (const started of opened.splice(0)) await started.stop();
 });
 
 function modelAt(name: string, app: 'rhino' | 'revit' = 'rhino'): MemoryModel {

@@ -71,8 +71,8 @@ export class RevitIndexSession implements IndexSession {
     const batches: IndexBatch[] = [];
     let from = 0;
     for (;;) {
-      const asked = ids.slice(from, from + MOST_IDS);
-      const result: IndexIdsResult = await this.#post('ids', { ids: asked }, READ_MS);
+      const batchIds = ids.slice(from, from + MOST_IDS);
+      const result: IndexIdsResult = await this.#post('ids', { ids: batchIds }, READ_MS);
       batches.push(...result.batches);
       from += MOST_IDS;
       if (from >= ids.length) return { ...result, batches };
@@ -118,8 +118,8 @@ export class RevitIndexSession implements IndexSession {
   }
 
   /**
-   * Documents opened in the background belong to this session alone, and the user can't close them. Only
-   * other documents have to be found among the open ones.
+   * Sends a request while holding the lock of its Revit. A document that was opened in the background belongs
+   * to this session alone, so it doesn't have to be found first.
    */
   #inTurn<Reply>(ask: (port: number) => Promise<Reply>): Promise<Reply> {
     const { port, document, bridge } = this;

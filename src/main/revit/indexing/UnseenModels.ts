@@ -109,7 +109,7 @@ export class UnseenModels {
     if (!revit) return false;
     if (revit.session !== model.session) return true;
     const listed = revit.documents.find(({ path }) => sameDocument(path, model.path));
-    // The user has opened the model meanwhile and works in it.
+    // The user has opened the model meanwhile and is working in it.
     if (listed?.active) return true;
     const serial = model.serial ?? listed?.serial ?? null;
     if (serial === null) return Date.now() - model.since > OPENED_MS;

@@ -22,8 +22,8 @@ const waiting = (error: string): IndexConnectResult => ({ ok: false, error, wait
 
 export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit): IndexAdapter {
   const unseen = new UnseenModels(home, bridge);
-  // Errors are ignored here, because `connect` tries again. Without this call, models would stay open until a
-  // project with Revit models is indexed.
+  // Closes leftover models as early as possible. `connect` does it again, but is only called for projects
+  // with Revit models.
   void unseen.closeLeft();
 
   const sessionOn = (path: string, port: number, document: RevitSelector): IndexConnectResult => ({

@@ -14,15 +14,15 @@ async function begin() {
   const open = await openRevit({ platform: 'win32', isPluginEnabled: () => true });
   const opener = { startRevit: vi.fn<RevitOpener['startRevit']>(async () => 'Revit is not installed.') };
   const adapter = createRevitIndexAdapter({ ...open, opener });
-  const said: string[] = [];
+  const messages: string[] = [];
   const connect = (may: Partial<IndexConnectOptions> = {}, path = open.path) =>
     adapter.connect(path, {
       allowLaunch: false,
       allowBackground: false,
-      report: (stage) => said.push(stage),
+      report: (stage) => messages.push(stage),
       ...may,
     });
-  return { ...open, opener, adapter, connect, said };
+  return { ...open, opener, adapter, connect, messages };
 }
 
 function sessionOf(result: IndexConnectResult) {
@@ -56,11 +56,11 @@ test('indexes a model that is open in Revit, and follows its changes', async () 
 });
 
 test('a closed model is opened in the background if that is allowed, and closed again', async () => {
-  const { revit, path, connect, said, sent } = await begin();
+  const { revit, path, connect, messages, sent } = await begin();
   revit.act('close');
   expect(await connect()).toEqual({ ok: false, error: 'The model is not open in Revit.', waiting: true });
   const session = sessionOf(await connect({ allowBackground: true }));
-  expect(said).toEqual(['Opening the model in Revit (in the background)']);
+  expect(messages).toEqual(['Opening the model in Revit (in the background)']);
   expect([session.background, await session.busy()]).toEqual([true, false]);
   expect(await session.info()).toMatchObject({ document: { path } });
   const { serial } = await session.revision();
@@ -117,14 +117,14 @@ test('a model is closed even if the app crashed while Revit opened it, and a dia
 });
 
 test('reports what it is waiting for', async () => {
-  const { revit, home, opener, connect, said } = await begin();
+  const { revit, home, opener, connect, messages } = await begin();
   revit.act('dialog', { title: 'Save Project' });
   const waiting = (error: string) => ({ ok: false, error, waiting: true });
   expect(await connect()).toEqual(waiting('Revit is waiting in a dialog: Save Project'));
   const closed = join(home, 'Barn.rvt');
   expect(await connect({ allowBackground: true }, closed)).toEqual(waiting('Revit is not running.'));
   expect(await connect({ allowLaunch: true }, closed)).toEqual(waiting('Revit is not installed.'));
-  expect([said, opener.startRevit.mock.calls]).toEqual([['Starting Revit'], [[closed, false]]]);
+  expect([messages, opener.startRevit.mock.calls]).toEqual([['Starting Revit'], [[closed, false]]]);
   opener.startRevit.mockResolvedValue(null);
   const stopped = { allowLaunch: true, signal: AbortSignal.abort() };
   expect(await connect(stopped, closed)).toEqual(waiting('cancelled'));

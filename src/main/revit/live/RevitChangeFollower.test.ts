@@ -24,7 +24,7 @@ function begin(port: () => number | null = () => 1) {
   };
   const pages = { push: vi.fn() };
   const models = { noteRevit3DChanges: vi.fn() };
-  const link = { port, onRevision: vi.fn(), onUntold: vi.fn(), onTried: vi.fn() };
+  const link = { port, onRevision: vi.fn(), onMissedChange: vi.fn(), onTried: vi.fn() };
   const noteModelChanged = vi.fn();
   const patch = plans.patchRevitPlan.getMockImplementation() ?? (async () => PATCH);
   plans.patchRevitPlan.mockImplementation((file, changed, deleted, reach) => {

@@ -21,7 +21,7 @@ interface Link {
   readonly port: () => number | null;
   readonly onRevision: (revision: string) => void;
   /** Called with each change that is in Revit's history but for which no event arrived. */
-  readonly onUntold: (change: HistorySet<number>) => void;
+  readonly onMissedChange: (change: HistorySet<number>) => void;
   /**
    * Called after each attempt to read changes, with the current problem of the plans. `patchedTo` may have
    * changed.
@@ -35,7 +35,7 @@ interface Link {
  */
 export type PlanProblem = 'waiting' | 'unread' | 'unkept';
 
-interface Told {
+interface ReportedChange {
   readonly changed: readonly number[];
   readonly deleted: readonly number[];
   /** Whether Revit shortened the list of ids. */
@@ -79,7 +79,7 @@ export class RevitChangeFollower {
   }
 
   /** Takes a change reported by Revit. */
-  note({ isCut, ...changes }: Told, revision: string | null): void {
+  note({ isCut, ...changes }: ReportedChange, revision: string | null): void {
     this.#unread.add(changes, revision, isCut);
     this.#reader.noteNews();
   }
@@ -102,10 +102,10 @@ export class RevitChangeFollower {
     this.link.onTried(null);
   }
 
-  async #read({ since, ...told }: Unread<number>): Promise<void> {
+  async #read({ since, ...reported }: Unread<number>): Promise<void> {
     const { pages, plans, bridge, models } = this.parts;
     let toldTo = this.#unread.toldTo;
-    let changes = told;
+    let changes = reported;
     const session = parseRevision(toldTo)?.session;
     if (since !== null && session !== undefined) {
       const read = (holder: Parameters<typeof readRevitChanges>[0]) =>
@@ -116,8 +116,8 @@ export class RevitChangeFollower {
         return;
       }
       models.noteRevit3DChanges(this.file, history.changed, history.deleted);
-      for (const change of this.#unread.takeUntold(history.sets)) this.link.onUntold(change);
-      changes = { ...told, ...withHistory(told, history) };
+      for (const change of this.#unread.takeUntold(history.sets)) this.link.onMissedChange(change);
+      changes = { ...reported, ...withHistory(reported, history) };
       toldTo = history.revision ?? toldTo;
     }
     const { changed, deleted } = changes;

@@ -32,9 +32,9 @@ const NOT_OPEN =
 const NO_REVIT =
   'No Revit with the Dolva bridge is running. Open the model in Revit (with the plugin on) to follow edits.';
 const PROBLEMS: Readonly<Record<PlanProblem, string>> = {
-  waiting: 'Revit is busy: what has changed there is shown once it answers.',
-  unread: 'Revit did not give some changes. Dolva asks again.',
-  unkept: 'The disk is full: the plan shows what changed, but Dolva cannot keep it.',
+  waiting: 'Revit is busy. Changes made there appear when it responds.',
+  unread: 'Some changes could not be read from Revit. Dolva is trying again.',
+  unkept: 'The disk is full: the plan shows the changes, but Dolva cannot save them.',
 };
 
 export interface LinkParts extends FollowerParts {
@@ -80,7 +80,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.#follower = new RevitChangeFollower(file, facts, parts, {
       port: () => this.state.port,
       onRevision: (revision) => this.adoptRevision(revision),
-      onUntold: (change) => this.#noteUntold(change),
+      onMissedChange: (change) => this.#noteMissedChange(change),
       onTried: (problem) => {
         this.#problem = problem;
         if (this.state.state === 'live') this.tell(this.#planState());
@@ -118,7 +118,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       if (isBusy && this.state.state === 'live' && covers(document.revision, this.state.revision)) return;
       const reason = error instanceof Error ? error.message : String(error);
       const message = isBusy
-        ? `${revitBusyMessage(error)}. Edits there are followed again once it answers.`
+        ? `${revitBusyMessage(error)}. Dolva follows edits again when it responds.`
         : `Revit did not accept the live connection (${reason}). Use Refresh to update.`;
       this.tell({ state: 'offline', message, document: 'open' });
       return;
@@ -245,8 +245,8 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     });
   }
 
-  #noteUntold({ ids, revision, source: told }: HistorySet<number>): void {
-    const source = this.marks.isEditorChange(ids) ? 'editor' : told === 'agent' ? 'agent' : 'revit';
+  #noteMissedChange({ ids, revision, source: reportedSource }: HistorySet<number>): void {
+    const source = this.marks.isEditorChange(ids) ? 'editor' : reportedSource === 'agent' ? 'agent' : 'revit';
     this.#write({ serial: this.#serial, revision }, { source, kind: 'doc-changed', ids });
     const isCut = ids.length > MOST_IDS;
     const shown = { ids: ids.slice(0, MOST_IDS), ...(isCut && { truncated: true }) };

@@ -76,8 +76,8 @@ export function createRevitEditorCalls(
       if (!method) {
         return refusal('forbidden', 403, `${route} is not a read route; writes go through revit.ops`);
       }
-      const asked = fieldsOf(request.body);
-      if (route === 'snapshot/plan' && !Array.isArray(asked.ids)) {
+      const requestBody = fieldsOf(request.body);
+      if (route === 'snapshot/plan' && !Array.isArray(requestBody.ids)) {
         const message =
           'snapshot/plan is only callable for specific ids; whole levels come through preparePlan';
         return refusal('forbidden', 403, message);
@@ -85,15 +85,15 @@ export function createRevitEditorCalls(
       const { path } = request;
       const timeoutMs = typeof request.timeoutMs === 'number' ? request.timeoutMs : undefined;
       const query = fieldsOf(request.query);
-      const body = { ...asked, document: asked.document ?? { path } };
+      const body = { ...requestBody, document: requestBody.document ?? { path } };
       const ask = async ({ port }: RevitHolder) => {
         if (method === 'GET') {
           const named = { ...query, document: query.document ?? path };
           return revitRequest(port, method, route, { query: named, timeoutMs });
         }
         if (route !== 'capture') return revitRequest(port, method, route, { query, body, timeoutMs });
-        const hasFile = typeof asked.path === 'string' || typeof asked.output === 'string';
-        const output = hasFile ? asked.output : await captureFile(path, asked.view);
+        const hasFile = typeof requestBody.path === 'string' || typeof requestBody.output === 'string';
+        const output = hasFile ? requestBody.output : await captureFile(path, requestBody.view);
         return bridge.revitPost(port, route, { ...body, output }, timeoutMs ?? CAPTURE_MS);
       };
       const priority = URGENT_READS.includes(route) ? 'high' : 'normal';
@@ -108,9 +108,9 @@ export function createRevitEditorCalls(
       if (!REVIT_UI_ROUTES.includes(route)) {
         return refusal('forbidden', 403, `${route} is not a UI route`);
       }
-      const asked = fieldsOf(request.body);
-      const body = { ...asked, document: asked.document ?? { path } };
-      const activates = route === 'activate_view' && asked.activate_document === true;
+      const requestBody = fieldsOf(request.body);
+      const body = { ...requestBody, document: requestBody.document ?? { path } };
+      const activates = route === 'activate_view' && requestBody.activate_document === true;
       const show = async ({ port, document }: RevitHolder) => {
         if (!activates && document.active === false) {
           await bridge.revitPost(port, 'open', { path, activate: true }, ACTIVATE_MS);

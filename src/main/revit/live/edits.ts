@@ -147,9 +147,9 @@ export function createRevitEditCalls({
       const change = async (holder: RevitHolder): Promise<RevitOpsResult> => {
         if (!isReadOnly && (await bridge.revitAgentBusy(path))) return BUSY;
         const document_serial = holder.document.serial;
-        const journal = async ({ ids: its, ...fields }: RevitJournalFields) => {
+        const journal = async ({ ids: entryIds, ...fields }: RevitJournalFields) => {
           if (isReadOnly) return;
-          const line = { document_serial, source: 'editor', kind, ids: its, op, ...fields } as const;
+          const line = { document_serial, source: 'editor', kind, ids: entryIds, op, ...fields } as const;
           await journals.appendRevitJournal(path, line);
         };
         return run({ path, kind, body, ids, label, holder, journal }, isReadOnly);
@@ -195,7 +195,7 @@ function refusalIn({ kind, body }: Pick<Edit, 'kind' | 'body'>, reply: Fields): 
 }
 
 const UNKNOWN =
-  'Revit did not answer, so it is not known whether this was done. Look at the model before you try again.';
+  'Revit did not respond, so Dolva does not know whether this was done. Check the model before you try again.';
 
 function failureResult(error: unknown, tokenPath: string): RevitOpsResult {
   const message = error instanceof Error ? error.message : String(error);

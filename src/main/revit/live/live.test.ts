@@ -118,7 +118,7 @@ test('subscribing is tried again if Revit is busy', async () => {
   expect(await live.watchRevitDocument(path, openPage())).toMatchObject({
     state: 'offline',
     document: 'open',
-    message: 'Revit is waiting in a dialog: Save Project. Edits there are followed again once it answers.',
+    message: 'Revit is waiting in a dialog: Save Project. Dolva follows edits again when it responds.',
   });
   revit.act('dialog', { title: null });
   expect(await live.watchRevitDocument(path, openPage())).toMatchObject({ state: 'live' });

@@ -17,9 +17,9 @@ async function begin() {
   const plans = { currentRevitRevision: async () => revit.revit.front?.revision ?? null };
   const models = createRevitModels(facts, { bridge, opener, plans });
   const shell = new ScriptedShell();
-  const said: string[] = [];
+  const messages: string[] = [];
   const prepare = (force = false, signal = new AbortController().signal) =>
-    models.prepareRevit3D(path, (message) => said.push(message), signal, force);
+    models.prepareRevit3D(path, (message) => messages.push(message), signal, force);
   /** Makes a change in Revit and reports it as the live link does. */
   const act = (action: string, fields: Parameters<typeof revit.act>[1]) => {
     const { added, modified, deleted } = revit.act(action, fields) as ChangeSet;
@@ -31,17 +31,17 @@ async function begin() {
     return page;
   };
   const patch = (page: ScriptedPage) => models.patchRevit3D(path, page);
-  return { ...open, models, prepare, act, openPage, patch, said };
+  return { ...open, models, prepare, act, openPage, patch, messages };
 }
 
 const patchesIn = (result: object) => (result as { readonly patches?: readonly ModelPatch[] }).patches ?? [];
 
 test('the model is exported once, and later changes are patched even if no page followed them', async () => {
-  const { revit, prepare, sent, said } = await begin();
+  const { revit, prepare, sent, messages } = await begin();
   const made = await prepare();
   expect(made).toMatchObject({ status: 'ready', source: 'converted', app: 'revit' });
-  expect(said).toContain('Exporting the 3D model from Revit…');
-  expect(said.at(-1)).toBe('Writing the 3D model…');
+  expect(messages).toContain('Exporting the 3D model from Revit…');
+  expect(messages.at(-1)).toBe('Writing the 3D model…');
   expect(await prepare()).toEqual({ ...made, source: 'cache' });
   revit.act('move', { ids: ['F-01'], by: [1, 0] });
   const patches = [{ ids: [String(revit.idOf('F-01'))] }];

@@ -62,13 +62,13 @@ test('a document opens in the Revit that saved it, in any folder, or else in the
 });
 
 posixTest('Revit is started with or without the document', async () => {
-  const one = windows(2024);
+  const withDocument = windows(2024);
   const path = documentOf();
-  expect(await startRevit(one.facts, path)).toBeNull();
-  expect(await one.started()).toBe(`${one.paths[0]} ${path}`);
-  const other = windows(2024);
-  await startRevit(other.facts, path, false);
-  expect(await other.started()).toBe(other.paths[0]);
+  expect(await startRevit(withDocument.facts, path)).toBeNull();
+  expect(await withDocument.started()).toBe(`${withDocument.paths[0]} ${path}`);
+  const withoutDocument = windows(2024);
+  await startRevit(withoutDocument.facts, path, false);
+  expect(await withoutDocument.started()).toBe(withoutDocument.paths[0]);
 });
 
 test('Revit is not started for an unreadable document, which a newer version would convert', async () => {

@@ -63,8 +63,8 @@ export async function listRevitInstalls({ env }: Pick<Machine, 'env'>): Promise<
  */
 export async function revitExeFor(machine: Machine, path: string): Promise<RevitInstall | null> {
   const [year, installs] = await Promise.all([revitYearOfFile(path), listRevitInstalls(machine)]);
-  const its = year === null ? null : installs.find((install) => install.year === year);
-  return its ?? (year === null ? null : await registeredRevit(machine, year)) ?? installs[0] ?? null;
+  const matching = year === null ? null : installs.find((install) => install.year === year);
+  return matching ?? (year === null ? null : await registeredRevit(machine, year)) ?? installs[0] ?? null;
 }
 
 /** Looks up a Revit that was installed in an unusual folder. */

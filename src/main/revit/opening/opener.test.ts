@@ -55,10 +55,10 @@ function desk() {
       return pc.onStart();
     },
   );
-  const said: string[] = [];
+  const messages: string[] = [];
   const open = (signal?: AbortSignal) =>
-    opener.openRevitDocument(PATH, (text) => void said.push(text), signal);
-  return { pc, opener, open, said, asked, starts };
+    opener.openRevitDocument(PATH, (text) => void messages.push(text), signal);
+  return { pc, opener, open, messages, asked, starts };
 }
 
 const later = (seconds: number, act: () => void) => void setTimeout(act, seconds * 1000);
@@ -84,7 +84,7 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 test('an open document is found at once, or after its Revit has closed a dialog', async () => {
-  const { pc, open, said } = desk();
+  const { pc, open, messages } = desk();
   pc.answering = [revitWith(['/plans/Barn.rvt']), revitWith(['/plans/house.rvt'], 2)];
   expect(await after(open())).toMatchObject({ ok: true, port: 2, seconds: 0 });
   pc.answering = [revitWith([PATH], 1, dialog)];
@@ -92,26 +92,26 @@ test('an open document is found at once, or after its Revit has closed a dialog'
     pc.answering = [revitWith([PATH])];
   });
   expect(await after(open())).toMatchObject({ ok: true, port: 1, seconds: 12 });
-  expect(said.slice(-2)).toEqual([
+  expect(messages.slice(-2)).toEqual([
     'Revit is waiting in a dialog: Units; waiting… 6 s',
     'Revit is waiting in a dialog: Units; waiting… 9 s',
   ]);
 });
 
 test('a failure is repeated for a while, unless the document has been opened', async () => {
-  const { pc, open, said } = desk();
+  const { pc, open, messages } = desk();
   pc.answering = [revitWith([], 1, dialog)];
   const busy = failure('busy', `Revit is waiting in a dialog: Units. ${DEAL}`);
   expect(await after(open())).toMatchObject({ ...busy, seconds: 180 });
   pc.answering = [revitWith()];
   expect(await after(open())).toMatchObject({ ...busy, seconds: 0 });
-  expect(said.at(-1)).toBe('Looking for Revit…');
+  expect(messages.at(-1)).toBe('Looking for Revit…');
   pc.answering = [revitWith([PATH])];
   expect(await after(open())).toMatchObject({ ok: true, seconds: 0 });
 });
 
 test('the document opens in an idle Revit, preferably one without open documents', async () => {
-  const { pc, open, asked, said } = desk();
+  const { pc, open, asked, messages } = desk();
   const others = [revitWith([], 1, dialog), revitWith(['/plans/Barn.rvt'], 2)];
   pc.answering = [...others, revitWith([], 3)];
   pc.onAsked = () => {
@@ -119,7 +119,7 @@ test('the document opens in an idle Revit, preferably one without open documents
   };
   expect(await after(open())).toMatchObject({ ok: true, port: 3 });
   expect(asked).toEqual([3]);
-  expect(said).toEqual(['Looking for Revit…', 'Opening House.rvt in Revit…']);
+  expect(messages).toEqual(['Looking for Revit…', 'Opening House.rvt in Revit…']);
 });
 
 test.each<[string, () => void]>([
@@ -137,10 +137,10 @@ test.each<[string, () => void]>([
 });
 
 test('a running Revit gets time to start its bridge', async () => {
-  const { pc, open, said, starts } = desk();
+  const { pc, open, messages, starts } = desk();
   pc.runs = true;
   expect(await after(open())).toMatchObject({ ...failure('app_missing', NO_BRIDGE), seconds: 45 });
-  expect(said[2]).toBe('Revit is running; waiting for its Dolva bridge… 3 s');
+  expect(messages[2]).toBe('Revit is running; waiting for its Dolva bridge… 3 s');
   await vi.advanceTimersByTimeAsync(15_000);
   // Revit first shows a dialog, and then opens the document.
   later(5, () => {
@@ -154,7 +154,7 @@ test('a running Revit gets time to start its bridge', async () => {
 });
 
 test('Revit is started if none is running, and asked again if it has not opened the document', async () => {
-  const { pc, open, said, asked, starts } = desk();
+  const { pc, open, messages, asked, starts } = desk();
   pc.onStart = () => {
     pc.runs = true;
     later(30, () => {
@@ -172,12 +172,12 @@ test('Revit is started if none is running, and asked again if it has not opened 
     });
   expect(await after(open())).toMatchObject({ ok: true, port: 1, seconds: 135 });
   expect([starts, asked]).toEqual([[PATH], [1]]);
-  expect(said.slice(0, 3)).toEqual([
+  expect(messages.slice(0, 3)).toEqual([
     'Looking for Revit…',
     'Starting Revit with House.rvt…',
     'Waiting for Revit to start… 3 s',
   ]);
-  expect(said.at(-1)).toBe('Waiting for Revit to open House.rvt… 132 s');
+  expect(messages.at(-1)).toBe('Waiting for Revit to open House.rvt… 132 s');
 });
 
 test.each<[string, string, number, (pc: ReturnType<typeof desk>['pc']) => void]>([

@@ -107,23 +107,23 @@ export async function patchPlan(
   { files, inRevit, levelReader, currentRevision }: Neighbours,
 ): Promise<RevitPlanPatch | null> {
   if (!(await files.readPlanCache(path))) return null;
-  const gone = new Set(deleted);
-  const asked = [...new Set(changed)].filter((id) => !gone.has(id));
-  const read = await readElements(inRevit, path, asked);
+  const deletedIds = new Set(deleted);
+  const requestedIds = [...new Set(changed)].filter((id) => !deletedIds.has(id));
+  const read = await readElements(inRevit, path, requestedIds);
 
   return files.serializePlanWrite(path, async () => {
     const before = await files.readPlan(path);
     if (!before) return null;
     const levels = [
       ...read.levels,
-      ...(await missingLevels(before, read, asked, () => readLevelList(inRevit, path))),
+      ...(await missingLevels(before, read, requestedIds, () => readLevelList(inRevit, path))),
     ];
     const merged = mergeLevels(before, levels);
-    const known = withoutLevels(merged.plan, (id) => gone.has(id));
+    const known = withoutLevels(merged.plan, (id) => deletedIds.has(id));
     const fresh = freshElements(known.stories, read.records);
     // Levels are never drawn themselves, so a renamed level must not count as deleted.
     const isLevel = new Set(known.stories.map(({ revitId }) => revitId));
-    const undrawn = asked.filter((id) => !fresh.has(String(id)) && !isLevel.has(id));
+    const undrawn = requestedIds.filter((id) => !fresh.has(String(id)) && !isLevel.has(id));
     const removed = new Set([...deleted, ...undrawn].map(String));
     const patched = mergeElements(known, fresh, removed);
     const revision = read.revision ?? (removed.size > 0 ? await currentRevision(path) : null);
@@ -151,15 +151,15 @@ export async function patchPlan(
 async function missingLevels(
   { stories }: PlanDocument,
   { records, levels }: Snapshot,
-  asked: readonly number[],
+  requestedIds: readonly number[],
   readList: () => Promise<readonly RevitLevel[]>,
 ): Promise<readonly RevitLevel[]> {
-  const told = new Set(levels.map(({ id }) => id));
+  const reportedIds = new Set(levels.map(({ id }) => id));
   const known = new Set(stories.flatMap(({ revitId }) => revitId ?? []));
   const named = records.flatMap(({ level_id }) => numberOr(level_id, null) ?? []);
   const missing = new Set(
-    [...named.filter((id) => !known.has(id)), ...asked.filter((id) => known.has(id))].filter(
-      (id) => !told.has(id),
+    [...named.filter((id) => !known.has(id)), ...requestedIds.filter((id) => known.has(id))].filter(
+      (id) => !reportedIds.has(id),
     ),
   );
   if (missing.size === 0) return [];

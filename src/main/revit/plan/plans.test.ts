@@ -78,8 +78,8 @@ test('the open level is read first, and all pages that asked get the others late
     { progress: { done: 3, total: 3 }, stories: plan.stories.map(({ name }) => ({ name })) },
   ]);
   const whole = await planNow();
-  const told = patchesOf(page).flatMap(({ elements }) => elements.map(({ guid }) => guid));
-  expect(whole.elements.filter(({ story }) => story !== 1).map(({ guid }) => guid)).toEqual(told);
+  const patchedIds = patchesOf(page).flatMap(({ elements }) => elements.map(({ guid }) => guid));
+  expect(whole.elements.filter(({ story }) => story !== 1).map(({ guid }) => guid)).toEqual(patchedIds);
   expect(whole.stories[0]).toMatchObject({ cutHeight: 1.2, viewScale: 100, viewSheet: { number: 'A101' } });
 });
 

@@ -75,8 +75,8 @@ export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelRe
       if (element) elements.push(element);
     }
     onPage?.(elements);
-    const told = textsOf(reply.warnings);
-    warnings.push(...told.slice(0, MOST_WARNINGS - warnings.length));
+    const pageWarnings = textsOf(reply.warnings);
+    warnings.push(...pageWarnings.slice(0, MOST_WARNINGS - warnings.length));
     const { level_done, level_total } = fieldsOf(reply.stats);
     const done = numberOr(level_done, elements.length);
     progress?.(`Reading ${level.name}… ${inThousands(done)} / ${inThousands(numberOr(level_total, done))}`);

@@ -93,7 +93,7 @@ export function storiesFromLevels(
   return withHeights(stories);
 }
 
-/** Returns the story with the data of its view, which are known once the level has been read. */
+/** Returns the story with the data of its view, which is known once the level has been read. */
 export function applyLevelHeader(
   story: PlanStory,
   header: RevitLevel,

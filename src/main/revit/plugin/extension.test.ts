@@ -62,9 +62,12 @@ const damaged = (path: string, content = 'x') =>
 
 test.each<[Response | null, string]>([
   [null, 'Sign in to Dolva to get the Revit extension.'],
-  [new Response('', { status: 404 }), 'This Dolva runs without the service that has the Revit extension.'],
+  [
+    new Response('', { status: 404 }),
+    'This installation of Dolva has no service that provides the Revit extension.',
+  ],
   [new Response('', { status: 503 }), 'The server answered HTTP 503.'],
-  [new Response('<html>'), 'The server answered with something that is no Revit extension.'],
+  [new Response('<html>'), 'The server sent something that is not a Revit extension.'],
   [damaged(START), `The download of ${START} is damaged.`],
   [extensionReply('2', { [LIB]: 'new', '../x': 'new' }), 'The download of ../x is damaged.'],
   [extensionReply('2', { [LIB]: 'new', 'a\\x': 'new' }), 'The download of a\\x is damaged.'],

@@ -37,11 +37,11 @@ export async function downloadRevitExtension(
   });
   if (!response) throw new Error('Sign in to Dolva to get the Revit extension.');
   if (response.status === 404)
-    throw new Error('This Dolva runs without the service that has the Revit extension.');
+    throw new Error('This installation of Dolva has no service that provides the Revit extension.');
   if (!response.ok) throw new Error(`The server answered HTTP ${response.status}.`);
   const reply: unknown = await response.json().catch(() => null);
   if (!isRecord(reply) || !Array.isArray(reply.files)) {
-    throw new Error('The server answered with something that is no Revit extension.');
+    throw new Error('The server sent something that is not a Revit extension.');
   }
   if (reply.files.length === 0) return false;
 

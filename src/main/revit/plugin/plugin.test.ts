@@ -41,7 +41,7 @@ function windows({ hasPyRevit = true } = {}) {
     revitRuns: false,
     answering: [] as readonly RevitInstance[],
     reply: (): Response | null => extensionReply('1', { 'Dolva.extension/startup.py': 'start' }),
-    /** Replaces the result of a program. */
+    /** Called for each program that is run. Its result replaces the simulated one. */
     answer: (_line: string): ProcessResult | undefined => undefined,
   };
   const work = (line: string): ProcessResult => {
@@ -73,16 +73,16 @@ function windows({ hasPyRevit = true } = {}) {
   const root = at('data/plugins/revit/extension');
   const legacy = at('Dolva/.skills/revit/extension');
   /** Returns the arguments of all calls to pyRevit since the last time. */
-  const told = () =>
+  const pyRevitCalls = () =>
     calls
       .splice(0)
       .filter((line) => line.startsWith(cli) && !line.endsWith('--version'))
       .map((line) => line.slice(cli.length + 1));
-  return { pc, plugin, options, env, cli, config, root, legacy, told, calls, posted, work };
+  return { pc, plugin, options, env, cli, config, root, legacy, pyRevitCalls, calls, posted, work };
 }
 
 test('pyRevit is installed, gets the extension, and is restored when the plugin is turned off', async () => {
-  const { pc, plugin, options, env, cli, config, root, legacy, told, calls, posted } = windows({
+  const { pc, plugin, options, env, cli, config, root, legacy, pyRevitCalls, calls, posted } = windows({
     hasPyRevit: false,
   });
   pc.answering = [
@@ -109,7 +109,7 @@ test('pyRevit is installed, gets the extension, and is restored when the plugin 
   expect(calls.filter((line) => line.startsWith('winget'))).toEqual([
     'winget install --id pyRevit.pyRevit --exact --silent --accept-package-agreements --accept-source-agreements --disable-interactivity',
   ]);
-  expect(told()).toEqual([
+  expect(pyRevitCalls()).toEqual([
     'attach master default --installed',
     `extensions paths add ${root}`,
     `extensions paths forget ${legacy}`,
@@ -125,9 +125,9 @@ test('pyRevit is installed, gets the extension, and is restored when the plugin 
 
   // Turning the plugin on again doesn't change who installed pyRevit.
   await plugin.enable(options);
-  told();
+  pyRevitCalls();
   expect(await plugin.disable(options)).toMatchObject({ enabled: false, installed: false });
-  expect(told()).toEqual([`extensions paths forget ${root}`, 'configs routes disable']);
+  expect(pyRevitCalls()).toEqual([`extensions paths forget ${root}`, 'configs routes disable']);
 });
 
 test('turning the plugin off restores the user’s own pyRevit settings', async () => {
@@ -142,7 +142,7 @@ test('turning the plugin off restores the user’s own pyRevit settings', async 
 });
 
 test('problems of the installation are reported while the plugin is on', async () => {
-  const { pc, plugin, options, work, told, root } = windows();
+  const { pc, plugin, options, work, pyRevitCalls, root } = windows();
   await plugin.enable(options);
   pc.revitRuns = true;
   pc.reply = () => null;
@@ -159,9 +159,9 @@ test('problems of the installation are reported while the plugin is on', async (
       'pyrevit configs agent disable failed (b · c · d).',
     ].join(' '),
   });
-  told();
+  pyRevitCalls();
   expect(await plugin.disable(options)).toMatchObject({ restartRequired: false, error: null });
-  expect(told()).toEqual([`extensions paths forget ${root}`]);
+  expect(pyRevitCalls()).toEqual([`extensions paths forget ${root}`]);
 });
 
 test.each<[string, RegExp, ProcessResult, string]>([
@@ -198,20 +198,20 @@ test.each<[string, RegExp, ProcessResult, string]>([
 });
 
 test('without an extension nothing is registered, and the message says what to do', async () => {
-  const { pc, plugin, options, root, told } = windows();
+  const { pc, plugin, options, root, pyRevitCalls } = windows();
   pc.reply = () => null;
   await expect(plugin.enable(options)).rejects.toThrow(
     `The Revit extension could not be downloaded to ${join(root, 'Dolva.extension')}. Downloading the Revit extension failed: Sign in to Dolva to get the Revit extension. Check that you are signed in, then try again.`,
   );
-  expect(told()).toEqual(['attach master default --installed']);
+  expect(pyRevitCalls()).toEqual(['attach master default --installed']);
 });
 
 test('an extension in its old folder is kept until no Revit uses it', async () => {
-  const { pc, plugin, options, config, legacy, work, told, posted } = windows();
+  const { pc, plugin, options, config, legacy, work, pyRevitCalls, posted } = windows();
   work(`paths add ${legacy}`);
   Object.assign(pc, { revitRuns: true, answering: [revitInstanceFromStatus(48884, {})] });
   await plugin.upgrade(options);
-  expect([plugin.retirable(), told(), posted]).toEqual([false, [], []]);
+  expect([plugin.retirable(), pyRevitCalls(), posted]).toEqual([false, [], []]);
 
   Object.assign(pc, { revitRuns: false, answering: [], reply: () => extensionReply('1', {}) });
   await plugin.upgrade(options);

@@ -211,7 +211,7 @@ export function createRevitPlugin(
     const now = await readSettings(configPath).catch(() => null);
     if (own === null || now === null) return known;
     const isKnown = ({ section, key }: ChangedSetting) =>
-      known.some((one) => one.section === section && one.key === key);
+      known.some((setting) => setting.section === section && setting.key === key);
     return [...known, ...changedSettings(own, now).filter((change) => !isKnown(change))];
   };
 

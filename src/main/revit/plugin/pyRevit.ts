@@ -95,8 +95,11 @@ export function createPyRevit({
     configPaths: locations.map(({ config }) => config),
     async findPyRevit() {
       const cli = platform === 'win32' ? await findCli() : null;
-      const asked = cli && (await runProcess({ file: cli, args: ['--version'], timeoutMs: SHORT_RUN_MS }));
-      const version = asked ? /\d+(?:\.\d+){2,3}/.exec(asked.stdout + asked.stderr)?.[0] : null;
+      const versionRun =
+        cli && (await runProcess({ file: cli, args: ['--version'], timeoutMs: SHORT_RUN_MS }));
+      const version = versionRun
+        ? /\d+(?:\.\d+){2,3}/.exec(versionRun.stdout + versionRun.stderr)?.[0]
+        : null;
       return { cli, version: version ?? null, configPath: configPathFor(cli) };
     },
     async listRevitAttachments() {

@@ -48,8 +48,8 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
 
   async ids(ids: readonly string[]): Promise<IndexIdsResult> {
     const { catalog, objects } = await this.package();
-    const asked = new Set(ids);
-    const found = objects.filter(({ id }) => asked.has(id));
+    const requested = new Set(ids);
+    const found = objects.filter(({ id }) => requested.has(id));
     return { ...(await this.revision()), batches: this.batchesFor(ids, catalog, found) };
   }
 
@@ -68,10 +68,10 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
     const { size, mtimeMs } = await stat(this.file);
     const state = `${size} ${mtimeMs}`;
     this.#state ??= state;
-    if (state !== this.#state) throw new Error('The file has been saved anew.');
+    if (state !== this.#state) throw new Error('The file has been saved again since.');
     const held = await this.bridge.documents.find(this.file);
     if (held.status === 'open' && !held.holder.instance.outdated)
-      throw new Error('The model is open in Rhino by now.');
+      throw new Error('The model is now open in Rhino.');
   }
 }
 

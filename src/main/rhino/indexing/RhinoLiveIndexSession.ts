@@ -54,10 +54,10 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
     };
     const catalog = rhinoCatalogOf(await read('catalog', {}));
     const objects: RhinoObject[] = [];
-    const asked = ids.filter((id) => id !== DOCUMENT_ID);
+    const objectIds = ids.filter((id) => id !== DOCUMENT_ID);
     let { revision, counter } = revisionOf(document);
-    for (let from = 0; from < asked.length; from += MOST_RECORDS) {
-      const reply = await read('records', { ids: asked.slice(from, from + MOST_RECORDS) });
+    for (let from = 0; from < objectIds.length; from += MOST_RECORDS) {
+      const reply = await read('records', { ids: objectIds.slice(from, from + MOST_RECORDS) });
       objects.push(...rhinoObjectsOf(reply.objects));
       revision = textOr(reply.revision, revision);
       counter = numberOr(reply.counter, counter);
@@ -69,13 +69,13 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
     const { document } = await this.#holder();
     const query = { document: String(document.serial), since: String(since) };
     const reply = fieldsOf(await this.#ask(({ port }) => rhinoRequest(port, 'GET', 'changes', { query })));
-    const of = textOr(reply.session, null);
+    const replySession = textOr(reply.session, null);
     return {
       ...revisionOf(document),
       revision: textOr(reply.revision, ''),
       counter: numberOr(reply.counter, null),
-      session: of,
-      complete: reply.complete === true && (session === null || session === of),
+      session: replySession,
+      complete: reply.complete === true && (session === null || session === replySession),
       sets: recordsOf(reply.sets).map((set) => ({
         counter: numberOr(set.counter, 0),
         revision: textOr(set.revision, ''),

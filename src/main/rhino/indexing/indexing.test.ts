@@ -77,7 +77,7 @@ test('indexes the saved file, and notices when it is saved again or opened in Rh
   rhino.act('delete', { ids: ['C-02'] });
   await rhino.act('save');
   rhino.rhino.documents = [];
-  await expect(saved.revision()).rejects.toThrow('saved anew');
+  await expect(saved.revision()).rejects.toThrow('saved again');
   const again = await connect();
   const { changed, ...synced } = await sync(again);
   expect(synced).toMatchObject({ reconciled: true, deleted: 1 });

@@ -30,7 +30,7 @@ interface Link {
   /** Returns the port of the Rhino that has the document open, or null if none can be asked. */
   readonly port: () => number | null;
   /** Called with each change that is in Rhino's history but for which no event arrived. */
-  readonly onUntold: (change: HistorySet<string>) => void;
+  readonly onMissedChange: (change: HistorySet<string>) => void;
   /**
    * Called after each attempt to read changes, with the reason if they are still unread. `patchedTo` may have
    * changed.
@@ -134,14 +134,14 @@ export class RhinoChangeFollower {
    * Adds changes from Rhino's history if some weren't reported. Returns null if the history is incomplete.
    */
   async #withHistory(
-    { since, ...told }: Unread<string>,
+    { since, ...reported }: Unread<string>,
     session: string | undefined,
   ): Promise<DocumentChanges<string> | null> {
-    if (since === null) return told;
+    if (since === null) return reported;
     const history = await this.parts.bridge.inRhino(this.file, (holder) => readRhinoChanges(holder, since));
     if (!history || parseRevision(rhinoRevision(history))?.session !== session) return null;
     this.parts.models.noteRhino3DChanges(this.file, history.changed, history.deleted);
-    for (const change of this.#unread.takeUntold(history.sets)) this.link.onUntold(change);
-    return withHistory(told, history);
+    for (const change of this.#unread.takeUntold(history.sets)) this.link.onMissedChange(change);
+    return withHistory(reported, history);
   }
 }

@@ -19,10 +19,10 @@ const NOT_OPEN = 'Not open in Rhino: showing the saved file. Open it in Rhino to
 const NO_RHINO = 'Rhino is not running: showing the saved file. Open it in Rhino to edit it here.';
 const OUTDATED = 'Restart Rhino to load the new Dolva plugin. Showing the saved file until then.';
 const PROBLEMS = {
-  waiting: 'Rhino is busy: what has changed there is shown once it answers.',
-  unread: 'Rhino did not give some changes. Dolva asks again.',
+  waiting: 'Rhino is busy. Changes made there appear when it responds.',
+  unread: 'Some changes could not be read from Rhino. Dolva is trying again.',
 } as const;
-const OCCUPIED = 'Rhino is busy. Showing the saved file until it answers.';
+const OCCUPIED = 'Rhino is busy. Showing the saved file until it responds.';
 
 export interface LinkParts extends FollowerParts {
   readonly bridge: RhinoBridge;
@@ -33,7 +33,7 @@ type LinkFacts = Pick<RhinoFacts, 'agentWork' | 'noteModelChanged'>;
 type LinkState = Omit<RhinoLiveState, 'path'>;
 type Fields = Readonly<Record<string, unknown>>;
 
-interface ToldChange {
+interface ReportedChange {
   readonly ids: readonly string[];
   readonly revision: string | null;
   readonly source: unknown;
@@ -68,7 +68,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     });
     this.#follower = new RhinoChangeFollower(file, facts, parts, {
       port: () => this.state.port,
-      onUntold: ({ ids, revision, source }) => this.#tellChange({ ids, revision, source, label: null }),
+      onMissedChange: ({ ids, revision, source }) => this.#tellChange({ ids, revision, source, label: null }),
       onTried: (problem) => {
         if (this.state.state !== 'live') return;
         this.tell({ planProblem: problem && PROBLEMS[problem], patchedTo: this.#follower.patchedTo });
@@ -190,17 +190,17 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     const { counter: last, session } = this.state;
     const counter = numberOr(event.counter, last);
     const revision = textOr(event.revision, this.state.revision);
-    const told = rhinoRevision({ session, counter });
-    this.#follower.note(rhinoChangesOf(event), told, event.ids_capped === true);
+    const reportedRevision = rhinoRevision({ session, counter });
+    this.#follower.note(rhinoChangesOf(event), reportedRevision, event.ids_capped === true);
     this.tell({ modified: true, ...(counter >= last && { counter, revision }) });
 
     const ids = [event.added, event.modified, event.deleted].flatMap(textsOf);
     this.#tellChange({ ids, revision, source: event.source, label: textOr(event.label, null) });
   }
 
-  #tellChange({ ids, revision, source: told, label }: ToldChange): void {
+  #tellChange({ ids, revision, source: reportedSource, label }: ReportedChange): void {
     const { agentBusy, serial } = this.state;
-    const source = told === 'editor' ? 'editor' : agentBusy ? 'agent' : 'rhino';
+    const source = reportedSource === 'editor' ? 'editor' : agentBusy ? 'agent' : 'rhino';
     void this.parts.journals.appendRhinoJournal(this.file, {
       document_serial: serial,
       source,

@@ -19,7 +19,7 @@ const EDIT_MS = 300_000;
 const UNKNOWN = {
   status: 'unknown',
   message:
-    'Rhino did not answer, so it is not known whether this was done. Look at the model before you try again.',
+    'Rhino did not respond, so Dolva does not know whether this was done. Check the model before you try again.',
 } as const;
 const BUSY = { status: 'busy', message: 'Dolva is working in this model.' } as const;
 const BAD_REQUEST: RhinoOpsResult = {
@@ -116,9 +116,9 @@ function showsThat(kind: 'undo' | 'redo' | 'save', before: RhinoDocument, now: R
   return kind === 'save' ? now.saves > before.saves : now.counter !== before.counter;
 }
 
-async function answerOf(asked: Promise<unknown>): Promise<RhinoOpsResult> {
+async function answerOf(request: Promise<unknown>): Promise<RhinoOpsResult> {
   try {
-    return { status: 'ok', result: await asked };
+    return { status: 'ok', result: await request };
   } catch (error) {
     return mapRhinoError(error);
   }
@@ -141,7 +141,7 @@ export function mapRhinoError(error: unknown): RhinoOpsResult {
       return {
         status: 'rejected',
         code,
-        message: 'Rhino does not know Dolva. Restart Rhino, then try again.',
+        message: 'Rhino could not verify that the request came from Dolva. Restart Rhino, then try again.',
       };
     case 'offline':
     case 'unreachable':

@@ -185,7 +185,7 @@ async function snapshotRhino3D(
   let reply = await step(request);
   while (reply.done !== true) {
     const { job, processed, total } = reply;
-    if (job === undefined) throw new Error('Rhino stopped in the middle of the 3D model.');
+    if (job === undefined) throw new Error('Rhino stopped before the 3D model was complete.');
     if (typeof total === 'number') onStep(numberOr(processed, 0).toLocaleString(), total.toLocaleString());
     reply = await step({ job });
   }

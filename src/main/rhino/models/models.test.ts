@@ -19,10 +19,10 @@ const EXPORT = 'snapshot/3d';
 async function begin() {
   const open = await openRhino();
   const { rhino, models, path } = open;
-  const said: string[] = [];
+  const messages: string[] = [];
   const shell = new ScriptedShell();
   const prepare = (force = false, signal = new AbortController().signal) =>
-    models.prepareRhino3D(path, (message) => said.push(message), signal, force);
+    models.prepareRhino3D(path, (message) => messages.push(message), signal, force);
   /** Makes a change in Rhino and reports it as the live link does. */
   const act = (action: string, fields: object) => {
     rhino.act(action, { ...fields });
@@ -35,17 +35,17 @@ async function begin() {
     return page;
   };
   const patch = (page: ScriptedPage) => models.patchRhino3D(path, page);
-  return { ...open, said, prepare, act, openPage, patch };
+  return { ...open, messages, prepare, act, openPage, patch };
 }
 
 const patchesIn = (result: object) => (result as { readonly patches?: readonly ModelPatch[] }).patches ?? [];
 
 test('the model is exported once, and updated with all later changes', async () => {
-  const { rhino, prepare, sent, said } = await begin();
+  const { rhino, prepare, sent, messages } = await begin();
   const made = await prepare();
   expect(made).toMatchObject({ status: 'ready', source: 'converted', app: 'rhino', patches: [] });
-  expect(said[0]).toBe('Reading the model from Rhino…');
-  expect(said[1]).toMatch(/^Reading the model from Rhino… \d+ \/ \d+ objects$/);
+  expect(messages[0]).toBe('Reading the model from Rhino…');
+  expect(messages[1]).toMatch(/^Reading the model from Rhino… \d+ \/ \d+ objects$/);
   const asked = sent(EXPORT).length;
   expect(await prepare()).toEqual({ ...made, source: 'cache' });
   expect(sent(EXPORT)).toHaveLength(asked);
@@ -81,10 +81,15 @@ test('each page gets every change, whichever page asks first', async () => {
   const gone = rhino.idOf('C-02');
 
   act('move', { ids: [moved], by: [1, 0] });
-  const one = await patch(first);
-  expect(one).toMatchObject({ status: 'ready', seq: 1, ids: [moved], revision: rhino.document.revision });
+  const firstPatch = await patch(first);
+  expect(firstPatch).toMatchObject({
+    status: 'ready',
+    seq: 1,
+    ids: [moved],
+    revision: rhino.document.revision,
+  });
   const asked = sent(EXPORT).length;
-  expect(await patch(second)).toEqual(one);
+  expect(await patch(second)).toEqual(firstPatch);
   expect(sent(EXPORT)).toHaveLength(asked);
 
   act('delete', { ids: [gone] });
@@ -169,12 +174,12 @@ test('if an export fails, the saved file is shown with the reason', async () => 
 });
 
 test('loading a model waits while Rhino shows a dialog, and can be cancelled', async () => {
-  const { rhino, models, path, prepare, said } = await begin();
+  const { rhino, models, path, prepare, messages } = await begin();
   rhino.act('dialog', { title: 'Options' });
-  const reading = models.readRhinoPackageToView(path, (message) => said.push(message));
+  const reading = models.readRhinoPackageToView(path, (message) => messages.push(message));
   const preparing = prepare();
   const cancelled = new AbortController();
-  await expect.poll(() => said).toContain('Waiting for Rhino… Rhino is showing a dialog.');
+  await expect.poll(() => messages).toContain('Waiting for Rhino… Rhino is showing a dialog.');
   rhino.act('dialog', { title: null });
   expect(await preparing).toMatchObject({ status: 'ready', source: 'converted' });
   expect(await reading).toMatchObject({ status: 'ready', package: { tier: 'live' } });
@@ -186,19 +191,19 @@ test('loading a model waits while Rhino shows a dialog, and can be cancelled', a
 });
 
 test('without Rhino, the saved file is read once for its panels and its 3D model', async () => {
-  const { rhino, home, path, models, prepare, said } = await begin();
+  const { rhino, home, path, models, prepare, messages } = await begin();
   rhino.act('plugin', { protocol: 2 });
-  const read = await models.readRhinoPackageToView(path, (message) => said.push(message));
+  const read = await models.readRhinoPackageToView(path, (message) => messages.push(message));
   expect(read).toMatchObject({
     status: 'ready',
     package: { tier: 'file', revision: null, catalog: { title: 'House.3dm' } },
   });
-  expect(said[0]).toBe('Reading the Rhino file…');
-  said.length = 0;
+  expect(messages[0]).toBe('Reading the Rhino file…');
+  messages.length = 0;
   const shown = await prepare();
   expect([shown.source, shown.app]).toEqual(['cache', 'rhino']);
-  expect(await models.readRhinoPackageToView(path, (message) => said.push(message))).toEqual(read);
-  expect(said).toEqual([]);
+  expect(await models.readRhinoPackageToView(path, (message) => messages.push(message))).toEqual(read);
+  expect(messages).toEqual([]);
   expect(shown.path).toMatch(/model\.v2\.glb$/);
   expect(await models.readRhinoPackage(home)).toEqual({
     status: 'failed',

@@ -19,7 +19,7 @@ import { type Bounds, joinedBounds } from './transforms';
 
 export interface RhinoFileResult {
   readonly package: RhinoPackage;
-  /** Number of objects with faces that could be drawn, and of those that have no usable mesh in the file. */
+  /** Number of objects with faces that could be drawn. `unmeshed` counts those that couldn't. */
   readonly meshed: number;
   readonly unmeshed: number;
   /** Number of objects with neither faces nor lines, such as texts. */

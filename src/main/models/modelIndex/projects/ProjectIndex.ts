@@ -142,7 +142,7 @@ export class ProjectIndex {
           tell: () => this.#tell(),
           save: () => this.save(),
           queue: (work) => queue(work),
-          isHeld: async (one) => (await this.#hold([one])).size > 0,
+          isHeld: async (candidate) => (await this.#hold([candidate])).size > 0,
         },
         adapter,
         { path, file: this.#folder.indexFile(path, known) },
@@ -272,7 +272,7 @@ export class ProjectIndex {
 
   async save(): Promise<void> {
     if (this.#closed.signal.aborted) return;
-    // Models on a drive that isn't connected have no entry. Their data are kept unchanged.
+    // Models on a disconnected drive have no entry. Their stored data is kept unchanged.
     const absent = this.#manifest.models.filter(({ path }) => !this.entry(path));
     const present = this.entries.map((entry) => entry.manifest((file) => this.#folder.nameOfIndexFile(file)));
     this.#manifest = {

@@ -24,7 +24,7 @@ export function isSkippedFolder(name: string): boolean {
 
 export function adapterForPath(adapters: readonly IndexAdapter[], path: string): IndexAdapter | null {
   const extension = extensionOf(path);
-  return adapters.find((one) => one.extensions.includes(extension) && one.accepts(path)) ?? null;
+  return adapters.find((adapter) => adapter.extensions.includes(extension) && adapter.accepts(path)) ?? null;
 }
 
 /** Returns the models in some folders and their subfolders, sorted by path. */

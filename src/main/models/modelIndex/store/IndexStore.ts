@@ -26,7 +26,7 @@ const LAST_CLOSE_MS = 10_000;
 
 /**
  * Reads and writes indexes in a separate process, because a query that never ends can only be stopped by
- * killing its process. Data written before that are kept.
+ * killing its process. Data that was already written is kept.
  */
 export class IndexStore {
   readonly #worker: WorkerClient<IndexCalls>;

@@ -32,8 +32,8 @@ export interface IndexQueryResult {
 }
 
 /** Error message for a damaged index. Code that receives this error must start the rebuild. */
-export const INDEX_DAMAGED = 'The index of this model was damaged. It is being built anew.';
-export const DISK_FULL = 'There is no room left on the disk for the index of this model.';
+export const INDEX_DAMAGED = 'The index of this model was damaged. It is being rebuilt.';
+export const DISK_FULL = 'The disk is full, so the index of this model cannot be saved.';
 
 /** Calls that the index process accepts. */
 export type IndexCalls = {

@@ -4,7 +4,7 @@ import type { IndexRows, SqlValue } from './IndexRows';
 
 const SEARCH_BODY_MAX = 4000;
 
-/** Statements that delete the rows an entity has only once, whichever domain wrote them. */
+/** Statements that delete an entity's properties, geometry and search text, which belong to no domain. */
 const OWN_ROWS = [
   'DELETE FROM props WHERE eid = ?',
   'DELETE FROM geometry WHERE eid = ?',
