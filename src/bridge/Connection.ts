@@ -106,17 +106,15 @@ export class Connection {
 }
 
 /** Uploads every byte array over HTTP and replaces it with a ticket. */
-export async function sendBytesAhead(value: unknown): Promise<unknown> {
+export async function uploadBytes(value: unknown): Promise<unknown> {
   if (value instanceof ArrayBuffer || ArrayBuffer.isView(value)) {
     const response = await fetch('bytes', { method: 'POST', body: value as BodyInit });
     if (!response.ok) throw new Error('The data could not be sent to Dolva.');
     return (await response.json()) as ByteTicket;
   }
-  if (Array.isArray(value)) return Promise.all(value.map(sendBytesAhead));
+  if (Array.isArray(value)) return Promise.all(value.map(uploadBytes));
   if (typeof value !== 'object' || value === null) return value;
-  const entries = Object.entries(value).map(
-    async ([key, item]) => [key, await sendBytesAhead(item)] as const,
-  );
+  const entries = Object.entries(value).map(async ([key, item]) => [key, await uploadBytes(item)] as const);
   return Object.fromEntries(await Promise.all(entries));
 }
 

@@ -2,7 +2,7 @@ import { CHANNELS } from '../shared/channels';
 import type { ChannelRow } from '../shared/channels/table';
 import type { DolvaApi } from '../shared/dolvaApi';
 import { isByteTicket } from '../shared/pageWire';
-import { type Connection, fetchBytes, sendBytesAhead } from './Connection';
+import { type Connection, fetchBytes, uploadBytes } from './Connection';
 
 type Method = (...args: readonly unknown[]) => unknown;
 
@@ -36,7 +36,7 @@ function methodOf(row: ChannelRow, connection: Pick<Connection, 'post' | 'reques
       return (...args) => connection.post(['send', channel, shaped(args)]);
     case 'request':
       return async (...args) => {
-        const passed = row.bytes === 'arguments' ? await sendBytesAhead(shaped(args)) : shaped(args);
+        const passed = row.bytes === 'arguments' ? await uploadBytes(shaped(args)) : shaped(args);
         try {
           const answer = await connection.request((id) => [
             'request',

@@ -1,10 +1,10 @@
 import type { GuestApi } from '../shared/guestWire';
+import { blockProgramLinks } from './blockProgramLinks';
 import { clicked, followClicks } from './clicks';
 import { followCursor } from './cursor';
 import { followFields, pick } from './fields';
 import { find } from './find';
 import { focus } from './focus';
-import { keepToWeb } from './keepToWeb';
 import { followStates } from './states';
 
 // Runs in every frame of every embedded web page, in an isolated context that the page's scripts can't
@@ -13,7 +13,7 @@ followCursor();
 followClicks();
 followFields();
 followStates();
-keepToWeb();
+blockProgramLinks();
 
 const guest: GuestApi = { find, pick, focus, clicked };
 Object.assign(globalThis, { guest });

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { reasonAgainst } from './browserPolicy';
+import { browserBlockReason } from './browserPolicy';
 
 const printed = (value: string) =>
   `\r\nHKEY_LOCAL_MACHINE\\SOFTWARE\\Policies\\Google\\Chrome\r\n    RemoteDebuggingAllowed    REG_DWORD    ${value}\r\n\r\n`;
@@ -11,5 +11,5 @@ test.each([
 ])('reports if an administrator has blocked a browser: %s %s', async (program, value, reason) => {
   const query = async (key: string) =>
     key.startsWith('HKLM') && key.endsWith('Chrome') ? printed(value) : '';
-  expect(String(await reasonAgainst(program, query))).toMatch(reason);
+  expect(String(await browserBlockReason(program, query))).toMatch(reason);
 });

@@ -11,7 +11,7 @@ const POLICY_KEYS: Readonly<Record<string, readonly [name: string, key: string] 
  * debugging, the browser
  * opens an empty window that can't be controlled, or none.
  */
-export async function reasonAgainst(
+export async function browserBlockReason(
   program: string,
   query: (key: string, value: string) => Promise<string>,
 ): Promise<string | null> {

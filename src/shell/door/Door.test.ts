@@ -92,7 +92,7 @@ test('a ticket is valid only once', async () => {
   expect(first.headers.location).toBe(`/page/${page.key}/?intro=0`);
   expect(String(first.headers['set-cookie'])).toMatch(/HttpOnly; SameSite=Strict$/);
   let turnedAway = 0;
-  page.onTurnedAway.on(() => {
+  page.onTicketRejected.on(() => {
     turnedAway += 1;
   });
   expect((await ask(pathname + search)).status).toBe(403);

@@ -146,7 +146,7 @@ export class Door {
   #enter(request: IncomingMessage, response: ServerResponse, address: URL): void {
     const entry = this.#entrances.redeem(address.searchParams.get('ticket') ?? '');
     if (entry.kind !== 'entered') {
-      if (entry.kind === 'spent') this.#pages.get(entry.page)?.onTurnedAway.emit();
+      if (entry.kind === 'spent') this.#pages.get(entry.page)?.onTicketRejected.emit();
       const sentence =
         'This address was already used or has expired. Dolva prints a new one in the terminal where it was started.';
       refuse(response, 403, sentence);

@@ -50,7 +50,7 @@ export class PageConnection implements ShellPage {
   readonly onSurroundings = new Notice<[Surroundings]>();
   readonly onDetached = new Notice();
   /** Emitted when a ticket of this page is used that has expired or was used before. */
-  readonly onTurnedAway = new Notice();
+  readonly onTicketRejected = new Notice();
   readonly onWindowChange = new Notice<[WindowChange]>();
   readonly bytes = new ByteExchange();
   readonly onAccelerator = new Notice<[accelerator: string]>();

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { Notice, Question } from '../../shared/lifecycle';
 import type { Surroundings } from '../../shared/pageWire';
 import type { Theme } from '../../shared/records/app';
-import { reasonAgainst } from '../chromium/browserPolicy';
+import { browserBlockReason } from '../chromium/browserPolicy';
 import { ChromiumBrowser } from '../chromium/ChromiumBrowser';
 import { ChromiumWindow, startingAddress } from '../chromium/ChromiumWindow';
 import { Door } from '../door/Door';
@@ -201,7 +201,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     if (lock === null) return false;
     const reason =
       options.browser && platform === 'win32'
-        ? await reasonAgainst(options.browser.program, queryRegistry)
+        ? await browserBlockReason(options.browser.program, queryRegistry)
         : null;
     if (reason !== null) throw new Error(reason);
     // Opened after the lock was taken, so that the server and the stored port of a running instance aren't

@@ -35,7 +35,7 @@ export class VisitorWindow implements ShellWindow {
     page.onWindowChange.on((change) => {
       if (change === 'focus') this.onFocus.emit();
     });
-    page.onTurnedAway.on(() =>
+    page.onTicketRejected.on(() =>
       this.#invite('That address was already used or has expired. Here is a new one:'),
     );
     page.onDetached.on(() => {

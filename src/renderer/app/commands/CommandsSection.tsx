@@ -5,7 +5,7 @@ import { GlassButton } from '../../kit/GlassButton';
 import { SettingEntry, SettingsSectionHeader } from '../../kit/settings';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
-import { leftDraft } from './editor/leftDrafts';
+import { unsavedDraft } from './editor/unsavedDrafts';
 import { BuiltInCommandRow } from './rows/BuiltInCommandRow';
 import { CommandCategory } from './rows/CommandCategory';
 import { UserCommandList } from './rows/UserCommandList';
@@ -16,7 +16,7 @@ export function CommandsSection({ open }: { readonly open: boolean }) {
   const catalog = useStore(AppInfoStore, (state) => state.commands);
   const notes = useStore(UiSettingsStore, (state) => state.commandNotes);
   const missing = useMissingFiles(open);
-  const [creating, setCreating] = useState(() => leftDraft() !== undefined);
+  const [creating, setCreating] = useState(() => unsavedDraft() !== undefined);
   const [expanded, setExpanded] = useState<string | null>(null);
   const categories = catalog?.categories.filter(({ items }) => items.length > 0) ?? [];
   const newButton = useRef<HTMLButtonElement>(null);

@@ -7,7 +7,7 @@ import { coreErrorMessage } from '../../backend/coreErrorMessage';
 import { validateCommandName } from '../commandNames';
 import { UserCommandsStore } from '../UserCommandsStore';
 import { type CommandDraft, draftOf } from './commandDraft';
-import { forgetDraft, keepDraft, leftDraft } from './leftDrafts';
+import { forgetDraft, keepDraft, unsavedDraft } from './unsavedDrafts';
 
 export interface CommandForm {
   readonly draft: CommandDraft;
@@ -30,7 +30,7 @@ export function useCommandForm(
   onClose: () => void,
 ): CommandForm {
   const commands = useStore(UserCommandsStore, (state) => state.commands);
-  const [draft, change] = useState(() => leftDraft(command) ?? draftOf(command));
+  const [draft, change] = useState(() => unsavedDraft(command) ?? draftOf(command));
   const [tried, setTried] = useState(false);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);

@@ -3,8 +3,8 @@ import { useStore } from 'zustand';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import type { UserCommand } from '../../../../shared/records/commands';
 import { MY_COMMANDS_CATEGORY } from '../commandCatalog';
-import { leftDraft } from '../editor/leftDrafts';
 import { UserCommandEditor } from '../editor/UserCommandEditor';
+import { unsavedDraft } from '../editor/unsavedDrafts';
 import { UserCommandsStore } from '../UserCommandsStore';
 import { CommandCategory } from './CommandCategory';
 import { CommandRow } from './CommandRow';
@@ -18,7 +18,7 @@ export interface UserCommandListProps {
 
 export function UserCommandList({ catalog, missing, creating, onCreatingChange }: UserCommandListProps) {
   const commands = useStore(UserCommandsStore, (state) => state.commands);
-  const [edited, setEdited] = useState<UserCommand | null>(() => commands.find(leftDraft) ?? null);
+  const [edited, setEdited] = useState<UserCommand | null>(() => commands.find(unsavedDraft) ?? null);
   useEffect(() => {
     if (creating) setEdited(null);
   }, [creating]);

@@ -9,7 +9,7 @@ const STAYS_HERE = /^(?:https?|file|about|data|blob|mailto):/i;
  * would not
  * respond to clicks until then.
  */
-export function keepToWeb(): void {
+export function blockProgramLinks(): void {
   const { navigation } = globalThis as { navigation?: EventTarget };
   navigation?.addEventListener('navigate', (event) => {
     if (!STAYS_HERE.test((event as NavigateEvent).destination.url)) event.preventDefault();

@@ -5,7 +5,7 @@ import { type CommandDraft, draftOf } from './commandDraft';
 const drafts = new Map<string | undefined, CommandDraft>();
 
 /** Returns the unsaved draft of a command, or of a new command if none is given. */
-export const leftDraft = (command?: UserCommand): CommandDraft | undefined => drafts.get(command?.id);
+export const unsavedDraft = (command?: UserCommand): CommandDraft | undefined => drafts.get(command?.id);
 
 export function keepDraft(command: UserCommand | undefined, draft: CommandDraft): void {
   const isChanged = JSON.stringify(draft) !== JSON.stringify(draftOf(command));
