@@ -58,7 +58,7 @@ export function createRhinoPlugin(
   const { shippedPlugin } = facts;
   const packagePath = join(rhinoPackagesFolder(facts), PACKAGE);
   const manifest = join(packagePath, 'manifest.txt');
-  const inTurn = createTaskQueue();
+  const queue = createTaskQueue();
 
   const shippedRhinoPluginVersion = async () => {
     const names = await readdir(shippedPlugin).catch(() => []);
@@ -108,9 +108,9 @@ export function createRhinoPlugin(
 
   return {
     status,
-    install: () => inTurn(install),
+    install: () => queue(install),
     remove: () =>
-      inTurn(async () => {
+      queue(async () => {
         // The manifest goes first: files that a running Rhino has open may stay behind, and must not be
         // loaded again.
         await removeIfFree(manifest);
@@ -118,7 +118,7 @@ export function createRhinoPlugin(
         return status(false);
       }),
     upgrade: () =>
-      inTurn(async () => {
+      queue(async () => {
         const shipped = await shippedRhinoPluginVersion();
         if (shipped !== null && shipped !== (await installedRhinoPluginVersion())) await install();
       }),

@@ -66,7 +66,7 @@ type ServingParts = Pick<RhinoJournals, 'readRhinoJournal'> &
   RhinoEditorCalls;
 
 /** Passes Rhino's response on unchecked. The type of the channel describes its fields. */
-const handedOn = <Reply>(answer: Promise<RhinoOpsResult>) => answer as Promise<RhinoOpsResult<Reply>>;
+const unchecked = <Reply>(answer: Promise<RhinoOpsResult>) => answer as Promise<RhinoOpsResult<Reply>>;
 
 export function rhinoHandlers(
   parts: ServingParts,
@@ -93,7 +93,7 @@ export function rhinoHandlers(
     RHINO_SNAPS: (_caller, path, ids) =>
       withObjects(parts.rhinoReadCall(fileOf(path), 'snaps', { ids }), snapPointsOf),
     RHINO_CLOSEST: (_caller, path, ids, point) =>
-      handedOn(parts.rhinoReadCall(fileOf(path), 'closest', { ids, point })),
+      unchecked(parts.rhinoReadCall(fileOf(path), 'closest', { ids, point })),
     RHINO_CAPTURE: async (_caller, path, request) => {
       const document = fileOf(path);
       // If the folder can't be created, Rhino's response has the reason.
@@ -103,7 +103,7 @@ export function rhinoHandlers(
       return parts.rhinoReadCall(document, 'capture', { ...request, output });
     },
 
-    RHINO_OPS: (_caller, path, batch) => handedOn(parts.rhinoOpsCall(fileOf(path), batch)),
+    RHINO_OPS: (_caller, path, batch) => unchecked(parts.rhinoOpsCall(fileOf(path), batch)),
     RHINO_UNDO: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'undo', {}),
     RHINO_REDO: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'redo', {}),
     RHINO_SAVE: (_caller, path) => parts.rhinoEditCall(fileOf(path), 'save', {}),

@@ -6,7 +6,7 @@ import type { DocVersion, IndexChangeSet, IndexRevision, IndexSession } from './
 import type { IndexMeta } from './store/calls';
 import type { IndexStore } from './store/IndexStore';
 
-const MOST_ELEMENTS = 2_000_000;
+const MAX_ELEMENTS = 2_000_000;
 const ALL_VERSIONS_MS = 120_000;
 
 export interface IndexSyncResult {
@@ -191,7 +191,7 @@ async function reconcileModelIndex(
 
   const ofDocument = await store.query(file, {
     sql: "SELECT native_id FROM entities WHERE domain = 'document'",
-    maxRows: MOST_ELEMENTS,
+    maxRows: MAX_ELEMENTS,
   });
   for (const [id] of ofDocument.rows) seen.add(String(id));
   const gone = [...versions.keys()].filter((id) => !seen.has(id));
@@ -207,7 +207,7 @@ async function storedVersions(store: Store, file: string): Promise<ReadonlyMap<s
   const { rows } = await store.query(file, {
     sql: `SELECT native_id, version FROM entities
       WHERE instr(native_id, ':') = 0 AND NOT (kind = 'other' AND class IS NULL)`,
-    maxRows: MOST_ELEMENTS,
+    maxRows: MAX_ELEMENTS,
     timeoutMs: ALL_VERSIONS_MS,
   });
   // The cast is safe, because the schema defines the types of these columns.

@@ -13,9 +13,9 @@ import type {
 } from '../../models/modelIndex/session';
 import { revitRequest, withRevitLock } from '../bridge';
 import type { RevitBridge } from '../parts';
-import type { UnseenModels } from './UnseenModels';
+import type { BackgroundModels } from './BackgroundModels';
 
-const MOST_IDS = 1000;
+const MAX_IDS = 1000;
 const READ_MS = 180_000;
 const VERSION_MS = 30_000;
 const SINCE_MS = 60_000;
@@ -42,7 +42,7 @@ export class RevitIndexSession implements IndexSession {
     private readonly port: number,
     private readonly document: RevitSelector,
     private readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit'>,
-    private readonly unseen: Pick<UnseenModels, 'close'>,
+    private readonly backgroundModels: Pick<BackgroundModels, 'close'>,
   ) {
     this.background = document.serial !== undefined;
   }
@@ -71,10 +71,10 @@ export class RevitIndexSession implements IndexSession {
     const batches: IndexBatch[] = [];
     let from = 0;
     for (;;) {
-      const batchIds = ids.slice(from, from + MOST_IDS);
+      const batchIds = ids.slice(from, from + MAX_IDS);
       const result: IndexIdsResult = await this.#post('ids', { ids: batchIds }, READ_MS);
       batches.push(...result.batches);
-      from += MOST_IDS;
+      from += MAX_IDS;
       if (from >= ids.length) return { ...result, batches };
     }
   }
@@ -96,7 +96,7 @@ export class RevitIndexSession implements IndexSession {
   async changes(counter: number, session: string | null): Promise<IndexChangeList> {
     const query = { ...this.#query(), since: String(counter), ...(session !== null && { session }) };
     const options = { query, timeoutMs: CHANGES_MS };
-    return as(await this.#inTurn((port) => revitRequest(port, 'GET', 'index/changes', options)));
+    return as(await this.#withLock((port) => revitRequest(port, 'GET', 'index/changes', options)));
   }
 
   async busy(): Promise<boolean> {
@@ -105,7 +105,7 @@ export class RevitIndexSession implements IndexSession {
 
   async close(): Promise<void> {
     const { port, document } = this;
-    if (document.serial !== undefined) await this.unseen.close({ port, serial: document.serial });
+    if (document.serial !== undefined) await this.backgroundModels.close({ port, serial: document.serial });
   }
 
   #query(): Fields {
@@ -114,14 +114,14 @@ export class RevitIndexSession implements IndexSession {
 
   async #post<Reply>(route: string, fields: Fields, timeoutMs: number): Promise<Reply> {
     const options = { body: { document: this.document, ...fields }, timeoutMs };
-    return as(await this.#inTurn((port) => revitRequest(port, 'POST', `index/${route}`, options)));
+    return as(await this.#withLock((port) => revitRequest(port, 'POST', `index/${route}`, options)));
   }
 
   /**
    * Sends a request while holding the lock of its Revit. A document that was opened in the background belongs
    * to this session alone, so it doesn't have to be found first.
    */
-  #inTurn<Reply>(ask: (port: number) => Promise<Reply>): Promise<Reply> {
+  #withLock<Reply>(ask: (port: number) => Promise<Reply>): Promise<Reply> {
     const { port, document, bridge } = this;
     const doing = 'reading the model for its index';
     if (document.path === undefined) return withRevitLock(port, () => ask(port), 'normal', doing);

@@ -3,8 +3,8 @@ import { pause } from '../../cad/SharedOpenings';
 import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../../models/modelIndex/session';
 import { withRevitLock } from '../bridge';
 import type { RevitBridge, RevitInstance, RevitOpener } from '../parts';
+import { BackgroundModels } from './BackgroundModels';
 import { RevitIndexSession, type RevitSelector } from './RevitIndexSession';
-import { UnseenModels } from './UnseenModels';
 
 const OPEN_MS = 300_000;
 const POLL_MS = 3000;
@@ -21,14 +21,14 @@ interface IndexedRevit {
 const waiting = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true });
 
 export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit): IndexAdapter {
-  const unseen = new UnseenModels(home, bridge);
+  const backgroundModels = new BackgroundModels(home, bridge);
   // Closes leftover models as early as possible. `connect` does it again, but is only called for projects
   // with Revit models.
-  void unseen.closeLeft();
+  void backgroundModels.closeLeft();
 
   const sessionOn = (path: string, port: number, document: RevitSelector): IndexConnectResult => ({
     ok: true,
-    session: new RevitIndexSession(path, port, document, bridge, unseen),
+    session: new RevitIndexSession(path, port, document, bridge, backgroundModels),
   });
 
   const firstIdle = async (): Promise<RevitInstance | undefined> =>
@@ -63,7 +63,7 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
   ): Promise<IndexConnectResult> => {
     report('Opening the model in Revit (in the background)');
     try {
-      const serial = await unseen.open({ port, session, path }, () =>
+      const serial = await backgroundModels.open({ port, session, path }, () =>
         withRevitLock(port, () => bridge.revitPost(port, 'index/open', { path }, OPEN_MS)),
       );
       return sessionOn(path, port, serial === null ? { path } : { serial });
@@ -83,7 +83,7 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
     accepts: (path) => extname(path).toLowerCase() === '.rvt' && !BACKUP.test(basename(path)),
 
     async connect(path, options) {
-      await unseen.closeLeft();
+      await backgroundModels.closeLeft();
       const held = await bridge.documents.find(path);
       if (held.status === 'open') {
         const { instance, port } = held.holder;

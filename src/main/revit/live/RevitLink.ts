@@ -22,7 +22,7 @@ import { type FollowerParts, type PlanProblem, RevitChangeFollower } from './Rev
 
 const SUBSCRIBE_MS = 15_000;
 const UNSUBSCRIBE_MS = 5000;
-const MOST_IDS = 200;
+const MAX_IDS = 200;
 
 const EVENTS = ['doc-changed', 'doc-opened', 'doc-closing', 'doc-saved', 'doc-synced', 'view-activated'];
 
@@ -240,16 +240,16 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       source,
       transactions,
       operation,
-      ids: ids.slice(0, MOST_IDS),
-      ...((isCut || ids.length > MOST_IDS) && { truncated: true }),
+      ids: ids.slice(0, MAX_IDS),
+      ...((isCut || ids.length > MAX_IDS) && { truncated: true }),
     });
   }
 
   #noteMissedChange({ ids, revision, source: reportedSource }: HistorySet<number>): void {
     const source = this.marks.isEditorChange(ids) ? 'editor' : reportedSource === 'agent' ? 'agent' : 'revit';
     this.#write({ serial: this.#serial, revision }, { source, kind: 'doc-changed', ids });
-    const isCut = ids.length > MOST_IDS;
-    const shown = { ids: ids.slice(0, MOST_IDS), ...(isCut && { truncated: true }) };
+    const isCut = ids.length > MAX_IDS;
+    const shown = { ids: ids.slice(0, MAX_IDS), ...(isCut && { truncated: true }) };
     this.#tellEvent({ kind: 'change', source, transactions: [], operation: null, ...shown });
   }
 

@@ -97,7 +97,7 @@ export function createRevitEditorCalls(
         return bridge.revitPost(port, route, { ...body, output }, timeoutMs ?? CAPTURE_MS);
       };
       const priority = URGENT_READS.includes(route) ? 'high' : 'normal';
-      return answerOf(path, (task) => bridge.inRevit(path, task, priority, 'reading the model'), ask);
+      return resultOf(path, (task) => bridge.inRevit(path, task, priority, 'reading the model'), ask);
     },
 
     async revitUiCall(path, request) {
@@ -117,12 +117,12 @@ export function createRevitEditorCalls(
         }
         return bridge.revitPost(port, route, body, activates ? ACTIVATE_MS : UI_MS);
       };
-      return answerOf(path, (task) => bridge.inRevit(path, task, 'high', 'showing something'), show);
+      return resultOf(path, (task) => bridge.inRevit(path, task, 'high', 'showing something'), show);
     },
   };
 }
 
-async function answerOf(
+async function resultOf(
   path: string,
   inRevit: (task: (holder: RevitHolder) => Promise<RevitCallAnswer>) => Promise<RevitCallAnswer>,
   ask: (holder: RevitHolder) => Promise<Fields>,

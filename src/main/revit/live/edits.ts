@@ -73,7 +73,7 @@ export function createRevitEditCalls({
     if (kind === 'ops') return typeof body.key === 'string' ? sendWithKey(post, EDIT_MS) : post(EDIT_MS);
     const isDone = async () => {
       const now = await bridge.documents.find(path);
-      return now.status === 'open' ? showsThat(kind, document, now.holder.document) : null;
+      return now.status === 'open' ? isEditDone(kind, document, now.holder.document) : null;
     };
     const reply = await sendWithoutRepeat('Revit', () => post(EDIT_MS), isDone);
     return reply ?? { posted: true, saved: true, synced: body.sync === true };
@@ -172,7 +172,7 @@ function withExpected(body: Fields, revision: string | null): Fields {
 
 type Document = RevitHolder['document'];
 
-function showsThat(kind: Exclude<RevitEditKind, 'ops'>, before: Document, now: Document): boolean {
+function isEditDone(kind: Exclude<RevitEditKind, 'ops'>, before: Document, now: Document): boolean {
   if (kind !== 'save') return now.revision !== before.revision;
   const savedAt = (document: Document) => Math.max(document.saved_at ?? 0, document.synced_at ?? 0);
   return savedAt(now) > savedAt(before);

@@ -9,9 +9,9 @@ import { NOT_OPEN_IN_REVIT, revitRequest } from '../bridge';
 import type { RevitBridge } from '../parts';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
 
-const MOST_IDS = 3000;
-const MOST_PATCHES = 40;
-const MOST_OF_MODEL = 0.3;
+const MAX_IDS = 3000;
+const MAX_PATCHES = 40;
+const MAX_OF_MODEL = 0.3;
 
 /**
  * Exports everything that has changed since the page last received a patch or the model. `page` is null for a
@@ -39,9 +39,9 @@ export async function patchModel(
     return { status: 'rebuild', reason };
   };
   const { patches } = last;
-  if (changed.length + deleted.length > MOST_IDS) return rebuild('too many changed elements');
-  if (patches.length >= MOST_PATCHES) return rebuild('too many patches');
-  if ((await files.sizeOf(patches)) > last.size * MOST_OF_MODEL) {
+  if (changed.length + deleted.length > MAX_IDS) return rebuild('too many changed elements');
+  if (patches.length >= MAX_PATCHES) return rebuild('too many patches');
+  if ((await files.sizeOf(patches)) > last.size * MAX_OF_MODEL) {
     return rebuild('patches grew past 30 % of the model');
   }
 

@@ -75,9 +75,9 @@ class DocumentOpening {
     checkCancelled(this.request);
     failAgain();
     return (
-      (await this.#openWhereOneAnswers(instances)) ??
-      (await this.#openOnceOneAnswers()) ??
-      (await this.#openInNew())
+      (await this.#openInRespondingRevit(instances)) ??
+      (await this.#openWhenBridgeResponds()) ??
+      (await this.#startAndOpen())
     );
   }
 
@@ -85,7 +85,7 @@ class DocumentOpening {
    * Waits until a responding Revit can open the document. Returns null if no Revit responds, or none does any
    * longer.
    */
-  async #openWhereOneAnswers(first: Instances): Promise<RevitHolder | null> {
+  async #openInRespondingRevit(first: Instances): Promise<RevitHolder | null> {
     const began = Date.now();
     let instances = first;
     for (;;) {
@@ -99,7 +99,7 @@ class DocumentOpening {
         throw new OpeningFailed('busy', `${reason}. Deal with it in Revit, then retry.`);
       }
       this.request.progress(`${reason}; waiting… ${secondsSince(began)} s`);
-      instances = await this.#lookAgain();
+      instances = await this.#checkAgain();
     }
   }
 
@@ -129,18 +129,18 @@ class DocumentOpening {
   }
 
   /** Waits for the bridge of a running Revit. Returns null if no Revit is running. */
-  async #openOnceOneAnswers(): Promise<RevitHolder | null> {
+  async #openWhenBridgeResponds(): Promise<RevitHolder | null> {
     const began = Date.now();
     while (await isRevitRunning(this.facts)) {
       if (Date.now() - began >= BRIDGE_GRACE_MS) throw new OpeningFailed('app_missing', NO_BRIDGE);
       this.request.progress(`Revit is running; waiting for its Dolva bridge… ${secondsSince(began)} s`);
-      const holder = await this.#openWhereOneAnswers(await this.#lookAgain());
+      const holder = await this.#openInRespondingRevit(await this.#checkAgain());
       if (holder) return holder;
     }
     return null;
   }
 
-  async #openInNew(): Promise<RevitHolder> {
+  async #startAndOpen(): Promise<RevitHolder> {
     const { progress, forgetFailure } = this.request;
     checkCancelled(this.request);
     if (!this.bridge.revitPluginOn()) throw new OpeningFailed('app_missing', PLUGIN_OFF);
@@ -153,7 +153,7 @@ class DocumentOpening {
     let answeredAt: number | null = null;
     let isAsked = false;
     while (Date.now() - began < OPENING_LIMIT_MS) {
-      const instances = await this.#lookAgain();
+      const instances = await this.#checkAgain();
       const holder = holderAmong(instances, this.#path);
       if (holder) return holder;
       if (instances.length > 0) answeredAt ??= Date.now();
@@ -189,7 +189,7 @@ class DocumentOpening {
     return this.bridge.revitPost(port, 'open', { path: this.#path }, OPENING_LIMIT_MS);
   }
 
-  async #lookAgain(): Promise<Instances> {
+  async #checkAgain(): Promise<Instances> {
     await pause(POLL_MS, this.request.signal);
     checkCancelled(this.request);
     return this.bridge.listRevitInstances();

@@ -12,9 +12,9 @@ import { idBatches, type PatchRequest } from './patchPlan';
 import { AGENT_BUSY } from './preparePlan';
 import { readRevitLevelPlan } from './readLevel';
 import {
-  answerWith,
   type NoViewPlan,
   readViewPlan,
+  readyViewPlan,
   VIEW_PLAN_FORMAT,
   type ViewPlanFile,
   viewPlanFailure,
@@ -34,7 +34,7 @@ interface KnownView {
   missedFrom?: string | null;
 }
 
-interface Neighbours {
+interface Dependencies {
   readonly home: string;
   readonly files: RevitPlanFiles;
   readonly bridge: Pick<RevitBridge, 'documents' | 'inRevit' | 'revitAgentBusy'>;
@@ -52,7 +52,7 @@ export class ViewPlans {
   /** Changes that happen while views are being read. The responses may contain the state before them. */
   readonly #meanwhile = new DocumentMap<Set<ChangedIds<number>>>();
 
-  constructor(private readonly parts: Neighbours) {}
+  constructor(private readonly parts: Dependencies) {}
 
   prepare(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan> {
     const { story, kind, viewId } = request;
@@ -86,7 +86,7 @@ export class ViewPlans {
     const lastOr = (otherwise: NoViewPlan): RevitViewPlan =>
       last
         ? {
-            ...answerWith(last, 'cache'),
+            ...readyViewPlan(last, 'cache'),
             warning: `Showing this view as it was read last. ${otherwise.message}`,
           }
         : otherwise;
@@ -99,7 +99,7 @@ export class ViewPlans {
     const { revision } = held.holder.document;
     if (!force && last?.format === VIEW_PLAN_FORMAT && covers(last.revision, revision)) {
       this.#remember(path, last.viewId, file);
-      return answerWith(last, 'cache');
+      return readyViewPlan(last, 'cache');
     }
     if (await bridge.revitAgentBusy(path)) return lastOr({ status: 'busy', message: AGENT_BUSY });
 
@@ -123,9 +123,9 @@ export class ViewPlans {
       const read = covers(content.revision, revision) ? content : { ...content, revision };
       await files.serializePlanWrite(path, () => writeViewPlan(file, read));
       const known = this.#remember(path, read.viewId, file, meanwhile);
-      if (!known || meanwhile.isEmpty) return answerWith(read, 'read');
+      if (!known || meanwhile.isEmpty) return readyViewPlan(read, 'read');
       await this.#patchView(path, known);
-      return answerWith((await readViewPlan(file)) ?? read, 'read');
+      return readyViewPlan((await readViewPlan(file)) ?? read, 'read');
     } catch (error) {
       return lastOr(viewPlanFailure(error, kind));
     } finally {

@@ -94,7 +94,7 @@ export interface PatchRequest {
   readonly reach: PatchReach;
 }
 
-interface Neighbours {
+interface Dependencies {
   readonly files: RevitPlanFiles;
   readonly inRevit: RevitBridge['inRevit'];
   readonly levelReader: LevelReader;
@@ -104,7 +104,7 @@ interface Neighbours {
 /** Reads changed elements again and merges them into the plan. Returns null if there is no plan. */
 export async function patchPlan(
   { path, changed, deleted, reach }: PatchRequest,
-  { files, inRevit, levelReader, currentRevision }: Neighbours,
+  { files, inRevit, levelReader, currentRevision }: Dependencies,
 ): Promise<RevitPlanPatch | null> {
   if (!(await files.readPlanCache(path))) return null;
   const deletedIds = new Set(deleted);

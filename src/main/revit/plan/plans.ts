@@ -16,7 +16,7 @@ import { ViewPlans } from './ViewPlans';
 /**
  * Maximum number of changed elements to read one by one. Beyond it, reading the whole plan takes no longer.
  */
-const MOST_CHANGES = 2000;
+const MAX_CHANGES = 2000;
 
 export interface PlanParts {
   readonly bridge: RevitBridge;
@@ -91,7 +91,7 @@ export function createRevitPlans(
     if (!since) return false;
     try {
       const history = await inRevit(path, (holder) => readRevitChanges(holder, since));
-      if (!history || history.changed.length > MOST_CHANGES) return false;
+      if (!history || history.changed.length > MAX_CHANGES) return false;
       const { changed, deleted, revision } = history;
       const request = { path, changed, deleted, reach: { from, to: covers(revision, to) ? revision : to } };
       const patch = await patchPlan(request, { files, inRevit, levelReader, currentRevision });

@@ -39,7 +39,7 @@ export interface PlanPreparation extends PrepareRequest {
   readonly needs: string | null;
 }
 
-interface Neighbours {
+interface Dependencies {
   readonly files: RevitPlanFiles;
   readonly bridge: Pick<RevitBridge, 'revitAgentBusy' | 'inRevit'>;
   readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
@@ -55,7 +55,7 @@ interface Neighbours {
  * Returns the last plan if it is current, or else a new one with the level that the user has open. If Revit
  * can't be read, the last plan is returned with the reason.
  */
-export async function preparePlan(request: PlanPreparation, parts: Neighbours): Promise<PrepareResult> {
+export async function preparePlan(request: PlanPreparation, parts: Dependencies): Promise<PrepareResult> {
   const { path, progress, signal, force } = request;
   const { files, bridge, opener } = parts;
   // Pages refuse a damaged plan, so it counts as missing.
@@ -114,7 +114,7 @@ async function isCurrent(
   { path, needs }: PlanPreparation,
   { revision = null }: PlanDocument,
   { meta, ageMs }: RevitPlanCache,
-  { isReadingLevels, currentRevision, catchUp }: Neighbours,
+  { isReadingLevels, currentRevision, catchUp }: Dependencies,
 ): Promise<boolean> {
   if (isReadingLevels(path) && (needs === null || covers(revision, needs))) return true;
   if (!meta?.complete) return false;

@@ -9,7 +9,7 @@ import { levelsOf, type RevitLevel } from './stories';
 import type { Fields } from './values';
 
 const PAGE_MS = 90_000;
-const MOST_WARNINGS = 10;
+const MAX_WARNINGS = 10;
 
 export interface LevelRequest {
   readonly path: string;
@@ -76,7 +76,7 @@ export async function readRevitLevelPlan(request: LevelRequest): Promise<LevelRe
     }
     onPage?.(elements);
     const pageWarnings = textsOf(reply.warnings);
-    warnings.push(...pageWarnings.slice(0, MOST_WARNINGS - warnings.length));
+    warnings.push(...pageWarnings.slice(0, MAX_WARNINGS - warnings.length));
     const { level_done, level_total } = fieldsOf(reply.stats);
     const done = numberOr(level_done, elements.length);
     progress?.(`Reading ${level.name}… ${inThousands(done)} / ${inThousands(numberOr(level_total, done))}`);

@@ -49,7 +49,7 @@ export function writeViewPlan(file: string, view: RevitViewPlanContent): Promise
   return writeFileAtomic(file, JSON.stringify(written));
 }
 
-export const answerWith = (
+export const readyViewPlan = (
   {
     levelId,
     story,

@@ -9,7 +9,7 @@ const LOOK_MS = 10_000;
 const RUN_MS = 120_000;
 export const SHORT_RUN_MS = 60_000;
 const INSTALL_MS = 600_000;
-const MOST_OUTPUT = 4 * 1024 * 1024;
+const MAX_OUTPUT = 4 * 1024 * 1024;
 const FIRST_YEAR = 2021;
 const LAST_YEAR = 2027;
 
@@ -121,7 +121,7 @@ export function createPyRevit({
           '--disable-interactivity',
         ],
         timeoutMs: INSTALL_MS,
-        maxBuffer: MOST_OUTPUT,
+        maxBuffer: MAX_OUTPUT,
       });
       if (result.timed_out) return 'winget did not finish installing pyRevit within 10 minutes.';
       const output = outputOf(result);
@@ -129,7 +129,7 @@ export function createPyRevit({
       return `winget could not install pyRevit (exit ${result.exit_code}): ${tailLines(output)}`;
     },
     async runPyRevit(cli, args, timeoutMs = RUN_MS) {
-      const result = await runProcess({ file: cli, args, timeoutMs, maxBuffer: MOST_OUTPUT });
+      const result = await runProcess({ file: cli, args, timeoutMs, maxBuffer: MAX_OUTPUT });
       return { ok: result.exit_code === 0 && !result.timed_out, output: outputOf(result) };
     },
     addPyRevitToPath() {

@@ -13,7 +13,7 @@ import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import { DOCUMENT_ID } from './batches';
 import { RhinoIndexSession } from './RhinoIndexSession';
 
-const MOST_RECORDS = 2000;
+const MAX_RECORDS = 2000;
 
 const revisionOf = ({ revision, counter, session, serial }: RhinoDocument): IndexRevision => ({
   revision: revision ?? '',
@@ -56,8 +56,8 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
     const objects: RhinoObject[] = [];
     const objectIds = ids.filter((id) => id !== DOCUMENT_ID);
     let { revision, counter } = revisionOf(document);
-    for (let from = 0; from < objectIds.length; from += MOST_RECORDS) {
-      const reply = await read('records', { ids: objectIds.slice(from, from + MOST_RECORDS) });
+    for (let from = 0; from < objectIds.length; from += MAX_RECORDS) {
+      const reply = await read('records', { ids: objectIds.slice(from, from + MAX_RECORDS) });
       objects.push(...rhinoObjectsOf(reply.objects));
       revision = textOr(reply.revision, revision);
       counter = numberOr(reply.counter, counter);

@@ -17,7 +17,7 @@ import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts
 import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 
 const TIMES = { quietMs: 80, longestMs: 1000, retryMs: 2000 };
-const MOST_RECORDS = 2000;
+const MAX_RECORDS = 2000;
 
 export interface FollowerParts {
   readonly bridge: Pick<RhinoBridge, 'inRhino'>;
@@ -111,8 +111,8 @@ export class RhinoChangeFollower {
       return fieldsOf(await this.parts.bridge.inRhino(this.file, ask, 'normal', 'reading what has changed'));
     };
     const objects: RhinoObject[] = [];
-    for (let from = 0; from < changed.length; from += MOST_RECORDS) {
-      const reply = await read('records', { ids: changed.slice(from, from + MOST_RECORDS) });
+    for (let from = 0; from < changed.length; from += MAX_RECORDS) {
+      const reply = await read('records', { ids: changed.slice(from, from + MAX_RECORDS) });
       objects.push(...rhinoObjectsOf(reply.objects));
     }
     const catalog = tables ? rhinoCatalogOf(await read('catalog', {})) : null;

@@ -12,7 +12,7 @@ import { type FollowerParts, RhinoChangeFollower } from './RhinoChangeFollower';
 
 const SUBSCRIBE_MS = 5000;
 const UNSUBSCRIBE_MS = 3000;
-const MOST_IDS = 200;
+const MAX_IDS = 200;
 
 const FOLLOWING = 'Following Rhino';
 const NOT_OPEN = 'Not open in Rhino: showing the saved file. Open it in Rhino to edit it here.';
@@ -210,7 +210,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       result: 'observed',
       revision_after: revision,
     });
-    this.#tellEvent({ kind: 'change', source, label, ids: ids.slice(0, MOST_IDS), revision });
+    this.#tellEvent({ kind: 'change', source, label, ids: ids.slice(0, MAX_IDS), revision });
   }
 
   #noteClosed(): void {

@@ -59,7 +59,7 @@ export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): R
     if (kind === 'command') return write(EDIT_MS);
     const isDone = async () => {
       const now = await bridge.documents.find(file);
-      return now.status === 'open' ? showsThat(kind, holder.document, now.holder.document) : null;
+      return now.status === 'open' ? isEditDone(kind, holder.document, now.holder.document) : null;
     };
     return (await sendWithoutRepeat('Rhino', () => write(EDIT_MS), isDone)) ?? {};
   };
@@ -67,14 +67,14 @@ export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): R
   const calls: RhinoEditorCalls = {
     rhinoReadCall(file, route, body) {
       const options = { body: { ...body, document: file } };
-      return answerOf(
+      return resultOf(
         bridge.inRhino(file, ({ port }) => rhinoRequest(port, 'POST', route, options), 'normal', 'reading'),
       );
     },
 
     rhinoUiCall(file, route, body) {
       const show = ({ port }: RhinoHolder) => bridge.rhinoWrite(port, route, file, body);
-      return answerOf(bridge.inRhino(file, show, 'high', 'showing something'));
+      return resultOf(bridge.inRhino(file, show, 'high', 'showing something'));
     },
 
     async rhinoEditCall(file, kind, body, label) {
@@ -112,11 +112,11 @@ export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): R
   return calls;
 }
 
-function showsThat(kind: 'undo' | 'redo' | 'save', before: RhinoDocument, now: RhinoDocument): boolean {
+function isEditDone(kind: 'undo' | 'redo' | 'save', before: RhinoDocument, now: RhinoDocument): boolean {
   return kind === 'save' ? now.saves > before.saves : now.counter !== before.counter;
 }
 
-async function answerOf(request: Promise<unknown>): Promise<RhinoOpsResult> {
+async function resultOf(request: Promise<unknown>): Promise<RhinoOpsResult> {
   try {
     return { status: 'ok', result: await request };
   } catch (error) {

@@ -39,7 +39,7 @@ export class FileModels {
    * file is read only once.
    */
   async readPackageToView(path: string, progress: PrepareProgressListener): Promise<RhinoPackage> {
-    return this.#inTurn(path, async (folder, version) => {
+    return this.#withQueue(path, async (folder, version) => {
       const kept = await readKeptDocument(folder, version);
       return kept ?? (await this.#convert({ path, folder, version }, progress)).package;
     });
@@ -50,7 +50,7 @@ export class FileModels {
     progress: PrepareProgressListener,
     signal: AbortSignal,
   ): Promise<PrepareResult> {
-    return this.#inTurn(path, async (folder, version) => {
+    return this.#withQueue(path, async (folder, version) => {
       const kept = await readPreparedCache(folder, MODEL, version);
       if (kept) return kept;
       const { warning } = await this.#convert({ path, folder, version }, progress, signal);
@@ -58,7 +58,7 @@ export class FileModels {
     });
   }
 
-  async #inTurn<Result>(
+  async #withQueue<Result>(
     path: string,
     task: (folder: string, version: string) => Promise<Result>,
   ): Promise<Result> {

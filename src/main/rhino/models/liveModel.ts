@@ -18,8 +18,8 @@ import type { RhinoModelFiles } from './RhinoModelFiles';
 import { type AskRhino, whenFree } from './whenFree';
 
 const STEP_MS = 60_000;
-const MOST_PATCHES = 40;
-const MOST_IDS = 3000;
+const MAX_PATCHES = 40;
+const MAX_IDS = 3000;
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -135,7 +135,7 @@ export async function patchLiveModel(
     const { changed, deleted } = changes.lackedBy(page);
     const ids = [...changed, ...deleted];
     if (ids.length === 0) return { status: 'none' };
-    if (ids.length > MOST_IDS || last.patches.length >= MOST_PATCHES) return reload(TOO_MANY);
+    if (ids.length > MAX_IDS || last.patches.length >= MAX_PATCHES) return reload(TOO_MANY);
 
     const upTo = changes.now;
     const seq = last.patches.length + 1;

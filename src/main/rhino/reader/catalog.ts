@@ -22,7 +22,7 @@ const RHINO_UNIT_SCALE: Readonly<Record<string, number>> = {
   Miles: 1609.344,
 };
 
-const MOST_LEVELS = 32;
+const MAX_LEVELS = 32;
 
 /**
  * Returns a function that finds the name of an enum value. The library's enum values are objects that don't
@@ -59,7 +59,7 @@ function rhinoLayerCatalog(file: File3dm): readonly RhinoLayer[] {
     // The limit prevents an endless loop: a damaged file can name a layer as its own parent.
     for (
       let at: Layer | undefined = layer;
-      at && names.length < MOST_LEVELS;
+      at && names.length < MAX_LEVELS;
       at = byId.get(at.parentLayerId)
     ) {
       names.unshift(at.name);

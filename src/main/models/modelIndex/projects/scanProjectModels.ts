@@ -4,7 +4,7 @@ import { withCloudEntries } from '../../../files/cloudFiles';
 import { extensionOf } from '../../../files/paths';
 import type { IndexAdapter } from '../session';
 
-const MOST_ENTRIES = 1_000_000;
+const MAX_ENTRIES = 1_000_000;
 
 const SKIPPED_FOLDERS: ReadonlySet<string> = new Set([
   'node_modules',
@@ -37,7 +37,7 @@ export async function scanProjectModels(
   let count = 0;
 
   const visit = async (folder: string): Promise<void> => {
-    if (count > MOST_ENTRIES) return;
+    if (count > MAX_ENTRIES) return;
     const inside: string[] = [];
     // Folders that can't be read are skipped.
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
@@ -52,7 +52,7 @@ export async function scanProjectModels(
   };
 
   for (const root of roots) await visit(root);
-  if (count > MOST_ENTRIES)
-    log(`search stopped after ${MOST_ENTRIES} entries: later subfolders were not searched`);
+  if (count > MAX_ENTRIES)
+    log(`search stopped after ${MAX_ENTRIES} entries: later subfolders were not searched`);
   return [...models].sort();
 }

@@ -195,11 +195,11 @@ export function readColumn(source: ElementSource): ElementParts | null {
 type Run = NonNullable<PlanElement['revitStair']>['runs'][number];
 
 /** Maximum number of steps in a stair. Each is drawn, and a damaged model may name millions. */
-const MOST_STEPS = 2000;
+const MAX_STEPS = 2000;
 
 const stepsOf = (risers: unknown): number | null => {
   const steps = numberOr(risers, null);
-  return steps !== null && steps <= MOST_STEPS ? steps : null;
+  return steps !== null && steps <= MAX_STEPS ? steps : null;
 };
 
 export function readStair(source: ElementSource): ElementParts | null {

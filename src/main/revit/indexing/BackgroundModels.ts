@@ -13,7 +13,7 @@ const CLOSE_MS = 60_000;
 /** Time in ms after which Revit has either opened a model or given up. */
 const OPENED_MS = 30 * 60_000;
 
-interface UnseenModel {
+interface BackgroundModel {
   readonly port: number;
   /**
    * Session of the Revit that opened the model. Another Revit on the same port knows nothing of the model.
@@ -30,16 +30,16 @@ interface UnseenModel {
  * Tracks the models that Revit has open in the background for their index. They are written to a file before
  * Revit opens them, because the user can't close them after a crash of the app.
  */
-export class UnseenModels {
+export class BackgroundModels {
   readonly #file: string;
-  readonly #inTurn = createTaskQueue();
-  #open: readonly UnseenModel[] = [];
+  readonly #writes = createTaskQueue();
+  #open: readonly BackgroundModel[] = [];
   readonly #closings = createTaskQueue();
   /**
    * Models that are no longer read but couldn't be closed yet, including those of earlier runs of the app.
    * Null until the file has been read.
    */
-  #left: readonly UnseenModel[] | null = null;
+  #left: readonly BackgroundModel[] | null = null;
 
   constructor(
     home: string,
@@ -53,27 +53,27 @@ export class UnseenModels {
    * returns the response of Revit.
    */
   async open(
-    model: Omit<UnseenModel, 'serial' | 'since'>,
+    model: Omit<BackgroundModel, 'serial' | 'since'>,
     open: () => Promise<Readonly<Record<string, unknown>>>,
   ): Promise<number | string | null> {
     const opening = { ...model, serial: null, since: Date.now() };
-    await this.#keep([...this.#open, opening]);
+    await this.#save([...this.#open, opening]);
     const without = () => this.#open.filter((other) => other !== opening);
     try {
       const { background, serial } = await open();
       const isNamed = typeof serial === 'number' || typeof serial === 'string';
-      const isUnseen = background === true && isNamed;
-      await this.#keep(isUnseen ? [...without(), { ...opening, serial }] : without());
-      return isUnseen ? serial : null;
+      const isInBackground = background === true && isNamed;
+      await this.#save(isInBackground ? [...without(), { ...opening, serial }] : without());
+      return isInBackground ? serial : null;
     } catch (error) {
       // Without a response, Revit may still be opening the model.
       if (isAnswerLost(error)) this.#left = [...(this.#left ?? []), opening];
-      await this.#keep(without());
+      await this.#save(without());
       throw error;
     }
   }
 
-  async close({ port, serial }: Pick<UnseenModel, 'port' | 'serial'>): Promise<void> {
+  async close({ port, serial }: Pick<BackgroundModel, 'port' | 'serial'>): Promise<void> {
     const model = this.#open.find((other) => other.port === port && other.serial === serial);
     if (!model) return;
     try {
@@ -82,7 +82,7 @@ export class UnseenModels {
       this.#left = [...(this.#left ?? []), model];
       throw error;
     } finally {
-      await this.#keep(this.#open.filter((other) => other !== model));
+      await this.#save(this.#open.filter((other) => other !== model));
     }
   }
 
@@ -95,14 +95,14 @@ export class UnseenModels {
       this.#left ??= modelsIn(await readFile(this.#file, 'utf8').catch(() => ''));
       if (this.#left.length === 0) return;
       const running = await this.bridge.listRevitInstances();
-      const closed = new Set<UnseenModel>();
+      const closed = new Set<BackgroundModel>();
       for (const model of this.#left) if (await this.#isClosed(model, running)) closed.add(model);
       this.#left = this.#left.filter((model) => !closed.has(model));
-      await this.#keep(this.#open);
+      await this.#save(this.#open);
     });
   }
 
-  async #isClosed(model: UnseenModel, running: readonly RevitInstance[]): Promise<boolean> {
+  async #isClosed(model: BackgroundModel, running: readonly RevitInstance[]): Promise<boolean> {
     const revit = running.find(({ port }) => port === model.port);
     // Revit may only have stopped responding for a moment. It has certainly ended once another Revit uses its
     // port.
@@ -123,22 +123,22 @@ export class UnseenModels {
   }
 
   /** Asks Revit to close a model. Revit keeps it open if the user has opened it meanwhile. */
-  async #close(port: number, serial: UnseenModel['serial']): Promise<void> {
+  async #close(port: number, serial: BackgroundModel['serial']): Promise<void> {
     const body = { document: { serial }, serial };
     await withRevitLock(port, () => this.bridge.revitPost(port, 'index/close', body, CLOSE_MS));
   }
 
-  #keep(open: readonly UnseenModel[]): Promise<void> {
+  #save(open: readonly BackgroundModel[]): Promise<void> {
     this.#open = open;
-    return this.#inTurn(async () => {
+    return this.#writes(async () => {
       const models = [...(this.#left ?? []), ...this.#open];
       if (models.length === 0) await rm(this.#file, { force: true });
       else await writeFileAtomic(this.#file, JSON.stringify(models));
-    }).catch((error: unknown) => console.warn('[revit] unseen models not written down', error));
+    }).catch((error: unknown) => console.warn('[revit] background models not saved', error));
   }
 }
 
-function modelsIn(text: string): readonly UnseenModel[] {
+function modelsIn(text: string): readonly BackgroundModel[] {
   return recordsOf(parsedJson(text)).flatMap(({ port, session, path, serial, since }) => {
     if (typeof port !== 'number') return [];
     const isNamed = typeof serial === 'number' || typeof serial === 'string';
