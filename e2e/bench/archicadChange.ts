@@ -8,7 +8,7 @@ import { App } from '../driver/App';
 import { ShownPlan } from '../driver/ShownPlan';
 import { alternate, type Figure, timed } from './figure';
 
-// This figure is measured on a machine that does nothing else, like those of the editor.
+// Like the figures of the Archicad editor, this one is measured on a machine that does nothing else.
 
 const ELEMENTS = 10_000;
 /**

@@ -8,7 +8,7 @@ import { alternate, type Figure, median } from './figure';
 export const archicadDrag: Figure = {
   name: 'A frame while 500 of 20,000 elements are dragged in the Archicad editor',
   baseline: 'while nothing moves',
-  // Both sides wait for the screen, so a higher value means that frames were dropped.
+  // The app and the baseline both wait for the screen, so a higher value means that frames were dropped.
   atMost: 1.1,
   async measure() {
     const app = await App.start();

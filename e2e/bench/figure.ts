@@ -19,7 +19,7 @@ export async function timed(work: () => Promise<unknown>): Promise<number> {
   return performance.now() - start;
 }
 
-/** Measures both sides in turn, so that a temporary slowdown of the machine affects both. */
+/** Measures the app and the baseline in turn, so that a temporary slowdown of the machine affects both. */
 export async function alternate(
   rounds: number,
   ours: () => Promise<number>,

@@ -49,7 +49,10 @@ export const pdf: Figure = {
   },
 };
 
-/** Returns the time until the first line of the first page is visible. Used for both sides. */
+/**
+ * Returns the time until the first line of the first page is visible. Measures both the app and the simplest
+ * way to show the file.
+ */
 async function timeUntilDrawn(page: Page, open: () => void, close: () => void): Promise<number> {
   const start = await page.evaluate(() => performance.now());
   await page.evaluate(open);

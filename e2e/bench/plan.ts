@@ -5,7 +5,7 @@ import { alternate, type Figure, median } from './figure';
 export const plan: Figure = {
   name: 'A frame of a plan of 20,000 elements while it is moved and zoomed',
   baseline: 'of an empty canvas',
-  // Both sides wait for the screen, so a higher value means that frames were dropped.
+  // The app and the baseline both wait for the screen, so a higher value means that frames were dropped.
   atMost: 1.1,
   async measure() {
     const gallery = await Gallery.start();

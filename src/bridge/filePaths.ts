@@ -3,10 +3,9 @@ import type { Connection } from './Connection';
 
 /**
  * Returns a function that returns the path of a dropped, pasted or selected file. Browsers hide these paths
- * from pages,
- * but the shell can request them from its browser. This takes a moment, while `pathForFile` must respond
- * immediately.
- * Therefore the original event is stopped, and dispatched again when the paths are known.
+ * from pages, but the shell can request them from its browser. This takes a moment, while `pathForFile` must
+ * respond immediately. Therefore the original event is stopped, and dispatched again when the paths are
+ * known.
  */
 export function trackFilePaths(connection: Pick<Connection, 'request'>): (file: object) => string {
   const paths = new WeakMap<object, string>();

@@ -5,9 +5,8 @@ import { followMenuKeys, hideBrowserFeatures } from './windowKeys';
 
 /**
  * Reports changes that only the page can detect to the shell, and prevents navigation to other pages. In a
- * window of the
- * app, it also disables browser features that desktop apps don't have. A tab in the user's own browser keeps
- * them.
+ * window of the app, it also disables browser features that desktop apps don't have. A tab in the user's own
+ * browser keeps them.
  */
 export function followWindow(connection: Connection, isOwnWindow: boolean): void {
   const dark = matchMedia('(prefers-color-scheme: dark)');

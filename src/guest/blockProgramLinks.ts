@@ -6,8 +6,7 @@ const STAYS_HERE = /^(?:https?|file|about|data|blob|mailto):/i;
 
 /**
  * Blocks links that open other programs. The browser would ask the user in an invisible window, and the page
- * would not
- * respond to clicks until then.
+ * would not respond to clicks until then.
  */
 export function blockProgramLinks(): void {
   const { navigation } = globalThis as { navigation?: EventTarget };

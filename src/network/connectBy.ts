@@ -11,9 +11,8 @@ type Dispatcher = new (
 
 /**
  * Symbols under which Node stores the global dispatcher that handles `fetch`, the newest version first.
- * Without them, a
- * second copy of the library would be necessary. Newer versions of Node store an incompatible object under
- * the old symbol.
+ * Without them, a second copy of the library would be necessary. Newer versions of Node store an incompatible
+ * object under the old symbol.
  */
 const DISPATCHERS = [2, 1].map((version) => Symbol.for(`undici.globalDispatcher.${version}`));
 

@@ -29,9 +29,8 @@ export function isLoopback(host: string): boolean {
 
 /**
  * Whether an exception from `no_proxy` matches a host. `example.com` and `.example.com` match the host and
- * all its
- * subdomains, optionally only for one port. Windows also supports `10.*`, and `<local>` for names without a
- * dot.
+ * all its subdomains, optionally only for one port. Windows also supports `10.*`, and `<local>` for names
+ * without a dot.
  */
 function covers(exception: string, host: string, port: string): boolean {
   if (exception === '*') return true;

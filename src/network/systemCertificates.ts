@@ -23,8 +23,7 @@ const run = promisify(execFile);
 
 /**
  * Returns the root certificates that the system trusts in addition to the well-known ones. Offices whose
- * firewall
- * inspects encrypted connections have their own. Returns an empty array if they can't be read.
+ * firewall inspects encrypted connections have their own. Returns an empty array if they can't be read.
  */
 export async function systemCertificates(
   platform: NodeJS.Platform,

@@ -31,8 +31,7 @@ const ask: Ask = (file, args, env = {}) =>
 
 /**
  * Creates a function that finds the proxy for an address. Environment variables take precedence over the
- * system settings,
- * which only exist on Windows and macOS.
+ * system settings, which only exist on Windows and macOS.
  */
 export function createProxyFinder(
   platform: NodeJS.Platform,

@@ -4,8 +4,7 @@ import type { MenuEntry, ShellPage } from './shell';
 
 /**
  * Built-in browser that shows web pages inside the app's own pages. Web pages run in a separate browser
- * without any
- * access to the app. They share one profile, whose cookies and storage are persistent.
+ * without any access to the app. They share one profile, whose cookies and storage are persistent.
  */
 export interface ShellBrowser {
   /** Permissions that web pages have, by their names in the Permissions API. All others are denied. */
@@ -39,8 +38,7 @@ export interface WebView {
   zoomLevel: number;
   /**
    * Emitted when a web page tried to open a window, which is never allowed. `askedBy` is the address of the
-   * page, or empty
-   * if a frame of another site asked.
+   * page, or empty if a frame of another site asked.
    */
   readonly onNewWindowRefused: Notice<[address: string, askedBy: string]>;
   /** Emitted before the view loads another page. A refusal cancels the navigation. */

@@ -6,8 +6,7 @@ const NAMES: Readonly<Record<string, string | undefined>> = {
 
 /**
  * Returns the name under which macOS lists the app in its privacy settings. This is the program that started
- * the app,
- * such as Terminal.
+ * the app, such as Terminal.
  */
 export function macProgram({ TERM_PROGRAM }: NodeJS.ProcessEnv = process.env): string {
   return TERM_PROGRAM ? (NAMES[TERM_PROGRAM] ?? TERM_PROGRAM.replace(/\.app$/, '')) : 'Dolva';

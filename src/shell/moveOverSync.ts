@@ -17,8 +17,7 @@ interface Patience {
 
 /**
  * Moves a file or folder, and replaces an existing file. On Windows, virus scanners and backups may briefly
- * lock new
- * files, so this retries for 2 s by default. Blocks the thread in the meantime.
+ * lock new files, so this retries for 2 s by default. Blocks the thread in the meantime.
  */
 export function moveOverSync(
   from: string,

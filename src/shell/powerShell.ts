@@ -8,8 +8,7 @@ export function powerShellOf({ SystemRoot }: NodeJS.ProcessEnv): string {
 
 /**
  * First lines of each script. They set the output to UTF-8 instead of the console's legacy encoding, and
- * disable progress
- * bars, which would be mixed with the errors.
+ * disable progress bars, which would be mixed with the errors.
  */
 const BEGINNING = [
   "$ProgressPreference = 'SilentlyContinue';",
@@ -37,10 +36,9 @@ const KEEP_EXIT_CODE =
 
 /**
  * Returns the command that runs a script of any length. Without "Bypass", Windows blocks all script files
- * such as
- * `npm.ps1`. PowerShell executes its input line by line, so the script is passed as a single line. The exit
- * is on a
- * separate line, because inside the script it would truncate tables that are still being formatted.
+ * such as `npm.ps1`. PowerShell executes its input line by line, so the script is passed as a single line.
+ * The exit is on a separate line, because inside the script it would truncate tables that are still being
+ * formatted.
  */
 export function powerShellRun(script: string, env: NodeJS.ProcessEnv) {
   const text = Buffer.from(`${script}\n${KEEP_EXIT_CODE}`, 'utf16le').toString('base64');

@@ -7,8 +7,7 @@ import type { ShellBrowser } from './browser';
 
 /**
  * Interface between the core and the desktop. Only this folder contains the implementation; the rest of the
- * core uses
- * these interfaces, and its tests use `ScriptedShell`.
+ * core uses these interfaces, and its tests use `ScriptedShell`.
  */
 export interface DesktopShell {
   readonly app: ShellApp;
@@ -84,9 +83,8 @@ export interface ShellWindows {
   createMain(options: MainWindowOptions): ShellWindow;
   /**
    * Creates a transparent window that ignores clicks. It stays above all other windows on all workspaces,
-   * never gets the
-   * focus, not even by `show`, and isn't throttled in the background. Returns null on systems without such
-   * windows.
+   * never gets the focus, not even by `show`, and isn't throttled in the background. Returns null on systems
+   * without such windows.
    */
   createOverlay(bounds: Rectangle): ShellWindow | null;
 }

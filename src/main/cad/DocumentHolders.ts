@@ -19,8 +19,8 @@ export type Held<Holder> =
 export type NotHeld = Exclude<Held<never>, { readonly status: 'open' }>;
 
 /**
- * Ends a task of `whileOpen` whose results may come from another document. `whileOpen` then returns the
- * status that the program reported.
+ * Thrown to end a task of `whileOpen` whose results may come from another document. `whileOpen` then returns
+ * the status that the program reported.
  */
 class NotOpenAnyMore extends Error {
   constructor(readonly report: Exclude<PortReport<never>, { readonly status: 'open' }> | null) {

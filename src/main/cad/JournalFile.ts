@@ -7,7 +7,7 @@ import { createTaskQueue } from '../taskQueue';
 import { sameDocument } from './documents';
 
 const CHECK_MS = 1500;
-/** Default number of lines. */
+/** Default number of lines that `tail` returns. */
 const LINES = 200;
 const MAX_READ = 4_194_304;
 /**
@@ -50,7 +50,7 @@ export class JournalFile {
     try {
       const { size } = await file.stat();
       const found: JournalLine[] = [];
-      /** The end of a line that begins in an earlier block. */
+      /** End of a line whose beginning is in an earlier block, which is read next. */
       let rest = Buffer.alloc(0);
       for (let end = size; end > 0 && found.length < wanted && size - end < MAX_READ_BACK; ) {
         const start = Math.max(0, end - MAX_READ);

@@ -9,7 +9,10 @@ import type { Changes } from './ChangedIds';
 export class ModelChanges<Id> {
   #now = 0;
   readonly #elements = new Map<Id, { readonly at: number; readonly isDeleted: boolean }>();
-  /** Points in time up to which the export alone, and the export with its patches, contain all changes. */
+  /**
+   * Point in time up to which the export contains all changes. `#patchedAt` is the same for the export
+   * together with its patches.
+   */
   #exportedAt = 0;
   #patchedAt = 0;
   #last: { readonly since: number; readonly patch: ModelPatch } | null = null;

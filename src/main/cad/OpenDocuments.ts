@@ -71,7 +71,7 @@ export class OpenDocuments<Program extends RunningProgram> {
     return this.#holders.at(path, port);
   }
 
-  /** Returns the current status, which may change at any time. */
+  /** Returns whether a program has the document open. This may change at any time. */
   find(path: string): ReturnType<DocumentHolders<HolderOf<Program>>['find']> {
     return this.#holders.find(path);
   }

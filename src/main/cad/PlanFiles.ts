@@ -99,7 +99,7 @@ export class PlanFiles {
     }
   }
 
-  /** Whether the file lacks changes that could not be written. */
+  /** Whether the file lacks changes that could not be written because the disk was full. */
   isBehind(path: string): boolean {
     return this.#behind.has(this.file(path));
   }

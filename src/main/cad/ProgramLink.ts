@@ -120,8 +120,8 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
   }
 
   /**
-   * Whether the program has events that never arrived. If the program can't report its state at the moment,
-   * the next check asks again.
+   * Whether the program has sent events that never arrived. If the program can't report its state at the
+   * moment, the next check asks again.
    */
   async #hasMissedNews(): Promise<boolean> {
     const { port } = this.#state;

@@ -2,8 +2,8 @@ import { BridgeError, isAnswerLost } from './bridgeRequest';
 import { pause } from './SharedOpenings';
 
 /**
- * Time in ms after which a response may have been lost, or the program may be busy. Sending the request again
- * is harmless and ends the wait in the first case.
+ * Time in ms to wait for a response. After that, the change is sent again or the document is checked for it,
+ * because the response may be lost. Both are harmless if the program is only busy.
  */
 const PATIENCE_MS = 30_000;
 /** Delays in ms before each retry, so that the program can recover from what caused the loss. */

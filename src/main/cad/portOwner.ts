@@ -4,7 +4,7 @@ import { escapeRegExp } from '../../shared/escapeRegExp';
 import type { RunProcess } from '../os/process';
 
 const ASK_MS = 5000;
-/** Time in ms for which a result is reused, because Windows takes almost a second to determine it. */
+/** Time in ms for which a result is reused, because Windows takes almost a second to look up the owner. */
 const KNOWN_MS = 10_000;
 
 interface System {
@@ -66,7 +66,8 @@ export class PortOwners {
     const pid = listenerOnWindows(connections, port);
     // Windows itself listens on behalf of programs that use its HTTP service.
     if (pid === null || pid === WINDOWS_ITSELF) return null;
-    // The known process is checked first, because Windows takes almost a second to name a user.
+    // The known process is checked first, because Windows takes almost a second to look up the user of a
+    // process.
     if (this.#ownProcesses.get(port) === pid) return true;
     const { user, session } = await this.#task(pid);
     const { USERDOMAIN: domain, USERNAME: name = userInfo().username } = this.system.env;
@@ -97,8 +98,9 @@ const LISTENS = '0A';
 const REACHED_ON_LINUX = /^(?:0{24}|0{16}FFFF0{4})?(?:0{8}|0100007F)$/;
 
 /**
- * Parses one of the system's connection tables, in which numbers are hexadecimal. Returns null if no program
- * in it receives requests to 127.0.0.1.
+ * Returns whether the program that receives requests to 127.0.0.1 on a port belongs to the user, or null if
+ * the table lists no such program. `table` is one of the connection tables of Linux, in which numbers are
+ * hexadecimal.
  */
 export function isOwnOnLinux(table: string, port: number, uid: number): boolean | null {
   const wanted = port.toString(16).toUpperCase().padStart(4, '0');

@@ -21,8 +21,8 @@ export type ToolCategory =
   | 'tool';
 
 /**
- * What a function works on, and how its phrase names it: a whole path, the name of a file, a text or a
- * program.
+ * What the description of a function call mentions after the verb: a path, a file name (plain or in quotes),
+ * the text that is searched for, or a program.
  */
 export type ToolSubject = 'path' | 'file' | 'quotedFile' | 'search' | 'program';
 

@@ -28,8 +28,7 @@ interface Size {
 
 /**
  * Initial size of a window. The browser can't create hidden windows and paints new ones white, so a window
- * stays
- * almost invisible until the page has its own background.
+ * stays almost invisible until the page has its own background.
  */
 export const SLIVER: Size = { width: 1, height: 1 };
 
@@ -38,8 +37,7 @@ const WINDOW_TIMEOUT_MS = 60_000;
 
 /**
  * macOS and Windows treat a covered window as hidden. Its timers would then run only once a minute, which
- * breaks the
- * connection to the service.
+ * breaks the connection to the service.
  */
 const AWAKE_WHILE_COVERED = [
   '--disable-backgrounding-occluded-windows',

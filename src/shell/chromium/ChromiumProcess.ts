@@ -34,8 +34,8 @@ const QUIET = [
 
 /**
  * If an administrator starts the browser, it restarts itself with fewer rights, and the new process isn't
- * connected to our
- * pipe. The first option prevents this. The second one prints the reason when the browser can't start.
+ * connected to our pipe. The first option prevents this. The second one prints the reason when the browser
+ * can't start.
  */
 const ON_WINDOWS = ['--do-not-de-elevate', '--enable-logging=stderr'];
 
@@ -117,8 +117,7 @@ export class ChromiumProcess {
 
 /**
  * On Linux, the browser decodes paths with the encoding of the locale. If this isn't UTF-8, or the locale
- * isn't installed,
- * an umlaut in the path of the home folder makes the browser's processes crash repeatedly.
+ * isn't installed, an umlaut in the path of the home folder makes the browser's processes crash repeatedly.
  */
 function localeForPaths(): NodeJS.ProcessEnv {
   if (process.platform !== 'linux') return {};

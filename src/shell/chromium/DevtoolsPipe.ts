@@ -23,8 +23,7 @@ const LAST_WORDS = 400;
 
 /**
  * Controls Chromium with its DevTools protocol over a pipe. Without an open port, no other program on this
- * computer can
- * control the windows. The browser exits when the pipe closes, even if this process is killed.
+ * computer can control the windows. The browser exits when the pipe closes, even if this process is killed.
  */
 export class DevtoolsPipe {
   readonly onEvent = new Notice<[method: string, params: Params, sessionId: string | undefined]>();

@@ -8,8 +8,7 @@ const POLICY_KEYS: Readonly<Record<string, readonly [name: string, key: string] 
 
 /**
  * Returns the reason why the browser can't show our windows, or null. If this policy forbids remote
- * debugging, the browser
- * opens an empty window that can't be controlled, or none.
+ * debugging, the browser opens an empty window that can't be controlled, or none.
  */
 export async function browserBlockReason(
   program: string,

@@ -11,8 +11,8 @@ const MAX_UPLOAD_BYTES = 512 * 1024 * 1024;
 
 /**
  * Transfers byte arrays between a page and the core over HTTP, separately from their messages. Each array is
- * fetched
- * once. Arrays are kept as long as the page exists, because it may fetch many of them, a few at a time.
+ * fetched once. Arrays are kept as long as the page exists, because it may fetch many of them, a few at a
+ * time.
  */
 export class ByteExchange {
   readonly #kept = new Map<string, Bytes>();

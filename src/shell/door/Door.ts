@@ -26,10 +26,8 @@ type PageAddress = { readonly key: string; readonly rest: string };
 
 /**
  * HTTP and WebSocket server for the app's pages, and the only access to the core. Since the core can run
- * commands on the
- * user's computer, the server only listens on the loopback address. It gives each page its own cookie and
- * checks host,
- * origin and cookie of every request.
+ * commands on the user's computer, the server only listens on the loopback address. It gives each page its
+ * own cookie and checks host, origin and cookie of every request.
  */
 export class Door {
   readonly #server: Server;
@@ -155,8 +153,7 @@ export class Door {
     const path = `/page/${entry.page}/`;
     const next = entry.query === '' ? path : `${path}?${entry.query}`;
     // After a click on a link of another site, such as a terminal in a web page, browsers don't send the new
-    // cookie with a
-    // redirect. They do send it if this response loads the next page itself.
+    // cookie with a redirect. They do send it if this response loads the next page itself.
     const isForeign = request.headers['sec-fetch-site'] === 'cross-site';
     response.writeHead(isForeign ? 200 : 303, {
       ...(isForeign ? { refresh: `0;url=${next}` } : { location: next }),

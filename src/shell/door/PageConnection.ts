@@ -32,14 +32,12 @@ const ROWS: ReadonlyMap<string, ChannelRow> = new Map(
 export class PageConnection implements ShellPage {
   /**
    * Secret part of the page's address. Browsers send cookies to all ports of a host, but this one only to
-   * addresses with
-   * this path, which other local programs don't know.
+   * addresses with this path, which other local programs don't know.
    */
   readonly key = randomBytes(16).toString('base64url');
   /**
    * Secret by which the page recognizes this core. After a crash, another program may listen on the port, and
-   * an open
-   * page must not send its data there.
+   * an open page must not send its data there.
    */
   readonly proof = randomBytes(16).toString('base64url');
   readonly onLoaded = new Notice();

@@ -19,8 +19,7 @@ export type Entry =
 
 /**
  * Controls access to the pages. A ticket is valid once and for a limited time. After that, the page uses a
- * cookie that
- * scripts can't read and that is only sent to the addresses of this page.
+ * cookie that scripts can't read and that is only sent to the addresses of this page.
  */
 export class Entrances {
   readonly #tickets = new Map<string, Ticket>();

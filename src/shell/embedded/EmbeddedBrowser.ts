@@ -34,8 +34,8 @@ export interface EmbedRequest {
   /** Id of the view to inspect with the developer tools. Replaces `address`. */
   readonly inspected: number | null;
   /**
-   * User agent of the app's own page. It belongs to the same browser as this one, which runs without a
-   * display.
+   * User agent of the app's own page. Web pages get the same one, although the browser that loads them runs
+   * without a display.
    */
   readonly userAgent: string;
 }
@@ -57,8 +57,7 @@ async function setScreenScale(sessions: PageSessions, devicePixelRatio: number):
 
 /**
  * Runs a second browser that shows web pages inside the app's own. It has no display and no open port, and
- * starts with
- * the first web page.
+ * starts with the first web page.
  */
 export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   permissions: readonly string[] = [];
@@ -175,8 +174,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     }
     this.#scale = scale;
     // The browser limits screenshots to the resolution of its simulated screen. Changing this screen resets
-    // the sizes of all
-    // views, so they must be set again.
+    // the sizes of all views, so they must be set again.
     await setScreenScale(view.sessions, scale).catch(() => {});
     for (const each of views) each.fit();
   }

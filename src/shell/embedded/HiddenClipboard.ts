@@ -7,9 +7,8 @@ import type { ChromiumProcess, Params } from '../chromium/ChromiumProcess';
 
 /**
  * Connects web pages with the system clipboard. A browser without a display has a clipboard of its own, which
- * only pages
- * can access. A hidden page accesses it for the app, separate from the web pages and with permissions that
- * they don't have.
+ * only pages can access. A hidden page accesses it for the app, separate from the web pages and with
+ * permissions that they don't have.
  */
 export class HiddenClipboard {
   /** Emitted when a web page has copied something. */

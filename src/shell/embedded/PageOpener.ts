@@ -3,8 +3,7 @@ import { ignored } from './ignored';
 
 /**
  * Opens web pages for the app, and closes those that other pages try to open. The browser pauses each new
- * page, so a
- * rejected one is closed before it has loaded anything.
+ * page, so a rejected one is closed before it has loaded anything.
  */
 export class PageOpener {
   /** Sessions of new pages, keyed by their target. */
@@ -13,7 +12,7 @@ export class PageOpener {
 
   constructor(private readonly browser: ChromiumProcess) {
     browser.onEvent.on((method, params) => {
-      // Pages that aren't paused were attached deliberately.
+      // Only new pages are paused. All others are existing pages that the app has attached itself to.
       if (method !== 'Target.attachedToTarget' || !params.waitingForDebugger) return;
       const { targetId } = params.targetInfo as { targetId: string };
       void this.#receive(targetId, params.sessionId as string);

@@ -17,8 +17,7 @@ const PLAIN_BYTES_PER_PIXEL = 0.6;
 
 /**
  * Sends screenshots of the web page when it changes, and only as fast as they are drawn. They are lossless,
- * so that text
- * is sharp. Moving photos are compressed until they stop moving.
+ * so that text is sharp. Moving photos are compressed until they stop moving.
  */
 export class Screencast {
   #format: 'png' | 'jpeg' = 'png';

@@ -6,8 +6,7 @@ const CHECK_EVERY_MS = 50;
 
 /**
  * Ends this process with `process.exitCode`. Used instead of `process.exit` alone, which never returns if a
- * thread is blocked
- * in a read, for example from a named pipe or a disconnected network drive.
+ * thread is blocked in a read, for example from a named pipe or a disconnected network drive.
  */
 export async function endProcess(): Promise<never> {
   const isReading = () => process.getActiveResourcesInfo().some((name) => name.startsWith('FSReq'));

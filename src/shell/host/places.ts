@@ -38,9 +38,8 @@ export async function findPlaces(
 
 /**
  * Returns the drives of a Windows computer. Network drives are listed without a check, because an unreachable
- * one would
- * block one of Node's few threads for minutes. Other drives are checked one by one, until one doesn't
- * respond.
+ * one would block one of Node's few threads for minutes. Other drives are checked one by one, until one
+ * doesn't respond.
  */
 export async function windowsDrives(
   query: (key: string) => Promise<string>,

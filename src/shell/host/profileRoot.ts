@@ -4,9 +4,8 @@ import { dirname, join, resolve } from 'node:path';
 
 /**
  * Returns the folder for the browser's profiles. A browser that was installed as a snap can't write to hidden
- * folders in
- * the home folder, which is where the app stores its data on Linux. It can only write to the folder of its
- * snap.
+ * folders in the home folder, which is where the app stores its data on Linux. It can only write to the
+ * folder of its snap.
  */
 export function profileRoot(program: string, home: string, userData: string): string {
   const name = snapNameOf(program);

@@ -87,12 +87,9 @@ const selectScript = (path: string) =>
 
 /**
  * Returns a script that moves files to the recycle bin. It prints an array with one string for each path:
- * empty, or the
- * reason for a failure. Only built-in disks have a recycle bin; on other drives, Windows would delete the
- * files
- * permanently without asking. Open files are detected first, because Windows would otherwise wait for the
- * answer to a
- * dialog, which may be hidden behind the app.
+ * empty, or the reason for a failure. Only built-in disks have a recycle bin; on other drives, Windows would
+ * delete the files permanently without asking. Open files are detected first, because Windows would otherwise
+ * wait for the answer to a dialog, which may be hidden behind the app.
  */
 const recycleScript = (paths: readonly string[]) => String.raw`
   Add-Type -AssemblyName Microsoft.VisualBasic;
@@ -126,8 +123,7 @@ const recycleScript = (paths: readonly string[]) => String.raw`
 
 /**
  * Script in JavaScript for Automation with the same output as `recycleScript`. It doesn't use Finder, which
- * would follow
- * links and delete their target, and which requires the user's permission.
+ * would follow links and delete their target, and which requires the user's permission.
  */
 const MAC_TRASH_SCRIPT = `
   ObjC.import('Foundation');

@@ -157,8 +157,7 @@ export class ScriptedWindow implements ShellWindow {
 
 /**
  * Desktop shell for tests, without any process or browser. It records the calls of the core, and has methods
- * for what the
- * user or the system would do.
+ * for what the user or the system would do.
  */
 export class ScriptedShell implements DesktopShell {
   readonly opened: ScriptedWindow[] = [];

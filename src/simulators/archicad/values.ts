@@ -12,8 +12,8 @@ export { itemsOf, numberOf, recordOf, recordsOf, textOf } from '../frame/values'
 export const NULL_GUID = '00000000-0000-0000-0000-000000000000';
 
 /**
- * Returns a GUID derived from a text. It is always the same, so that tests, notes and files can refer to an
- * element.
+ * Returns a GUID derived from a text. The same text always gives the same GUID, so that tests, notes and
+ * files can refer to an element.
  */
 export function guidFor(words: string): string {
   const digits = createHash('sha1').update(words).digest('hex');

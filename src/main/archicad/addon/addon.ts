@@ -95,7 +95,9 @@ export function createArchicadAddon(
     return earlier.length > 0 ? install(userData, { resolveConflicts: false, isUserAsking: false }) : null;
   };
 
-  /** Repeats changes of add-on lists that were still waiting for Archicad to quit when the app ended. */
+  /**
+   * Repeats changes to the lists of add-ons that were still waiting for Archicad to quit when the app ended.
+   */
   const relistAddonManagerEntries = async (userData: string): Promise<void> => {
     if (platform !== 'darwin') return;
     const install = await readAddonInstall(userData);

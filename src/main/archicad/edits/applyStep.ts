@@ -157,7 +157,10 @@ function notDone(operations: readonly ArchicadOp[], error: unknown): readonly Re
   });
 }
 
-/** Returns null unless everything that was refused would be refused again. */
+/**
+ * Returns the reason why a step can never succeed, or null if another attempt may succeed for one of the
+ * refused elements.
+ */
 function lapseOf(results: readonly OpResult[]): string | null {
   const isFinal = results.every(({ failed, lapsed }) => failed.length === 0 || lapsed !== null);
   return isFinal ? (results.find(({ lapsed }) => lapsed !== null)?.lapsed ?? null) : null;

@@ -42,7 +42,7 @@ export interface ElementReading {
   readonly unresolvedParts: UnresolvedParts;
 }
 
-/** Number of elements whose library part Archicad can't find. */
+/** Elements whose library part Archicad can't find, counted by element type and by name of the part. */
 export interface UnresolvedParts {
   readonly byType: ReadonlyMap<string, number>;
   readonly names: ReadonlyMap<string, number>;

@@ -56,8 +56,7 @@ export class HostedAuthClient {
 
   /**
    * Keeps the session renewed, and calls the listener whenever it changes. `elsewhere` is true if another
-   * window or an
-   * earlier launch changed it.
+   * window or an earlier launch changed it.
    */
   follow(listener: (session: SignInSession | null, elsewhere: boolean) => void): Stop {
     const owner = new Owner('sign-in session');

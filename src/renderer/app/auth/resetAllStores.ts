@@ -1,7 +1,6 @@
 /**
  * Order in which a sign-out resets the stores. Agents stop before the data they work with is cleared, and
- * tabs are saved
- * before the folder and the projects are closed.
+ * tabs are saved before the folder and the projects are closed.
  */
 const ORDER = [
   'dialogs',

@@ -5,8 +5,7 @@ const PROGRAM_FAULT = /^(?:Type|Reference|Syntax)Error\b/;
 
 /**
  * Returns the message of an error from the core without the channel name that precedes it. Programming errors
- * are
- * logged and replaced by a general message, because their text doesn't help the user.
+ * are logged and replaced by a general message, because their text doesn't help the user.
  */
 export function coreErrorMessage(error: unknown): string {
   const [name, text] = error instanceof Error ? [error.name, error.message] : ['', String(error)];

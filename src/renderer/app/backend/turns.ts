@@ -3,8 +3,7 @@ export type StillCurrent = () => boolean;
 
 /**
  * Detects stale responses. Get a check from `current` before waiting, and call it afterwards: it returns
- * false if
- * `next` was called in the meantime, for example by a sign-out.
+ * false if `next` was called in the meantime, for example by a sign-out.
  */
 export class Turns {
   #turn = 0;

@@ -3,8 +3,7 @@ const show = (bubble: HTMLElement | null) => bubble?.showPopover();
 
 /**
  * Shows the problem with the name that is being typed. The bubble is a popover, because the tree would clip
- * it, and CSS
- * anchors it to the input.
+ * it, and CSS anchors it to the input.
  */
 export function InlineErrorBubble({ message }: { readonly message: string }) {
   return (

@@ -36,8 +36,7 @@ export function hasExplorerDrag({ dataTransfer }: DragEvent): boolean {
 
 /**
  * Returns the dropped file. Any web page can start a drag that names any file on this computer. Unless the
- * drag
- * started in this tree, only files in the open folder are accepted.
+ * drag started in this tree, only files in the open folder are accepted.
  */
 export function readExplorerDrag({ dataTransfer }: DragEvent): PickedFile | null {
   const file = parsePayload(dataTransfer.getData(DRAG_TYPE));

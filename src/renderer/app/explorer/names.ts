@@ -1,7 +1,4 @@
-/**
- * Returns the file extension of a typed name: "pdf" for "plan.pdf", but none for "Level 1.2"
- * and ".env".
- */
+/** Returns the file extension of a typed name: "pdf" for "plan.pdf", but none for "Level 1.2" and ".env". */
 export function fileExtension(name: string): string {
   return /^.+\.([a-z][a-z\d]{0,9})$/is.exec(name)?.[1] ?? '';
 }

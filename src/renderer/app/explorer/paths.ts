@@ -2,8 +2,7 @@ import { fileNameOf } from '../../kit/text';
 
 /**
  * The functions in this file work on paths of all platforms: both "/" and "\" are separators. They never
- * change
- * the letter case or access the disk.
+ * change the letter case or access the disk.
  */
 
 function lastSeparator(path: string): number {

@@ -24,8 +24,7 @@ export interface TreeDrop {
 
 /**
  * Moves entries within the tree and copies files into it from other applications. `folderAt` returns the
- * folder at a
- * vertical window coordinate.
+ * folder at a vertical window coordinate.
  */
 export function useTreeDrop(folderAt: (clientY: number) => string): TreeDrop {
   const [target, setTarget] = useState<string | null>(null);

@@ -7,14 +7,12 @@ import type { ExplorerState } from './treeState';
 export interface ShownRows extends TreeRows, Pick<VisibleRows<HTMLDivElement>, 'ref'> {
   /**
    * Positions of the rows to draw. They are ordered by element and not from top to bottom, because moving an
-   * element
-   * is slow and would take the focus from an input in it.
+   * element is slow and would take the focus from an input in it.
    */
   readonly drawn: readonly number[];
   /**
    * Number of elements that are reused for rows. A row that scrolls into view takes over the element of a row
-   * that
-   * scrolled out, because creating new elements is too slow for one frame.
+   * that scrolled out, because creating new elements is too slow for one frame.
    */
   readonly slots: number;
 }

@@ -62,8 +62,7 @@ export interface SourceState<Value> {
 
 /**
  * Reads a source with `read`, and ignores results of earlier sources. The signal is aborted when the source
- * changes,
- * even after a successful read, so that opened resources can be closed.
+ * changes, even after a successful read, so that opened resources can be closed.
  */
 export function useSource<Value>(
   source: string | null | undefined,

@@ -3,8 +3,7 @@ export class ReadProblem extends Error {}
 
 /**
  * Reads a file with a library. The library's errors are logged, because they are written for developers. The
- * user gets
- * a clear message instead.
+ * user gets a clear message instead.
  */
 export async function readAs<Value>(
   kind: string,

@@ -8,8 +8,7 @@ let search: Promise<boolean> | null = null;
 
 /**
  * Loads the project details that show which folder belongs to which project, once for each user. Returns
- * false if some
- * could not be loaded; the next call then retries those.
+ * false if some could not be loaded; the next call then retries those.
  */
 export function searchDetails(): Promise<boolean> {
   search ??= loadMissingDetails().then((complete) => {

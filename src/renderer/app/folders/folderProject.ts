@@ -44,9 +44,8 @@ const UNREACHABLE = 'Could not reach Dolva. Check your connection and retry.';
 
 /**
  * Finds or creates the project of a folder, and adds the folder to its sources. Returns null if the folder
- * was closed in
- * the meantime. A project that merely can't be reached is never replaced, because the folder would lose its
- * chats.
+ * was closed in the meantime. A project that merely can't be reached is never replaced, because the folder
+ * would lose its chats.
  */
 export async function projectForFolder(wanted: Wanted): Promise<FolderProject | null> {
   const { folder, knownProjectId, isRetry, still } = wanted;

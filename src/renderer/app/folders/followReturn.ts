@@ -8,8 +8,7 @@ const CHECK_INTERVAL_MS = 3000;
 
 /**
  * Opens a folder again that was missing and is now readable, such as a folder on a reconnected drive. This is
- * necessary
- * because the core has stopped watching it.
+ * necessary because the core has stopped watching it.
  */
 export function reopenReturnedFolder(): Stop {
   const owner = new Owner('return of the folder');

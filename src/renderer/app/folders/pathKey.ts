@@ -1,7 +1,7 @@
 /**
  * Returns a path in the form that is used for comparisons: with forward slashes, in lower case where the file
- * system ignores
- * the case, and on macOS in composed Unicode form, because Finder writes "ü" as two characters.
+ * system ignores the case, and on macOS in composed Unicode form, because Finder writes "ü" as two
+ * characters.
  */
 export function pathKey(path: string, platform: string = dolva.platform): string {
   const slashed = path.replaceAll('\\', '/');

@@ -22,8 +22,7 @@ export interface KeptSettings<Values> {
   save<Name extends keyof Values>(name: Name, value: Values[Name]): void;
   /**
    * Changes part of a setting that several windows write. `change` receives the stored value, because this
-   * window's copy
-   * may lack changes of other windows.
+   * window's copy may lack changes of other windows.
    */
   change<Name extends keyof Values>(
     name: Name,

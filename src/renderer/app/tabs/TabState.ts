@@ -2,8 +2,7 @@ import { EditorTabsStore, tabRenamed } from './EditorTabsStore';
 
 /**
  * Keeps a value for each tab, such as a scroll position or pending edits. Viewers are unmounted while another
- * tab
- * is visible, but the value remains until the tab is closed.
+ * tab is visible, but the value remains until the tab is closed.
  */
 export class TabState<Value> {
   readonly #values = new Map<string, Value>();

@@ -769,7 +769,7 @@ export interface RevitToolSettings {
   readonly sketchGroups?: RibbonTab['groups'];
 }
 
-/** Settings for the next elements of the running tool. */
+/** Props of a tool's dialog, which edits the settings for the next elements. */
 export interface RevitToolDialogProps<Source extends ValueSource = never> {
   readonly values: PlacementValues<Source>;
   set(changes: PlacementValues<Source>): void;

@@ -16,7 +16,10 @@ interface TabListener {
 const tabListeners = new Set<TabListener>();
 const pageListeners = new Set<PageKeyHandler>();
 
-/** Matches the panes of the page, such as the documents or the chat. Each has the keyboard as a whole. */
+/**
+ * Matches the panes of the page, such as the documents or the chat. While no element has the focus, keys go
+ * to the pane that was used last.
+ */
 const PANES = '[data-pane]';
 /** Matches popups. They keep all keys from the page behind them. */
 const POPUPS = '[data-slot=dialog-content], [role=menu]';

@@ -5,8 +5,8 @@ type TextBlock = Extract<PlanDrawable, { kind: 'text' }>;
 
 const LINE_HEIGHT = 1.4;
 /**
- * Text height in CSS pixels below which a block is not drawn. A block with `minPx` may shrink to a third of
- * that.
+ * Text height in CSS pixels below which a block is not drawn. For a block with `minPx`, the limit is a third
+ * of that value instead.
  */
 const LEAST_SIZE = 4;
 

@@ -36,7 +36,7 @@ export interface ToolUi {
   readonly phase?: string;
   readonly hint: string;
   readonly warning?: string | null;
-  /** Number of segments placed in a row. */
+  /** Number of segments placed one after another so far. */
   readonly chain?: number;
 }
 

@@ -51,8 +51,8 @@ export const attributeReads: Commands = {
 };
 
 /**
- * Returns a command that creates attributes, or changes existing ones with the given index or, without an
- * index, with the given name.
+ * Returns a command that creates attributes, or changes existing ones. An existing attribute is found by its
+ * index if the request has one, otherwise by its name.
  */
 const creator =
   (type: string, list: string): Command =>

@@ -118,8 +118,8 @@ export function messageArrived(client: ChatClient, session: ChatSession, start: 
 }
 
 /**
- * @param isBusy whether another run began first, perhaps in another window. The message then waits for its
- * end.
+ * Handles a message that the service has refused. If another run began first (`isBusy`), perhaps in another
+ * window, the message is queued until that run ends. Otherwise it returns to the composer.
  */
 export function messageRefused(
   client: ChatClient,

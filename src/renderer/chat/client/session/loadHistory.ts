@@ -70,8 +70,8 @@ function resumeQueue(client: ChatClient, chatId: string): void {
 }
 
 /**
- * Returns a page of a run's events, either the latest or the one before a `seq`. Leaves out requests to the
- * users of other computers.
+ * Returns a page of a run's events: the latest ones, or those before `beforeSeq`. Leaves out questions that
+ * only users of other computers can answer.
  */
 export async function readEvents(
   client: ChatClient,

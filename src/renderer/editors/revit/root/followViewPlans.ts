@@ -36,7 +36,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
       const shown = state().viewPlans.get(view.id);
       if (!shown || shown.status === 'failed') return true;
       const patchedTo = state().live?.patchedTo;
-      // A plan with a message is an earlier version.
+      // The plan has a message if the core could only return an earlier version of it.
       const isOld =
         shown.message !== undefined || (parseRevision(patchedTo) && !covers(shown.revision, patchedTo));
       return shown.status === 'ready' && Boolean(isOld);

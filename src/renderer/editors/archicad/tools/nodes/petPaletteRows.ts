@@ -84,7 +84,10 @@ export function petPaletteRows(
   }
 }
 
-/** Returns the commands that draw another polygon. They change the outline only, so holes don't have them. */
+/**
+ * Returns the commands that add a polygon to an area or subtract one. They only work on the outer contour, so
+ * there are none for holes.
+ */
 const polygonRows = ({ contour }: { readonly contour: number }): readonly string[] =>
   contour === 0 ? ['pet.addPolygon', 'pet.subtractPolygon'] : [];
 
