@@ -39,7 +39,7 @@ export async function approveWriting(turn: Turn, file: string, content: string):
   }
   const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
   if (!(await turn.approve('write_file', `${intent}\n\n${content}`))) return false;
-  // The file may have been created while the user decided, who didn't agree to replace it.
+  // The file may have been created while the user was deciding. They haven't agreed to replace it.
   if (!replaces && (await isThere())) throw new Unable(`${name} has appeared meanwhile, so I left it alone.`);
   return true;
 }

@@ -22,7 +22,7 @@ async function readBytes(request: IncomingMessage, limitMib: number): Promise<Bu
   const limit = limitMib * MIB;
   const message = `This is too large to send; the limit is ${limitMib} MB.`;
   const tooLarge = new ServiceFailure(413, 'too_large', message);
-  // The client can only receive this response before the first byte of the body is read.
+  // Checked before the body is read, because only then can the client still receive the response.
   if (Number(request.headers['content-length']) > limit) throw tooLarge;
   const pieces: Buffer[] = [];
   let size = 0;

@@ -23,7 +23,7 @@ export class Conversation {
   #isBlind = false;
   /** Characters of the last request. */
   #sent = 0;
-  /** Ids of the calls whose results stood uncut in the last request. */
+  /** Ids of the calls whose full results were in the last request. */
   #uncut: ReadonlySet<string> = new Set();
 
   constructor(
@@ -64,7 +64,7 @@ export class Conversation {
     this.#ratio = Math.min(Math.max(this.#sent / (tokens - TOOL_TOKENS), min), max);
   }
 
-  /** Whether the last request held the whole result of a call. */
+  /** Whether the last request contained the full result of a call. */
   isUncut(callId: string): boolean {
     return this.#uncut.has(callId);
   }

@@ -1,4 +1,4 @@
-/** What makes another try worthwhile. */
+/** What a retry needs in order to succeed. */
 export type Remedy =
   | { readonly with: 'less' }
   | { readonly with: 'no pictures' }
@@ -24,7 +24,7 @@ export const LONGEST_REASON = 300;
 const TOO_LONG =
   /context|n_ctx|too (?:long|large|big|many)|(?:max|limit|exceed|reduce).*(?:length|size|tokens?\b)|(?:length|size|tokens?\b).*(?:max|limit|exceed)/i;
 
-/** Returns what may help against an error, judged by its wording. */
+/** Returns what a retry needs, judged by the wording of the error. Undefined if a retry wouldn't help. */
 export function remedyFor(reason: string): Remedy | undefined {
   if (TOO_LONG.test(reason)) return { with: 'less' };
   return /image|vision|multimodal|content.*(?:string|type)/i.test(reason)

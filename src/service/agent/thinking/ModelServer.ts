@@ -18,7 +18,9 @@ export class ModelServer {
 
   constructor(readonly settings: ModelSettings) {}
 
-  /** Returns one reply, and calls `grown` for each piece of it. Whatever goes wrong is a `ModelFailure`. */
+  /**
+   * Requests a reply and returns it. Calls `grown` for each piece. All failures are thrown as `ModelFailure`.
+   */
   async ask(request: object, signal: AbortSignal, grown: (reply: ReplyReader) => void): Promise<ReplyReader> {
     const patience = new AbortController();
     const silent = new ModelFailure('The model has sent nothing for 15 minutes, so I stopped waiting.');
@@ -50,7 +52,7 @@ export class ModelServer {
       throw this.#failureOf(error);
     } finally {
       clearTimeout(timer);
-      // Ends the connection, also if the server has more to send.
+      // Closes the connection even if the server still sends data.
       patience.abort(silent);
     }
     this.#beginsInThoughts ||= reply.hasUnopenedThoughts;

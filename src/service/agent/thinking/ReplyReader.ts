@@ -4,7 +4,7 @@ import { listOf, number, record, text } from '../../../shared/read';
 import { LONGEST_REASON, ModelFailure, remedyFor } from './ModelFailure';
 import { newCallId, type WrittenCall } from './messages';
 
-/** Returns what a server says about an error, which may be a text, a record or a list of them. */
+/** Returns the text of a server's error, which may be a string, an object or a list of them. */
 export function errorText(value: unknown): string | undefined {
   if (Array.isArray(value)) return value.flatMap((each) => errorText(each) ?? []).join('; ') || undefined;
   const fields = record(value);
@@ -31,15 +31,18 @@ interface GrowingCall {
 }
 
 const LONGEST_REPLY = 1_000_000;
-/** Length in characters and number of periods from which a repetition counts as endless. */
+/** Minimum length in characters of a repetition that counts as endless. */
 const REPEATED = 2000;
-/** Well above the hundred equal rows that the room schedule of a hotel may have. */
+/**
+ * Minimum number of repetitions that count as endless. The room schedule of a hotel may have a hundred equal
+ * rows.
+ */
 const MIN_PERIODS = 200;
 const LONGEST_PERIOD = 200;
 const THOUGHTS_START = '<think>';
 const THOUGHTS_END = '</think>';
 
-/** Puts one reply of the model together from its pieces. */
+/** Assembles a reply of the model from streamed pieces. */
 export class ReplyReader {
   /** Reason for the end of the reply; undefined until the server reports that the reply is complete. */
   end: string | undefined;
@@ -49,10 +52,13 @@ export class ReplyReader {
   #checked = 0;
   readonly #calls: GrowingCall[] = [];
 
-  /** `beginsInThoughts` is whether earlier replies began with thoughts that had no opening tag. */
+  /** `beginsInThoughts` is true if earlier replies began with thoughts without an opening tag. */
   constructor(readonly beginsInThoughts = false) {}
 
-  /** Whether thoughts ended that had no opening tag, because the server's template has it. */
+  /**
+   * Whether the reply contains thoughts without an opening tag, which some servers put into their prompt
+   * template.
+   */
   get hasUnopenedThoughts(): boolean {
     return this.#thoughtsEnd > 0 && !this.#content.trimStart().startsWith(THOUGHTS_START);
   }
@@ -66,7 +72,7 @@ export class ReplyReader {
     return mayBeThoughts && !this.end ? '' : this.#content;
   }
 
-  /** Index at which the answer begins after thoughts; 0 if there are none, or they haven't ended. */
+  /** Index at which the answer begins after the thoughts, or 0 if there are none or they haven't ended. */
   get #thoughtsEnd(): number {
     const end = this.#content.indexOf(THOUGHTS_END);
     const before = this.#content.slice(0, Math.max(end, 0)).trimStart();
@@ -122,7 +128,7 @@ export class ReplyReader {
     const written = record(args) ? JSON.stringify(args) : (text(args) ?? '');
     const known =
       index === undefined ? this.#calls.at(-1) : this.#calls.findLast((call) => call.index === index);
-    // Without an index, or with the same one for all, a name begins the next call.
+    // If calls have no index or share the same one, a new name marks the next call.
     const isNext = index === undefined || (id !== undefined && id !== known?.id);
     if (!known || (name !== '' && known.name !== '' && isNext)) {
       this.#calls.push({ index, id, name, written });

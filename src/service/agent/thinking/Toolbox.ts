@@ -23,7 +23,7 @@ export class Toolbox {
   readonly #hands: Hands;
   /** Ids of the calls made since the last change, keyed by tool and arguments. */
   readonly #made = new Map<string, readonly string[]>();
-  /** Calls that found an index under way. A repeated one waits for it. */
+  /** Calls that found an index still being built. A repeated call waits before it asks again. */
   readonly #waiting = new Set<string>();
 
   constructor(
@@ -113,7 +113,7 @@ function isJson({ function: { arguments: written } }: WrittenCall): boolean {
 
 /** Throws if a required argument is missing. Some tools would do something else without it. */
 function refuseIncomplete({ parameters: { properties, required }, changes }: ThinkingTool, { all }: Fields) {
-  // What is written may be empty, and so may a path, which then means the project folder.
+  // Written text may be empty. An empty path means the project folder.
   const mayBeEmpty = (name: string) => changes || name === 'path' || name === 'root';
   const missing = required.filter((name) => (mayBeEmpty(name) ? all[name] == null : !all[name]));
   if (missing.length === 0) return;

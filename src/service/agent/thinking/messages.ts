@@ -27,7 +27,9 @@ export function newCallId(): string {
   return randomBytes(5).toString('hex').slice(1);
 }
 
-/** Replaces arguments that are no JSON: strict servers refuse every request that contains them. */
+/**
+ * Replaces arguments that aren't valid JSON, because strict servers refuse every request that contains them.
+ */
 export function readable({ function: { name, arguments: written }, ...call }: WrittenCall): WrittenCall {
   let args = written;
   try {

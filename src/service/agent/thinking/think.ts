@@ -25,7 +25,7 @@ export interface Memory {
 const MOST_REPLIES = 100;
 const MOST_TRIES = 5;
 const LONGEST_PAUSE_S = 60;
-/** Time for which a server may load its model, and time between two tries. */
+/** Maximum time in ms for which a server may load its model. */
 const LOADING_MS = 15 * 60_000;
 const LOADING_PAUSE_MS = 5_000;
 
@@ -79,7 +79,7 @@ function replying(run: ActiveRun, server: ModelServer, conversation: Conversatio
       const { text } = writer;
       if (text.trim() === '') return;
       writer.flush();
-      // Pages drop streamed text that no event completes.
+      // Pages discard streamed text unless an event completes it.
       run.emit({ type: 'message.segment', text });
       conversation.add({ role: 'assistant', content: text });
     };
@@ -157,7 +157,7 @@ function remarks(text: string, end: string | undefined): readonly string[] {
   return text.trim() === '' ? ['*The model had nothing to say.*'] : [];
 }
 
-/** Returns cards for the files that the run has written. The model's own paths open nothing. */
+/** Returns cards that open the files written by the run. Paths in the model's text aren't links. */
 function cards(written: readonly string[]): readonly string[] {
   return written.length > 0 ? [outputFiles(written)] : [];
 }

@@ -32,7 +32,10 @@ export interface ThinkingTool extends ToolDescription {
   /** The tool changes something or asks the user, so its calls run one after another. */
   readonly inTurn?: true;
   readonly changes?: true;
-  /** Returns what the model is told, as does a thrown `Unable`. More characters than `room` are cut off. */
+  /**
+   * Returns the result for the model. If it throws `Unable`, the model gets the message instead. Results
+   * longer than `room` characters are cut off.
+   */
   run(args: Fields, hands: Hands, room: number): Promise<string | Seen>;
 }
 
@@ -46,7 +49,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
     ...description,
     async run(args, hands) {
       const given: Record<string, unknown> = { ...args.all };
-      // The index tools also take a part of a model's name, which is no path.
+      // The index tools also accept part of a model's name, which isn't a path.
       for (const field of name === 'look_at_model' ? ['model'] : ['path', 'root']) {
         if (given[field] === undefined) continue;
         const path = hands.turn.place.resolve(args.text(field));
@@ -83,8 +86,8 @@ function refuseText(path: string): void {
 }
 
 /**
- * Throws unless the user lets the model's server have the file. It is asked as a question, since approvals may be
- * automatic, and what has been sent can't be taken back.
+ * Throws unless the user allows the model's server to receive the file. Asks a question, because approvals
+ * may be automatic, and sent data can't be taken back.
  */
 async function allowReading(path: string, { turn, allowed }: Hands): Promise<void> {
   const file = [path, await targetOf(path)].find(holdsSecrets);

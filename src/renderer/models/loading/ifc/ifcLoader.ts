@@ -91,7 +91,7 @@ export function startIfcReader(): void {
 /** Whether a file is cut off, as after an interrupted download. The library reads such files without an error. */
 function endsInMiddle(bytes: Uint8Array): boolean {
   const text = (part: Uint8Array) => new TextDecoder('latin1').decode(part);
-  // Some programs write blanks after the last line.
+  // Some programs write blanks after the last line, so several kilobytes are searched.
   const start = text(bytes.subarray(0, 4096));
   const end = text(bytes.subarray(-4096));
   return /ISO-10303-21\s*;/i.test(start) && !/END-ISO-10303-21\s*;/i.test(end);
