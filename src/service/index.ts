@@ -50,7 +50,7 @@ const startWith = async (dataFolder: string) =>
     scenariosFolder: DOLVA_SERVICE_SCENARIOS,
     pauses: DOLVA_SERVICE_PAUSES !== 'off',
     answersCodes: env.DOLVA_SERVICE_CODES === 'answer',
-    tell: (mishap) => mishaps.push(mishap),
+    warn: (mishap) => mishaps.push(mishap),
     onDamage: () => process.exit(1),
   });
 

@@ -51,7 +51,7 @@ export interface ServiceOptions {
   /** Lifetime of an access token in ms. */
   readonly accessMs?: number;
   /** Called with a message for the user if data is damaged. */
-  readonly tell?: (mishap: string) => void;
+  readonly warn?: (mishap: string) => void;
   /** Called when a request has found damaged data. The service must then be restarted. */
   readonly onDamage?: () => void;
 }
@@ -115,7 +115,7 @@ export async function startService(options: ServiceOptions): Promise<RunningServ
 }
 
 function createService(options: ServiceOptions, owner: Owner): Service {
-  const database = openDatabase(options.dataFolder, owner, options.tell ?? (() => {}));
+  const database = openDatabase(options.dataFolder, owner, options.warn ?? (() => {}));
   owner.own(
     onServiceError.on((error) => {
       if (!isDamage(error)) return;

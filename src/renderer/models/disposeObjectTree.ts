@@ -9,7 +9,7 @@ export function releaseDrawing(root: Object3D): void {
       material?: Material | Material[];
     };
     geometry?.dispose();
-    for (const one of [material ?? []].flat()) one.dispose();
+    for (const each of [material ?? []].flat()) each.dispose();
   });
 }
 

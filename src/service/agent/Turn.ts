@@ -43,12 +43,12 @@ type Reply<Type extends ReplyFrame['type']> = Extract<ReplyFrame, { readonly typ
 const OUTPUT_LIMIT = 4_000_000;
 const QUESTION_WINDOW_S = 180;
 const PIECE_WORDS = 3;
-const MOST_PIECES = 40;
+const MAX_PIECES = 40;
 const PIECE_PAUSE_MS = 30;
 
 /** The agent's means of responding to one message. */
 export class Turn {
-  readonly place: Workplace;
+  readonly workplace: Workplace;
   /** Whether the user chose a mode in which nothing may be changed. */
   readonly looksOnly: boolean;
   readonly #thinks: boolean;
@@ -56,7 +56,7 @@ export class Turn {
   readonly #pauses: boolean;
 
   constructor(run: ActiveRun, request: RunStartFrame, pauses: boolean) {
-    this.place = new Workplace(request);
+    this.workplace = new Workplace(request);
     this.looksOnly = request.model === LOOK_ONLY;
     this.#thinks = request.reasoning_effort !== LOW_EFFORT;
     this.#run = run;
@@ -88,7 +88,7 @@ export class Turn {
   shell(command: string, timeoutMs: number, purpose: string): Promise<ShellAnswer> {
     const payload = {
       commands: [command],
-      working_directory: this.place.folder,
+      working_directory: this.workplace.folder,
       max_output_length: OUTPUT_LIMIT,
       timeout_ms: timeoutMs,
     };
@@ -114,12 +114,12 @@ export class Turn {
 
   /** Asks the user a question and returns the answer. Ends the turn if there is none. */
   async ask(question: string, options: readonly string[] | null = null): Promise<string> {
-    const given = await this.askWithin(question, options);
-    if (given === null) {
+    const answer = await this.askWithin(question, options);
+    if (answer === null) {
       throw new Unable('No answer came, so I stopped here. Write to me when you want to go on.');
     }
-    if (given === '') throw new Unable('The answer was empty, so I stopped here.');
-    return given;
+    if (answer === '') throw new Unable('The answer was empty, so I stopped here.');
+    return answer;
   }
 
   /** Asks the user a question, and returns null if no answer comes in time. */
@@ -175,11 +175,11 @@ export class Turn {
     this.#run.emit({ type: 'tool.exec_request', call_id, kind, payload });
     const reply = await this.#replyTo(call_id, 'tool.exec_result');
     const outcome = reply.ok ? read(reply.result) : failureOutcome(reply.error, otherwise);
-    const told =
+    const result =
       'failure' in outcome
         ? { ok: false, summary: outcome.failure }
         : { ok: true, summary: outcome.summary, ...outcome.pictures };
-    this.#run.emit({ type: 'tool.result', call_id, ...told });
+    this.#run.emit({ type: 'tool.result', call_id, ...result });
     return outcome;
   }
 
@@ -192,7 +192,7 @@ export class Turn {
   /** Sends a text in small chunks, so that it appears as if it were being typed. */
   async #write(text: string, type: 'message.delta' | 'reasoning.delta'): Promise<void> {
     const words = text.match(/\s*\S+\s*$|\s*\S+/g) ?? [text];
-    const size = Math.max(PIECE_WORDS, Math.ceil(words.length / MOST_PIECES));
+    const size = Math.max(PIECE_WORDS, Math.ceil(words.length / MAX_PIECES));
     for (let start = 0; start < words.length; start += size) {
       const event: RunEvent = { type, delta: words.slice(start, start + size).join('') };
       this.#run.emit(event);

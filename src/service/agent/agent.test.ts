@@ -55,14 +55,14 @@ test.each<[message: string, answer: RegExp]>([
   ['list the folder plans', /^I couldn’t list `plans`: `path does not exist: .*plans`$/],
   ['read ../secret.txt', /^I couldn’t read `.*secret.txt`: `It lies outside this project/],
   ...(hasLinks ? [LINK_OUTSIDE] : []),
-])('says why it can’t: %s', async (message, answer) => {
+])('explains why it can’t: %s', async (message, answer) => {
   if (hasLinks) symlinkSync('/etc/hosts', join(folder, 'link.txt'));
   page.ask(message, folder);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(answer);
 });
 
-test('finds a text whatever signs it holds', async () => {
+test('finds text with special characters', async () => {
   const text = '-e $(touch hacked) "; touch hacked; " 100%';
   writeFileSync(join(folder, 'costs #1.txt'), `Doors\n${text}\n`);
   page.ask(`find ${text}`, folder);
@@ -70,7 +70,7 @@ test('finds a text whatever signs it holds', async () => {
   expect(await page.answer()).toContain(`costs%20%231.txt)\n- 2: \`${text}\``);
 });
 
-test('reads the beginning of a long file, in whole lines, wherever in the project it lies', async () => {
+test('finds a long file in the project and reads its first lines', async () => {
   mkdirSync(join(folder, 'lists'));
   writeFileSync(join(folder, 'lists/Rooms.csv'), 'Küche;12,5 m²\n'.repeat(2000));
   page.ask('read rooms.csv', folder);
@@ -81,7 +81,7 @@ test('reads the beginning of a long file, in whole lines, wherever in the projec
   expect(answer).toMatch(/:\n\n```\n(Küche;12,5 m²\n){400,}```$/);
 });
 
-test('writes a new file and replaces one only with the user’s consent', async () => {
+test('writes and replaces files only with the user’s consent', async () => {
   page.ask('write “oak, “pine” & $HOME” to lists/wood.txt', folder);
   await page.runNextTool(tools);
   await page.approveNext();
@@ -106,12 +106,12 @@ test('writes a new file and replaces one only with the user’s consent', async 
   writeFileSync(join(folder, 'new.txt'), 'by hand');
   await page.approveNext();
   await page.runNextTool(tools);
-  expect(await page.answer()).toContain('has appeared meanwhile');
+  expect(await page.answer()).toContain('was created in the meantime');
   expect(readFileSync(join(folder, 'new.txt'), 'utf8')).toBe('by hand');
 });
 
 test.each('xlsx docx pptx pdf png pln rvt 3dm dwg'.split(' '))(
-  'no phrase writes over a .%s file, and none needs to ask',
+  'refuses to overwrite a .%s file without asking',
   async (extension) => {
     const file = join(folder, `House.${extension}`);
     writeFileSync(file, '%PDF-1.7\nold');
@@ -139,7 +139,7 @@ test('changes lines of a file with the user’s consent', async () => {
   );
 });
 
-test('asks what to do and for what it needs to know', async () => {
+test('asks what to do, and for missing details', async () => {
   writeFileSync(join(folder, 'notes.md'), 'Call the carpenter.');
   page.ask('ask me something', folder);
   const what = await page.next('user.question');
@@ -155,7 +155,7 @@ test('asks what to do and for what it needs to know', async () => {
   expect(await page.answer()).toContain('Call the carpenter.');
 });
 
-test('takes the open file among those of one name, and says what it can’t read', async () => {
+test('prefers the open file among those with the same name, and says what it can’t read', async () => {
   const [one, other] = ['a', 'b'].map((name) => join(folder, name, 'notes.md'));
   for (const path of [one, other]) {
     mkdirSync(join(String(path), '..'));
@@ -183,14 +183,14 @@ test('finds a file whose extension is missing', async () => {
   expect(await page.answer()).toContain('Call Anna.');
 });
 
-test('offers what this very project has, when it understands nothing', async () => {
+test('suggests requests for this project if it doesn’t understand a message', async () => {
   writeFileSync(join(folder, 'Villa.pln'), '');
   page.ask('Which wood is best?', folder);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(/- How many doors are in Villa.pln\?\n.*`DOLVA_MODEL_ADDRESS`/s);
 });
 
-test('goes on by itself when no answer comes', async () => {
+test('ends the run if the user doesn’t answer', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   page.ask('find a text', folder);
   const { window_s = 0 } = await page.next('user.question');
@@ -201,7 +201,7 @@ test('goes on by itself when no answer comes', async () => {
   await page.next('run.completed');
 });
 
-test('a command goes on for the rest of the chat', async () => {
+test('a command stays active for the rest of the chat', async () => {
   writeFileSync(join(folder, 'wood.txt'), 'oak\npine\n');
   page.ask('/find-text oak', folder, { commands: ['find-text'] });
   await page.runNextTool(tools);
@@ -212,7 +212,7 @@ test('a command goes on for the rest of the chat', async () => {
   expect(await page.answer()).toContain('- 2: `pine`');
 });
 
-test('changes nothing in the mode that only looks', async () => {
+test('changes nothing in “Look only” mode', async () => {
   page.ask('write “oak” to wood.txt', folder, { model: 'look-only', reasoning_effort: 'low' });
   expect(await page.answer()).toContain('I only look');
   expect(page.runFrames.map(({ type }) => type)).not.toContain('reasoning.step');

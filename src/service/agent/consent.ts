@@ -25,7 +25,7 @@ export function approveCommand(turn: Turn, command: string): Promise<boolean> {
 
 /** Asks the user for consent to write a file, and says whether it replaces an existing one. */
 export async function approveWriting(turn: Turn, file: string, content: string): Promise<boolean> {
-  const name = code(turn.place.nameOf(file));
+  const name = code(turn.workplace.nameOf(file));
   const isThere = async () => {
     // Shown to the user as a search, because no folder is listed.
     const shownAs = 'file_search';
@@ -40,6 +40,7 @@ export async function approveWriting(turn: Turn, file: string, content: string):
   const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
   if (!(await turn.approve('write_file', `${intent}\n\n${content}`))) return false;
   // The file may have been created while the user was deciding. They haven't agreed to replace it.
-  if (!replaces && (await isThere())) throw new Unable(`${name} has appeared meanwhile, so I left it alone.`);
+  if (!replaces && (await isThere()))
+    throw new Unable(`${name} was created in the meantime, so I left it alone.`);
   return true;
 }

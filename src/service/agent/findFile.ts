@@ -7,7 +7,7 @@ const DEPTH = 10;
 export async function projectFiles(turn: Turn, lookedFor: string): Promise<readonly string[]> {
   const { entries } = await turn.use<FolderList>(
     'list_dir',
-    { path: turn.place.folder, depth: DEPTH },
+    { path: turn.workplace.folder, depth: DEPTH },
     { purpose: 'look through the project', detail: lookedFor, shownAs: 'file_search' },
   );
   return entries.filter(({ kind }) => kind === 'file').map(({ path }) => path);
@@ -18,14 +18,14 @@ export async function projectFiles(turn: Turn, lookedFor: string): Promise<reado
  * the project. The extension may be missing.
  */
 export async function findFile(turn: Turn, written: string): Promise<string> {
-  const { place } = turn;
-  const exact = place.resolve(written);
+  const { workplace } = turn;
+  const exact = workplace.resolve(written);
   // Such a path is already complete. It may also lead to a hidden file, which listings leave out.
   if (/^(?:[~.\\/]|[a-z]:)/i.test(written)) return exact;
   const end = `/${written.replaceAll('\\', '/').toLowerCase()}`;
   const wayOf = (path: string) => path.replaceAll('\\', '/').toLowerCase();
   const isMeant = (path: string) => wayOf(path).endsWith(end);
-  const open = place.openFiles.find(isMeant);
+  const open = workplace.openFiles.find(isMeant);
   if (open !== undefined) return open;
   const files = await projectFiles(turn, written);
   const named = files.filter(isMeant);
@@ -39,8 +39,8 @@ export async function findFile(turn: Turn, written: string): Promise<string> {
         );
   const [first = exact] = found;
   if (found.length <= 1 || found.includes(exact)) return found.includes(exact) ? exact : first;
-  const names = found.map((path) => place.nameOf(path));
+  const names = found.map((path) => workplace.nameOf(path));
   const chosen = found[names.indexOf(await turn.ask(`Which ${written} do you mean?`, names))];
-  if (chosen === undefined) throw new Unable('That is none of them.');
+  if (chosen === undefined) throw new Unable('That isn’t one of these files.');
   return chosen;
 }

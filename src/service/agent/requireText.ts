@@ -6,6 +6,6 @@ import { type Turn, Unable } from './Turn';
 export function requireText(turn: Turn, file: string, purpose: string): void {
   const kind = binaryKindOf(file);
   if (kind === null) return;
-  const link = fileLink(turn.place.nameOf(file), file);
+  const link = fileLink(turn.workplace.nameOf(file), file);
   throw new Unable(`I can’t ${purpose} ${kind}, only plain text. Open it yourself: ${link}`);
 }

@@ -1,6 +1,6 @@
 import type { ChatMessage } from '../../shared/protocol/frames';
 
-const LONGEST = 48;
+const MAX_LENGTH = 48;
 
 /** Returns the name for a chat, made from its first message. */
 export function chatNameFor({ content, attachments }: ChatMessage): string {
@@ -12,8 +12,8 @@ export function chatNameFor({ content, attachments }: ChatMessage): string {
   words = words.replace(/(?<!\S)\/([a-z\d-]+)(?!\S)/g, (_, command) => command.replaceAll('-', ' '));
   const text = words.replace(/\s+/g, ' ').trim() || (attachments[0]?.name ?? 'Chat');
   const name = text.charAt(0).toUpperCase() + text.slice(1);
-  if (name.length <= LONGEST) return name;
-  const cut = name.slice(0, LONGEST);
+  if (name.length <= MAX_LENGTH) return name;
+  const cut = name.slice(0, MAX_LENGTH);
   const lastWord = cut.lastIndexOf(' ');
-  return `${cut.slice(0, lastWord > LONGEST / 2 ? lastWord : LONGEST)}…`;
+  return `${cut.slice(0, lastWord > MAX_LENGTH / 2 ? lastWord : MAX_LENGTH)}…`;
 }

@@ -22,7 +22,7 @@ const emptyFolder: ToolRunner = async () => {
 };
 const runs = async () => (await api(`/chats/${chat.id}/runs`)).items;
 
-posixTest('a message goes the whole road and stays in the history', async () => {
+posixTest('a message is answered with a tool call and stays in the history', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('run `echo built; exit 3`', service.folder);
   const started = await page.next('run.started');
@@ -46,7 +46,7 @@ posixTest('a message goes the whole road and stays in the history', async () => 
   expect(events).toEqual(page.runFrames);
 });
 
-test('a command that came with a message stays on for the rest of the chat', async () => {
+test('a command stays active for the rest of the chat', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('oak', service.folder, { commands: ['find-text'] });
   await page.next('run.started');
@@ -55,7 +55,7 @@ test('a command that came with a message stays on for the rest of the chat', asy
   expect(chats).toMatchObject([{ id: chat.id, commands: ['find-text'] }]);
 });
 
-test('a clock that is set back changes no order', async () => {
+test('messages stay in order if the system clock is set back', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('help', service.folder);
   await page.runNextTool(emptyFolder);
@@ -72,7 +72,7 @@ test('a clock that is set back changes no order', async () => {
   expect(times).toEqual([...times].sort());
 });
 
-test('a page gets the events after the one that it names, as they were, and no others', async () => {
+test('a page that reconnects gets exactly the events that it missed', async () => {
   const first = await service.openChat(chat, anna);
   first.ask('write “Hello” to notes.txt', service.folder);
   await first.runNextTool(emptyFolder);
@@ -92,13 +92,13 @@ test('a page gets the events after the one that it names, as they were, and no o
   expect(unaware.runFrames.map((frame) => frame.seq)).toEqual(numbers(seq));
 });
 
-test('a connection ends with its token', async () => {
+test('a connection is closed when its token expires', async () => {
   await service.restart({ accessMs: 300 });
   const page = await service.openChat(chat, await service.signIn());
   expect(await page.closeCode()).toBe(4401);
 });
 
-test('only the user whose machine is at work answers for it', async () => {
+test('only the machine that a run works on can reply to its calls', async () => {
   const ben = await service.signIn('ben@example.com');
   const [project] = (await api('/projects')).items;
   await service.call('POST', `/api/v1/projects/${project.id}/members`, { email: 'ben@example.com' }, anna);
@@ -113,7 +113,7 @@ test('only the user whose machine is at work answers for it', async () => {
   expect(await hers.answer()).toBe('All right, I haven’t run `rm plan.dwg`.');
 });
 
-test('a chat has one run at a time, and a stopped one makes room', async () => {
+test('a chat has one run at a time, and another can start after it is stopped', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('ask me something');
   const { run_id } = await page.next('user.question');
@@ -127,7 +127,7 @@ test('a chat has one run at a time, and a stopped one makes room', async () => {
   expect(await page.answer()).toContain('Write “Hello” to notes.txt');
 });
 
-test('a run fails when its machine stays away, and when the service is restarted', async () => {
+test('a run fails if its machine stays disconnected or the service is restarted', async () => {
   await service.restart({ absenceLimitMs: 200 });
   const page = await service.openChat(chat, anna);
   const watcher = await service.openChat(chat, anna, { machine_id: 'another' });
@@ -147,7 +147,7 @@ test('a run fails when its machine stays away, and when the service is restarted
   expect(await runs()).toMatchObject([{ status: 'failed' }, { status: 'failed' }]);
 });
 
-test('a run whose events can’t be stored fails, and the next one works', async () => {
+test('a run fails if its events can’t be stored, and the next one works', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('ask me something');
   const { call_id } = await page.next('user.question');
@@ -163,7 +163,7 @@ test('a run whose events can’t be stored fails, and the next one works', async
   expect(await page.answer()).toContain('Write “Hello” to notes.txt');
 });
 
-test('old events come in pages of so many tool calls', async () => {
+test('old events are returned in pages, limited by the number of tool calls', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('write “Hello” to notes.txt', service.folder);
   await page.runNextTool(emptyFolder);
@@ -180,6 +180,6 @@ test('old events come in pages of so many tool calls', async () => {
 test.each([
   ['a wrong token', { token: 'wrong' }, 4401],
   ['no machine', { machine_id: '' }, 4400],
-])('a socket with %s is refused for good', async (_, query, code) => {
+])('a socket with %s is refused permanently', async (_, query, code) => {
   expect(await (await service.openChat(chat, anna, query)).closeCode()).toBe(code);
 });

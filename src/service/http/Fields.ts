@@ -10,7 +10,7 @@ export class Fields {
     try {
       value = JSON.parse(json);
     } catch {
-      throw invalid('The request is no readable JSON.');
+      throw invalid('The request is not valid JSON.');
     }
     return Fields.of(value);
   }

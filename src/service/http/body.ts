@@ -14,7 +14,7 @@ export async function readForm(request: IncomingMessage, limitMib: number): Prom
   try {
     return await new Response(bytes, { headers }).formData();
   } catch {
-    throw invalid('The request is no readable form.');
+    throw invalid('The request is not a valid form.');
   }
 }
 

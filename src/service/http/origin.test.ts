@@ -20,7 +20,7 @@ test.each(['http://dolva.localhost:4000', 'http://localhost:5173'])('lets pages 
 });
 
 test.each(['https://example.com', 'http://localhost.example.com', 'http://notlocalhost', 'null'])(
-  'has nothing to do with pages of %s',
+  'refuses requests from pages of %s',
   async (origin) => {
     const answer = await fetch(`http://localhost:${service.port}/api/v1/auth/request-otp`, {
       method: 'POST',
@@ -34,12 +34,12 @@ test.each(['https://example.com', 'http://localhost.example.com', 'http://notloc
   },
 );
 
-test('reads little of somebody who has not signed in', async () => {
+test('limits the size of requests without a session', async () => {
   const email = `${'a'.repeat(2_000_000)}@example.com`;
   expect((await service.call('POST', '/api/v1/auth/request-otp', { email })).status).toBe(413);
 });
 
-test('with a key of its own it answers no address without it', async () => {
+test('refuses addresses without the key if one is set', async () => {
   await service.restart({ key: 'secret' });
   const ask = async (path: string) => (await fetch(`http://localhost:${service.port}${path}`)).status;
   expect(await ask('/secret/api/v1/projects')).toBe(401);
@@ -52,7 +52,7 @@ test('with a key of its own it answers no address without it', async () => {
 test.each([
   ['only the app knows the key', 'secret', /^{"code":"\d{6}"}$/],
   ['every program can ask', '', /^(null)?$/],
-])('a sign-in code is answered as it should be where %s', async (_, key, expected) => {
+])('a sign-in code is only returned if allowed: %s', async (_, key, expected) => {
   vi.spyOn(console, 'log').mockImplementation(() => {});
   await service.restart({ key, answersCodes: true });
   const answer = await fetch(`http://localhost:${service.port}/${key && `${key}/`}api/v1/auth/request-otp`, {

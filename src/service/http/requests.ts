@@ -9,9 +9,9 @@ import { readForm, readJson } from './body';
 import { isFromHere, takeKey } from './origin';
 import type { Route } from './route';
 
-const LARGEST_MIB = 100;
+const MAX_MIB = 100;
 /** Maximum size in MB of a request without a session. */
-const LARGEST_OPEN_MIB = 1;
+const MAX_OPEN_MIB = 1;
 
 /**
  * Headers that allow requests from the app's pages, which have another origin. Pages authenticate with a
@@ -55,24 +55,24 @@ async function answerTo(
   const { path, query } = addressOf(request);
   service.scenarios?.refuse(request.method ?? '', path);
   const parts = path.split('/');
-  const here = routes.flatMap((route) => {
+  const matching = routes.flatMap((route) => {
     const params = match(route.path.split('/'), parts);
     return params ? [{ route, params }] : [];
   });
-  const found = here.find(({ route }) => route.method === request.method);
+  const found = matching.find(({ route }) => route.method === request.method);
   if (!found) {
-    throw here.length > 0
+    throw matching.length > 0
       ? new ServiceFailure(405, 'method_not_allowed', 'This address does not take such a request.')
       : new ServiceFailure(404, 'not_found', 'The local service does not know this address.');
   }
   const { route, params } = found;
   const call = { service, params, query };
-  if (route.open) return route.handle({ ...call, json: () => readJson(request, LARGEST_OPEN_MIB) });
+  if (route.open) return route.handle({ ...call, json: () => readJson(request, MAX_OPEN_MIB) });
   return route.handle({
     ...call,
     caller: callerOf(request, service),
-    json: () => readJson(request, LARGEST_MIB),
-    form: () => readForm(request, LARGEST_MIB),
+    json: () => readJson(request, MAX_MIB),
+    form: () => readForm(request, MAX_MIB),
   });
 }
 

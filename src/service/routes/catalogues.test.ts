@@ -10,7 +10,7 @@ beforeEach(async () => {
 });
 afterEach(() => service.end());
 
-test('starter files are those that lie in the service’s folder', async () => {
+test('starter files are read from the service’s folder', async () => {
   const session = await service.signIn();
   const get = (path: string) => service.call('GET', `/api/v1/project-templates${path}`, undefined, session);
   expect((await get('')).body).toEqual({ items: [], versioned: [] });

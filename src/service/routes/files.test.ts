@@ -6,7 +6,7 @@ import { TestService } from '../testing/TestService';
 let service: TestService;
 afterEach(() => service.end());
 
-test('takes no copies of the files of a chat, and drops those of earlier versions', async () => {
+test('refuses copies of a chat’s files, and deletes those of earlier versions', async () => {
   service = await TestService.start();
   const anna = await service.signIn();
   const chat = await service.createChat(anna);

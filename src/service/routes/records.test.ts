@@ -14,7 +14,7 @@ const api = async (method: string, path: string, body?: object, session = anna) 
   return service.call(method, `/api/v1${path}`, body, session);
 };
 
-test('projects and chats are there after a restart', async () => {
+test('projects and chats are kept after a restart', async () => {
   const { body: project } = await api('POST', '/projects', { name: 'House' });
   await api('PATCH', `/projects/${project.id}`, { instructions: 'Metric units' });
   const source = { path: '/plans', kind: 'folder' };
@@ -42,7 +42,7 @@ test('projects and chats are there after a restart', async () => {
   expect((await api('GET', `/chats/${chat.id}/messages`)).status).toBe(404);
 });
 
-test('a project is its owner’s and those it is shared with', async () => {
+test('only the owner and members can use a project', async () => {
   const ben = await service.signIn('ben@example.com');
   const { body: project } = await api('POST', '/projects', { name: 'House' });
   const path = `/projects/${project.id}`;
@@ -68,7 +68,7 @@ test('a project is its owner’s and those it is shared with', async () => {
   expect((await api('GET', `${path}/members`)).body.items).toMatchObject([{ role: 'owner' }]);
 });
 
-test('an upload answers what it stored, and the latest rating counts', async () => {
+test('an upload returns what was stored, and the latest rating counts', async () => {
   const form = new FormData();
   form.set('file', new Blob(['pixels'], { type: 'image/png' }), 'plan.png');
   form.set('purpose', 'attachment');
@@ -82,7 +82,7 @@ test('an upload answers what it stored, and the latest rating counts', async () 
   expect(body.items).toEqual([{ message_id: 'answer', rating: 'bad' }]);
 });
 
-test('wrong requests get a sentence and a code', async () => {
+test('invalid requests get an error code and a message', async () => {
   expect(await api('POST', '/projects', { name: '  ' })).toMatchObject({
     status: 400,
     body: { error: { code: 'invalid_request', message: '“name” must not be empty.' } },

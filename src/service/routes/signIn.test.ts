@@ -18,7 +18,7 @@ function laterBy(minutes: number): void {
 }
 
 describe('a sign-in code', () => {
-  test('signs in once, however the address is written', async () => {
+  test('signs in once, regardless of upper case and spaces in the address', async () => {
     const code = await service.requestCode(' Anna@Example.com ');
     const { status, body } = await service.verify(EMAIL, code);
     expect(status).toBe(200);
@@ -30,20 +30,20 @@ describe('a sign-in code', () => {
     expect((await service.verify(EMAIL, code)).status).toBe(400);
   });
 
-  test('is void after ten minutes', async () => {
+  test('expires after ten minutes', async () => {
     const code = await service.requestCode(EMAIL);
     laterBy(10);
     expect((await service.verify(EMAIL, code)).status).toBe(400);
   });
 
-  test('is void after five wrong ones', async () => {
+  test('expires after five wrong attempts', async () => {
     const code = await service.requestCode(EMAIL);
     const wrong = code === '000000' ? '000001' : '000000';
     for (let tries = 0; tries < 5; tries++) expect((await service.verify(EMAIL, wrong)).status).toBe(400);
     expect((await service.verify(EMAIL, code)).status).toBe(400);
   });
 
-  test('can’t be asked for again and again', async () => {
+  test('can’t be requested too often', async () => {
     for (let times = 0; times < 10; times++) await service.requestCode(EMAIL);
     const refused = await service.call('POST', '/api/v1/auth/request-otp', { email: EMAIL });
     expect(refused.status).toBe(429);
@@ -56,7 +56,7 @@ describe('a sign-in code', () => {
 });
 
 describe('a session', () => {
-  test('is renewed with one refresh token from several windows', async () => {
+  test('can be renewed by several windows with the same refresh token', async () => {
     const session = await service.signIn();
     laterBy(61);
     expect((await service.call('GET', '/api/v1/projects', undefined, session)).status).toBe(401);
@@ -66,7 +66,7 @@ describe('a session', () => {
     }
   });
 
-  test('takes the user’s name and ends with the sign-out', async () => {
+  test('stores the user’s name and ends when they sign out', async () => {
     const session = await service.signIn();
     const named = await service.call('PUT', '/auth/v1/user', { data: { full_name: 'Anna Berg' } }, session);
     expect(named.body.user.user_metadata.full_name).toBe('Anna Berg');
@@ -80,7 +80,7 @@ describe('a session', () => {
   });
 });
 
-test('only the way to a session is open without a token', async () => {
+test('only the sign-in routes work without a token', async () => {
   const open = allRoutes.filter((route) => route.open).map(({ path }) => path);
   expect(open).toEqual(['/auth/v1/verify', '/auth/v1/token', '/api/v1/auth/request-otp']);
   for (const { method, path } of allRoutes.filter((route) => !route.open)) {

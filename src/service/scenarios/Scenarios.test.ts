@@ -22,7 +22,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true, maxRetries: 10 });
 });
 
-test('a question', async () => {
+test('plays a question', async () => {
   page.ask('scenario question');
   const { call_id, options } = await page.next('user.question');
   expect(options).toHaveLength(2);
@@ -31,7 +31,7 @@ test('a question', async () => {
   await page.next('run.completed');
 });
 
-test('an approval and a command; other answers than expected fail the run', async () => {
+test('plays an approval and a command, and fails after an unexpected reply', async () => {
   page.ask('scenario approval');
   await page.approveNext();
   await page.runNextCommand();
@@ -42,7 +42,7 @@ test('an approval and a command; other answers than expected fail the run', asyn
   expect(error).toMatchObject({ code: 'scenario_failed', message: expect.stringMatching(/^Step 2 waited/) });
 });
 
-test('a subagent', async () => {
+test('plays a subagent', async () => {
   page.ask('scenario subagent');
   expect(await page.next('subagent.started')).toMatchObject({ title: 'Count the doors' });
   await page.runNextCommand();
@@ -50,7 +50,7 @@ test('a subagent', async () => {
   await page.next('run.completed');
 });
 
-test('requests are refused while the file says so', async () => {
+test('requests are refused as long as the refusals file lists them', async () => {
   const refusal = {
     method: 'GET',
     path: '/api/v1/projects',

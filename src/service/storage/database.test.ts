@@ -8,7 +8,7 @@ import { openDatabase } from './database';
 let service: TestService;
 afterEach(() => service.end());
 
-test('an empty file is a damaged database, not a new one', async () => {
+test('an empty file counts as a damaged database', async () => {
   service = await TestService.start();
   const folder = join(service.folder, 'other');
   const mishaps: string[] = [];
@@ -25,13 +25,13 @@ test('an empty file is a damaged database, not a new one', async () => {
   expect(mishaps).toEqual([expect.stringContaining(join(folder, 'damaged-'))]);
 });
 
-test('a damaged database is put aside, and people can sign in again', async () => {
+test('a damaged database is moved away, and users can sign in again', async () => {
   service = await TestService.start();
   await service.createChat(await service.signIn());
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const mishaps: string[] = [];
   const onDamage = vi.fn();
-  const options = { tell: (mishap: string) => mishaps.push(mishap), onDamage };
+  const options = { warn: (mishap: string) => mishaps.push(mishap), onDamage };
   const path = join(service.folder, 'service.db');
   await service.restart(options);
   // Keeps the first page, which is read at the start.

@@ -14,7 +14,7 @@ const MARK = 'service.db-is-damaged';
  * Opens the database. A damaged one is moved to another folder and replaced, because otherwise nobody could
  * sign in.
  */
-export function openDatabase(folder: string, owner: Owner, tell: (mishap: string) => void): ServiceDatabase {
+export function openDatabase(folder: string, owner: Owner, warn: (mishap: string) => void): ServiceDatabase {
   // Only the current user may read chats and sign-ins.
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   let database: ServiceDatabase;
@@ -29,8 +29,8 @@ export function openDatabase(folder: string, owner: Owner, tell: (mishap: string
     if (!isDamage(error)) throw error;
     const kept = putAside(folder);
     console.error(`[service] the database is damaged and is kept as ${kept}:`, error);
-    tell(
-      `The chats on this computer could not be read any more, so Dolva begins anew. What there was is kept as ${kept}.`,
+    warn(
+      `The chats on this computer could not be read, so Dolva starts with no chats. The old data is kept as ${kept}.`,
     );
     database = open(folder);
   }

@@ -3,9 +3,9 @@ import type { ElementPart } from './SceneElement';
 import { writeVector } from './writeVector';
 
 /** Distance in metres below which two vertices count as one. */
-const WELD = 1e-4;
+const WELD_DISTANCE = 1e-4;
 /** Cosine of 30°. Faces that meet at a smaller angle form a smooth surface without an edge line. */
-const SMOOTH = Math.cos(Math.PI / 6);
+const SMOOTH_COSINE = Math.cos(Math.PI / 6);
 
 const a = new Vector3();
 const b = new Vector3();
@@ -13,7 +13,7 @@ const c = new Vector3();
 const normal = new Vector3();
 
 /** Returns the entry at an index that is known to exist. */
-const at = (numbers: ArrayLike<number>, place: number) => numbers[place] as number;
+const entryAt = (numbers: ArrayLike<number>, place: number) => numbers[place] as number;
 
 /**
  * Finds the edge lines of a shape: its borders, and the folds where two faces meet at an angle. Models have
@@ -77,22 +77,22 @@ export class EdgeFinder {
     this.#clearSlots(vertexCount);
     for (let vertex = 0; vertex < vertexCount; vertex += 1) {
       const place = (vertexStart + vertex) * 3;
-      const x = Math.round(at(positions, place) / WELD);
-      const y = Math.round(at(positions, place + 1) / WELD);
-      const z = Math.round(at(positions, place + 2) / WELD);
+      const x = Math.round(entryAt(positions, place) / WELD_DISTANCE);
+      const y = Math.round(entryAt(positions, place + 1) / WELD_DISTANCE);
+      const z = Math.round(entryAt(positions, place + 2) / WELD_DISTANCE);
       let slot = hash(hash(x, y), z) & this.#mask;
-      let known = at(this.#slots, slot);
+      let known = entryAt(this.#slots, slot);
       while (known >= 0) {
         const other = (vertexStart + known) * 3;
         if (
-          Math.round(at(positions, other) / WELD) === x &&
-          Math.round(at(positions, other + 1) / WELD) === y &&
-          Math.round(at(positions, other + 2) / WELD) === z
+          Math.round(entryAt(positions, other) / WELD_DISTANCE) === x &&
+          Math.round(entryAt(positions, other + 1) / WELD_DISTANCE) === y &&
+          Math.round(entryAt(positions, other + 2) / WELD_DISTANCE) === z
         ) {
           break;
         }
         slot = (slot + 1) & this.#mask;
-        known = at(this.#slots, slot);
+        known = entryAt(this.#slots, slot);
       }
       if (known < 0) this.#slots[slot] = vertex;
       this.#welded[vertex] = known < 0 ? vertex : known;
@@ -100,9 +100,9 @@ export class EdgeFinder {
   }
 
   #addTriangle(positions: Float32Array, index: Uint32Array, corner: number, vertexStart: number): void {
-    const i = at(this.#welded, at(index, corner) - vertexStart);
-    const j = at(this.#welded, at(index, corner + 1) - vertexStart);
-    const k = at(this.#welded, at(index, corner + 2) - vertexStart);
+    const i = entryAt(this.#welded, entryAt(index, corner) - vertexStart);
+    const j = entryAt(this.#welded, entryAt(index, corner + 1) - vertexStart);
+    const k = entryAt(this.#welded, entryAt(index, corner + 2) - vertexStart);
     if (i === j || j === k || k === i) return;
     a.fromArray(positions, (vertexStart + i) * 3);
     b.fromArray(positions, (vertexStart + j) * 3).sub(a);
@@ -115,12 +115,12 @@ export class EdgeFinder {
 
   #addSide(from: number, to: number): void {
     let slot = hash(Math.min(from, to), Math.max(from, to)) & this.#mask;
-    for (let edge = at(this.#slots, slot); edge >= 0; edge = at(this.#slots, slot)) {
-      const start = at(this.#edges, edge * 3);
-      const end = at(this.#edges, edge * 3 + 1);
+    for (let edge = entryAt(this.#slots, slot); edge >= 0; edge = entryAt(this.#slots, slot)) {
+      const start = entryAt(this.#edges, edge * 3);
+      const end = entryAt(this.#edges, edge * 3 + 1);
       if ((start === to && end === from) || (start === from && end === to)) {
         // If both faces pass the edge in the same direction, one of them is inside out.
-        this.#meet(edge, start === to ? 1 : -1);
+        this.#markEdge(edge, start === to ? 1 : -1);
         return;
       }
       slot = (slot + 1) & this.#mask;
@@ -134,8 +134,8 @@ export class EdgeFinder {
     writeVector(normal, this.#normals, edge * 3);
   }
 
-  #meet(edge: number, side: number): void {
-    const isFold = normal.dot(a.fromArray(this.#normals, edge * 3)) * side <= SMOOTH;
+  #markEdge(edge: number, side: number): void {
+    const isFold = normal.dot(a.fromArray(this.#normals, edge * 3)) * side <= SMOOTH_COSINE;
     if (isFold) this.#edges[edge * 3 + 2] = 1;
     else if (this.#edges[edge * 3 + 2] === 0) this.#edges[edge * 3 + 2] = -1;
   }
@@ -152,9 +152,9 @@ export class EdgeFinder {
   #draw(positions: Float32Array, vertexStart: number): void {
     this.#reserve(this.#edgeCount * 6);
     for (let edge = 0; edge < this.#edgeCount; edge += 1) {
-      if (at(this.#edges, edge * 3 + 2) < 0) continue;
-      a.fromArray(positions, (vertexStart + at(this.#edges, edge * 3)) * 3);
-      b.fromArray(positions, (vertexStart + at(this.#edges, edge * 3 + 1)) * 3);
+      if (entryAt(this.#edges, edge * 3 + 2) < 0) continue;
+      a.fromArray(positions, (vertexStart + entryAt(this.#edges, edge * 3)) * 3);
+      b.fromArray(positions, (vertexStart + entryAt(this.#edges, edge * 3 + 1)) * 3);
       writeVector(a, this.#points, this.count * 3);
       writeVector(b, this.#points, this.count * 3 + 3);
       this.count += 2;

@@ -25,7 +25,7 @@ const drawn = ({ buckets }: ElementScene) =>
 
 const forwards = new Vector3(0, 0, -1);
 
-test('elements of one material become one mesh, and can still be hidden and found one by one', async () => {
+test('elements with the same material share a mesh, but can be hidden and picked separately', async () => {
   const model = boxModel([near, far, aside]);
   const scene = await ElementScene.build(model);
   expect(model.root.children).toEqual([]);
@@ -50,7 +50,7 @@ test('elements of one material become one mesh, and can still be hidden and foun
   scene.dispose();
 });
 
-test('a pick keeps within the distances of its ray, and finds the wall of the room that it begins in', async () => {
+test('picking respects the near and far distances, and finds a wall from inside its room', async () => {
   const room = { id: 'room', size: [40, 4, 6], at: [0, -2, 0] } as const;
   const scene = await ElementScene.build(boxModel([room, far, { ...near, at: [0, -1, -8] }]));
   expect(scene.pickHit(new Raycaster(new Vector3(), forwards))).toEqual({ id: 'room', distance: 3 });
@@ -59,7 +59,7 @@ test('a pick keeps within the distances of its ray, and finds the wall of the ro
   scene.dispose();
 });
 
-test('a mirrored mesh keeps its faces turned outwards', async () => {
+test('the faces of a mirrored mesh still point outwards', async () => {
   const model = boxModel([near]);
   model.root.scale.set(-1, 1, 1);
   const { buckets } = await ElementScene.build(model);
@@ -69,7 +69,7 @@ test('a mirrored mesh keeps its faces turned outwards', async () => {
   expect(face?.dot(new Vector3().fromArray(normals, (fullIndex[0] ?? 0) * 3))).toBeGreaterThan(0);
 });
 
-test('lines are drawn at borders and folds, not within a flat or a gently bent face', async () => {
+test('lines are drawn at borders and folds, but not within flat or slightly curved faces', async () => {
   const model = boxModel([]);
   const add = (id: string, mesh: Mesh) => model.root.add(mesh) && setElementTag(mesh, id);
   add('flat', new Mesh(new PlaneGeometry(1, 1, 4, 4), wood));
@@ -93,7 +93,7 @@ test('lines are drawn at borders and folds, not within a flat or a gently bent f
   ]);
 });
 
-test('pictures stay as the model laid them, unless their material lays them anew', async () => {
+test('textures keep the coordinates of the model unless the material has a texture frame', async () => {
   const uvOf = async (material: MeshStandardMaterial) => {
     const { buckets } = await ElementScene.build(boxModel([{ ...near, material }]));
     return buckets[0]?.geometry.getAttribute('uv')?.array;
@@ -106,12 +106,12 @@ test('pictures stay as the model laid them, unless their material lays them anew
   expect(Math.max(...((await uvOf(framed)) ?? []))).toBe(2);
 });
 
-test('a build that is cancelled ends with an AbortError', async () => {
+test('a cancelled build rejects with an AbortError', async () => {
   const building = ElementScene.build(boxModel([near]), { signal: AbortSignal.abort() });
   await expect(building).rejects.toMatchObject({ name: 'AbortError', message: 'aborted' });
 });
 
-test('a box on the screen selects what lies inside it or what it touches', async () => {
+test('a selection box takes the elements inside it or all that it touches', async () => {
   const sheet = { id: 'sheet', size: [0, 2, 2], at: [-6, -1, 0] } as const;
   const scene = await ElementScene.build(boxModel([near, aside, sheet]));
   const camera = new OrthographicCamera(-20, 20, 20, -20, 0.1, 100);
@@ -137,7 +137,7 @@ test('a box on the screen selects what lies inside it or what it touches', async
   scene.dispose();
 });
 
-test('of an element that reaches behind the camera only what lies before it is judged', async () => {
+test('a selection box ignores the parts of an element behind the camera', async () => {
   const scene = await ElementScene.build(
     boxModel([{ id: 'floor', size: [1, 0.1, 100], at: [0, -2, 0] }, near]),
   );

@@ -40,7 +40,7 @@ export class MeshBucket {
   #indexCount = 0;
 
   constructor(
-    readonly place: number,
+    readonly index: number,
     readonly material: Material,
   ) {
     this.mesh = new Mesh(this.geometry, material);
@@ -63,9 +63,9 @@ export class MeshBucket {
   }
 
   /** Adds a mesh with its world transform, and expands the box to contain it. */
-  add(source: BufferGeometry, place: Matrix4, box: Box3): ElementPart {
+  add(source: BufferGeometry, transform: Matrix4, box: Box3): ElementPart {
     const part: ElementPart = {
-      bucket: this.place,
+      bucket: this.index,
       vertexStart: this.#vertexCount,
       vertexCount: source.getAttribute('position').count,
       indexStart: this.#indexCount,
@@ -73,30 +73,30 @@ export class MeshBucket {
     };
     this.#vertexCount += part.vertexCount;
     this.#indexCount += part.indexCount;
-    this.#addVertices(source, place, part, box);
-    this.#addIndices(source, place, part);
+    this.#addVertices(source, transform, part, box);
+    this.#addIndices(source, transform, part);
     this.#addExtras(source, part);
     return part;
   }
 
-  #addVertices(source: BufferGeometry, place: Matrix4, part: ElementPart, box: Box3): void {
+  #addVertices(source: BufferGeometry, transform: Matrix4, part: ElementPart, box: Box3): void {
     if (!source.hasAttribute('normal')) source.computeVertexNormals();
     const position = source.getAttribute('position');
     const normal = source.getAttribute('normal');
-    normalMatrix.getNormalMatrix(place);
+    normalMatrix.getNormalMatrix(transform);
     for (let vertex = 0; vertex < part.vertexCount; vertex += 1) {
       const at = (part.vertexStart + vertex) * 3;
-      writeVector(vector.fromBufferAttribute(position, vertex).applyMatrix4(place), this.positions, at);
+      writeVector(vector.fromBufferAttribute(position, vertex).applyMatrix4(transform), this.positions, at);
       box.expandByPoint(vector);
       vector.fromBufferAttribute(normal, vertex).applyNormalMatrix(normalMatrix);
       writeVector(vector, this.normals, at);
     }
   }
 
-  #addIndices({ index }: BufferGeometry, place: Matrix4, part: ElementPart): void {
+  #addIndices({ index }: BufferGeometry, transform: Matrix4, part: ElementPart): void {
     // Mirroring turns faces inside out, which also breaks their lighting. Swapping two corners turns them
     // back.
-    const corners = place.determinant() < 0 ? [0, 2, 1] : [0, 1, 2];
+    const corners = transform.determinant() < 0 ? [0, 2, 1] : [0, 1, 2];
     let at = part.indexStart;
     for (let triangle = 0; triangle < part.indexCount; triangle += 3) {
       for (const corner of corners) {

@@ -16,7 +16,7 @@ export interface MergedMeshes {
 interface Piece {
   readonly mesh: Mesh;
   readonly id: string;
-  readonly place: Matrix4;
+  readonly transform: Matrix4;
 }
 
 /** Merges the meshes of a model by material, and records the triangles of each element. */
@@ -37,10 +37,10 @@ export async function mergeMeshes(
 
   const refs = new Map(model.elements.map((ref) => [ref.id, ref]));
   const elements = new Map<string, SceneElement>();
-  const add = ({ mesh, id, place }: Piece) => {
+  const add = ({ mesh, id, transform }: Piece) => {
     const element = elements.get(id) ?? newElement(refs.get(id) ?? { id });
     elements.set(id, element);
-    element.parts.push(bucketOf(mesh).add(mesh.geometry, place, element.box));
+    element.parts.push(bucketOf(mesh).add(mesh.geometry, transform, element.box));
   };
   await eachInSlices(pieces, add, options);
   for (const bucket of buckets.values()) bucket.finish();
@@ -60,13 +60,13 @@ function piecesOf(root: Object3D): readonly Piece[] {
     const id = elementOfObject(object) ?? `mesh-${count}`;
     count += 1;
     if (!object.geometry.getAttribute('position')?.count) return;
-    for (const place of placesOf(object)) pieces.push({ mesh: object, id, place });
+    for (const transform of transformsOf(object)) pieces.push({ mesh: object, id, transform });
   });
   return pieces;
 }
 
 /** Returns the world transform of a mesh. An instanced mesh has one for each instance. */
-function placesOf(mesh: Mesh): readonly Matrix4[] {
+function transformsOf(mesh: Mesh): readonly Matrix4[] {
   const { isInstancedMesh, count, instanceMatrix } = mesh as Partial<InstancedMesh>;
   if (!isInstancedMesh || !instanceMatrix) return [mesh.matrixWorld];
   return Array.from({ length: count ?? 0 }, (_, at) =>

@@ -55,7 +55,7 @@ async function open(app = 'revit'): Promise<HostModel> {
   return host;
 }
 
-test('a model comes with what has changed since its export, and follows each change', async () => {
+test('a model includes the changes since its export, and applies later ones', async () => {
   prepared = { patches: [patch({ ids: ['roof'] }), patch({ removed: ['door'] })] };
   const model = await open();
   expect(elements()).toEqual(['roof', 'wall']);
@@ -65,7 +65,7 @@ test('a model comes with what has changed since its export, and follows each cha
   expect(elements()).toEqual(['roof']);
 });
 
-test('what changes while a new export loads is not lost with it', async () => {
+test('changes made while a new export loads are applied to it', async () => {
   const model = await open();
   const { scene } = model.shown ?? {};
   scene?.setFilter(({ id }) => id !== 'stair');
@@ -91,7 +91,7 @@ test('what changes while a new export loads is not lost with it', async () => {
   expect([model.shown?.scene === scene, hidden?.map(({ id }) => id)]).toEqual([false, ['stair']]);
 });
 
-test('a new export that fails leaves the last one, and says why', async () => {
+test('if a new export fails, the last model stays and the reason is shown', async () => {
   const model = await open();
   prepared = { status: 'busy', message: 'Revit shows a dialog.' };
   await model.refresh();
@@ -119,7 +119,7 @@ test.each([
   expect(core.calls.map(({ method }) => method)).not.toContain('fs.readFileBuffer');
 });
 
-test('a large export asks first, and loads once it may', async () => {
+test('a large export is loaded only after the user agrees', async () => {
   size = 200 * MIB;
   const model = await open();
   expect(model.state.getState().load).toEqual({ phase: 'confirm', bytes: size });

@@ -35,12 +35,12 @@ export class HostModel {
   /** Object to draw. It stays the same when a new model replaces the last one. */
   readonly root = new Group();
   /** Camera position when the view was last closed. */
-  place: CameraPlace | null = null;
+  cameraPlace: CameraPlace | null = null;
   /** Story filter that the camera was last fitted to, or null before the first time. */
-  fitted: string | null = null;
+  fittedStory: string | null = null;
   #run: Run | null = null;
   /** Resolves when the last patch or new model has been applied. They are applied one after the other. */
-  #turn: Promise<unknown> = Promise.resolve();
+  #queue: Promise<unknown> = Promise.resolve();
 
   constructor(
     readonly src: string,
@@ -114,7 +114,7 @@ export class HostModel {
    */
   applyPatch(patch: ModelPatch): Promise<PatchedSceneStats | null> {
     this.#run?.missed?.push(patch);
-    return this.#inTurn(async () => {
+    return this.#enqueue(async () => {
       try {
         const stats = await this.shown?.patch(patch);
         if (!stats) return null;
@@ -152,7 +152,7 @@ export class HostModel {
     // Patches that arrive from now on are queued after the new model.
     run.missed = null;
     if (end.phase !== 'ready') return end;
-    return this.#inTurn(async () => {
+    return this.#enqueue(async () => {
       for (const patch of missed) if (!signal.aborted) await end.model.patch(patch).catch(console.error);
       if (signal.aborted) end.model.dispose();
       else this.#replace(end.model);
@@ -160,9 +160,9 @@ export class HostModel {
     });
   }
 
-  #inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
-    const result = this.#turn.then(work);
-    this.#turn = result.catch(() => {});
+  #enqueue<Result>(work: () => Promise<Result>): Promise<Result> {
+    const result = this.#queue.then(work);
+    this.#queue = result.catch(() => {});
     return result;
   }
 
@@ -174,7 +174,7 @@ export class HostModel {
       if (last) next.scene.lookLike(last.scene);
       this.root.add(next.scene.root);
     } else {
-      this.fitted = null;
+      this.fittedStory = null;
     }
     const load: HostModelState['load'] = next ? { phase: 'ready', model: next } : START.load;
     this.state.setState(({ changes }) => ({ ...START, load, changes: changes + 1 }));

@@ -165,11 +165,11 @@ function usePlacedModel(viewport: ModelViewport | null, host: HostModel | null):
       const hit = host.shown?.scene.pickHit(raycaster);
       return hit ? raycaster.ray.at(hit.distance, new Vector3()) : null;
     };
-    if (host.place) viewport.place = host.place;
+    if (host.cameraPlace) viewport.place = host.cameraPlace;
     const stop = host.state.subscribe(viewport.requestRender);
     return () => {
       stop();
-      host.place = host.fitted !== null && viewport.mode === '3d' ? viewport.place : null;
+      host.cameraPlace = host.fittedStory !== null && viewport.mode === '3d' ? viewport.place : null;
       viewport.container.remove(host.root);
       viewport.pointAt = null;
     };
@@ -186,8 +186,8 @@ function useFitting(
 ): void {
   const story = storyFilter ? `${storyFilter.ifcId} ${storyFilter.name}` : '';
   useLayoutEffect(() => {
-    if (!viewport || !host || !shown || !visible || host.fitted === story) return;
-    host.fitted = story;
+    if (!viewport || !host || !shown || !visible || host.fittedStory === story) return;
+    host.fittedStory = story;
     viewport.fit(shown.scene.visibleBox());
   }, [viewport, host, shown, story, visible]);
 }

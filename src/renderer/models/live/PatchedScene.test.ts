@@ -9,7 +9,7 @@ const door = { id: 'door', size: [1, 2, 1], at: [0, 0, 3] } as const;
 const ids = (scene: PatchedScene) => scene.elements.map(({ id }) => id);
 const fromFront = () => new Raycaster(new Vector3(0, 1, 20), new Vector3(0, 0, -1));
 
-test('patches replace, add and remove elements over a base that stays as it is', async () => {
+test('patches replace, add and remove elements without changing the base scene', async () => {
   const scene = new PatchedScene(await ElementScene.build(boxModel([wall, door])));
   scene.setHighlight(new Set(['wall']), null);
   scene.setVisualStyle('wireframe', false);
@@ -33,7 +33,7 @@ test('patches replace, add and remove elements over a base that stays as it is',
   scene.dispose();
 });
 
-test('a patch that is cancelled leaves what was drawn before', async () => {
+test('a cancelled patch leaves the scene unchanged', async () => {
   const scene = new PatchedScene(await ElementScene.build(boxModel([wall])));
   await scene.applyPatch(boxModel([door]), ['door'], []);
   const { delta } = scene;

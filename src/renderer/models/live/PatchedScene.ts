@@ -19,7 +19,7 @@ import type { ElementDescriptor, PreparedModel } from '../preparedModel';
 /** One mesh of a patched element with its world transform. */
 interface PatchedPiece {
   readonly geometry: BufferGeometry;
-  readonly place: Matrix4;
+  readonly transform: Matrix4;
   readonly material: Material | Material[];
 }
 
@@ -100,7 +100,7 @@ export class PatchedScene {
       const id = elementOfObject(object);
       if (id === null || !isMesh(object)) return;
       const { geometry, material, matrixWorld } = object;
-      const piece = { geometry, place: matrixWorld.clone(), material };
+      const piece = { geometry, transform: matrixWorld.clone(), material };
       this.parts.set(id, [...(this.parts.get(id) ?? []), piece]);
       this.masked.add(id);
     });
@@ -110,10 +110,10 @@ export class PatchedScene {
   async rebuildDelta(signal?: AbortSignal): Promise<void> {
     const root = new Group();
     for (const [id, pieces] of this.parts) {
-      for (const { geometry, place, material } of pieces) {
+      for (const { geometry, transform, material } of pieces) {
         const mesh = new Mesh(geometry, material);
         mesh.matrixAutoUpdate = false;
-        mesh.matrix.copy(place);
+        mesh.matrix.copy(transform);
         setElementTag(mesh, id);
         root.add(mesh);
       }

@@ -29,7 +29,7 @@ test.each([
   scene.dispose();
 });
 
-test('points are told in metres with z up, and heights lead back to the canvas', async () => {
+test('points are returned in metres with z up, and heights are converted back to the canvas', async () => {
   const site = boxModel([{ id: 'tower', size: [10, 20, 10], at: [0, 0, -2] }]);
   const scene = new PatchedScene(await ElementScene.build(site));
   // Looks from the south, and shows 30 metres to each side of the centre.

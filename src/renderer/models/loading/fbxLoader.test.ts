@@ -31,7 +31,7 @@ Connections: {${[10, 20, 30].map(connection).join('')}
 }
 `.replaceAll('  ', '\t');
 
-test('the meshes of an FBX file are elements by their names, and its centimetres become metres', async () => {
+test('meshes of an FBX file become elements by name, and centimetres are converted to metres', async () => {
   const model = await loadFbx(new TextEncoder().encode(file));
   expect(model.elements).toEqual([
     { id: 'Wall', name: 'Wall', type: 'Mesh' },
@@ -52,7 +52,7 @@ const picture = (id: number, name: string) => `
     RelativeFilename: "..\\office\\${name}"
   }`;
 
-test('pictures are found beside an FBX file, and what has none keeps its colour', async () => {
+test('images are found beside an FBX file, and surfaces without one keep their colour', async () => {
   vi.stubGlobal('createImageBitmap', async (file: Blob) => ({ width: file.size, close() {} }));
   globalThis.dolva = fakeDolva({
     fs: {

@@ -5,16 +5,16 @@ const times = (count: number, height: number) => Array<number>(count).fill(heigh
 
 test.each<[string, readonly number[], readonly number[]]>([
   ['three meshes', times(3, 0), []],
-  ['a height that lies close above a level', [...times(4, 0), ...times(3, 3), ...times(3, 4.2)], [0, 3]],
+  ['a height just above a level', [...times(4, 0), ...times(3, 3), ...times(3, 4.2)], [0, 3]],
   ['heights that few meshes share', [...times(100, 0.2), ...times(5, 3)], [0]],
-  ['levels under the ground', [...times(3, 0), ...times(3, -2.8)], [-3, 0]],
-])('levels of %s', (_case, bottoms, expected) => {
+  ['levels below ground', [...times(3, 0), ...times(3, -2.8)], [-3, 0]],
+])('levels are guessed for %s', (_case, bottoms, expected) => {
   const levels = detectLevels(bottoms);
   expect(levels.map(({ elevation }) => elevation)).toEqual(expected);
   expect(levels.map(({ name }) => name)).toEqual(expected.map((_, at) => `Level ${at + 1}`));
 });
 
-test('a level lies where the file says, else where most of what names it stands', () => {
+test('a level has the height stated in the file, or else that of most elements on it', () => {
   const standing: readonly (readonly [storey: string, bottoms: readonly number[]])[] = [
     ['Upper', [3, 3.01, 2.99, 2.7, 3.9, 3.9]],
     // Slabs reach below the floor, and windows are above it.

@@ -17,9 +17,9 @@ export interface Bottoms {
 /** Distance in metres within which the undersides of elements count as the same height. */
 const FLOOR_GRID_M = 0.05;
 
-const FEWEST_MESHES = 4;
+const MIN_MESHES = 4;
 const STEP_M = 0.5;
-const LEAST_HEIGHT_M = 1.5;
+const MIN_STOREY_HEIGHT_M = 1.5;
 
 export const levelKey = (name: string): string => name.trim().toLowerCase();
 
@@ -32,16 +32,16 @@ export function levelsOf(
   elements: readonly ElementDescriptor[],
   { ofMeshes, ofElements }: Bottoms,
 ): readonly Storey[] {
-  const standing = new Map<string, number[]>();
+  const bottomsByLevel = new Map<string, number[]>();
   for (const { id, storey } of elements) {
     const bottom = ofElements.get(id);
     if (storey === undefined || bottom === undefined) continue;
-    const onLevel = standing.get(levelKey(storey));
+    const onLevel = bottomsByLevel.get(levelKey(storey));
     if (onLevel) onLevel.push(bottom);
-    else standing.set(levelKey(storey), [bottom]);
+    else bottomsByLevel.set(levelKey(storey), [bottom]);
   }
-  const levels = named.flatMap(({ name, globalId, elevation: told }): Storey[] => {
-    const elevation = told ?? floorUnder(standing.get(levelKey(name)) ?? []);
+  const levels = named.flatMap(({ name, globalId, elevation: stated }): Storey[] => {
+    const elevation = stated ?? floorUnder(bottomsByLevel.get(levelKey(name)) ?? []);
     return elevation === undefined ? [] : [{ name, elevation, ...(globalId !== undefined && { globalId }) }];
   });
   return levels.length > 0 ? levels.sort((a, b) => a.elevation - b.elevation) : detectLevels(ofMeshes);
@@ -82,7 +82,7 @@ function floorUnder(bottoms: readonly number[]): number | undefined {
  * Guesses the levels of a model without named ones, from heights that the undersides of many meshes share.
  */
 export function detectLevels(bottoms: readonly number[]): readonly Storey[] {
-  if (bottoms.length < FEWEST_MESHES) return [];
+  if (bottoms.length < MIN_MESHES) return [];
   const fewest = Math.max(3, bottoms.length * 0.05);
   const heights = [...countBy(bottoms, STEP_M)].flatMap(([height, count]) =>
     count >= fewest ? [height] : [],
@@ -90,7 +90,7 @@ export function detectLevels(bottoms: readonly number[]): readonly Storey[] {
   const kept: number[] = [];
   for (const height of heights.sort((a, b) => a - b)) {
     const below = kept.at(-1);
-    if (below === undefined || height - below > LEAST_HEIGHT_M) kept.push(height);
+    if (below === undefined || height - below > MIN_STOREY_HEIGHT_M) kept.push(height);
   }
   return kept.map((elevation, at) => ({ name: `Level ${at + 1}`, elevation }));
 }

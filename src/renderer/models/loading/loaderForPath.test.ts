@@ -5,16 +5,13 @@ test.each([
   ['gltf', '{}', "This glTF file can't be read. It is damaged or incomplete."],
   ['fbx', '{}', "This FBX file can't be read. It is damaged or incomplete."],
   ['glb', '', 'This glTF file is empty.'],
-])(
-  'people are told in their words what is wrong with a .%s file of "%s"',
-  async (extension, text, message) => {
-    const log = vi.spyOn(console, 'error').mockReturnValue();
-    const loading = loaderForPath(extension)?.load(new TextEncoder().encode(text));
-    await expect(loading).rejects.toThrow(message);
-    expect(log).toHaveBeenCalledTimes(text ? 1 : 0);
-  },
-);
+])('explains what is wrong with a .%s file of "%s"', async (extension, text, message) => {
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  const loading = loaderForPath(extension)?.load(new TextEncoder().encode(text));
+  await expect(loading).rejects.toThrow(message);
+  expect(log).toHaveBeenCalledTimes(text ? 1 : 0);
+});
 
-test('there is no loader for other files', () => {
+test('other files have no loader', () => {
   expect(loaderForPath('stl')).toBeUndefined();
 });

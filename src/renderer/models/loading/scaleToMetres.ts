@@ -4,8 +4,8 @@ import { Box3, type Object3D, Vector3 } from 'three';
 export type UnitHint = 'auto' | 'mm' | 'cm';
 
 // Largest plausible extents of a model whose unit is metres or centimetres. Hardly any building is longer.
-const LONGEST_M = 1500;
-const LONGEST_CM = 5000;
+const MAX_EXTENT_M = 1500;
+const MAX_EXTENT_CM = 5000;
 
 export function scaleToMetres(root: Object3D, hint: UnitHint): void {
   root.updateMatrixWorld();
@@ -18,7 +18,7 @@ export function scaleToMetres(root: Object3D, hint: UnitHint): void {
 }
 
 function factorFor(hint: UnitHint, extent: number): number {
-  if (hint === 'mm' || (hint === 'auto' && extent > LONGEST_CM)) return 0.001;
-  if (hint === 'cm' || (hint === 'auto' && extent > LONGEST_M)) return 0.01;
+  if (hint === 'mm' || (hint === 'auto' && extent > MAX_EXTENT_CM)) return 0.001;
+  if (hint === 'cm' || (hint === 'auto' && extent > MAX_EXTENT_M)) return 0.01;
   return 1;
 }

@@ -2,7 +2,7 @@ import { Group, Object3D, PerspectiveCamera } from 'three';
 import { expect, test, vi } from 'vitest';
 import { OptionalParts, setOptional } from './OptionalParts';
 
-test('lines of a model that is drawn slowly are left out while the view moves, and drawn once it rests', () => {
+test('lines of a slow model are hidden while the view moves', () => {
   vi.useFakeTimers();
   const lines = new Object3D();
   const faces = new Object3D();

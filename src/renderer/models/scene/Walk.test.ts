@@ -40,7 +40,7 @@ function rest(): number {
   return Number.POSITIVE_INFINITY;
 }
 
-test('a tap that is shorter than a frame still moves the view a little, and it comes to rest', () => {
+test('a tap shorter than a frame moves the view a little', () => {
   key('keydown', 'KeyW');
   key('keyup', 'KeyW');
   expect(rest()).toBeLessThan(1);
@@ -48,7 +48,7 @@ test('a tap that is shorter than a frame still moves the view a little, and it c
   expect(camera.position.z).toBeGreaterThan(-1);
 });
 
-test('the keys walk at an even pace until a shortcut begins', () => {
+test('held keys move the view at a constant speed until a shortcut is pressed', () => {
   key('keydown', 'KeyW');
   key('keydown', 'KeyD');
   expect(rest()).toBe(Number.POSITIVE_INFINITY);

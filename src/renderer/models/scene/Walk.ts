@@ -13,7 +13,7 @@ const KEYS: Readonly<Record<string, readonly [number, number]>> = {
 };
 /** Speed per second, as a share of the visible area's size. */
 const SPEED = 0.6;
-const LONGEST_STEP_S = 0.1;
+const MAX_STEP_S = 0.1;
 /**
  * Assumed duration of the first frame in ms. Without it, a tap just before a frame wouldn't move the view.
  */
@@ -59,7 +59,7 @@ export class Walk {
   advance(): boolean {
     if (this.#lastFrame === null) return false;
     const now = performance.now();
-    const seconds = Math.min(LONGEST_STEP_S, (now - this.#lastFrame) / 1000);
+    const seconds = Math.min(MAX_STEP_S, (now - this.#lastFrame) / 1000);
     this.#lastFrame = now;
     const { activeCamera: camera, mode, controls, canvas } = this.viewport;
     if (canvas.clientWidth === 0) this.#letGo();

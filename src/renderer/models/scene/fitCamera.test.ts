@@ -16,7 +16,7 @@ function edges(camera: PerspectiveCamera | OrthographicCamera): Box3 {
   return seen;
 }
 
-test.each([0.4, 1, 3])('the 3D view holds the whole box, and little more, in a view of %s to 1', (aspect) => {
+test.each([0.4, 1, 3])('the 3D view fits the whole box tightly with an aspect ratio of %s', (aspect) => {
   const camera = new PerspectiveCamera(50, aspect);
   fitPerspective(camera, box);
   const { min, max } = edges(camera);
@@ -25,7 +25,7 @@ test.each([0.4, 1, 3])('the 3D view holds the whole box, and little more, in a v
   expect(farthest).toBeGreaterThan(0.85);
 });
 
-test('a plan has north up, a side view looks from its side', () => {
+test('a plan has north up, and a side view looks from its side', () => {
   const camera = new OrthographicCamera();
   fitPlan(camera, box, 1);
   expect(camera.top).toBeCloseTo(22);

@@ -11,7 +11,7 @@ const SIDES: Readonly<Record<SideView, Vector3>> = {
   west: new Vector3(-1, 0, 0),
 };
 const MARGIN = { corner: 1.08, plan: 1.1, side: 1.15 };
-const LEAST_HALF_HEIGHT = 0.5;
+const MIN_HALF_HEIGHT = 0.5;
 
 interface Extent {
   readonly centre: Vector3;
@@ -86,7 +86,7 @@ export function fitSide(camera: OrthographicCamera, box: Box3, aspect: number, s
 }
 
 function setHeight(camera: OrthographicCamera, halfHeight: number, aspect: number): void {
-  camera.top = Math.max(halfHeight, LEAST_HALF_HEIGHT);
+  camera.top = Math.max(halfHeight, MIN_HALF_HEIGHT);
   camera.bottom = -camera.top;
   camera.zoom = 1;
   camera.near = 0.01;

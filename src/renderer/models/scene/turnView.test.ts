@@ -10,7 +10,7 @@ function view() {
   return { camera, target };
 }
 
-test('looking around leaves the viewer in place, and stops short of the zenith', () => {
+test('looking around keeps the camera in place and stops before the zenith', () => {
   const { camera, target } = view();
   turnView(camera, target, camera.position, -Math.PI / 2, 0);
   expect(camera.position.toArray()).toEqual([0, 2, 10]);
@@ -21,7 +21,7 @@ test('looking around leaves the viewer in place, and stops short of the zenith',
   expect(target.x).toBeGreaterThan(0.1);
 });
 
-test('going around a point keeps it where it is on the screen', () => {
+test('orbiting a point keeps its position on the screen', () => {
   const { camera, target } = view();
   const pivot = new Vector3(1, 1, 4);
   const place = () => {

@@ -5,12 +5,12 @@ import { isMesh } from '../loading/isMesh';
 export function visibleBox(root: Object3D): Box3 | null {
   root.updateWorldMatrix(true, true);
   const all = new Box3();
-  const one = new Box3();
+  const meshBox = new Box3();
   root.traverseVisible((object) => {
     if (!isMesh(object)) return;
     const { geometry, matrixWorld } = object;
     if (!geometry.boundingBox) geometry.computeBoundingBox();
-    if (geometry.boundingBox) all.union(one.copy(geometry.boundingBox).applyMatrix4(matrixWorld));
+    if (geometry.boundingBox) all.union(meshBox.copy(geometry.boundingBox).applyMatrix4(matrixWorld));
   });
   return all.isEmpty() ? null : all;
 }

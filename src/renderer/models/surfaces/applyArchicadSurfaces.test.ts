@@ -48,7 +48,7 @@ async function apply(file: Partial<SurfacesFile> | string, { model }: ReturnType
 }
 
 test.each([1, 0.1])(
-  'triangles on painted planes get their surface, in a model of scale %s',
+  'triangles on painted planes get the right surface in a model with scale %s',
   async (scale) => {
     const house = walls(scale);
     const surfaces = [surface('Render', 1), surface('Brick', 0.5), surface('Tiles', 0.2)];
@@ -79,7 +79,7 @@ test.each([1, 0.1])(
   },
 );
 
-test('faces of a model that lies otherwise than in Archicad stay as they are', async () => {
+test('faces stay unchanged if the model doesn’t match its position in Archicad', async () => {
   const house = walls();
   const places = [
     [90, 0, 0],
@@ -97,7 +97,7 @@ test('faces of a model that lies otherwise than in Archicad stay as they are', a
   expect(house.look()).toEqual({ '0 Render': 12, '1 Render': 12, '2 Render': 12 });
 });
 
-test('without a readable file the exported colours are taken for what they are', async () => {
+test('without a readable surfaces file, exported colours are treated as sRGB', async () => {
   const house = walls();
   await apply('{', house);
   expect(house.own.color).toEqual(new Color().setRGB(0.5, 0.5, 0.5, SRGBColorSpace));
@@ -107,6 +107,6 @@ test.each([
   ['/cache/a b/model.ifc', '/cache/a b/textures/Oak #1.png'],
   ['C:\\cache\\model.ifc', 'C:\\cache\\textures/Oak #1.png'],
   ['https://a.example/m/model.ifc?v=1', 'https://a.example/m/textures/Oak%20%231.png'],
-])('a picture beside %s', (model, path) => {
+])('an image beside %s is found', (model, path) => {
   expect(fileBesideModel(model, 'textures/Oak #1.png')).toBe(path);
 });

@@ -13,8 +13,8 @@ export interface BoxPair {
 }
 
 /** Minimum length in metres of sides that are used to estimate the scale. Shorter ones are too inaccurate. */
-const SHORTEST = 0.05;
-const THINNEST = 0.01;
+const MIN_LENGTH = 0.05;
+const MIN_THICKNESS = 0.01;
 const AXES = ['x', 'y', 'z'] as const;
 
 /** Converts a box from Archicad's axes with Z up to those of the view with Y up. */
@@ -52,7 +52,9 @@ export function estimateArchicadTransform(pairs: readonly BoxPair[]): ArchicadTr
   );
   const scale = upperMedian(
     sizes.flatMap(([model, view]) =>
-      AXES.flatMap((axis) => (Math.min(model[axis], view[axis]) > SHORTEST ? model[axis] / view[axis] : [])),
+      AXES.flatMap((axis) =>
+        Math.min(model[axis], view[axis]) > MIN_LENGTH ? model[axis] / view[axis] : [],
+      ),
     ),
   );
   if (!(scale > 0)) return null;
@@ -78,5 +80,5 @@ function upperMedian(values: readonly number[]): number {
 function volumeOf(box: Box3): number {
   if (box.isEmpty()) return 0;
   const size = box.getSize(new Vector3());
-  return AXES.reduce((volume, axis) => volume * Math.max(THINNEST, size[axis]), 1);
+  return AXES.reduce((volume, axis) => volume * Math.max(MIN_THICKNESS, size[axis]), 1);
 }

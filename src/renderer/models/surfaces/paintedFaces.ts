@@ -9,7 +9,7 @@ import { estimateArchicadTransform, modelToArchicad } from './archicadTransform'
 
 const PARALLEL = 0.995;
 const NEAREST = 0.01;
-const SMALLEST_NORMAL = 1e-12;
+const MIN_NORMAL_LENGTH = 1e-12;
 
 /**
  * Finds the painted surface of each triangle, for all meshes of elements with painted faces. Triangles
@@ -79,7 +79,7 @@ function surfacesOfTriangles(
       point.fromBufferAttribute(position, index ? index.getX(vertex) : vertex).applyMatrix4(toArchicad);
     }
     normal.subVectors(b, a).cross(edge.subVectors(c, a));
-    if (normal.length() < SMALLEST_NORMAL) continue;
+    if (normal.length() < MIN_NORMAL_LENGTH) continue;
     normal.normalize();
     const centre = a.add(b).add(c).divideScalar(3);
     let nearest = NEAREST;

@@ -15,7 +15,7 @@ import { fileBesideModel } from '../loading/filesBeside';
 /** Colour of an Archicad surface in sRGB, from 0 to 1. */
 export type SurfaceColour = ArchicadSurface['color'];
 
-const LONGEST_SIDE = 2048;
+const MAX_SIDE = 2048;
 const ANISOTROPY = 8;
 
 /**
@@ -48,7 +48,7 @@ export async function loadSurfaceTexture(
 
 async function decode(file: Blob): Promise<ImageBitmap> {
   const whole = await createImageBitmap(file);
-  const scale = Math.min(1, LONGEST_SIDE / Math.max(whole.width, whole.height));
+  const scale = Math.min(1, MAX_SIDE / Math.max(whole.width, whole.height));
   const size = (length: number) => Math.max(1, Math.round(length * scale));
   const resizeWidth = size(whole.width);
   const resizeHeight = size(whole.height);

@@ -13,7 +13,7 @@ export interface BoxElement extends ElementDescriptor {
 
 const plaster = new MeshStandardMaterial({ color: '#d8d4cc', roughness: 1 });
 
-/** Creates a model of boxes in the form that loaders return. */
+/** Creates a model of boxes, as loaders return it. */
 export function boxModel(boxes: readonly BoxElement[], storeys: readonly Storey[] = []): PreparedModel {
   const root = new Group();
   const objectsByElement = new Map<string, Object3D[]>();

@@ -8,7 +8,7 @@ globalThis.dolva = fakeDolva().api;
 const { openTab, closeTab, reset } = EditorTabsStore.getState();
 afterEach(reset);
 
-test('models wait for their tabs until these close, or together they take too much memory', () => {
+test('models are kept until their tab is closed or they use too much memory', () => {
   const kept = new KeptModels();
   const others = new KeptModels();
   const ended: string[] = [];

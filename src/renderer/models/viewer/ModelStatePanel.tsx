@@ -114,7 +114,10 @@ const RetryButton = ({ onRetry }: Pick<ModelStatePanelProps, 'onRetry'>) => (
 /** Shows the progress that the core reports while it prepares the file. */
 function Preparing({ src, text }: { readonly src: string; readonly text: string }) {
   const [progress, setProgress] = useState<Omit<PrepareProgress, 'path'>>({ message: text });
-  useEffect(() => dolva.models.onPrepareProgress((news) => news.path === src && setProgress(news)), [src]);
+  useEffect(
+    () => dolva.models.onPrepareProgress((progress) => progress.path === src && setProgress(progress)),
+    [src],
+  );
   return <ViewerStatePanel loading message={progress.message} hint={progress.hint} />;
 }
 

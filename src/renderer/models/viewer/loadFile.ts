@@ -40,7 +40,7 @@ export async function loadFile<Shown>(
   steps: LoadFileSteps<Shown>,
   { signal, tell, force, preview }: LoadFileOptions,
 ): Promise<ViewerLoadState<Shown>> {
-  const tellBuilding = (state: BuildingState) => {
+  const reportBuilding = (state: BuildingState) => {
     tell({ ...state, hasPreview: preview?.isShown ?? false });
   };
   tell({ phase: 'preparing' });
@@ -71,16 +71,16 @@ export async function loadFile<Shown>(
       name: fileNameOf(path),
       signal,
       isForeign: prepared.source === 'original',
-      onProgress: (done, total) => tellBuilding({ phase: 'parsing', progress: { done, total } }),
+      onProgress: (done, total) => reportBuilding({ phase: 'parsing', progress: { done, total } }),
       onPart: preview?.add,
     });
     try {
-      tellBuilding({ phase: 'merging' });
+      reportBuilding({ phase: 'merging' });
       failure = 'Could not prepare the model';
       const shown = await steps.show(model, prepared, {
         signal,
         onProgress: (done, total, stage) =>
-          tellBuilding({ phase: 'merging', progress: { done, total }, stage }),
+          reportBuilding({ phase: 'merging', progress: { done, total }, stage }),
       });
       return { phase: 'ready', model: shown };
     } catch (error) {

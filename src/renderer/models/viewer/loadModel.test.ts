@@ -28,7 +28,7 @@ beforeEach(async () => {
 const load = (src: string, loadAnyway = false) =>
   loadModel(src, { loadAnyway, signal: new AbortController().signal, tell: () => {} });
 
-test('a model comes with what the core told of its preparation', async () => {
+test('a model has the warnings from its preparation', async () => {
   size = 1;
   prepared = { path: '/cache/model.glb', approximate: true, warning: 'An older export is shown.' };
   const end = await load('/house.blend');

@@ -23,13 +23,13 @@ interface KeptModelView {
   /** Camera position for each mode, or null if the view hasn't been moved since it was fitted. */
   readonly places: Partial<Record<ModelView['mode'], CameraPlace | null>>;
   /** Data of the tab when it last requested a selection. */
-  asked: DocumentTab['data'];
+  handledData: DocumentTab['data'];
 }
 
 const kept = new TabState<KeptModelView>(() => ({
   view: { mode: '3d', storey: 0, cutHeight: null, wireframe: false, selection: [] },
   places: {},
-  asked: undefined,
+  handledData: undefined,
 }));
 
 export const keptModelView = (tab: DocumentTab): KeptModelView => kept.of(tab.id);
@@ -52,8 +52,8 @@ export function useModelView(
   };
   const showAsked = useEffectEvent((scene: ElementScene) => {
     const state = keptModelView(tab);
-    if (tab.data === state.asked) return;
-    state.asked = tab.data;
+    if (tab.data === state.handledData) return;
+    state.handledData = tab.data;
     const ids = tab.data?.select;
     if (Array.isArray(ids)) change({ selection: ids.filter((id) => scene.byId.has(id)) });
   });

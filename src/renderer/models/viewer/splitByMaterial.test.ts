@@ -2,7 +2,7 @@ import { BoxGeometry, Group, Mesh, MeshBasicMaterial } from 'three';
 import { expect, test } from 'vitest';
 import { splitByMaterial } from './splitByMaterial';
 
-test('each side of a box that is painted in its own colour keeps it', () => {
+test('a box with a different colour on each side keeps them', () => {
   const materials = Array.from({ length: 6 }, () => new MeshBasicMaterial());
   const box = new Mesh(new BoxGeometry(), materials);
   const root = new Group().add(box);

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import type { PdfDocument } from './PdfDocument';
-import { runNearestFirst } from './turns';
+import { runNearestFirst } from './runNearestFirst';
 import type { PageRegion } from './worker/calls';
 
 export interface PageDrawingProps {

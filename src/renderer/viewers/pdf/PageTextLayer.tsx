@@ -3,7 +3,7 @@ import 'pdfjs-dist';
 import { TextLayerBuilder } from 'pdfjs-dist/web/pdf_viewer.mjs';
 import { useEffect, useRef } from 'react';
 import type { PdfDocument } from './PdfDocument';
-import { runNearestFirst } from './turns';
+import { runNearestFirst } from './runNearestFirst';
 import type { PageText } from './worker/calls';
 
 export interface PageTextLayerProps {

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useState } from 'react';
 import type { PdfDocument } from './PdfDocument';
-import { runNearestFirst } from './turns';
+import { runNearestFirst } from './runNearestFirst';
 import type { PageSize } from './worker/calls';
 
 const AT_ONCE = 100;

@@ -5,7 +5,7 @@ const SHEET = { width: 2000, height: 1000 };
 const VIEW = { left: 100, top: 50, width: 800, height: 400 };
 const sheetAt = (left: number, top: number) => ({ left, top, width: 4000, height: 2000 });
 
-test('the part in view is drawn with a margin, on whole pixels, and no more than there is', () => {
+test('the visible region has a margin, whole pixels, and stays within the page', () => {
   // Each point has two pixels, so the view covers 400 × 200 points.
   expect(regionInView(sheetAt(-900, -750), VIEW, SHEET, 3)).toEqual({
     x: 400,

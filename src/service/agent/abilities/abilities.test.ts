@@ -67,7 +67,7 @@ test.each(understood)('understands: %s', (message, title, wish) => {
   if (title !== 'Ask me something') expect(found?.wish).toEqual(wish);
 });
 
-test('understands what it offers for any project', () => {
+test('understands its own suggestions', () => {
   const files = ['/a/My House.pln', '/a/b/Site (2).ifc', 'C:\\a\\room list.csv'];
   const rest = ['/a/H.0001.rvt', '/a/H backup.pln', '/a/The whole house.pln', '/a/cube.obj'];
   expect(plainRequests([...rest, ...files])).toEqual(plainRequests(files));
@@ -97,8 +97,10 @@ test.each([
   'How many doors does a good house need?',
   'What walls are made of?',
   'Hello!',
-])('leaves alone what it can’t do: %s', (message) => expect(understand(message)).toBeNull());
+])('doesn’t misunderstand requests that it can’t carry out: %s', (message) =>
+  expect(understand(message)).toBeNull(),
+);
 
-test('the app has the icons of all abilities', () => {
+test('the app has an icon for each ability', () => {
   expect(abilities.filter(({ icon }) => !COMMAND_ICONS.has(icon))).toEqual([]);
 });

@@ -50,7 +50,7 @@ export async function respond(
     }
     return ability.carryOut(wish, turn);
   }
-  const examples = plainRequests([...turn.place.openFiles, ...(await projectFiles(turn, 'files'))]);
+  const examples = plainRequests([...turn.workplace.openFiles, ...(await projectFiles(turn, 'files'))]);
   return [
     'I don’t understand that. You can ask me, for example:',
     bullets(examples),

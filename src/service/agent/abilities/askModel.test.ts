@@ -81,7 +81,7 @@ test.each([
   expect((await page.answer()).slice(0, beginning.length)).toBe(beginning);
 });
 
-test('asks which model is meant, takes the name that was typed, and refuses parameters that no element has', async () => {
+test('asks which model is meant, accepts a typed name, and refuses unknown parameters', async () => {
   const ask = async (message: string, typed: string) => {
     page.ask(message, '/p');
     const { call_id, options } = await page.next('user.question');

@@ -55,7 +55,7 @@ interface Freshness {
   readonly fresh: boolean;
 }
 
-interface Told {
+interface ToolError {
   readonly error?: string;
 }
 
@@ -67,12 +67,12 @@ interface IndexedModel {
   readonly stage?: string;
 }
 
-interface IndexStatus extends Told {
+interface IndexStatus extends ToolError {
   readonly indexing?: 'off';
   readonly models?: readonly IndexedModel[];
 }
 
-export interface Found extends Told {
+export interface Found extends ToolError {
   readonly freshness?: Freshness;
   readonly count?: number;
   readonly truncated?: boolean;
@@ -82,9 +82,9 @@ export interface Found extends Told {
 
 export type AskIndex = (turn: Turn, tool: AgentFunction, args: object, detail: string) => Promise<Found>;
 
-const MOST_LISTED = 40;
-const MOST_ROWS = 2000;
-const MOST_HITS = 500;
+const MAX_LISTED = 40;
+const MAX_ROWS = 2000;
+const MAX_HITS = 500;
 
 export const askModel: Ability<ModelWish> = {
   id: 'ask-model',
@@ -103,21 +103,21 @@ export const askModel: Ability<ModelWish> = {
     const { model, app, place } = await chooseModel(turn, given.place);
     const isOpen = !given.things && !given.words && !given.sql;
     const wish = isOpen ? { ...given, words: await turn.ask('What shall I look for in the model?') } : given;
-    const name = code(turn.place.fileNameOf(model));
+    const name = code(turn.workplace.fileNameOf(model));
     if (wish.words) {
-      const args = { model, text: wish.words, limit: MOST_HITS };
+      const args = { model, text: wish.words, limit: MAX_HITS };
       const found = await ask(turn, 'model_search', args, wish.words);
       const hits = found.results ?? [];
-      const atLeast = hits.length === MOST_HITS ? 'at least ' : '';
+      const atLeast = hits.length === MAX_HITS ? 'at least ' : '';
       const lines = hits
-        .slice(0, MOST_LISTED)
+        .slice(0, MAX_LISTED)
         .map((hit) => `${nameOf(hit)}: ${String(hit.match || hit.kind)}`);
       const head = `${code(wish.words)} stands at ${atLeast}${count(hits.length, 'element')} of ${name}`;
       return answer(lines.length > 0 ? `${head}:` : `${head}.`, bullets(lines), found);
     }
     if (wish.sql) {
       const found = await ask(turn, 'model_query', { model, sql: wish.sql }, wish.sql);
-      const rows = (found.rows ?? []).slice(0, MOST_LISTED).map((row) => JSON.stringify(row));
+      const rows = (found.rows ?? []).slice(0, MAX_LISTED).map((row) => JSON.stringify(row));
       const more = found.truncated ? 'more than ' : '';
       return answer(
         `${name} answers ${more}${count(found.count ?? 0, 'row')}:`,
@@ -175,7 +175,7 @@ async function answerAboutThings(
     'ORDER BY l.name, e.name',
   ].join('\n');
   const params = [...categories, ...(place?.ids ?? []), ...without.params];
-  const found = await ask(turn, 'model_query', { model, sql, params, limit: MOST_ROWS }, things);
+  const found = await ask(turn, 'model_query', { model, sql, params, limit: MAX_ROWS }, things);
   const rows = found.rows ?? [];
   if (place?.isRoom && rows.length === 0) {
     const known = { model, sql: knownInRooms(marks), params: categories };
@@ -185,9 +185,9 @@ async function answerAboutThings(
   }
   const where = [place?.name, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
   const many = `${found.truncated ? 'more than ' : ''}${count(rows.length, singular(things), things)}`;
-  const head = `${code(turn.place.fileNameOf(model))} has ${many}${where && ` ${where}`}`;
+  const head = `${code(turn.workplace.fileNameOf(model))} has ${many}${where && ` ${where}`}`;
   const lines = rows
-    .slice(0, MOST_LISTED)
+    .slice(0, MAX_LISTED)
     .map((row) => `${nameOf(row)}${row.level && !place ? `, ${row.level}` : ''}`);
   const more = rows.length - lines.length;
   return answer(
@@ -232,9 +232,9 @@ async function chooseModel(
   }
   const models = status.models ?? [];
   // Models in different folders may have the same name.
-  const nameOfModel = ({ model }: IndexedModel) => turn.place.nameOf(model);
+  const nameOfModel = ({ model }: IndexedModel) => turn.workplace.nameOf(model);
   const isNamed = (model: IndexedModel, written: string) =>
-    [nameOfModel(model), turn.place.fileNameOf(model.model)]
+    [nameOfModel(model), turn.workplace.fileNameOf(model.model)]
       .flatMap((name) => [name, name.replace(/\.\w+$/, '')])
       .some((name) => name.toLowerCase() === written.trim().toLowerCase());
   const named = place === undefined ? undefined : models.find((model) => isNamed(model, place));

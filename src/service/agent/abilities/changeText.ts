@@ -22,7 +22,7 @@ interface ChangeWish {
   readonly path?: string;
 }
 
-const MOST_SHOWN = 20;
+const MAX_SHOWN = 20;
 
 export const changeText: Ability<ChangeWish> = {
   id: 'replace-text',
@@ -39,7 +39,7 @@ export const changeText: Ability<ChangeWish> = {
   async carryOut(wish, turn) {
     const file = await findFile(turn, wish.path ?? (await turn.ask('In which file shall I replace a text?')));
     requireText(turn, file, 'change');
-    const name = code(turn.place.nameOf(file));
+    const name = code(turn.workplace.nameOf(file));
     const old = wish.old ?? (await turn.ask('Which text shall I replace?'));
     const text = wish.text ?? (await turn.ask(`What should replace “${old}”?`));
     const { content, truncated } = await turn.use<TextWindow>(
@@ -55,8 +55,8 @@ export const changeText: Ability<ChangeWish> = {
     if (changes.length === 0) return `${name} doesn’t hold ${code(old)}.`;
 
     const lines = count(changes.length, 'line');
-    const shown = changes.slice(0, MOST_SHOWN).join('\n');
-    const more = changes.length > MOST_SHOWN ? '\n…' : '';
+    const shown = changes.slice(0, MAX_SHOWN).join('\n');
+    const more = changes.length > MAX_SHOWN ? '\n…' : '';
     if (!(await turn.approve('write_file', `Change ${lines} of ${file}:\n\n${shown}${more}`))) {
       return `All right, I haven’t changed ${name}.`;
     }

@@ -28,9 +28,9 @@ interface FindWish {
   readonly path?: string;
 }
 
-const MOST_FOUND = 100;
-const MOST_LINES = 30;
-const LONGEST_LINE = 160;
+const MAX_FOUND = 100;
+const MAX_LINES = 30;
+const MAX_LINE = 160;
 
 export const findText: Ability<FindWish> = {
   id: 'find-text',
@@ -46,25 +46,25 @@ export const findText: Ability<FindWish> = {
   async carryOut(wish, turn) {
     const text = wish.text ?? (await turn.ask('Which text shall I look for?'));
     const { path = '' } = wish;
-    const folder = looksLikeFile(path) ? await findFile(turn, path) : turn.place.resolve(path);
-    const name = code(turn.place.nameOf(folder));
+    const folder = looksLikeFile(path) ? await findFile(turn, path) : turn.workplace.resolve(path);
+    const name = code(turn.workplace.nameOf(folder));
     requireText(turn, folder, 'search');
     await turn.say(`I’ll look for ${code(text)} in ${name}.`);
     const { matches } = await turn.use<FoundLines>(
       'search_files',
-      { root: folder, pattern: escapeRegExp(text), max_results: MOST_FOUND },
+      { root: folder, pattern: escapeRegExp(text), max_results: MAX_FOUND },
       { purpose: `search ${name}`, detail: text },
     );
     if (matches.length === 0) return `No text file in ${name} holds ${code(text)}.`;
     const files = new Set(matches.map(({ path }) => path));
-    const shown = matches.slice(0, MOST_LINES);
+    const shown = matches.slice(0, MAX_LINES);
     return [
-      `${code(text)} is in ${matches.length === MOST_FOUND ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
+      `${code(text)} is in ${matches.length === MAX_FOUND ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
       ...[...files].flatMap((file) => {
         const lines = shown.filter(({ path }) => path === file);
         if (lines.length === 0) return [];
-        const rows = lines.map((match) => `${match.line}: ${code(match.text.slice(0, LONGEST_LINE))}`);
-        return [`${fileLink(turn.place.nameOf(file), file)}\n${bullets(rows)}`];
+        const rows = lines.map((match) => `${match.line}: ${code(match.text.slice(0, MAX_LINE))}`);
+        return [`${fileLink(turn.workplace.nameOf(file), file)}\n${bullets(rows)}`];
       }),
       ...(matches.length > shown.length ? ['These are the first lines; there are more.'] : []),
     ].join('\n\n');

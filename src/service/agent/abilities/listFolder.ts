@@ -28,7 +28,7 @@ interface ListWish {
   readonly path?: string;
 }
 
-const MOST_NAMES = 60;
+const MAX_NAMES = 60;
 
 export const listFolder: Ability<ListWish> = {
   id: 'list-folder',
@@ -43,8 +43,8 @@ export const listFolder: Ability<ListWish> = {
   },
 
   async carryOut({ path = '' }, turn) {
-    const folder = turn.place.resolve(path);
-    const name = code(turn.place.nameOf(folder));
+    const folder = turn.workplace.resolve(path);
+    const name = code(turn.workplace.nameOf(folder));
     await turn.say(`I’ll look into ${name}.`);
     const { entries, truncated } = await turn.use<FolderList>(
       'list_dir',
@@ -53,13 +53,13 @@ export const listFolder: Ability<ListWish> = {
     );
     if (entries.length === 0) return `${name} is empty.`;
     const pathsOf = (wanted: string) => entries.filter(({ kind }) => kind === wanted).map(({ path }) => path);
-    const folders = pathsOf('folder').map((path) => code(`${turn.place.fileNameOf(path)}/`));
-    const files = pathsOf('file').map((path) => fileLink(turn.place.fileNameOf(path), path));
+    const folders = pathsOf('folder').map((path) => code(`${turn.workplace.fileNameOf(path)}/`));
+    const files = pathsOf('file').map((path) => fileLink(turn.workplace.fileNameOf(path), path));
     const counts = [
       ...(folders.length > 0 ? [count(folders.length, 'folder')] : []),
       ...(files.length > 0 ? [count(files.length, 'file')] : []),
     ];
-    const lines = [...folders, ...files].slice(0, MOST_NAMES);
+    const lines = [...folders, ...files].slice(0, MAX_NAMES);
     const more = entries.length - lines.length;
     return [
       `${name} holds ${truncated ? 'at least ' : ''}${counts.join(' and ')}:`,

@@ -55,11 +55,11 @@ export const lookAtModel: Ability<LookWish> = {
   },
 
   async carryOut(wish, turn) {
-    const inFront = turn.place.openFiles.find((path) => MODEL.test(path));
+    const inFront = turn.workplace.openFiles.find((path) => MODEL.test(path));
     const model = wish.path
       ? await findFile(turn, wish.path)
       : (inFront ?? (await findFile(turn, await turn.ask('Which model shall I look at?'))));
-    const name = code(turn.place.nameOf(model));
+    const name = code(turn.workplace.nameOf(model));
     const shots = wishedShots(wish, extname(model).toLowerCase());
     await turn.say(`I’ll look at ${name}.`);
     const { error, shots: seen = [] } = await turn.use<Look>(

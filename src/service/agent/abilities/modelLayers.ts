@@ -30,7 +30,7 @@ export async function countOnLayers(
   { sql: condition, params }: Condition,
   ask: AskIndex,
 ): Promise<LayerAnswer> {
-  const name = code(turn.place.fileNameOf(model));
+  const name = code(turn.workplace.fileNameOf(model));
   const sql = `
     SELECT e.category AS name, sum(CASE WHEN TRUE ${condition} THEN 1 ELSE 0 END) AS objects FROM entities e
     WHERE e.kind IN ('element', 'annotation') GROUP BY e.category ORDER BY e.category`;

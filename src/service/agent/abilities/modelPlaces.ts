@@ -26,7 +26,7 @@ type Ask = (
 ) => Promise<{ readonly rows?: readonly object[] }>;
 
 const IN_ROOM = "r.rel IN ('in_room', 'in_space', 'from_room', 'to_room')";
-const MOST_TOLD = 20;
+const MAX_NAMES = 20;
 
 const PLACES = `
   SELECT native_id AS id, name, kind FROM entities
@@ -57,13 +57,13 @@ export async function findPlace(turn: Turn, model: string, written: string, ask:
   const marks = ids.map(() => '?').join(', ');
   if (kind === 'level')
     return { name: `on ${name}`, sql: `AND e.level_ref IN (${marks})`, ids, isRoom: false };
-  const told = (wantedKind: string) => {
+  const namesOf = (wantedKind: string) => {
     const names = new Set(all.filter((place) => place.kind === wantedKind).map((place) => code(place.name)));
-    return bullets([...names].slice(0, MOST_TOLD));
+    return bullets([...names].slice(0, MAX_NAMES));
   };
   if (kind === undefined) {
     throw new Unable(
-      `There is no storey or room ${code(written)} in this model. Its storeys:\n\n${told('level')}\n\nIts rooms:\n\n${told('room') || 'none'}`,
+      `There is no storey or room ${code(written)} in this model. Its storeys:\n\n${namesOf('level')}\n\nIts rooms:\n\n${namesOf('room') || 'none'}`,
     );
   }
   const inRoom = `SELECT 1 FROM relations r WHERE r.from_eid = e.eid AND ${IN_ROOM} AND r.to_ref IN (${marks})`;

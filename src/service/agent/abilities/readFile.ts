@@ -36,11 +36,11 @@ export const readFile: Ability<ReadWish> = {
   },
 
   async carryOut(wish, turn) {
-    const [inFront] = turn.place.openFiles;
+    const [inFront] = turn.workplace.openFiles;
     const file = wish.path
       ? await findFile(turn, wish.path)
       : (inFront ?? (await findFile(turn, await turn.ask('Which file shall I read?'))));
-    const name = code(turn.place.nameOf(file));
+    const name = code(turn.workplace.nameOf(file));
     if (!PICTURE.test(file)) requireText(turn, file, 'read');
     await turn.say(`I’ll read ${name}.`);
     const about = { purpose: `read ${name}`, detail: file };

@@ -15,7 +15,7 @@ const phrases = new Phrases(
 const NO_COMMAND = /^(?:the|a|an|my|our|your|this|that|these|it|all|some|something)\b/i;
 
 const TIME_LIMIT_MS = 10 * 60_000;
-const MOST_LINES = 60;
+const MAX_LINES = 60;
 
 export const runCommand: Ability<{ readonly command?: string }> = {
   id: 'run-command',
@@ -49,5 +49,5 @@ function verdict(command: string, exitCode: number | null): string {
 
 function lastLines(output: string): string {
   const lines = output.trimEnd().split('\n');
-  return lines.length > MOST_LINES ? ['…', ...lines.slice(-MOST_LINES)].join('\n') : lines.join('\n');
+  return lines.length > MAX_LINES ? ['…', ...lines.slice(-MAX_LINES)].join('\n') : lines.join('\n');
 }

@@ -5,7 +5,7 @@ import type { Message } from './messages';
 
 const nothingStored = { of: () => [], add: () => {} } as unknown as Conversations; // The only methods that a conversation calls.
 
-test('sends as many characters as the server’s count of tokens leaves room for', () => {
+test('adapts the length of requests to the server’s token count', () => {
   const conversation = new Conversation(nothingStored, 'chat', [], {
     address: '',
     model: '',
@@ -18,7 +18,7 @@ test('sends as many characters as the server’s count of tokens leaves room for
     add({ role: 'assistant', content: '', tool_calls: [look] });
     add({ role: 'tool', tool_call_id: id, content: '12.5,'.repeat(3000) });
   }
-  const sent = () => JSON.stringify(conversation.under('')).length;
+  const sent = () => JSON.stringify(conversation.requestMessages('')).length;
   const uncut = () => ['a', 'b', 'c'].filter((id) => conversation.isUncut(id));
 
   // Each digit may be a token, so even two characters per token aren't certain.

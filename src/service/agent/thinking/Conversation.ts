@@ -9,7 +9,7 @@ const RATIO_RANGE = [1, 3] as const;
 const SHARE = 0.7;
 /** Tokens of the tool descriptions, which every request holds. */
 const TOOL_TOKENS = 2_000;
-const LEAST_ROOM = 2_000;
+const MIN_ROOM = 2_000;
 
 /** Messages of a chat as the model gets them. Everything except pictures is stored. */
 export class Conversation {
@@ -75,7 +75,7 @@ export class Conversation {
   }
 
   /** Returns the messages of the next request, which begins with this system prompt. */
-  under(content: string): readonly object[] {
+  requestMessages(content: string): readonly object[] {
     const whole = wellFormed(this.#messages);
     const rest = fitting(whole, this.#room - content.length);
     const uncut = new Set(whole);
@@ -87,18 +87,18 @@ export class Conversation {
   }
 
   /** Called after a reply, when the model has seen the pictures. */
-  putPicturesAway(): void {
+  clearPictures(): void {
     this.#pictures = [];
   }
 
   /** Halves the length of requests. False if they can't be any shorter. */
   shrink(): boolean {
     this.#share /= 2;
-    return this.#room >= LEAST_ROOM;
+    return this.#room >= MIN_ROOM;
   }
 
   /** Replaces pictures by a note from now on. False if there are none to leave out. */
-  goOnWithoutPictures(): boolean {
+  dropPictures(): boolean {
     const hadAny = this.#pictures.length > 0 && !this.#isBlind;
     this.#isBlind = true;
     return hadAny;

@@ -19,7 +19,7 @@ export class ModelFailure extends Error {
 }
 
 /** Maximum number of characters quoted from a server's error message. */
-export const LONGEST_REASON = 300;
+export const MAX_REASON_LENGTH = 300;
 
 const TOO_LONG =
   /context|n_ctx|too (?:long|large|big|many)|(?:max|limit|exceed|reduce).*(?:length|size|tokens?\b)|(?:length|size|tokens?\b).*(?:max|limit|exceed)/i;

@@ -1,12 +1,12 @@
 import { createParser } from 'eventsource-parser';
 import { parsedJson } from '../../../shared/parsedJson';
-import { LONGEST_REASON, ModelFailure, type Remedy, remedyFor } from './ModelFailure';
+import { MAX_REASON_LENGTH, ModelFailure, type Remedy, remedyFor } from './ModelFailure';
 import { type ModelSettings, withoutKey } from './modelSettings';
 import { errorText, ReplyReader } from './ReplyReader';
 
 /** Maximum time without any data. Models on a slow machine take minutes to read a long conversation. */
 const SILENCE_MS = 15 * 60_000;
-const LONGEST_PIECE = 8 * 1024 * 1024;
+const MAX_PIECE_LENGTH = 8 * 1024 * 1024;
 /** Request fields that some servers refuse and that aren't essential. */
 const OPTIONAL = ['stream_options', 'reasoning_effort'];
 
@@ -32,7 +32,7 @@ export class ModelServer {
     };
     try {
       const response = await this.#post(request, AbortSignal.any([signal, patience.signal]));
-      const parser = createParser({ maxBufferSize: LONGEST_PIECE, onEvent: ({ data }) => take(data) });
+      const parser = createParser({ maxBufferSize: MAX_PIECE_LENGTH, onEvent: ({ data }) => take(data) });
       const decoder = new TextDecoder();
       let isRecord: boolean | undefined;
       for await (const bytes of response.body ?? []) {
@@ -59,7 +59,7 @@ export class ModelServer {
     if (reply.end === undefined) {
       throw new ModelFailure(
         reply.isEmpty
-          ? `What ${this.settings.address} sent is no answer of a language model. Is DOLVA_MODEL_ADDRESS right?`
+          ? `What ${this.settings.address} sent isn’t a response from a language model. Is DOLVA_MODEL_ADDRESS right?`
           : 'The connection to the model’s server ended in the middle of the answer.',
       );
     }
@@ -97,7 +97,7 @@ export class ModelServer {
     const { cause, message } = error as Error;
     const reason = (cause as NodeJS.ErrnoException | undefined)?.code ?? message;
     return new ModelFailure(
-      `The connection to the model’s server at ${this.settings.address} failed (${reason}). Does it run?`,
+      `The connection to the model’s server at ${this.settings.address} failed (${reason}). Is it running?`,
     );
   }
 }
@@ -105,8 +105,8 @@ export class ModelServer {
 /** Returns the failure for a response with an error status. */
 function refusal(response: Response, body: string, { address, key }: ModelSettings): ModelFailure {
   const { status, headers } = response;
-  const said = errorText(parsedJson(body)) ?? (/^\s*[<{[]/.test(body) ? '' : body.trim());
-  const reason = said ? `“${said.slice(0, LONGEST_REASON)}”` : `status ${status}`;
+  const errorMessage = errorText(parsedJson(body)) ?? (/^\s*[<{[]/.test(body) ? '' : body.trim());
+  const reason = errorMessage ? `“${errorMessage.slice(0, MAX_REASON_LENGTH)}”` : `status ${status}`;
   const target = headers.get('location');
   if (status >= 300 && status < 400 && target !== null) {
     const other = new URL(target, `${address}/chat/completions`).href.replace(/\/chat\/completions\/*$/, '');
@@ -121,7 +121,7 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
         : `The model’s server wants a key, which DOLVA_MODEL_KEY can hold: ${reason}`,
     );
   }
-  if (status === 503 && /\b(?:loading|not loaded|starting|warming)\b/i.test(said)) {
+  if (status === 503 && /\b(?:loading|not loaded|starting|warming)\b/i.test(errorMessage)) {
     return new ModelFailure(`The model’s server is still loading the model: ${reason}`, { with: 'patience' });
   }
   if (status === 429 || status >= 502) {
@@ -132,6 +132,6 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
     const what = status === 429 ? 'takes no more requests for now' : 'can’t answer just now';
     return new ModelFailure(`The model’s server ${what}: ${reason}`, isBroke ? undefined : remedy);
   }
-  const remedy: Remedy | undefined = status === 413 ? { with: 'less' } : remedyFor(said);
+  const remedy: Remedy | undefined = status === 413 ? { with: 'less' } : remedyFor(errorMessage);
   return new ModelFailure(`The model’s server refused the request: ${reason}`, remedy);
 }

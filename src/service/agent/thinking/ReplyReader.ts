@@ -1,7 +1,7 @@
 import { parsedJson } from '../../../shared/parsedJson';
 import type { RunUsage } from '../../../shared/protocol/rest';
 import { listOf, number, record, text } from '../../../shared/read';
-import { LONGEST_REASON, ModelFailure, remedyFor } from './ModelFailure';
+import { MAX_REASON_LENGTH, ModelFailure, remedyFor } from './ModelFailure';
 import { newCallId, type WrittenCall } from './messages';
 
 /** Returns the text of a server's error, which may be a string, an object or a list of them. */
@@ -30,7 +30,7 @@ interface GrowingCall {
   written: string;
 }
 
-const LONGEST_REPLY = 1_000_000;
+const MAX_REPLY_LENGTH = 1_000_000;
 /** Minimum length in characters of a repetition that counts as endless. */
 const REPEATED = 2000;
 /**
@@ -38,7 +38,7 @@ const REPEATED = 2000;
  * rows.
  */
 const MIN_PERIODS = 200;
-const LONGEST_PERIOD = 200;
+const MAX_PERIOD = 200;
 const THOUGHTS_START = '<think>';
 const THOUGHTS_END = '</think>';
 
@@ -103,7 +103,7 @@ export class ReplyReader {
     const reason = errorText(choices || usage ? error : (piece ?? data));
     if (reason) {
       const remedy = this.isEmpty ? remedyFor(reason) : undefined;
-      throw new ModelFailure(`The model’s server broke off: “${reason.slice(0, LONGEST_REASON)}”`, remedy);
+      throw new ModelFailure(`The model’s server broke off: “${reason.slice(0, MAX_REASON_LENGTH)}”`, remedy);
     }
     const used = record(usage);
     if (used) this.usage = usageOf(used);
@@ -142,7 +142,7 @@ export class ReplyReader {
   #refuseEndless(): void {
     const written = this.#calls.at(-1)?.written ?? '';
     const whole = this.#content.length + this.#thoughts.length + written.length;
-    if (whole > LONGEST_REPLY) throw new ModelFailure('The model found no end, so I stopped it.');
+    if (whole > MAX_REPLY_LENGTH) throw new ModelFailure('The model’s answer didn’t end, so I stopped it.');
     if (Math.abs(whole - this.#checked) < REPEATED / 4) return;
     this.#checked = whole;
     if ([this.#content, this.#thoughts, written].some(repeats)) {
@@ -152,7 +152,7 @@ export class ReplyReader {
 }
 
 function repeats(text: string): boolean {
-  for (let period = 1; period <= LONGEST_PERIOD; period++) {
+  for (let period = 1; period <= MAX_PERIOD; period++) {
     const length = Math.max(REPEATED, period * MIN_PERIODS);
     if (text.length < length) return false;
     const end = text.slice(-length);

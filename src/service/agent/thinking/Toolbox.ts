@@ -8,7 +8,7 @@ import { ModelFailure } from './ModelFailure';
 import type { WrittenCall } from './messages';
 import { type ModelSettings, withoutKey } from './modelSettings';
 import { formatForModel } from './seen';
-import { type Hands, type ThinkingTool, toolsFor } from './tools';
+import { type ThinkingTool, type ToolContext, toolsFor } from './tools';
 
 /** Number of equal calls after which the next is refused, counting only those whose results the model still sees. */
 const OFTEN = 2;
@@ -20,7 +20,7 @@ const INDEX_PAUSE_MS = 15_000;
 /** Carries out the model's tool calls and adds their results to the conversation. */
 export class Toolbox {
   readonly #tools;
-  readonly #hands: Hands;
+  readonly #context: ToolContext;
   /** Ids of the calls made since the last change, keyed by tool and arguments. */
   readonly #made = new Map<string, readonly string[]>();
   /** Calls that found an index still being built. A repeated call waits before it asks again. */
@@ -34,7 +34,7 @@ export class Toolbox {
   ) {
     this.#tools = toolsFor(turn);
     const allowed = new Set(attachments.map(({ local_path }) => local_path));
-    this.#hands = { turn, allowed, written: new Set(), indexed: null };
+    this.#context = { turn, allowed, written: new Set(), indexed: null };
   }
 
   /** Tool descriptions in the form that model servers take. */
@@ -46,7 +46,7 @@ export class Toolbox {
   }
 
   get written(): readonly string[] {
-    return [...this.#hands.written];
+    return [...this.#context.written];
   }
 
   /**
@@ -58,8 +58,8 @@ export class Toolbox {
     const answer = async (call: WrittenCall) => {
       const answered =
         isCutOff && call === calls.at(-1) && !isJson(call) ? CUT_OFF : this.#answerTo(call, room);
-      const told = withoutKey(await answered, this.settings);
-      const content = told.length > room ? `${told.slice(0, room)}… (cut; ask for less at once)` : told;
+      const result = withoutKey(await answered, this.settings);
+      const content = result.length > room ? `${result.slice(0, room)}… (cut; ask for less at once)` : result;
       this.conversation.add({ role: 'tool', tool_call_id: call.id, content });
     };
     if (!calls.some((call) => this.#tools.get(call.function.name)?.inTurn)) {
@@ -83,11 +83,11 @@ export class Toolbox {
       throw new ModelFailure(`The model called ${name} in the same way over and over, so I stopped it.`);
     }
     if (seen >= OFTEN) return 'You have made this very call already, and nothing has changed since.';
-    if (this.#waiting.delete(call)) await this.#hands.turn.pause(INDEX_PAUSE_MS);
+    if (this.#waiting.delete(call)) await this.#context.turn.pause(INDEX_PAUSE_MS);
     try {
       const args = Fields.parse(written);
       refuseIncomplete(tool, args);
-      const result = await tool.run(args, this.#hands, room);
+      const result = await tool.run(args, this.#context, room);
       if (tool.changes) this.#made.clear();
       if (typeof result === 'string') return result;
       if (result.indexing === 'under way') {

@@ -17,13 +17,13 @@ const status = (state: string, others: number) => {
   return { models: [...waiting, house], tables: 'entities(eid)' };
 };
 
-test('what a query needs stands before the models that can’t be queried', () => {
+test('the information needed for queries comes before unusable models', () => {
   const { output, indexing } = indexAnswer(status('failed', 99)) ?? {};
   expect(output).toMatch(/^Tables.*entities\(eid\).*House\.pln.*Old 0\.pln \(failed\).*and 49 more$/s);
   expect(indexing).toBeUndefined();
 });
 
-test('only an index that is under way is worth waiting for', () => {
+test('the model is told to wait only for an index that is being built', () => {
   expect(indexAnswer(status('building', 1))).toMatchObject({ indexing: 'under way' });
   const refused = (indexing: string) =>
     indexAnswer({ error: 'It is not usable yet. Read the model live with native_test meanwhile.', indexing });

@@ -9,7 +9,7 @@ const calling = (...ids: readonly string[]): Message => ({
   tool_calls: ids.map((id) => ({ id, type: 'function', function: { name: 'look', arguments: '{}' } })),
 });
 
-test('each call has a result, in the order of the calls, and the user speaks once at a time', () => {
+test('each call has a result in the right order, and consecutive user messages are joined', () => {
   const stopped = [user('Look'), calling('a', 'b', 'c'), result('c'), result('a'), user('No,'), user('wait')];
   expect(wellFormed(stopped)).toEqual([
     user('Look'),
@@ -21,7 +21,7 @@ test('each call has a result, in the order of the calls, and the user speaks onc
   ]);
 });
 
-test('what is oldest goes first, and the question never', () => {
+test('the oldest messages are dropped first, and the question never', () => {
   const long = 'x'.repeat(4000);
   const all = [user('One'), calling('a'), result('a', long), user('Two'), calling('b'), result('b', long)];
   const kept = (room: number) => fitting(all, room).map(({ content }) => content.length);

@@ -9,9 +9,9 @@ export interface ModelSettings {
 }
 
 const USUAL_CONTEXT = 32_000;
-const LEAST_CONTEXT = 8_000;
+const MIN_CONTEXT = 8_000;
 /** Minimum length of a key that is removed from texts. Local servers get words such as "none" as a key. */
-const SHORTEST_SECRET = 12;
+const MIN_SECRET_LENGTH = 12;
 
 /** Reads the settings from the environment. Null if no model is set. */
 export function modelSettings(env: NodeJS.ProcessEnv): ModelSettings | null {
@@ -21,8 +21,8 @@ export function modelSettings(env: NodeJS.ProcessEnv): ModelSettings | null {
     throw new Error('A language model needs both DOLVA_MODEL_ADDRESS and DOLVA_MODEL.');
   }
   const context = Number(DOLVA_MODEL_CONTEXT || USUAL_CONTEXT);
-  if (!(context >= LEAST_CONTEXT)) {
-    throw new Error(`DOLVA_MODEL_CONTEXT must be a number of tokens, at least ${LEAST_CONTEXT}.`);
+  if (!(context >= MIN_CONTEXT)) {
+    throw new Error(`DOLVA_MODEL_CONTEXT must be a number of tokens, at least ${MIN_CONTEXT}.`);
   }
   return {
     address: addressOf(DOLVA_MODEL_ADDRESS),
@@ -49,5 +49,5 @@ export function keyWarning({ address, key }: ModelSettings): string | null {
 
 /** Removes the key from a text, such as the output of a command or an error message of the server. */
 export function withoutKey(text: string, { key }: ModelSettings): string {
-  return key && key.length >= SHORTEST_SECRET ? text.replaceAll(key, '[key]') : text;
+  return key && key.length >= MIN_SECRET_LENGTH ? text.replaceAll(key, '[key]') : text;
 }

@@ -15,18 +15,18 @@ const RULES = `
 /** Returns the system prompt. */
 export function promptFor(
   { command_notes = {}, user_commands = [], open_files = [] }: RunStartFrame,
-  { place, looksOnly }: Pick<Turn, 'place' | 'looksOnly'>,
+  { workplace, looksOnly }: Pick<Turn, 'workplace' | 'looksOnly'>,
   instructions: string,
 ): string {
   const commandsRun = looksOnly
     ? 'The user has chosen “Look only”, so you can’t write files or run commands now. If they want that, tell them to choose “Work” under their message.'
-    : `Commands run in ${place.shell}.`;
+    : `Commands run in ${workplace.shell}.`;
   const commands = user_commands.map(({ title, text, files }) => {
     return `The user has turned on “${title}”:\n${text}\n${files.map(({ local_path }) => `- ${local_path}`).join('\n')}`;
   });
   const notes = Object.entries(command_notes).map(([id, { text }]) => `The user’s note on /${id}: ${text}`);
   return [
-    `You are Dolva, an assistant for architects and engineers. You work on the user’s own computer through tools. The project folder is ${place.folder}. Today is ${new Date().toDateString()}. ${commandsRun}${RULES}`,
+    `You are Dolva, an assistant for architects and engineers. You work on the user’s own computer through tools. The project folder is ${workplace.folder}. Today is ${new Date().toDateString()}. ${commandsRun}${RULES}`,
     ...(open_files.length > 0
       ? [`Open in front of the user, the first of them shown: ${open_files.join(', ')}`]
       : []),
@@ -36,7 +36,7 @@ export function promptFor(
   ].join('\n\n');
 }
 
-const LONGEST_LIST = 8_000;
+const MAX_LIST_LENGTH = 8_000;
 
 /** Returns the user's message with its attachments: excerpts as text, files as paths. */
 export function messageFor({ message, attachments }: RunStartFrame): string {
@@ -47,6 +47,6 @@ function attached({ kind, name, local_path, elements, excerpt }: MessageAttachme
   if (excerpt) return `An excerpt from ${local_path} (${excerpt.locator ?? name}):\n“${excerpt.text}”`;
   if (!elements) return `Attached ${kind}: ${local_path}`;
   const { view, note, items } = elements;
-  const listed = JSON.stringify(items).slice(0, LONGEST_LIST);
+  const listed = JSON.stringify(items).slice(0, MAX_LIST_LENGTH);
   return `Selected in the ${view} of ${local_path}${note ? `, with the note “${note}”` : ''}: ${listed}`;
 }

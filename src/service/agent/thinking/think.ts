@@ -22,9 +22,9 @@ export interface Memory {
   readonly conversations: Conversations;
 }
 
-const MOST_REPLIES = 100;
-const MOST_TRIES = 5;
-const LONGEST_PAUSE_S = 60;
+const MAX_REPLIES = 100;
+const MAX_TRIES = 5;
+const MAX_PAUSE_S = 60;
 /** Maximum time in ms for which a server may load its model. */
 const LOADING_MS = 15 * 60_000;
 const LOADING_PAUSE_MS = 5_000;
@@ -47,12 +47,12 @@ export async function answerWithModel(
   const prompt = promptFor(request, turn, projects.instructions(run.projectId));
   const { reasoning_effort = LOCAL_EFFORT } = request;
   const ask = replying(run, new ModelServer(settings), conversation, () => ({
-    messages: conversation.under(prompt),
+    messages: conversation.requestMessages(prompt),
     tools: toolbox.descriptions,
     ...(reasoning_effort !== LOCAL_EFFORT && { reasoning_effort }),
   }));
   try {
-    for (let replies = 0; replies < MOST_REPLIES; replies++) {
+    for (let replies = 0; replies < MAX_REPLIES; replies++) {
       const { text, calls, end } = await ask();
       if (calls.length === 0) {
         run.addAnswer([text, ...remarks(text, end), ...cards(toolbox.written)].join('\n\n').trim());
@@ -61,7 +61,7 @@ export async function answerWithModel(
       if (text.trim() !== '') run.emit({ type: 'message.segment', text });
       await toolbox.carryOut(calls, end === 'length');
     }
-    throw new ModelFailure('That took more steps than I take at once. Write “go on”, and I do.');
+    throw new ModelFailure('I’ve reached the maximum number of steps. Write “go on” to continue.');
   } catch (error) {
     if (!(error instanceof ModelFailure)) throw error;
     run.fail({ code: 'model_failed', message: error.message });
@@ -94,7 +94,7 @@ function replying(run: ActiveRun, server: ModelServer, conversation: Conversatio
         run.addUsage(usage);
         conversation.learn(usage.input_tokens);
       }
-      conversation.putPicturesAway();
+      conversation.clearPictures();
       conversation.add({
         role: 'assistant',
         content: text,
@@ -121,12 +121,12 @@ async function askPatiently(
     try {
       return await askOnceLoaded(run, ask);
     } catch (error) {
-      const remedy = error instanceof ModelFailure && tries < MOST_TRIES ? error.remedy : undefined;
-      if (remedy?.with === 'less' && (conversation.shrink() || conversation.goOnWithoutPictures())) continue;
-      if (remedy?.with === 'no pictures' && conversation.goOnWithoutPictures()) continue;
+      const remedy = error instanceof ModelFailure && tries < MAX_TRIES ? error.remedy : undefined;
+      if (remedy?.with === 'less' && (conversation.shrink() || conversation.dropPictures())) continue;
+      if (remedy?.with === 'no pictures' && conversation.dropPictures()) continue;
       if (remedy?.with !== 'time') throw error;
       const { s = 2 ** tries } = remedy;
-      if (s > LONGEST_PAUSE_S) throw error;
+      if (s > MAX_PAUSE_S) throw error;
       const text = `The model’s server is busy. I try again in ${s} s.`;
       run.emit({ type: 'message.segment', text });
       await run.pause(s * 1000);
@@ -143,7 +143,7 @@ async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): P
     } catch (error) {
       const isLoading = error instanceof ModelFailure && error.remedy?.with === 'patience';
       if (!isLoading || performance.now() - start > LOADING_MS) throw error;
-      const text = 'The model is still being loaded. I wait for it.';
+      const text = 'The model is still being loaded. I’ll wait for it.';
       if (!isTold) run.emit({ type: 'message.segment', text });
       await run.pause(LOADING_PAUSE_MS);
     }
@@ -152,7 +152,7 @@ async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): P
 
 /** Returns notes for the user on an answer that ended early. */
 function remarks(text: string, end: string | undefined): readonly string[] {
-  if (end === 'length') return ['*The answer ends here, since the model may write no more at once.*'];
+  if (end === 'length') return ['*The answer ends here because the model has reached its length limit.*'];
   if (end === 'content_filter') return ['*The model’s server held the rest of the answer back.*'];
   return text.trim() === '' ? ['*The model had nothing to say.*'] : [];
 }

@@ -18,7 +18,7 @@ import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
 
 /** State that the tools of one run share. */
-export interface Hands {
+export interface ToolContext {
   readonly turn: Turn;
   /** Files with secrets that the user allows the model to read. */
   readonly allowed: Set<string>;
@@ -36,36 +36,36 @@ export interface ThinkingTool extends ToolDescription {
    * Returns the result for the model. If it throws `Unable`, the model gets the message instead. Results
    * longer than `room` characters are cut off.
    */
-  run(args: Fields, hands: Hands, room: number): Promise<string | Seen>;
+  run(args: Fields, context: ToolContext, room: number): Promise<string | Seen>;
 }
 
 const DECLINED = 'The user declined. Don’t try it another way.';
 const COMMAND_MS = 10 * 60_000;
-const LONGEST_FILE = 20_000;
+const MAX_FILE_LENGTH = 20_000;
 
 const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string, ThinkingTool] => [
   name,
   {
     ...description,
-    async run(args, hands) {
+    async run(args, context) {
       const given: Record<string, unknown> = { ...args.all };
       // The index tools also accept part of a model's name, which isn't a path.
       for (const field of name === 'look_at_model' ? ['model'] : ['path', 'root']) {
         if (given[field] === undefined) continue;
-        const path = hands.turn.place.resolve(args.text(field));
-        await allowReading(path, hands);
+        const path = context.turn.workplace.resolve(args.text(field));
+        await allowReading(path, context);
         given[field] = path;
       }
       if (name === 'read_file') refuseBinary(String(given.path));
       const look = async () => {
-        const outcome = await hands.turn.perform('function', { name, arguments: given }, seenOutcome);
+        const outcome = await context.turn.perform('function', { name, arguments: given }, seenOutcome);
         if ('failure' in outcome) throw new Unable(outcome.failure);
         return outcome.answer;
       };
       const seen = await look();
       if (seen.indexing !== 'off') return seen;
-      hands.indexed ??= offerIndex(hands.turn);
-      await hands.indexed;
+      context.indexed ??= offerIndex(context.turn);
+      await context.indexed;
       return look();
     },
   },
@@ -89,7 +89,7 @@ function refuseText(path: string): void {
  * Throws unless the user allows the model's server to receive the file. Asks a question, because approvals
  * may be automatic, and sent data can't be taken back.
  */
-async function allowReading(path: string, { turn, allowed }: Hands): Promise<void> {
+async function allowReading(path: string, { turn, allowed }: ToolContext): Promise<void> {
   const file = [path, await targetOf(path)].find(holdsSecrets);
   if (file === undefined || allowed.has(path) || allowed.has(file)) return;
   const yes = 'Let it read the file';
@@ -106,7 +106,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     description: 'Write a text file, or replace all that is in it.',
     parameters: objectSchema({ path: text('File'), text: text('All that it shall hold') }, 'path', 'text'),
     async run(args, { turn, written }) {
-      const path = turn.place.resolve(args.filledText('path'));
+      const path = turn.workplace.resolve(args.filledText('path'));
       refuseText(path);
       const content = args.text('text');
       if (!(await approveWriting(turn, path, content))) return DECLINED;
@@ -128,9 +128,9 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       'new_text',
     ),
     async run(args, { turn, written }) {
-      const path = turn.place.resolve(args.filledText('path'));
+      const path = turn.workplace.resolve(args.filledText('path'));
       const about = { purpose: 'read the file', detail: path };
-      const file = await turn.use<TextWindow>('read_file', { path, limit: LONGEST_FILE }, about);
+      const file = await turn.use<TextWindow>('read_file', { path, limit: MAX_FILE_LENGTH }, about);
       if (file.truncated) throw new Unable('The file is too long to be edited.');
       const diff = editOf(file.content, args.text('old_text'), args.text('new_text'));
       if (!(await turn.approve('write_file', `Change ${path}:\n\n${diff}`))) return DECLINED;
@@ -152,7 +152,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       'rows',
     ),
     async run(args, { turn, written }) {
-      const path = turn.place.resolve(args.filledText('path'));
+      const path = turn.workplace.resolve(args.filledText('path'));
       const rows = args.list('rows');
       const shown = rows.map((row) => (Array.isArray(row) ? row.join('\t') : String(row))).join('\n');
       if (!(await approveWriting(turn, path, shown))) return DECLINED;
@@ -194,11 +194,10 @@ const askUser: ThinkingTool = {
 };
 
 /** Returns the tools of a run, keyed by the names that the model uses. */
-export function toolsFor({ looksOnly, place }: Turn): ReadonlyMap<string, ThinkingTool> {
-  const changes = Object.entries(changingTools(place.shell)).map(([name, tool]): [string, ThinkingTool] => [
-    name,
-    { ...tool, inTurn: true, changes: true },
-  ]);
+export function toolsFor({ looksOnly, workplace }: Turn): ReadonlyMap<string, ThinkingTool> {
+  const changes = Object.entries(changingTools(workplace.shell)).map(
+    ([name, tool]): [string, ThinkingTool] => [name, { ...tool, inTurn: true, changes: true }],
+  );
   return new Map([...looking, ['ask_user', askUser], ...(looksOnly ? [] : changes)]);
 }
 

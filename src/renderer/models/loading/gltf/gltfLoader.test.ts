@@ -4,7 +4,7 @@ import { fakeDolva } from '../../../dev/fakeDolva';
 import { loadGltf } from './gltfLoader';
 import { glbOf } from './testing/glbOf';
 
-test('a node with an id is an element, whatever its pieces are called', async () => {
+test('a node with an id is an element, regardless of the names of its meshes', async () => {
   const extras = { id: 417, family: 'Basic Wall', type: 'Brick 300', category: 'Walls', level: 'Ground' };
   const file = await glbOf([{ name: '417', extras, mesh: 0 }], [{ name: 'Wall body', pieces: 2 }]);
   const model = await loadGltf(file);
@@ -13,7 +13,7 @@ test('a node with an id is an element, whatever its pieces are called', async ()
   expect(model.meshCount).toBe(2);
 });
 
-test('other nodes are known by their names, those without a name by a number', async () => {
+test('other nodes are identified by name, or by a number if they have none', async () => {
   const file = await glbOf([
     { name: 'Front door', mesh: 0 },
     { name: 'Roof', children: [2] },
@@ -29,14 +29,14 @@ test('other nodes are known by their names, those without a name by a number', a
   ]);
 });
 
-test('meshes are complete for the views', async () => {
+test('meshes have normals and double-sided materials', async () => {
   const model = await loadGltf(await glbOf([{ mesh: 0 }]));
   const [mesh] = (model.objectsByElement.get('mesh-1') ?? []) as readonly Mesh[];
   expect(mesh?.geometry.hasAttribute('normal')).toBe(true);
   expect(mesh?.material).toMatchObject({ side: DoubleSide });
 });
 
-test('a cancelled load ends with an AbortError', async () => {
+test('a cancelled load rejects with an AbortError', async () => {
   const loading = loadGltf(await glbOf([{ mesh: 0 }]), { signal: AbortSignal.abort() });
   await expect(loading).rejects.toMatchObject({ name: 'AbortError', message: 'aborted' });
 });
@@ -68,7 +68,7 @@ const loadBeside = (file: object) => {
   return loadGltf(new TextEncoder().encode(JSON.stringify(file)), { path: '/models/house.gltf' });
 };
 
-test('files beside a model are read, and none from elsewhere', async () => {
+test('only files beside a model are read', async () => {
   // Node doesn't have this class, but the loader uses it.
   vi.stubGlobal('ProgressEvent', Event);
   const model = await loadBeside(document('./parts/the%20house.bin'));
@@ -83,6 +83,6 @@ test.each([
   [document('parts/../../models/parts/the house.bin'), 'needs "the house.bin"'],
   [document('/models/parts/the house.bin'), 'needs "the house.bin"'],
   [document('parts/the house.bin', [{ children: [1] }, { children: [0] }]), 'contain each other'],
-])('a model that can’t be put together says why', async (file, reason) => {
+])('an incomplete model is rejected with the reason', async (file, reason) => {
   await expect(loadBeside(file)).rejects.toThrow(reason);
 });

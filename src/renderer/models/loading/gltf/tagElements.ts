@@ -10,7 +10,7 @@ export function tagElements(scene: Object3D): void {
   const tagOf = meshTags();
   scene.traverse((mesh) => {
     if (!isMesh(mesh) && !(mesh instanceof LineSegments)) return;
-    const nodes = wayUp(mesh, scene);
+    const nodes = selfAndAncestors(mesh, scene);
     // Lines without an id are drawn but aren't elements.
     if (!isMesh(mesh) && !nodes.some(metadataId)) return;
     // The id of an ancestor takes precedence over the name of the mesh, because files name each piece of an
@@ -20,7 +20,7 @@ export function tagElements(scene: Object3D): void {
   });
 }
 
-function wayUp(mesh: Object3D, scene: Object3D): readonly Object3D[] {
+function selfAndAncestors(mesh: Object3D, scene: Object3D): readonly Object3D[] {
   const nodes: Object3D[] = [];
   for (let at: Object3D | null = mesh; at !== null && at !== scene; at = at.parent) nodes.push(at);
   return nodes;

@@ -6,7 +6,7 @@ const TURN_MS = 20;
 
 /** Lets the page respond between the nodes of a file. Otherwise, the reader would block it until the end. */
 export function yieldBetweenNodes(parser: GLTFParser): GLTFLoaderPlugin {
-  refuseRings(parser.json.nodes ?? []);
+  refuseCycles(parser.json.nodes ?? []);
   let began = performance.now();
   let turn = Promise.resolve();
   const next = async () => {
@@ -27,7 +27,7 @@ export function yieldBetweenNodes(parser: GLTFParser): GLTFLoaderPlugin {
  * Throws if nodes contain each other. The reader would wait forever, because each node waits for its
  * children.
  */
-function refuseRings(nodes: readonly { readonly children?: readonly number[] }[]): void {
+function refuseCycles(nodes: readonly { readonly children?: readonly number[] }[]): void {
   const parents = new Map<number, number>();
   for (const { children = [] } of nodes) {
     for (const child of children) parents.set(child, (parents.get(child) ?? 0) + 1);

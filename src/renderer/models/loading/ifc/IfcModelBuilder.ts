@@ -23,18 +23,18 @@ export class IfcModelBuilder {
   readonly #root = new Group();
   readonly #materials = new Map<string, MeshStandardMaterial>();
   /** Geometries of each reader of the file, keyed by their id. */
-  readonly #forms: Map<number, BufferGeometry>[] = [];
+  readonly #geometries: Map<number, BufferGeometry>[] = [];
   readonly #elements = new Map<string, ElementDescriptor>();
   /** Heights of the undersides of each storey's elements in metres, keyed by the storey's index. */
   readonly #bottoms = new Map<number, number[]>();
 
   /** Adds the products of a batch, and returns the group that holds them. */
-  add({ forms, products, vertices, indices }: IfcBatch, reader = 0): Group {
-    const known = this.#forms[reader] ?? new Map<number, BufferGeometry>();
-    this.#forms[reader] = known;
-    for (const form of forms) {
-      const geometry = geometryOf(vertices.subarray(...form.vertices), indices.subarray(...form.indices));
-      known.set(form.id, geometry);
+  add({ geometries, products, vertices, indices }: IfcBatch, reader = 0): Group {
+    const known = this.#geometries[reader] ?? new Map<number, BufferGeometry>();
+    this.#geometries[reader] = known;
+    for (const entry of geometries) {
+      const geometry = geometryOf(vertices.subarray(...entry.vertices), indices.subarray(...entry.indices));
+      known.set(entry.id, geometry);
     }
     const part = new Group();
     for (const product of products) part.add(this.#build(product, known));
@@ -42,9 +42,9 @@ export class IfcModelBuilder {
     return part;
   }
 
-  #build({ element, storey, parts }: IfcProduct, forms: ReadonlyMap<number, BufferGeometry>): Group {
+  #build({ element, storey, parts }: IfcProduct, geometries: ReadonlyMap<number, BufferGeometry>): Group {
     const group = new Group();
-    for (const part of parts) group.add(this.#place(part, forms));
+    for (const part of parts) group.add(this.#place(part, geometries));
     setElementTag(group, element.id);
     this.#elements.set(element.id, element);
     group.updateMatrixWorld();
@@ -68,8 +68,11 @@ export class IfcModelBuilder {
     disposeObjectTree(this.#root);
   }
 
-  #place({ form, colour, style, placement }: IfcPart, forms: ReadonlyMap<number, BufferGeometry>): Mesh {
-    const mesh = new Mesh(forms.get(form), this.#materialFor(colour, style));
+  #place(
+    { geometryId, colour, style, placement }: IfcPart,
+    geometries: ReadonlyMap<number, BufferGeometry>,
+  ): Mesh {
+    const mesh = new Mesh(geometries.get(geometryId), this.#materialFor(colour, style));
     mesh.matrix.fromArray(placement);
     mesh.matrixAutoUpdate = false;
     return mesh;

@@ -2,11 +2,12 @@ import { ReadProblem } from '../../../app/files/readAs';
 import { aborted, isAbort, throwIfAborted } from '../../aborted';
 import type { LoadOptions, ModelLoader, PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
-import type { IfcBatch, IfcNews, IfcStorey } from './records';
+import type { IfcBatch, IfcMessage, IfcStorey } from './records';
 import type { IfcReading } from './worker';
 import IfcWorker from './worker?worker';
 
-const STOPPED = "This IFC file can't be read: the reader stopped, perhaps for want of memory.";
+const STOPPED =
+  "This IFC file can't be read: the reader stopped, perhaps because there wasn't enough memory.";
 
 const MIB = 1024 * 1024;
 /** Number of readers for each file size, and the cores and memory that they need. Each reader holds the whole file. */
@@ -112,12 +113,12 @@ function readFile(
   onBatch: (batch: IfcBatch) => void,
 ): Promise<readonly IfcStorey[]> {
   return new Promise((resolve, reject) => {
-    const take = (news: IfcNews) => {
-      if (news.kind === 'end') resolve(news.storeys);
-      else if (news.kind === 'failure') reject(new ReadProblem(news.message));
-      else if (!signal?.aborted) onBatch(news);
+    const take = (message: IfcMessage) => {
+      if (message.kind === 'end') resolve(message.storeys);
+      else if (message.kind === 'failure') reject(new ReadProblem(message.message));
+      else if (!signal?.aborted) onBatch(message);
     };
-    worker.addEventListener('message', ({ data }: MessageEvent<IfcNews>) => {
+    worker.addEventListener('message', ({ data }: MessageEvent<IfcMessage>) => {
       try {
         take(data);
       } catch (error) {

@@ -3,7 +3,7 @@ import { beforeAll, expect, test } from 'vitest';
 import { IfcAPI } from 'web-ifc';
 import type { PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
-import type { IfcNews, IfcStorey } from './records';
+import type { IfcMessage, IfcStorey } from './records';
 import { guidOf, ifcOfWalls } from './testing/ifcOfWalls';
 import { readIfcModel } from './worker/readIfcModel';
 
@@ -16,9 +16,9 @@ async function load(file: string, readers = 1): Promise<PreparedModel> {
   let storeys: readonly IfcStorey[] = [];
   for (let index = 0; index < readers; index += 1) {
     const model = api.OpenModel(new TextEncoder().encode(file), { COORDINATE_TO_ORIGIN: true });
-    const take = (news: IfcNews) => {
-      if (news.kind === 'batch') builder.add(news, index);
-      if (news.kind === 'end') storeys = news.storeys;
+    const take = (message: IfcMessage) => {
+      if (message.kind === 'batch') builder.add(message, index);
+      if (message.kind === 'end') storeys = message.storeys;
     };
     readIfcModel(api, model, take, { index, of: readers });
     api.CloseModel(model);
@@ -33,7 +33,7 @@ function materialOf({ objectsByElement }: PreparedModel, id: string): MeshStanda
   return (group.children[0] as Mesh).material as MeshStandardMaterial;
 }
 
-test('the products of an IFC file are elements with their storeys and styles', async () => {
+test('products of an IFC file become elements with storeys and styles', async () => {
   const model = await load(walls);
   expect(model.elements).toHaveLength(6);
   expect(model.elements[3]).toEqual({
@@ -55,16 +55,16 @@ test('the products of an IFC file are elements with their storeys and styles', a
 const STOREY = /(IFCBUILDINGSTOREY\([^#]*)#\d+(.*,)(\d\.\d+)\)/g;
 
 test.each([
-  ['where the file places it', walls, 3],
+  ['stated in the file', walls, 3],
   [
-    'as high as it says where all are placed at zero',
+    'of its elevation if all storeys are placed at zero',
     walls.replace(STOREY, '$1#11$2$3)').replace('.ELEMENT.,3.000', '.ELEMENT.,3.200'),
     3.2,
   ],
-  ['where its elements stand if it is not placed', walls.replace(STOREY, '$1$$$2$3)'), 3],
-  ['where its elements stand if all lie at zero', walls.replace(STOREY, '$1#11$2 0.)'), 3],
+  ['of its elements if it isn’t placed', walls.replace(STOREY, '$1$$$2$3)'), 3],
+  ['of its elements if all storeys have the height zero', walls.replace(STOREY, '$1#11$2 0.)'), 3],
   [
-    'in metres, whatever the unit',
+    'in metres, regardless of the unit',
     walls
       .replace('$,.METRE.', '.MILLI.,.METRE.')
       .replace(/(?<=IFCCARTESIANPOINT\(\()[^)]*/g, (at) =>
@@ -72,12 +72,12 @@ test.each([
       ),
     3,
   ],
-])('a storey lies %s', async (_case, file, height) => {
+])('a storey has the height %s', async (_case, file, height) => {
   const [ground, first] = (await load(file)).storeys.map(({ elevation }) => elevation);
   expect(Number(first) - Number(ground)).toBeCloseTo(height);
 });
 
-test('storeys that all have one height get it once, and a wall far away changes no sizes', async () => {
+test('storeys with the same wrong height are corrected, and a distant wall keeps its size', async () => {
   const [, upper] = Array.from(
     walls.matchAll(/IFCBUILDINGSTOREY\([^#]*(#\d+)/g),
     ([, placement]) => placement,
@@ -92,7 +92,7 @@ test('storeys that all have one height get it once, and a wall far away changes 
   expect(new Box3().setFromObject(root).getSize(new Vector3()).x).toBeCloseTo(2004);
 });
 
-test('several readers give the same model as one', async () => {
+test('several readers return the same model as a single one', async () => {
   const file = ifcOfWalls(3, 250);
   const contentOf = (model: PreparedModel) => {
     const elements = model.elements.map((element) => {
@@ -108,12 +108,12 @@ test('several readers give the same model as one', async () => {
   expect(contentOf(await load(file, 3))).toEqual(whole);
 });
 
-test('the first products of a large file are spread over the whole building', () => {
+test('the first products of a large file are distributed over the whole building', () => {
   const model = api.OpenModel(new TextEncoder().encode(ifcOfWalls(5, 400)), { COORDINATE_TO_ORIGIN: true });
   const places: Vector3[] = [];
-  readIfcModel(api, model, (news) => {
-    if (news.kind !== 'batch') return;
-    for (const { parts } of news.products) {
+  readIfcModel(api, model, (message) => {
+    if (message.kind !== 'batch') return;
+    for (const { parts } of message.products) {
       places.push(
         new Vector3().setFromMatrixPosition(new Matrix4().fromArray([...(parts[0]?.placement ?? [])])),
       );
@@ -126,7 +126,7 @@ test('the first products of a large file are spread over the whole building', ()
   expect(Math.min(...part.toArray())).toBeGreaterThan(0.7);
 });
 
-test('what has the same form shares it, but not with the one that has a hole', async () => {
+test('products with the same shape share a geometry, except one with a hole', async () => {
   const shapes = [...walls.matchAll(/IFCWALL\(.*?(#\d+),\$,\$\)/g)].map(([, shape]) => shape);
   const [first = '', second = '', third = ''] = shapes;
   const shared = walls
@@ -143,19 +143,19 @@ test('what has the same form shares it, but not with the one that has a hole', a
   expect(holed?.index?.count).toBeGreaterThan(one?.index?.count ?? Infinity);
 });
 
-test('one can look through a transparent style', async () => {
+test('transparent styles become transparent materials', async () => {
   const model = await load(walls.replace(/(IFCSURFACESTYLERENDERING\(#\d+),0\./, '$1,0.75'));
   const glass = { name: 'Brick', transparent: true, opacity: 0.25, depthWrite: false };
   expect(materialOf(model, guidOf('wall', 0))).toMatchObject(glass);
 });
 
-test('a file without storeys gets levels where its elements stand', async () => {
+test('levels of a file without storeys are guessed from its elements', async () => {
   const model = await load(walls.replaceAll(/^.*IFCRELCONTAINEDINSPATIALSTRUCTURE.*$/gm, ''));
   expect(model.elements[0]).toEqual({ id: guidOf('wall', 0), name: 'Wall 0', type: 'IfcWall' });
   expect(model.storeys.map(({ name }) => name)).toEqual(['Level 1', 'Level 2']);
 });
 
-test('what has no id and no name gets one', async () => {
+test('products without an id and storeys without a name get one', async () => {
   const model = await load(
     walls.replace(`IFCWALL('${guidOf('wall', 0)}'`, 'IFCWALL($').replace("'Floor 0'", '$'),
   );
@@ -163,7 +163,7 @@ test('what has no id and no name gets one', async () => {
   expect(model.elements[0]).toMatchObject({ id, name: 'Wall 0', storey: 'Storey 1' });
 });
 
-test('a style is found behind the assignment that older files put before it', async () => {
+test('a style is found through the assignment that older files contain', async () => {
   const [, brick] = /^(#\d+)=IFCSURFACESTYLE\('Brick'/m.exec(walls) ?? [];
   const assigned = walls
     .replaceAll(`(${brick})`, '(#9000)')

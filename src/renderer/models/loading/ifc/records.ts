@@ -7,7 +7,7 @@ export type Colour = readonly [number, number, number, number];
 export type Range = readonly [number, number];
 
 /** A geometry that parts share: a column that occurs a hundred times is transferred once. */
-export interface IfcForm {
+export interface IfcGeometry {
   readonly id: number;
   readonly vertices: Range;
   readonly indices: Range;
@@ -15,7 +15,7 @@ export interface IfcForm {
 
 export interface IfcPart {
   /** Id of a geometry in this batch or an earlier one. */
-  readonly form: number;
+  readonly geometryId: number;
   readonly colour: Colour;
   /** Name of the surface style, or an empty string. */
   readonly style: string;
@@ -37,7 +37,7 @@ export interface IfcProduct {
 export interface IfcBatch {
   readonly kind: 'batch';
   readonly products: readonly IfcProduct[];
-  readonly forms: readonly IfcForm[];
+  readonly geometries: readonly IfcGeometry[];
   /** Position and normal of each vertex, six numbers in total. */
   readonly vertices: Float32Array;
   readonly indices: Uint32Array;
@@ -62,7 +62,7 @@ export interface IfcStorey {
 }
 
 /** A message from the worker to the page. The last one reports the end or a failure. */
-export type IfcNews =
+export type IfcMessage =
   | IfcBatch
   | { readonly kind: 'end'; readonly storeys: readonly IfcStorey[] }
   /** The message is shown to the user. */

@@ -1,7 +1,7 @@
 import { IfcAPI, LogLevel } from 'web-ifc';
 import readerFile from 'web-ifc/web-ifc.wasm?url';
 import { ReadProblem, readAs } from '../../../../app/files/readAs';
-import type { IfcNews, IfcShare } from '../records';
+import type { IfcMessage, IfcShare } from '../records';
 import { readIfcModel } from './readIfcModel';
 
 /*
@@ -15,8 +15,11 @@ export interface IfcReading {
 }
 
 const page = self as unknown as Worker;
-const post = (news: IfcNews) => {
-  page.postMessage(news, news.kind === 'batch' ? [news.vertices.buffer, news.indices.buffer] : []);
+const post = (message: IfcMessage) => {
+  page.postMessage(
+    message,
+    message.kind === 'batch' ? [message.vertices.buffer, message.indices.buffer] : [],
+  );
 };
 
 const starting = startReader();

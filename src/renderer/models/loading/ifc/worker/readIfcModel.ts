@@ -12,8 +12,8 @@ import {
   type PlacedGeometry,
   type Vector,
 } from 'web-ifc';
-import type { Colour, IfcNews, IfcPart, IfcProduct, IfcShare } from '../records';
-import { IfcForms } from './IfcForms';
+import type { Colour, IfcMessage, IfcPart, IfcProduct, IfcShare } from '../records';
+import { IfcGeometries } from './IfcGeometries';
 import { IfcLines, textOf } from './IfcLines';
 import { placedStoreys, readIfcStoreys } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
@@ -27,7 +27,12 @@ const RUN = 10;
 const WHOLE: IfcShare = { index: 0, of: 1 };
 
 /** Posts the products of an open model, or a share of them, while reading them. Posts the storeys last. */
-export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) => void, share = WHOLE): void {
+export function readIfcModel(
+  api: IfcAPI,
+  model: number,
+  post: (message: IfcMessage) => void,
+  share = WHOLE,
+): void {
   const lines = new IfcLines(api, model);
   const styles = readIfcStyles(lines);
   const { storeys, byProduct } = readIfcStoreys(lines);
@@ -46,16 +51,16 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
     return { element, storey };
   };
 
-  const forms = new IfcForms(api, model);
+  const geometries = new IfcGeometries(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
     // The library's lists can't be iterated, although their type says so.
     const all = Array.from({ length: placed.size() }, (_, at) => placed.get(at));
     return all.flatMap(({ geometryExpressID: item, color, flatTransformation: placement }) => {
-      const form = forms.idOf(item);
-      if (form === undefined) return [];
+      const geometryId = geometries.idOf(item);
+      if (geometryId === undefined) return [];
       const colour: Colour = [color.x, color.y, color.z, color.w];
       const style = styleForGeometry(styles, product, item, colour) ?? '';
-      return [{ form, colour, style, placement }];
+      return [{ geometryId, colour, style, placement }];
     });
   };
 
@@ -64,7 +69,7 @@ export function readIfcModel(api: IfcAPI, model: number, post: (news: IfcNews) =
   let products: IfcProduct[] = [];
   let began = performance.now();
   const postBatch = (done: number) => {
-    post({ kind: 'batch', products, ...forms.take(), done, total: all.length });
+    post({ kind: 'batch', products, ...geometries.take(), done, total: all.length });
     products = [];
     began = performance.now();
   };

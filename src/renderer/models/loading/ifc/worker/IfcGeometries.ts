@@ -1,16 +1,16 @@
 import type { IfcAPI } from 'web-ifc';
-import type { IfcForm } from '../records';
+import type { IfcGeometry } from '../records';
 import { ChunkedArray } from './ChunkedArray';
 
 /**
  * Copies each distinct geometry of an open model out of the reader once. The reader's ids aren't unique: a
  * column with a hole has the same id as the column without one. A checksum of the contents tells them apart.
  */
-export class IfcForms {
+export class IfcGeometries {
   readonly #vertices = new ChunkedArray<Float32Array>(Float32Array);
   readonly #indices = new ChunkedArray<Uint32Array>(Uint32Array);
   readonly #ids = new Map<string, number>();
-  #new: IfcForm[] = [];
+  #new: IfcGeometry[] = [];
 
   constructor(
     private readonly api: IfcAPI,
@@ -44,9 +44,9 @@ export class IfcForms {
 
   /** Returns the geometries that were added since the last call. */
   take() {
-    const forms = this.#new;
+    const geometries = this.#new;
     this.#new = [];
-    return { forms, vertices: this.#vertices.take(), indices: this.#indices.take() };
+    return { geometries, vertices: this.#vertices.take(), indices: this.#indices.take() };
   }
 }
 
