@@ -2,7 +2,7 @@ export type FileNameCheck = { readonly ok: true } | { readonly ok: false; readon
 
 const FORBIDDEN = /[/\\:*?"<>|]/;
 const RESERVED = /^(con|prn|aux|nul|(com|lpt)[1-9¹²³])$/i;
-const MOST_BYTES = 255;
+const MAX_BYTES = 255;
 
 /**
  * Checks the name of a file or folder. The rules are the same on all systems, because projects are moved
@@ -17,8 +17,8 @@ export function validateFileName(name: unknown): FileNameCheck {
   if (/[. ]$/.test(name)) return refuse('A name cannot end with a dot or a space.');
   const device = name.replace(/\..*$/s, '').trimEnd();
   if (RESERVED.test(device)) return refuse(`"${device}" is a reserved name.`);
-  if (utf8Length(name) > MOST_BYTES) {
-    return refuse(`That name is too long (${MOST_BYTES} bytes at most).`);
+  if (utf8Length(name) > MAX_BYTES) {
+    return refuse(`That name is too long (${MAX_BYTES} bytes at most).`);
   }
   return { ok: true };
 }

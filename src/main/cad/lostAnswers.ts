@@ -5,9 +5,9 @@ import { pause } from './SharedOpenings';
  * Time in ms to wait for a response. After that, the change is sent again or the document is checked for it,
  * because the response may be lost. Both are harmless if the program is only busy.
  */
-const PATIENCE_MS = 30_000;
+const RESPONSE_TIMEOUT_MS = 30_000;
 /** Delays in ms before each retry, so that the program can recover from what caused the loss. */
-const AGAIN_MS = [300, 1000, 3000] as const;
+const RETRY_DELAYS_MS = [300, 1000, 3000] as const;
 const CHECK_MS = 300;
 const MAX_CHECKS = 10;
 const LATER_CHECK_MS = 3000;
@@ -22,13 +22,13 @@ export async function sendWithKey<Reply>(
 ): Promise<Reply> {
   const until = Date.now() + longestMs;
   try {
-    return await send(PATIENCE_MS);
+    return await send(RESPONSE_TIMEOUT_MS);
   } catch (lost) {
     if (!isAnswerLost(lost)) throw lost;
-    for (let failures = 0; failures < AGAIN_MS.length && Date.now() < until; ) {
-      await pause(AGAIN_MS[failures] ?? 0);
+    for (let failures = 0; failures < RETRY_DELAYS_MS.length && Date.now() < until; ) {
+      await pause(RETRY_DELAYS_MS[failures] ?? 0);
       try {
-        return await send(PATIENCE_MS);
+        return await send(RESPONSE_TIMEOUT_MS);
       } catch (error) {
         if (!(error instanceof BridgeError)) throw error;
         const isOccupied = error.code === 'timeout' || error.code === 'dialog' || error.status === 503;
@@ -53,7 +53,7 @@ export async function sendWithoutRepeat<Reply>(
 ): Promise<Reply | null> {
   const wait = new AbortController();
   const seen = async () => {
-    await pause(PATIENCE_MS, wait.signal);
+    await pause(RESPONSE_TIMEOUT_MS, wait.signal);
     while (!wait.signal.aborted && !(await look().catch(() => null))) {
       await pause(LATER_CHECK_MS, wait.signal);
     }
@@ -63,7 +63,7 @@ export async function sendWithoutRepeat<Reply>(
     return await Promise.race([send(), seen()]);
   } catch (error) {
     if (!isAnswerLost(error)) throw error;
-    const isDone = await lookWhetherDone(look);
+    const isDone = await checkIfDone(look);
     if (isDone) return null;
     if (isDone === null) throw error;
     throw new BridgeError('not_received', 0, `${program} did not get the request. Try again.`);
@@ -72,7 +72,7 @@ export async function sendWithoutRepeat<Reply>(
   }
 }
 
-async function lookWhetherDone(look: () => Promise<boolean | null>): Promise<boolean | null> {
+async function checkIfDone(look: () => Promise<boolean | null>): Promise<boolean | null> {
   let last: boolean | null = null;
   for (let looks = 0; looks < MAX_CHECKS; looks += 1) {
     await pause(CHECK_MS);

@@ -10,7 +10,7 @@ export interface Arc {
 }
 
 const TURN = 2 * Math.PI;
-const SHORTEST_CHORD = 1e-9;
+const MIN_CHORD = 1e-9;
 const FINE_STEP = Math.PI / 24;
 
 export function pointOnCircle(centre: PlanPoint, radius: number, angle: number): PlanPoint {
@@ -40,7 +40,7 @@ function angleFrom(centre: PlanPoint, point: PlanPoint): number {
  */
 export function arcFromChord(p: PlanPoint, q: PlanPoint, angle: number): Arc | null {
   const chord = pointDistance(p, q);
-  if (!(chord >= SHORTEST_CHORD && Math.abs(angle) >= 1e-9 && Math.abs(angle) < TURN)) return null;
+  if (!(chord >= MIN_CHORD && Math.abs(angle) >= 1e-9 && Math.abs(angle) < TURN)) return null;
   // Distance of the centre to the left of the chord, as a multiple of the chord's length.
   const aside = 0.5 / Math.tan(angle / 2);
   const c = {
@@ -283,7 +283,7 @@ export function strokeBands(points: readonly PlanPoint[], halfWidth: number): Pl
   const bands: PlanPoint[][] = [];
   let a = points[0];
   for (const b of points) {
-    if (a && pointDistance(a, b) > SHORTEST_CHORD) bands.push(segmentBand(a, b, 2 * halfWidth));
+    if (a && pointDistance(a, b) > MIN_CHORD) bands.push(segmentBand(a, b, 2 * halfWidth));
     a = b;
   }
   return bands;

@@ -10,10 +10,9 @@ const MAX_SOCKET_PATH_BYTES = 100;
 
 /**
  * Ensures that only one instance of the app runs for each user-data folder. The first instance listens on a
- * local socket,
- * and later ones connect to it. `onSecondStart` returns false while the first instance is quitting. The later
- * one then
- * waits for its end and replaces it. If nothing listens on an existing socket, its process has crashed.
+ * local socket, and later ones connect to it. `onSecondStart` returns false while the first instance is
+ * quitting. The later one then waits for its end and replaces it. If nothing listens on an existing socket,
+ * its process has crashed.
  *
  * Returns the server that holds the lock, or null if another instance is running.
  */

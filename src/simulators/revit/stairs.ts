@@ -7,7 +7,7 @@ type StairShape = Extract<Shape, { kind: 'stair' }>;
 
 const LANDING_DEPTH = 0.2;
 /** Minimum depth of a landing in metres. */
-const LEAST_LANDING = 0.1;
+const MIN_LANDING = 0.1;
 
 export const footprintOf = ({ from, to, width }: Flight): Ring => band([from, to], width);
 
@@ -38,7 +38,7 @@ export function landingsOf({ flights }: Pick<StairShape, 'flights'>): readonly R
       dot(minus(at, before.to), side),
     );
     const along = footprintOf(next).map((at) => dot(minus(at, before.to), way));
-    const corners = rectangle(0, Math.min(...across), Math.max(LEAST_LANDING, ...along), Math.max(...across));
+    const corners = rectangle(0, Math.min(...across), Math.max(MIN_LANDING, ...along), Math.max(...across));
     return corners.map(({ x, y }) => plus(plus(before.to, way, x), side, y));
   });
 }

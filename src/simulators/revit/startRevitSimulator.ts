@@ -22,7 +22,7 @@ const PORTS = Array.from({ length: 11 }, (_, index) => 48884 + index);
  * Maximum length of a plain response in characters. Longer ones are sent as a string inside a small record if
  * the client asks for that.
  */
-const LONGEST_PLAIN = 20_000;
+const MAX_PLAIN_CHARACTERS = 20_000;
 
 export interface RevitSimulator extends RunningProgram {
   readonly revit: Revit;
@@ -73,5 +73,5 @@ export async function startRevitSimulator(options: BridgeOptions = {}): Promise<
 function wrapped(answer: object, { query }: BridgeRequest): object {
   if (query.wire !== 'text') return answer;
   const json = JSON.stringify(answer);
-  return json.length > LONGEST_PLAIN ? { dolva_wire: 1, json } : answer;
+  return json.length > MAX_PLAIN_CHARACTERS ? { dolva_wire: 1, json } : answer;
 }

@@ -6,7 +6,7 @@ import { fieldsOf, filledText, recordsInPlace, recordsOf, textOr } from '../../.
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Maximum number of elements read in one request. */
-const MOST_ELEMENTS = 200;
+const MAX_ELEMENTS = 200;
 
 /** Calls a command of Archicad. Returns null if the call fails for any reason. */
 export async function readArchicad(
@@ -62,7 +62,7 @@ function useElementRead<Value>(
   read: ElementRead<Value>,
 ): ReadonlyMap<string, Value> {
   const [values, setValues] = useState<ReadonlyMap<string, Value>>(new Map());
-  const key = ids.slice(0, MOST_ELEMENTS).join();
+  const key = ids.slice(0, MAX_ELEMENTS).join();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `refreshKey` only triggers another read.
   useEffect(() => {

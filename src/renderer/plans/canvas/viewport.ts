@@ -1,12 +1,12 @@
 import { type Bounds2, boundsIsEmpty } from '../../../shared/geometry/bounds';
 import type { PlanView, ScreenPoint } from '../planTypes';
 
-const LEAST_SCALE = 0.05;
-const LARGEST_SCALE = 5000;
+const MIN_SCALE = 0.05;
+const MAX_SCALE = 5000;
 /** Smallest extent in metres that is fitted, so that small plans keep some surroundings. */
-const LEAST_EXTENT = 0.5;
+const MIN_EXTENT = 0.5;
 
-const clampScale = (scale: number) => Math.min(LARGEST_SCALE, Math.max(LEAST_SCALE, scale));
+const clampScale = (scale: number) => Math.min(MAX_SCALE, Math.max(MIN_SCALE, scale));
 
 export const FIRST_VIEW: PlanView = { scale: 20, ox: 0, oy: 0 };
 
@@ -16,8 +16,8 @@ const BARS = 44;
 /** Returns the view that shows the whole plan between the toolbars, or null for an empty plan. */
 export function fittedView(bounds: Bounds2, width: number, height: number): PlanView | null {
   if (boundsIsEmpty(bounds) || width <= 0 || height <= 0) return null;
-  const across = Math.max(LEAST_EXTENT, bounds.maxX - bounds.minX);
-  const up = Math.max(LEAST_EXTENT, bounds.maxY - bounds.minY);
+  const across = Math.max(MIN_EXTENT, bounds.maxX - bounds.minX);
+  const up = Math.max(MIN_EXTENT, bounds.maxY - bounds.minY);
   const free = Math.max(height - 2 * BARS, height * 0.6);
   const scale = clampScale(Math.min(width / across, free / up) * 0.94);
   return {
@@ -65,7 +65,7 @@ type WheelTurn = Pick<WheelEvent, 'deltaMode' | 'deltaX' | 'deltaY' | 'ctrlKey'>
  * Browsers report a pinch on a touchpad as wheel events with Control pressed, each of fewer pixels than a
  * notch.
  */
-const LEAST_NOTCH_PX = 50;
+const MIN_NOTCH_PX = 50;
 
 /**
  * Whether the event comes from a mouse wheel. A touchpad scrolls by any number of pixels, a wheel by whole
@@ -73,7 +73,7 @@ const LEAST_NOTCH_PX = 50;
  */
 export function isMouseWheel(event: WheelTurn, legacyDelta: number): boolean {
   if (event.deltaMode !== 0) return true;
-  if (event.ctrlKey && Math.abs(event.deltaY) < LEAST_NOTCH_PX) return false;
+  if (event.ctrlKey && Math.abs(event.deltaY) < MIN_NOTCH_PX) return false;
   return event.deltaX === 0 && legacyDelta !== 0 && legacyDelta % LEGACY_NOTCH === 0;
 }
 

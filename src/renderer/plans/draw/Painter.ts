@@ -15,7 +15,7 @@ import {
 import { drawTextBlock } from './textBlocks';
 
 /** Size in CSS pixels below which a shape is invisible. */
-const LEAST_SIZE = 0.5;
+const MIN_SIZE = 0.5;
 
 /** Returns how far a drawable may extend beyond its defining points, in CSS pixels. */
 function reachOf(drawable: PlanDrawable, view: PlanView): number {
@@ -88,7 +88,7 @@ export class Painter {
         ctx.stroke(piece.path());
         return;
       case 'arc':
-        if (drawable.radius * view.scale < LEAST_SIZE) return;
+        if (drawable.radius * view.scale < MIN_SIZE) return;
         this.#toScreenPixels();
         this.#stroke(drawable, 1);
         traceArc(ctx, view, drawable);
@@ -140,9 +140,7 @@ export class Painter {
 
   #isTooSmall({ bounds }: Piece): boolean {
     const { scale } = this.#surface.view;
-    return (
-      (bounds.maxX - bounds.minX) * scale < LEAST_SIZE && (bounds.maxY - bounds.minY) * scale < LEAST_SIZE
-    );
+    return (bounds.maxX - bounds.minX) * scale < MIN_SIZE && (bounds.maxY - bounds.minY) * scale < MIN_SIZE;
   }
 
   /** Sets the stroke. `pixel` is the size of a CSS pixel in the current unit of the context. */

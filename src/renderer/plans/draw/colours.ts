@@ -6,7 +6,7 @@ export const LIGHT_PAPER: PlanPaper = { rgb: [1, 1, 1], dark: false };
 /** Lightness that black gets on dark paper. */
 const INK_LIGHTNESS = 0.9;
 /** Minimum lightness of lines on dark paper. Darker thin lines would be invisible. */
-const LEAST_LINE_LIGHTNESS = 0.58;
+const MIN_LINE_LIGHTNESS = 0.58;
 
 export function cssColour(colour: Rgb, alpha = 1): string {
   // `|| 0` turns NaN into 0.
@@ -40,7 +40,7 @@ export function mapColourToPaper(colour: Rgb, paper: PlanPaper, isLine = false):
 
   const ground = toHsl(paper.rgb);
   const turned = INK_LIGHTNESS - lightness * (INK_LIGHTNESS - ground.lightness);
-  if (isLine) return fromHsl(hue, saturation, Math.max(turned, LEAST_LINE_LIGHTNESS));
+  if (isLine) return fromHsl(hue, saturation, Math.max(turned, MIN_LINE_LIGHTNESS));
 
   const mapped = fromHsl(hue, saturation, turned);
   // Greys take on the tint of the paper, because neutral grey would look brown beside it.

@@ -24,7 +24,7 @@ const BASE_STEP = 1024;
  * Maximum number of edges per piece. The joined outlines of a whole story are one drawable, and most of it is
  * off screen after zooming in.
  */
-const MOST_EDGES = 200;
+const MAX_EDGES = 200;
 
 const piecesOfDrawable = new WeakMap<PlanDrawable, readonly Piece[]>();
 const piecesOfList = new WeakMap<readonly PlanDrawable[], readonly Piece[]>();
@@ -126,7 +126,7 @@ function endsOf(edges: readonly Segment[]): PlanRing {
 
 /** Splits the edges at the middle of the longer side until each part is small enough. */
 function splitEdges(edges: readonly Segment[]): readonly (readonly Segment[])[] {
-  if (edges.length <= MOST_EDGES) return [edges];
+  if (edges.length <= MAX_EDGES) return [edges];
   const { minX, minY, maxX, maxY } = extendBounds(
     EMPTY_BOUNDS,
     edges.map(({ a }) => a),

@@ -8,13 +8,13 @@ const LINE_HEIGHT = 1.4;
  * Text height in CSS pixels below which a block is not drawn. For a block with `minPx`, the limit is a third
  * of that value instead.
  */
-const LEAST_SIZE = 4;
+const MIN_SIZE = 4;
 
 /** Draws a block of text lines unless they would be too small to read. The context must use CSS pixels. */
 export function drawTextBlock({ ctx, view, region }: Surface, block: TextBlock, colour: string): void {
   const { lines, minPx, align } = block;
   const sizes = lines.map(({ size }) => size * view.scale);
-  const least = minPx === undefined ? LEAST_SIZE : minPx / 3;
+  const least = minPx === undefined ? MIN_SIZE : minPx / 3;
   if (!sizes.some((size) => size >= least)) return;
   const magnified = minPx === undefined ? 1 : Math.max(1, minPx / Math.min(...sizes));
 

@@ -34,7 +34,7 @@ export const PARALLEL = Math.sin((3 * Math.PI) / 180);
  * Length in points below which a run is a detour. Where two faces are equally near, the traced outline
  * alternates between them in short runs.
  */
-const SHORTEST_RUN = 3;
+const MIN_RUN = 3;
 /** Largest distance in cells between the stepped trace and the straight line that replaces it. */
 const STEPS = 1.5;
 /** Number of neighbouring points that share one search for nearby faces. */
@@ -161,7 +161,7 @@ const isSameRun = ({ side: one }: Run, { side: other }: Run): boolean =>
 /** Returns the index of the shortest detour at a corner, or -1 if there is none. */
 function shortestDetour(runs: readonly Run[]): number {
   let shortest = -1;
-  let length = SHORTEST_RUN;
+  let length = MIN_RUN;
   for (const [at, run] of runs.entries()) {
     const points = run.to - run.from + 1;
     if (points >= length || isStep(run, runs.at(at - 1), runs[(at + 1) % runs.length])) continue;

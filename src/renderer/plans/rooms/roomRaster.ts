@@ -24,7 +24,7 @@ export interface RoomRaster {
   readonly around: PlanPoint | null;
 }
 
-const MOST_CELLS = 3_000_000;
+const MAX_CELLS = 3_000_000;
 /**
  * Maximum distance in metres from the given point that the grid covers. A wall far away would otherwise make
  * the cells larger than rooms.
@@ -65,7 +65,7 @@ export function buildRoomRaster(
   const width = bounds.maxX - bounds.minX;
   const height = bounds.maxY - bounds.minY;
   let cell = Math.min(0.25, Math.max(0.05, Math.sqrt(Math.max(1, width * height) / 1_500_000)));
-  while ((width / cell + 4) * (height / cell + 4) > MOST_CELLS) cell *= 1.25;
+  while ((width / cell + 4) * (height / cell + 4) > MAX_CELLS) cell *= 1.25;
   // An empty margin around the plan, which connects everything outside the building.
   const x0 = bounds.minX - 2 * cell;
   const y0 = bounds.minY - 2 * cell;

@@ -29,7 +29,7 @@ const SAME_CORNER = 0.01;
  * Maximum number of iterations for the intersection of curved sides. Each doubles the number of correct
  * digits.
  */
-const MOST_STEPS = 8;
+const MAX_STEPS = 8;
 
 const isBoundary = ({ type, opening }: PlanElement) =>
   opening !== undefined || ['Wall', 'Column', 'CurtainWall', 'Railing'].includes(type);
@@ -79,7 +79,7 @@ function cornersBetween(
 ): readonly [PlanPoint, PlanPoint?] {
   const change = { x: (end.x + start.x) / 2, y: (end.y + start.y) / 2 };
   let at = change;
-  for (let step = 0; step < MOST_STEPS; step++) {
+  for (let step = 0; step < MAX_STEPS; step++) {
     const a = tangent(one, at);
     const b = tangent(other, at);
     const turn = Math.abs((a.bx - a.ax) * (b.by - b.ay) - (a.by - a.ay) * (b.bx - b.ax));

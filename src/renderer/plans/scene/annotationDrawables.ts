@@ -238,7 +238,7 @@ export function arrowHead(from: PlanPoint, tip: PlanPoint, length: number, slimn
 }
 
 /** Maximum number of bumps per edge, because damaged models may have extremely long edges. */
-const MOST_BUMPS = 2000;
+const MAX_BUMPS = 2000;
 
 /** Returns a closed outline with bumps of about the given size around a loop. */
 export function cloudOutline(loop: PlanRing, size: number): PlanRing {
@@ -250,7 +250,7 @@ export function cloudOutline(loop: PlanRing, size: number): PlanRing {
   const outwards = signedArea(corners) < 0 ? 1 : -1;
   const outline = corners.flatMap((a, at) => {
     const b = corners[(at + 1) % corners.length] ?? a;
-    const count = Math.min(MOST_BUMPS, Math.max(1, Math.round(pointDistance(a, b) / size)));
+    const count = Math.min(MAX_BUMPS, Math.max(1, Math.round(pointDistance(a, b) / size)));
     const normal = segmentNormal(a, b);
     const dx = (b.x - a.x) / count;
     const dy = (b.y - a.y) / count;

@@ -25,7 +25,7 @@ import { BLACK } from './styles';
 const FALLBACK_STORY: PlanStory = { index: 0, name: 'Story', level: 0, height: 3 };
 const FALLBACK_SCALE = 100;
 /** Maximum number of edges per drawable, because each drawable is prepared for drawing in one step. */
-const MOST_EDGES = 2000;
+const MAX_EDGES = 2000;
 
 /** Draw levels for elements without a level of their own. */
 const DRAW_LEVEL_DEFAULTS: Readonly<Record<PlanBucket, number>> = {
@@ -277,8 +277,8 @@ class StoryPlan {
     }
     for (const [level, all] of levels) {
       const outlines: PlanDrawable[] = [];
-      for (let from = 0; from < all.length; from += MOST_EDGES) {
-        const edges = all.slice(from, from + MOST_EDGES);
+      for (let from = 0; from < all.length; from += MAX_EDGES) {
+        const edges = all.slice(from, from + MAX_EDGES);
         outlines.push({ kind: 'edges', element: '', edges, color: BLACK, weight: 0.35 });
       }
       const { cutLines } = this.#scene.on(level);

@@ -9,7 +9,7 @@ import { LINE_HEIGHT, splitLines, textAnchorOf, textBlockCorners } from './texts
 
 /** Distance in millimetres on paper within which a line can be selected. */
 export const HALF_BAND_MM = 1.5;
-const SMALLEST_TEXT_MM = 0.5;
+const MIN_TEXT_MM = 0.5;
 
 /** Types that consist of lines. Their lines can be selected even if their texts can be, too. */
 const LINEAR_TYPES: ReadonlySet<string> = new Set([
@@ -133,7 +133,7 @@ function drawText(
   mmToMetres: MillimetreFactor,
   maps: PlanStyleMaps,
 ): PlanPoint[] {
-  const size = Math.max(mm, SMALLEST_TEXT_MM) * mmToMetres;
+  const size = Math.max(mm, MIN_TEXT_MM) * mmToMetres;
   const lines = splitLines(text);
   const { align, anchor, bottom } = textAnchorOf(anchorName);
   const up = bottom ? lines.length * size * LINE_HEIGHT : 0;

@@ -54,9 +54,9 @@ export interface SnapIntersection extends PlanPoint {
 }
 
 /** Maximum size of the grid. A larger one would need too much memory. */
-const MOST_CELLS = 4_000_000;
+const MAX_CELLS = 4_000_000;
 /** Maximum number of segments per cell that are checked for intersections. */
-const MOST_CROSSING = 64;
+const MAX_CHECKED_SEGMENTS = 64;
 
 /** Parallel arrays that grow together. A point is stored as a segment whose two ends are equal. */
 class SnapItemStore {
@@ -195,7 +195,7 @@ function gridOver(...stores: readonly SnapItemStore[]): Grid {
   const width = maxX - minX;
   const height = maxY - minY;
   let cell = Math.max(1, Math.sqrt(Math.max(1, width * height) / (2 * Math.max(1, count))));
-  while ((width / cell + 2) * (height / cell + 2) > MOST_CELLS) cell *= 1.5;
+  while ((width / cell + 2) * (height / cell + 2) > MAX_CELLS) cell *= 1.5;
   const gx = Math.floor(minX / cell);
   const gy = Math.floor(minY / cell);
   return {
@@ -304,7 +304,7 @@ export function cellIntersections(index: SnapIndex, cx: number, cy: number): rea
 
   const segments = Array.from(snapSegmentsInCell(index, cx, cy), (at) => snapSegmentAt(index, at))
     .filter(({ kind }) => kind !== 'face')
-    .slice(0, MOST_CROSSING);
+    .slice(0, MAX_CHECKED_SEGMENTS);
   const found: SnapIntersection[] = [];
   segments.forEach((one, at) => {
     for (const other of segments.slice(at + 1)) {

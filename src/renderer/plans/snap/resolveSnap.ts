@@ -24,14 +24,14 @@ import {
 
 /** Factor by which the snap distance is larger for connectors, because they are small and important. */
 const CONNECTOR_REACH = 1.4;
-const MOST_CELLS = 4096;
+const MAX_CELLS = 4096;
 /** Maximum distance in metres between the pointer and a point with which it is aligned. */
 const ALIGNMENT_REACH = 30;
 /**
  * Minimum distance from the anchor for angle snaps, in CSS pixels. Closer to the anchor, the direction is too
  * unstable.
  */
-const LEAST_ANGLE_LENGTH = 12;
+const MIN_ANGLE_LENGTH = 12;
 const ANGLE_REACH_DEG = 3;
 
 /** Returns the angle increment in degrees, which gets smaller as the user zooms in. */
@@ -180,7 +180,7 @@ class Resolution {
     const toX = cells(x + reach);
     const fromY = cells(y - reach);
     const toY = cells(y + reach);
-    if ((toX - fromX + 1) * (toY - fromY + 1) <= MOST_CELLS) return block(fromX, toX, fromY, toY);
+    if ((toX - fromX + 1) * (toY - fromY + 1) <= MAX_CELLS) return block(fromX, toX, fromY, toY);
     const cx = cells(x);
     const cy = cells(y);
     return block(cx - 32, cx + 32, cy - 32, cy + 32);
@@ -302,7 +302,7 @@ class Resolution {
     const { anchor, angleStepDeg: step } = this.#context;
     if (!anchor || step <= 0 || !this.#isEnabled('angle')) return null;
     const length = pointDistance(anchor, this.#raw);
-    if (length * this.#scale <= LEAST_ANGLE_LENGTH) return null;
+    if (length * this.#scale <= MIN_ANGLE_LENGTH) return null;
     const angle = (Math.atan2(this.#raw.y - anchor.y, this.#raw.x - anchor.x) * 180) / Math.PI;
     const round = Math.round(angle / step) * step;
     if (Math.abs(angle - round) > ANGLE_REACH_DEG) return null;

@@ -14,7 +14,7 @@ interface LastIndex {
 /** Last index for each project and story, ordered from oldest to newest. */
 const lastIndexes = new Map<string, LastIndex>();
 /** Maximum number of cached indexes, more than the stories on which users draw at the same time. */
-const MOST_KEPT = 16;
+const MAX_CACHED = 16;
 
 /**
  * Returns the snap index of a story. After a change in the plan, it returns the previous index until the
@@ -51,7 +51,7 @@ function build(plan: Plan, story: number): SnapIndex {
   lastIndexes.delete(key);
   lastIndexes.set(key, { index, isOfEmptyPlan: plan.elements.length === 0 });
   const [oldest] = lastIndexes.keys();
-  if (lastIndexes.size > MOST_KEPT && oldest !== undefined) lastIndexes.delete(oldest);
+  if (lastIndexes.size > MAX_CACHED && oldest !== undefined) lastIndexes.delete(oldest);
   return index;
 }
 

@@ -16,7 +16,7 @@ import {
 } from './making';
 
 /** Minimum length of a line in metres. */
-const SHORTEST = 0.0008;
+const MIN_LENGTH = 0.0008;
 /** Sine of the largest angle between two lines that count as parallel. */
 const PARALLEL = 0.01;
 
@@ -60,7 +60,7 @@ const detailLines: Maker = (document, data) => {
   const way = data.closed === true ? [...corners, ...corners.slice(0, 1)] : corners;
   return way.slice(1).map((to, index) => {
     const from = way[index] ?? to;
-    if (distance(from, to) < SHORTEST) throw refuse('The line is too short', 'too_short');
+    if (distance(from, to) < MIN_LENGTH) throw refuse('The line is too short', 'too_short');
     const shape = { kind: 'lines', points: [from, to], ...(style && { style }) } as const;
     return document.add({ category: 'OST_Lines', ...onto(view), shape });
   });
@@ -92,7 +92,7 @@ const dimension: Maker = (document, data) => {
   if (lines.some(({ way }) => Math.abs(cross(first.way, way)) > PARALLEL)) {
     throw refuse('The references of a dimension must be parallel', 'failed');
   }
-  if (distance(line, end) < SHORTEST) throw refuse('The references lie in one place', 'failed');
+  if (distance(line, end) < MIN_LENGTH) throw refuse('The references lie in one place', 'failed');
   const way = readable(unit(minus(end, line)));
   if (Math.abs(cross(first.way, way)) < PARALLEL)
     throw refuse('The dimension runs along its references', 'failed');

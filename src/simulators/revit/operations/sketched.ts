@@ -8,7 +8,7 @@ import { lineStyleIn, revisions } from './lookups';
 import { type Fields, type Maker, refuse, requiredElement, requiredPoint, ringIn, typeIn } from './making';
 
 /** Minimum length of a line in metres. */
-const SHORTEST = 0.0008;
+const MIN_LENGTH = 0.0008;
 
 const thicknessOf = ({ name }: ElementType, usual: number): number =>
   Number(/\d+$/.exec(name)?.[0] ?? usual * 1000) / 1000;
@@ -27,7 +27,7 @@ function crossesItself(line: Ring, isClosed: boolean): boolean {
 
 function checkedLine(line: Ring, isClosed: boolean): Ring {
   const ends = isClosed ? [...line, ...line.slice(0, 1)] : line;
-  if (ends.some((at, index) => index > 0 && distance(at, ends[index - 1] ?? at) < SHORTEST)) {
+  if (ends.some((at, index) => index > 0 && distance(at, ends[index - 1] ?? at) < MIN_LENGTH)) {
     throw refuse('A line of the sketch is too short', 'too_short');
   }
   if (crossesItself(line, isClosed)) throw refuse('Lines of the sketch cross each other', 'failed');

@@ -1,11 +1,9 @@
 /*
  * Position of the logo in the film's last frame. Values named `FILM_…` are pixels of this frame, and values
- * named
- * `LOCKUP_…` are coordinates of the logo drawing.
+ * named `LOCKUP_…` are coordinates of the logo drawing.
  *
  * After a change of the film, measure `FILM_MARK_INK` on a frame near its end (the bounds of the bright
- * pixels at half
- * coverage), and adapt the background in `LaunchHandoff` to the dark pixels of that frame.
+ * pixels at half coverage), and adapt the background in `LaunchHandoff` to the dark pixels of that frame.
  */
 
 export interface Rect {

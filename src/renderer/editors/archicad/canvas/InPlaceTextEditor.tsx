@@ -6,7 +6,7 @@ import type { InPlaceText, TextChanges } from '../editorTypes';
 import { infoUnits } from '../fields/units';
 import { paperMillimetre } from './selectionHandles';
 
-const LEAST_SIZE_PX = 4;
+const MIN_SIZE_PX = 4;
 
 /** Text field on the plan, shown where the text will be, in its size and direction. */
 export function InPlaceTextEditor() {
@@ -97,7 +97,7 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
       const [x, y] = view.planToScreen(record.at);
       const size = heightMm * view.view().scale * paperMillimetre(store.getState());
       const { style } = box.current;
-      style.fontSize = `${Math.max(LEAST_SIZE_PX, size)}px`;
+      style.fontSize = `${Math.max(MIN_SIZE_PX, size)}px`;
       style.transform = `translate(${x}px, ${y}px) rotate(${-record.angle}rad) translate(${shiftOf(record.anchor)})`;
       const area = root.current?.getBoundingClientRect();
       const { left, top } = box.current.getBoundingClientRect();

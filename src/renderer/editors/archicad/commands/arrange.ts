@@ -16,7 +16,7 @@ import { CHANGES } from './flags';
 export type Arrangement = { readonly ops: readonly ArchicadOp[]; readonly label: string } | string;
 
 /** Distance in metres below which an element counts as aligned. */
-const SMALLEST_MOVE = 1e-6;
+const MIN_MOVE = 1e-6;
 
 interface Placed {
   readonly id: string;
@@ -36,7 +36,7 @@ function moves(
 ): Arrangement {
   const ops = placed.flatMap(({ id, bounds }, at): ArchicadOp[] => {
     const { dx = 0, dy = 0 } = wayOf(bounds, at);
-    const isThere = Math.abs(dx) <= SMALLEST_MOVE && Math.abs(dy) <= SMALLEST_MOVE;
+    const isThere = Math.abs(dx) <= MIN_MOVE && Math.abs(dy) <= MIN_MOVE;
     return isThere ? [] : [{ op: 'ac.move', ids: [id], by: [roundCoord(dx), roundCoord(dy), 0] }];
   });
   return ops.length > 0 ? { ops, label } : `${label}: the selection is already in line.`;

@@ -11,7 +11,7 @@ import { planOfDatabase } from '../store/readers';
 
 const READ_AGAIN_MS = 500;
 /** Maximum time in ms for reading the plan after a restart. */
-const LONGEST_READ_MS = 30_000;
+const MAX_READ_MS = 30_000;
 
 type Named = Pick<PendingEdit, 'spec' | 'ids'>;
 
@@ -44,7 +44,7 @@ export async function sendAfterRestart(
   send: (revision: string) => Promise<ArchicadOpsOutcome>,
   signal: AbortSignal,
 ): Promise<ArchicadOpsOutcome | null> {
-  const until = Date.now() + LONGEST_READ_MS;
+  const until = Date.now() + MAX_READ_MS;
   while (!signal.aborted && Date.now() < until) {
     const revision = revisionOfPlan(state(), edit.databaseId);
     const plan = planOfDatabase(state(), edit.databaseId);

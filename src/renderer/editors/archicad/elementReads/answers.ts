@@ -1,7 +1,7 @@
 /** Maximum number of elements in one request. Larger ones would delay other requests to Archicad. */
-const MOST_ELEMENTS = 500;
+const MAX_ELEMENTS = 500;
 
-export function batches<Item>(items: readonly Item[], size = MOST_ELEMENTS): readonly (readonly Item[])[] {
+export function batches<Item>(items: readonly Item[], size = MAX_ELEMENTS): readonly (readonly Item[])[] {
   return Array.from({ length: Math.ceil(items.length / size) }, (_, at) =>
     items.slice(at * size, (at + 1) * size),
   );

@@ -28,7 +28,7 @@ import { findElements, searchedElements } from './findElements';
 /** Time in ms without a change after which the search starts. */
 const DEBOUNCE_MS = 350;
 /** Time in ms between attempts while Archicad does not respond. */
-const AGAIN_MS = 3000;
+const RETRY_MS = 3000;
 
 export function FindSelectDialog() {
   const plan = useArchicadSelector(activePlan);
@@ -233,7 +233,7 @@ function useFound(elements: readonly PlanElement[], criteria: readonly Criterion
       const ids = await findElements(src, elements, JSON.parse(criteriaKey), change.signal);
       if (change.signal.aborted) return;
       setFound(ids ?? 'unanswered');
-      if (!ids) timer = setTimeout(() => void search(), AGAIN_MS);
+      if (!ids) timer = setTimeout(() => void search(), RETRY_MS);
     }
     setFound('looking');
     let timer = setTimeout(() => void search(), DEBOUNCE_MS);

@@ -3,9 +3,9 @@ import { pointDistance } from '../../../../shared/geometry/rings';
 import { segmentArcAngle } from './contours';
 import { roundCoord, roundPoint } from './points';
 
-const SMALLEST_TURN = 1e-6;
+const MIN_TURN = 1e-6;
 /** Minimum length in metres that must remain between two rounded corners. */
-const LEAST_LEFT = 1e-6;
+const MIN_REMAINING_LENGTH = 1e-6;
 
 export interface Fillet {
   readonly mode: 'fillet' | 'chamfer';
@@ -50,7 +50,7 @@ export function filletNodes(
     const next = points[(index + 1) % count] ?? point;
     const corner = corners.get(index);
     const taken = (corner?.after ?? 0) + (corners.get((index + 1) % count)?.before ?? 0);
-    if (taken > 0 && taken >= pointDistance(point, next) - LEAST_LEFT) {
+    if (taken > 0 && taken >= pointDistance(point, next) - MIN_REMAINING_LENGTH) {
       return 'The radius does not fit these edges.';
     }
     if (corner) {
@@ -82,7 +82,7 @@ function cornerAt(
   const by = next.y - at.y;
   const turn = Math.atan2(ax * by - ay * bx, ax * bx + ay * by);
   const inner = Math.PI - Math.abs(turn);
-  if (Math.abs(turn) < SMALLEST_TURN || inner < SMALLEST_TURN) return null;
+  if (Math.abs(turn) < MIN_TURN || inner < MIN_TURN) return null;
   if (mode === 'chamfer') return { before: radius, after: distance2, angle: 0 };
   const setBack = radius / Math.tan(inner / 2);
   return { before: setBack, after: setBack, angle: roundCoord(turn) };

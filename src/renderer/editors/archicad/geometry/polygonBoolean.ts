@@ -19,9 +19,9 @@ const SAME = 2e-4;
  * properly.
  */
 const NUDGE = 2e-5;
-const SMALLEST_AREA = 1e-6;
+const MIN_AREA = 1e-6;
 const STRAIGHT = 1e-7;
-const MOST_HOPS = 100_000;
+const MAX_HOPS = 100_000;
 
 interface ClipNode {
   readonly at: PlanPoint;
@@ -111,7 +111,7 @@ function markEntries(crossings: readonly ClipNode[], startsInside: boolean): voi
 function walk(start: ClipNode): PlanPoint[] {
   const ring: PlanPoint[] = [];
   let node = start;
-  for (let hop = 0; hop < MOST_HOPS; hop++) {
+  for (let hop = 0; hop < MAX_HOPS; hop++) {
     node.seen = true;
     if (node.twin) node.twin.seen = true;
     const step = node.entry ? 'next' : 'prev';
@@ -175,10 +175,10 @@ export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: B
         isInput,
       ),
     )
-    .filter((ring) => ring.length >= 3 && Math.abs(signedArea(ring)) > SMALLEST_AREA);
+    .filter((ring) => ring.length >= 3 && Math.abs(signedArea(ring)) > MIN_AREA);
   const [ring, ...more] = rings ?? [];
   if (!ring || more.length > 0 || ringTouchesItself(ring)) return null;
-  if (Math.abs(Math.abs(signedArea(ring)) - Math.abs(signedArea(prepared))) < SMALLEST_AREA) return null;
+  if (Math.abs(Math.abs(signedArea(ring)) - Math.abs(signedArea(prepared))) < MIN_AREA) return null;
   const restored = ringEdges(ring).flatMap(([a, b], at) => {
     const isSame = (p: PlanPoint, q: PlanPoint) => p.x === q.x && p.y === q.y;
     const sameDirection = kept.find(({ from, to }) => isSame(from, a) && isSame(to, b));

@@ -10,7 +10,7 @@ import { MoreIcon } from '../chrome/icons/controls';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ShownSetting } from './settings';
 
-const MOST_SHOWN = 400;
+const MAX_SHOWN = 400;
 
 interface LibraryPart {
   readonly name: string;
@@ -96,7 +96,7 @@ function Parts({ type, chosen, onPick }: PartsProps) {
   }, [src, type, knowsTypes, key]);
 
   const searchText = query.trim().toLowerCase();
-  const found = parts?.filter(({ name }) => name.toLowerCase().includes(searchText)).slice(0, MOST_SHOWN);
+  const found = parts?.filter(({ name }) => name.toLowerCase().includes(searchText)).slice(0, MAX_SHOWN);
   const note = !found
     ? hasFailed
       ? 'Archicad did not answer.'

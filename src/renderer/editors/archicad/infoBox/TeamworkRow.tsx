@@ -10,7 +10,7 @@ import { type Reservation, reservationText } from './reservations';
 import type { SelectionSubject } from './settings';
 
 /** Maximum number of elements in one request. */
-const MOST_ASKED = 500;
+const MAX_REQUESTED = 500;
 
 export interface TeamworkRowProps {
   readonly src: string;
@@ -19,7 +19,7 @@ export interface TeamworkRowProps {
 
 /** Shows who can change the selected elements of a Teamwork project. */
 export function TeamworkRow({ src, selection: { elements, revision, writeBlock, run } }: TeamworkRowProps) {
-  const ids = elements.slice(0, MOST_ASKED).map(({ guid }) => guid);
+  const ids = elements.slice(0, MAX_REQUESTED).map(({ guid }) => guid);
   const rows = useReservations(src, ids, revision);
   const own = rows.filter(({ status }) => status === 'Editable').length;
   const isLocked = rows.some(({ status }) => status === 'Locked');

@@ -21,7 +21,7 @@ import { ArchicadUiPrefs } from '../uiPrefs';
 import { type AreaMode, elementsInArea } from './hitGeometry';
 
 const NODE_APART_PX = 4;
-const LEAST_AREA = 1e-6;
+const MIN_AREA = 1e-6;
 
 /** The selection area that the user is drawing. */
 interface OpenArea {
@@ -117,7 +117,7 @@ export function createAreaSelection(
     const { shape, points, additive } = open;
     const area = shape === 'polygon' ? points : outlineOf(open, scale());
     const ids =
-      Math.abs(signedArea(area)) < LEAST_AREA
+      Math.abs(signedArea(area)) < MIN_AREA
         ? undefined
         : canvas()?.areaElements(area, directionOf(open, scale()), true);
     cancel();

@@ -72,7 +72,7 @@ const TABS = {
 type Tab = keyof typeof TABS;
 
 /** Time in ms between attempts while Archicad doesn't respond. */
-const AGAIN_MS = 3000;
+const RETRY_MS = 3000;
 
 const WITH_PARAMETERS = ['Object', 'Lamp', 'Door', 'Window', 'Skylight'];
 
@@ -211,7 +211,7 @@ function useSettingsData(
       ]);
       if (!isCurrent) return;
       setData({ ...found, details: new Map([...found.details, ...dimensions]) });
-      if (found.isUnread) timer = setTimeout(() => void read(), AGAIN_MS);
+      if (found.isUnread) timer = setTimeout(() => void read(), RETRY_MS);
     }
     void read();
     return () => {

@@ -17,9 +17,9 @@ import { type GdlParameter, gdlParametersIn } from './gdlParameters';
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Maximum number of properties read in one request. */
-const MOST_PROPERTIES = 200;
+const MAX_PROPERTIES = 200;
 /** Maximum number of selected elements for which library part parameters are read. */
-const MOST_WITH_PARAMETERS = 50;
+const MAX_ELEMENTS_WITH_PARAMETERS = 50;
 
 /** Settings of the selected elements. A value is null if the elements differ. */
 export interface SelectionSettingsData {
@@ -54,7 +54,7 @@ export async function readSelectionSettings(
   hasParameters: boolean,
 ): Promise<SelectionSettingsData> {
   const elements = elementRefs(ids);
-  const readsParameters = hasParameters && ids.length <= MOST_WITH_PARAMETERS;
+  const readsParameters = hasParameters && ids.length <= MAX_ELEMENTS_WITH_PARAMETERS;
   const [details, properties, systems, categories, chosen, parameters] = await Promise.all([
     readArchicad(src, 'GetDetailsOfElements', { elements }),
     readArchicad(src, 'GetAllProperties', { propertyTypes: ['Custom'] }),
@@ -89,7 +89,7 @@ async function readProperties(
   all: readonly PropertyDefinition[],
 ): Promise<SelectionSettingsData['properties']> {
   const found: SelectionSettingsData['properties'][number][] = [];
-  for (const batch of batches(all, MOST_PROPERTIES)) {
+  for (const batch of batches(all, MAX_PROPERTIES)) {
     const guids = batch.map(({ guid }) => guid);
     const entries = recordsInPlace((await readPropertyValues(src, ids, guids))?.propertyValuesForElements);
     if (entries.length !== ids.length) continue;

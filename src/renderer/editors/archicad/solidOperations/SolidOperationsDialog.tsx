@@ -10,7 +10,7 @@ import { SelectField } from '../fields/fields';
 import { countPairs, elementNames, linkedPairs, solidPairs } from './solidLinks';
 
 /** Maximum number of links created in one command. Users don't need more. */
-const MOST_PAIRS = 10_000;
+const MAX_PAIRS = 10_000;
 
 interface ChosenElements {
   readonly targets: readonly string[];
@@ -45,8 +45,8 @@ export function SolidOperationsDialog({ command }: PanelProps) {
   function execute(): void {
     const operation = solidOperations.find((known) => known.value === value);
     if (!operation) return;
-    if (pairs > MOST_PAIRS) {
-      const [pairsText, limitText] = [pairs, MOST_PAIRS].map((count) => count.toLocaleString());
+    if (pairs > MAX_PAIRS) {
+      const [pairsText, limitText] = [pairs, MAX_PAIRS].map((count) => count.toLocaleString());
       toast.error(
         `These elements form ${pairsText} pairs, but only ${limitText} can be linked at once. Choose fewer elements.`,
       );

@@ -3,7 +3,7 @@ import { elementsUnder } from '../../../plans/picking';
 import type { PlanScene } from '../../../plans/planTypes';
 
 /** Maximum distance in pixels that the pointer may move between two presses of Tab. */
-const STEADY = 4;
+const MAX_POINTER_MOVE = 4;
 
 /**
  * Cycles through the elements under the pointer with each press of Tab. A click selects the highlighted one.
@@ -15,7 +15,7 @@ export class Alternates {
 
   readonly pick = (scene: PlanScene, point: PlanPoint, scale: number): string | null => {
     const way = Math.hypot(point.x - this.#point.x, point.y - this.#point.y) * scale;
-    if (this.#turn === 0 || way > STEADY) [this.#turn, this.#point] = [0, point];
+    if (this.#turn === 0 || way > MAX_POINTER_MOVE) [this.#turn, this.#point] = [0, point];
     this.#scene = scene;
     return this.#now;
   };

@@ -20,7 +20,7 @@ import {
 } from './placement/values';
 
 const CATEGORY = 'OST_StructuralFraming';
-const SHORTEST = 0.05;
+const MIN_LENGTH = 0.05;
 const DEFAULT_WIDTH = 0.2;
 const TYPE_WORDS = {
   reading: 'Reading the framing types from Revit…',
@@ -60,7 +60,7 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
   function commit(from: PlanPoint, to: PlanPoint): void {
     const level = revitCurrentLevel(context);
     const placement = context.placement();
-    if (pointDistance(from, to) < SHORTEST || warning() !== null || !level || !placement) return;
+    if (pointDistance(from, to) < MIN_LENGTH || warning() !== null || !level || !placement) return;
     const [a, b] = [from, to].map(planXY);
     const offset = roundLength(numberOr(placement.values.offset, 0));
     const type = placementTypeRef(placement);

@@ -17,7 +17,7 @@ import { settingsOf } from './placement/settingsOf';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { placementTypeRef, planXY, setPlacementValues, valueText } from './placement/values';
 
-const SHORTEST = 0.05;
+const MIN_LENGTH = 0.05;
 const BUBBLE = 0.35;
 /** Sine of the largest angle between grids that count as parallel. */
 const PARALLEL = 0.01;
@@ -82,7 +82,7 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
   }
 
   function commit(from: PlanPoint, to: PlanPoint): void {
-    if (pointDistance(from, to) < SHORTEST || warning() !== null || !context.story()) return;
+    if (pointDistance(from, to) < MIN_LENGTH || warning() !== null || !context.story()) return;
     const line = parallelLine([from, to], offset());
     const [a, b] = line.map(planXY);
     const tried = name();

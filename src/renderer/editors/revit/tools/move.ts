@@ -14,7 +14,7 @@ import { roundLength, setPlacementValues } from './placement/values';
 
 /** Maximum distance in pixels between press and release for a click. */
 const CLICK_PX = 4;
-const SHORTEST = 1e-4;
+const MIN_LENGTH = 1e-4;
 
 const moveValues = () => ({ constrain: false });
 
@@ -54,13 +54,13 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
     const way = dragVector(start, point, isShift || isConstrained());
     const length = Math.hypot(way.x, way.y);
     const typed = context.typedValue();
-    return typed === null || length < SHORTEST ? way : scaled(way, typed / length);
+    return typed === null || length < MIN_LENGTH ? way : scaled(way, typed / length);
   }
 
   function finish(start: PlanPoint, point: PlanPoint): void {
     const { x, y } = deltaTo(start, point);
     context.exit();
-    if (Math.hypot(x, y) >= SHORTEST)
+    if (Math.hypot(x, y) >= MIN_LENGTH)
       void edits.runEdit({ type: 'move', by: [roundLength(x), roundLength(y), 0] }, ids);
   }
 
@@ -94,7 +94,7 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
     commitTyped() {
       if (!from || !to) return false;
       const { x, y } = deltaTo(from, to);
-      if (Math.hypot(x, y) < SHORTEST) return false;
+      if (Math.hypot(x, y) < MIN_LENGTH) return false;
       finish(from, to);
       return true;
     },

@@ -21,7 +21,7 @@ import {
 } from './placement/values';
 import { revitWallLocationLines } from './wallLocationLines';
 
-const SHORTEST = 0.01;
+const MIN_LENGTH = 0.01;
 const CURTAIN_SPACING = 1.5;
 /** Length in metres by which the ticks of a curtain wall extend beyond its faces. */
 const TICK = 0.05;
@@ -88,7 +88,7 @@ function roomCorners(from: PlanPoint, to: PlanPoint): readonly PlanPoint[] {
 }
 
 function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): RevitTool {
-  const chain = createLineChain(context, { shortest: SHORTEST, onLine, onRectangle });
+  const chain = createLineChain(context, { shortest: MIN_LENGTH, onLine, onRectangle });
   const { draft, isRectangle, handlers } = chain;
   let flip = false;
   let sent = 0;

@@ -1,9 +1,9 @@
-const MOST_RESULTS = 40;
+const MAX_RESULTS = 40;
 
 export function searchCommands(commands: readonly string[], query: string): readonly string[] {
   const wanted = query.trim().toLowerCase();
   if (wanted === '') return [];
-  return commands.filter((name) => name.toLowerCase().includes(wanted)).slice(0, MOST_RESULTS);
+  return commands.filter((name) => name.toLowerCase().includes(wanted)).slice(0, MAX_RESULTS);
 }
 
 /**

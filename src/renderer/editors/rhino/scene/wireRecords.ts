@@ -26,7 +26,7 @@ const KINDS: Readonly<Record<string, RhinoWireKind>> = {
 const rhinoWireKindOf = (type: string | null): RhinoWireKind => KINDS[type ?? ''] ?? 'edge';
 
 /** Maximum size of a mesh whose edges are detected. Larger meshes would take too long. */
-const MOST_TRIANGLES = 100_000;
+const MAX_TRIANGLES = 100_000;
 const MESH_EDGE_SHADE = 0.35;
 
 interface DrawnObject {
@@ -74,7 +74,7 @@ function wireOf({ lines, meshes }: DrawnObject): WireRecord | null {
       color: colorOf(first.material) ?? new Color('#444444'),
     };
   }
-  const small = meshes.filter((mesh) => triangleCount(mesh) <= MOST_TRIANGLES);
+  const small = meshes.filter((mesh) => triangleCount(mesh) <= MAX_TRIANGLES);
   const positions = concatenate(small.map(edgesOf));
   if (positions.length === 0) return null;
   const color = (colorOf(small[0]?.material) ?? new Color('#777777')).multiplyScalar(MESH_EDGE_SHADE);

@@ -28,7 +28,7 @@ const SHAFT_REACH = 6;
 const ARC_START = 0.12;
 const MIN_SCALE = 0.001;
 /** Sine of the smallest angle to the viewing direction at which a handle is usable. */
-const LEAST_SLANT = 0.1;
+const MIN_SLANT = 0.1;
 
 type AxisIndex = RhinoGumballHandle['axis'];
 
@@ -130,7 +130,7 @@ export class RhinoGumball implements RhinoHandles {
         ? camera.getWorldDirection(new Vector3())
         : this.#center.clone().sub(camera.position).normalize();
     const along = Math.abs(look.dot(drawn));
-    return (kind === 'rotate' ? along : Math.sqrt(Math.max(0, 1 - along * along))) > LEAST_SLANT;
+    return (kind === 'rotate' ? along : Math.sqrt(Math.max(0, 1 - along * along))) > MIN_SLANT;
   }
 
   get dragging(): boolean {

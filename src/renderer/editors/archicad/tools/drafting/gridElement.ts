@@ -16,7 +16,7 @@ import { LAYER_SETTING, toolSetting } from '../settings/toolSettings';
 
 const MARKER_TEXT = 'AC_MarkerText_1';
 const BUBBLE = 0.4;
-const SHORTEST = 0.05;
+const MIN_LENGTH = 0.05;
 
 export const gridElementTool = drawTool({
   tool: 'gridElement',
@@ -107,7 +107,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     },
     down({ point }) {
       if (!start) start = point;
-      else if (pointDistance(start, point) >= SHORTEST) finish(start, point);
+      else if (pointDistance(start, point) >= MIN_LENGTH) finish(start, point);
       else start = null;
     },
     move({ point }) {

@@ -22,7 +22,7 @@ import { scaleOf } from '../toolSession';
 import { CLICK_PX, copyModeAfter, drawGhost, holdSelection, SHORTEST } from './heldSelection';
 
 const CENTRE_REACH_PX = 14;
-const SMALLEST_ANGLE = 1e-6;
+const MIN_ANGLE = 1e-6;
 
 export interface TurnOptions {
   /** Default: the tool makes no copies of its own and suggests no centre. */
@@ -88,14 +88,14 @@ export function createTurn(
     if (mode !== 'multiple') {
       context.exit();
       const copy = mode === 'copy' || alt;
-      if (Math.abs(angle) >= SMALLEST_ANGLE) void edits.runEdit(options.spec(rotation, copy), held.ids);
+      if (Math.abs(angle) >= MIN_ANGLE) void edits.runEdit(options.spec(rotation, copy), held.ids);
       return;
     }
     if (screen && lastCopyAt && pointDistance(screen, lastCopyAt) <= CLICK_PX) {
       context.exit();
       return;
     }
-    if (Math.abs(angle) < SMALLEST_ANGLE) return;
+    if (Math.abs(angle) < MIN_ANGLE) return;
     lastCopyAt = screen ?? null;
     const copy = { angle };
     sent = [...sent, copy];

@@ -8,7 +8,7 @@ import type { ChangedContour } from './elementOutline';
 
 /** Distance in metres below which two nodes count as the same. */
 export const SAME_NODE = 0.001;
-const SMALLEST_SWEEP = 1e-4;
+const MIN_SWEEP = 1e-4;
 
 export type ContourAction = 'moveNode' | 'insertNode' | 'curveEdge' | 'tangentEdge' | 'offsetAll';
 
@@ -80,7 +80,7 @@ function splitArc(arc: OutlineArc, edge: number): readonly OutlineArc[] {
 export function sweepThrough(a: PlanPoint, b: PlanPoint, point: PlanPoint, isTangent: boolean): number {
   const tangent = unitVector({ x: point.x - a.x, y: point.y - a.y });
   const arc = isTangent ? tangent && tangentArc(a, tangent, b) : circleThrough3(a, point, b);
-  return arc && Math.abs(arc.sweep) > SMALLEST_SWEEP ? roundCoord(arc.sweep) : 0;
+  return arc && Math.abs(arc.sweep) > MIN_SWEEP ? roundCoord(arc.sweep) : 0;
 }
 
 function edgeSweep({ pts }: Contour, index: number, point: PlanPoint, isTangent: boolean): number {

@@ -11,7 +11,7 @@ import { reshapeSpec } from './elementOutline';
 /** Edit of a wall, beam or line, or a text with the reason why it is impossible. */
 type Reshaping = EditSpec | string;
 
-const LEAST_LENGTH = 0.01;
+const MIN_LENGTH = 0.01;
 
 export type End = 'begCoordinate' | 'endCoordinate';
 
@@ -31,7 +31,7 @@ export function stretchWall(
   { at, other }: { readonly at: PlanPoint; readonly other: PlanPoint },
   point: PlanPoint,
 ): Reshaping {
-  if (pointDistance(other, point) < LEAST_LENGTH) return 'A wall must be at least 10 mm long.';
+  if (pointDistance(other, point) < MIN_LENGTH) return 'A wall must be at least 10 mm long.';
   const openings = openingsOf(plan, element);
   const curve = element.wall?.arcAngle ?? 0;
   const movesStart = end === 'begCoordinate';
@@ -63,7 +63,7 @@ export function insertNodeOnLine(
   const ux = (b.x - a.x) / length;
   const uy = (b.y - a.y) / length;
   const along = (point.x - a.x) * ux + (point.y - a.y) * uy;
-  if (along < LEAST_LENGTH || along > length - LEAST_LENGTH) {
+  if (along < MIN_LENGTH || along > length - MIN_LENGTH) {
     return `Click between the ends of the ${element.type === 'Wall' ? 'wall' : 'line'}.`;
   }
   const isTaken = openingsOf(plan, element).some(

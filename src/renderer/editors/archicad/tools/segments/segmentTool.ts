@@ -39,7 +39,7 @@ export interface SegmentKind<Name extends string, Item> {
 }
 
 /** Minimum length in metres. Shorter segments are unintended. */
-const SHORTEST = 0.01;
+const MIN_LENGTH = 0.01;
 
 const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
   single: (noun) => [`Click the ${noun}'s start`, `Click the ${noun}'s end · type a length`],
@@ -93,7 +93,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
 
   function create(segments: readonly DrawnSegment[]): void {
     reset();
-    const drawn = segments.filter(({ a, b }) => pointDistance(a, b) >= SHORTEST);
+    const drawn = segments.filter(({ a, b }) => pointDistance(a, b) >= MIN_LENGTH);
     void placeElements(context, {
       kind: spec.draws?.kind,
       label: `Draw ${countedNoun(drawn.length, kind.noun)}`,
@@ -118,7 +118,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
       create([...chain, straight(last, first)]);
       return;
     }
-    if (last && pointDistance(last, point) < SHORTEST) return;
+    if (last && pointDistance(last, point) < MIN_LENGTH) return;
     if (last) chain = [...chain, next(last, point)];
     points = [...points, point];
   }

@@ -12,7 +12,7 @@ type Fields = Readonly<Record<string, unknown>>;
 type ByTool = Readonly<Record<string, DrawSettings>>;
 
 const SAVE_AFTER_MS = 400;
-const MOST_PROJECTS = 40;
+const MAX_PROJECTS = 40;
 /** Element types whose defaults only newer plugins can return. */
 const MODEL_TYPES = ['Shell', 'Stair', 'Railing', 'CurtainWall', 'Morph', 'Skylight'];
 
@@ -60,7 +60,7 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
     void KEPT.change('projects', ({ [src]: before, ...others }) => {
       // Keeps the settings that another tab of the project has stored.
       const own: readonly [string, ByTool] = [src, { ...before, ...drawSettings }];
-      return Object.fromEntries([own, ...Object.entries(others)].slice(0, MOST_PROJECTS));
+      return Object.fromEntries([own, ...Object.entries(others)].slice(0, MAX_PROJECTS));
     }).catch((error: unknown) => console.error('The tool settings could not be saved', error));
   }
 

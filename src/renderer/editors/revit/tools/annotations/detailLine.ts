@@ -9,7 +9,7 @@ import { settingsOf } from '../placement/settingsOf';
 import { planXY, valueText } from '../placement/values';
 import { placeAnnotation, startAnnotation } from './annotation';
 
-const SHORTEST = 0.005;
+const MIN_LENGTH = 0.005;
 
 /** Draws lines that are visible in one view only: a chain of lines, or rectangles. */
 export const detailLineTool: RevitToolSpec = {
@@ -30,7 +30,7 @@ export const detailLineTool: RevitToolSpec = {
 
 function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitToolSpec): RevitTool {
   const chain = createLineChain(context, {
-    shortest: SHORTEST,
+    shortest: MIN_LENGTH,
     onLine: send,
     onRectangle: (from, to) => send(rectangleCorners(from, to)),
   });

@@ -14,7 +14,7 @@ export interface DimensionRef {
   readonly label: string;
 }
 
-const SHORTEST = 1e-6;
+const MIN_LENGTH = 1e-6;
 /** Minimum distance in metres by which the centre line of an opening extends to each side. */
 const MIN_REACH = 0.05;
 
@@ -44,7 +44,7 @@ export function revitDimensionRefs(
     const points = symbol?.[0]?.points ?? [];
     const a = points[0];
     const b = points.at(-1);
-    const isLine = a && b && pointDistance(a, b) > SHORTEST;
+    const isLine = a && b && pointDistance(a, b) > MIN_LENGTH;
     return isLine ? [reference(null, [a, b], `Grid ${label?.text ?? ''}`.trim())] : [];
   }
   if (!opening || !box || !isStraight(host?.wall)) return [];
@@ -58,7 +58,7 @@ export function revitDimensionRefs(
 }
 
 const isStraight = (wall: WallBlock | undefined): wall is WallBlock =>
-  wall !== undefined && !wall.arc && pointDistance(wall.a, wall.b) >= SHORTEST;
+  wall !== undefined && !wall.arc && pointDistance(wall.a, wall.b) >= MIN_LENGTH;
 
 function facesOf({ a, b, width, left = width / 2, right = width / 2, orientation, flipped }: WallBlock) {
   const { x, y } = segmentNormal(a, b);

@@ -33,7 +33,7 @@ import {
 import { heightOf, isOpenEnd, type RunTarget, runTargetAt } from './runTarget';
 import { connectorSize, ELEVATION, inheritedSize, runLook } from './runValues';
 
-const SHORTEST = 0.02;
+const MIN_LENGTH = 0.02;
 const SAME_ELEVATION = 1e-6;
 /** Maximum difference in metres between heights that count as equal. */
 const SAME_HEIGHT = 0.01;
@@ -171,7 +171,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     const level = revitCurrentLevel(context);
     const placement = context.placement();
     const { anchor } = draft;
-    if (!run || !anchor || !level || !placement || pointDistance(anchor, to.point) < SHORTEST) return;
+    if (!run || !anchor || !level || !placement || pointDistance(anchor, to.point) < MIN_LENGTH) return;
     // A segment that starts or ends at a connector takes over its system.
     const isConnected = (run.last === null && run.start.kind === 'connector') || to.kind === 'connector';
     const missing = isConnected ? null : missingSystem();

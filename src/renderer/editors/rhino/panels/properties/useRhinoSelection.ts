@@ -6,7 +6,7 @@ import type { RhinoAttributeChanges } from '../../../../../shared/cad/rhino/oper
 import { useRhino, useRhinoState } from '../../editorContext';
 
 /** Maximum number of selected objects for which attributes are read. */
-const MOST_DETAILS = 50;
+const MAX_DETAILS = 50;
 
 /** Keyed by object record. A changed object gets a new record, so its attributes are read again. */
 const detailsOf = new WeakMap<RhinoObject, RhinoObjectDetails>();
@@ -40,7 +40,7 @@ export function useDetailsReads(records: readonly RhinoObject[]): void {
   /** Requested records. Objects that Rhino left out are requested again with the next selection. */
   const requested = useRef({ selected, records: new WeakSet<RhinoObject>() });
   useEffect(() => {
-    if (!isLive || records.length > MOST_DETAILS) return;
+    if (!isLive || records.length > MAX_DETAILS) return;
     if (requested.current.selected !== selected) requested.current = { selected, records: new WeakSet() };
     const known = requested.current.records;
     const missing = records.filter((record) => !detailsOf.has(record) && !known.has(record));
