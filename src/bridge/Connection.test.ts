@@ -36,6 +36,9 @@ beforeEach(() => {
   vi.stubGlobal('WebSocket', PageWebSocket);
 });
 afterEach(async () => {
+  // This code ends the connection permanently. Otherwise it would reconnect after the test.
+  for (const socket of server.clients) socket.close(4001);
+  await expect.poll(() => server.clients.size).toBe(0);
   await stop();
   vi.unstubAllGlobals();
 });
