@@ -113,10 +113,10 @@ export class UnsentMessages {
       const moved = movedPlace(place, fromPath, toPath);
       if (moved === null) continue;
       const messages = this.#messagesOf(place);
-      const there = this.#messagesOf(moved);
+      const targetMessages = this.#messagesOf(moved);
       if (messages.length === 0) continue;
-      there.push(...messages);
-      this.#save(moved, there);
+      targetMessages.push(...messages);
+      this.#save(moved, targetMessages);
       this.#places.delete(place);
       rmSync(this.#fileOf(place), { force: true });
     }
@@ -146,7 +146,9 @@ export class UnsentMessages {
     try {
       const stored: unknown = JSON.parse(readFileSync(path, 'utf8'));
       const pairs = (list: readonly unknown[]) =>
-        list.filter((one): one is [string, unknown] => Array.isArray(one) && typeof one[0] === 'string');
+        list.filter(
+          (entry): entry is [string, unknown] => Array.isArray(entry) && typeof entry[0] === 'string',
+        );
       if (Array.isArray(stored)) return { place: null, messages: pairs(stored) };
       if (!isRecord(stored)) return NOTHING;
       const { place, messages } = stored;

@@ -19,7 +19,7 @@ test('chunks of one stream are sent to the page as one message', () => {
   const window = openWindow();
   const announced = chunk('$ ls\r\n', { stream: 'system', command: 'ls' });
   const sent = [announced, chunk('a'), chunk('b'), chunk('!', { stream: 'stderr' }), chunk('c')];
-  for (const one of sent) pushTerminalData(window, one);
+  for (const chunk of sent) pushTerminalData(window, chunk);
   vi.advanceTimersByTime(15);
   expect(chunksOf(window)).toEqual([]);
   vi.advanceTimersByTime(1);

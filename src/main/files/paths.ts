@@ -19,6 +19,6 @@ export function foldCase(path: string, platform: NodeJS.Platform): string {
  * links.
  */
 export function isWithinPath(path: string, folder: string): boolean {
-  const way = relative(folder, path);
-  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way);
+  const relativePath = relative(folder, path);
+  return relativePath !== '..' && !relativePath.startsWith(`..${sep}`) && !isAbsolute(relativePath);
 }

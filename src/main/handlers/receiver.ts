@@ -14,7 +14,7 @@ export function createReceiver(windows: Pick<MainWindows, 'mainWindows'>, parts:
 
   // Handlers can run shell commands on the user's machine, so only the app's own main windows may call them.
   const admit = (page: ShellPage): Caller => {
-    const window = windows.mainWindows().find((one) => one.page === page);
+    const window = windows.mainWindows().find((candidate) => candidate.page === page);
     if (!window || window.destroyed || page.destroyed) throw new Error('This page may not use Dolva.');
     return { page, window };
   };

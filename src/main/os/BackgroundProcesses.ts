@@ -19,7 +19,7 @@ export type CommandMark = Readonly<Record<typeof MARK, string>>;
 
 export const newCommandMark = (): CommandMark => ({ [MARK]: randomUUID() });
 
-interface Left {
+interface LeftProcess {
   readonly runId: string;
   /** Name of the program, on Windows. */
   readonly name?: string;
@@ -46,8 +46,8 @@ const startedBy = (shell: number, sinceMs: number) => `
  */
 export class BackgroundProcesses {
   /** Keyed by the id of the process group, or on Windows of the process. */
-  readonly #left = new Map<number, Left>();
-  #asking: Promise<unknown> = Promise.resolve();
+  readonly #processes = new Map<number, LeftProcess>();
+  #queries: Promise<unknown> = Promise.resolve();
   #timer: NodeJS.Timeout | undefined;
 
   constructor(
@@ -59,7 +59,7 @@ export class BackgroundProcesses {
   follow(pid: number | null, runId: string, mark: CommandMark, startedAt: number): void {
     if (pid === null) return;
     if (this.platform === 'win32') {
-      this.#asking = Promise.all([this.#asking, this.#followOnWindows(pid, runId, startedAt)]);
+      this.#queries = Promise.all([this.#queries, this.#followOnWindows(pid, runId, startedAt)]);
       return;
     }
     for (const group of groupsStartedWith(`${MARK}=${mark[MARK]}`).add(pid)) {
@@ -77,8 +77,8 @@ export class BackgroundProcesses {
     }
   }
 
-  #keep(id: number, left: Left): void {
-    this.#left.set(id, left);
+  #keep(id: number, left: LeftProcess): void {
+    this.#processes.set(id, left);
     this.#timer ??= setInterval(() => this.#forgetEnded(), LOOK_EVERY_MS).unref();
   }
 
@@ -90,36 +90,36 @@ export class BackgroundProcesses {
   end(runId?: string): void {
     if (this.platform === 'win32') {
       this.#endOnWindows(runId);
-      void this.#asking.then(() => this.#endOnWindows(runId));
+      void this.#queries.then(() => this.#endOnWindows(runId));
       return;
     }
-    const asked = this.#leftBy(runId);
+    const asked = this.#processesOf(runId);
     for (const [group] of asked) signal(-group, 'SIGTERM');
     setTimeout(() => {
       this.#forgetEnded();
-      for (const [group] of asked) if (this.#left.has(group)) signal(-group, 'SIGKILL');
+      for (const [group] of asked) if (this.#processes.has(group)) signal(-group, 'SIGKILL');
     }, TIME_TO_SAVE_MS).unref();
   }
 
   #endOnWindows(runId?: string): void {
-    for (const [pid, { name = '' }] of this.#leftBy(runId)) {
+    for (const [pid, { name = '' }] of this.#processesOf(runId)) {
       killProcessTree({ pid, name }, this.platform);
-      this.#left.delete(pid);
+      this.#processes.delete(pid);
     }
   }
 
-  #leftBy(runId?: string): readonly (readonly [id: number, left: Left])[] {
-    return [...this.#left].filter(([, left]) => !runId || left.runId === runId);
+  #processesOf(runId?: string): readonly (readonly [id: number, left: LeftProcess])[] {
+    return [...this.#processes].filter(([, left]) => !runId || left.runId === runId);
   }
 
   /** Removes groups that are empty, because the system may reuse their ids for other processes. */
   #forgetEnded(): void {
-    for (const id of this.#left.keys()) {
+    for (const id of this.#processes.keys()) {
       if (signal(this.platform === 'win32' ? id : -id, 0)) continue;
-      this.#left.delete(id);
+      this.#processes.delete(id);
       leaveGroup(id);
     }
-    if (this.#left.size > 0) return;
+    if (this.#processes.size > 0) return;
     clearInterval(this.#timer);
     this.#timer = undefined;
   }

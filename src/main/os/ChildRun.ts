@@ -54,7 +54,7 @@ export class ChildRun {
   #child: ChildProcess | null = null;
   #exit: Pick<ChildEnd, 'code' | 'signal'> = { code: null, signal: null };
   #timedOut = false;
-  #readsTheRest = false;
+  #isDraining = false;
   #limit: NodeJS.Timeout | undefined;
   #grace: NodeJS.Timeout | undefined;
   /** Null after the run has ended. */
@@ -134,7 +134,7 @@ export class ChildRun {
     this.#text[name].add(piece);
     this.#options.onData(name, piece);
     // Gives other work a turn, because a child may print without end.
-    return this.#readsTheRest ? null : turnOfTheLoop();
+    return this.#isDraining ? null : turnOfTheLoop();
   }
 
   #timeOut(): void {
@@ -144,11 +144,11 @@ export class ChildRun {
   }
 
   #limitPipes(): void {
-    this.#grace ??= setTimeout(() => this.#leavePipes(), this.#options.graceMs);
+    this.#grace ??= setTimeout(() => this.#abandonPipes(), this.#options.graceMs);
   }
 
-  #leavePipes(): void {
-    this.#readsTheRest = true;
+  #abandonPipes(): void {
+    this.#isDraining = true;
     for (const output of this.#outputs) output.resume();
     // Waits one more turn of the event loop, so that data already in the pipes is read.
     setImmediate(() => {

@@ -20,15 +20,15 @@ let guard: ChildProcess | null = null;
  */
 export function guardGroup(pid: number): void {
   groups.add(pid);
-  tell();
+  sendGroups();
 }
 
 /** Removes an ended group, because the system may reuse its id for another process. */
 export function leaveGroup(pid: number): void {
-  if (groups.delete(pid)) tell();
+  if (groups.delete(pid)) sendGroups();
 }
 
-function tell(): void {
+function sendGroups(): void {
   guard ??= startGuard();
   guard.stdin?.write(`${[...groups].join(' ')}\n`);
 }

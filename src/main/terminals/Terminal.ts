@@ -23,10 +23,10 @@ export class Terminal {
   ) {
     // This property is missing from the types of the package.
     this.device = (pty as IPty & { readonly ptsName?: string }).ptsName;
-    const letGo = this.#holdDevice();
+    const releaseDevice = this.#holdDevice();
     pty.onData((text) => this.#take(text));
     pty.onExit(({ exitCode }) => {
-      letGo();
+      releaseDevice();
       this.#flush();
       onExit();
       page.push('PTY_EXIT', this.id, exitCode);
@@ -62,9 +62,9 @@ export class Terminal {
     this.#text = '';
     // After the shell has exited, its remaining output can be read only for a moment, so there is no more
     // waiting.
-    const catchesUp = waitForPage(this.page, () => !signal(this.pty.pid, 0));
-    if (!catchesUp) return;
+    const caughtUp = waitForPage(this.page, () => !signal(this.pty.pid, 0));
+    if (!caughtUp) return;
     this.pty.pause();
-    void catchesUp.then(() => this.pty.resume());
+    void caughtUp.then(() => this.pty.resume());
   }
 }

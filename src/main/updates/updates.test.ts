@@ -120,9 +120,9 @@ test('every page gets the current state after loading', async () => {
   await setUp();
   feed.onNotice.emit({ kind: 'progress', percent: 7 });
   const later = open();
-  for (const one of [window, later]) {
-    one.page.pushed.length = 0;
-    one.page.onLoaded.emit();
-    expect(lastState(one)).toMatchObject({ phase: 'downloading', percent: 7 });
+  for (const opened of [window, later]) {
+    opened.page.pushed.length = 0;
+    opened.page.onLoaded.emit();
+    expect(lastState(opened)).toMatchObject({ phase: 'downloading', percent: 7 });
   }
 });

@@ -29,7 +29,7 @@ const CHECK_EVERY_MS = 10_000;
  */
 export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Updates {
   let isSetUp = false;
-  let facility: ShellUpdates | null = null;
+  let feed: ShellUpdates | null = null;
   let state: UpdateState = { phase: 'idle', version: null, percent: null, message: null };
   let isFirstCheck = false;
   let foundAtStart = false;
@@ -72,18 +72,16 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
   };
 
   const check = async (isUserAsking: boolean) => {
-    if (facility && state.phase !== 'downloading' && state.phase !== 'downloaded') {
-      await facility
-        .check(isUserAsking)
-        .catch((error: unknown) => console.warn('[update] check failed:', error));
+    if (feed && state.phase !== 'downloading' && state.phase !== 'downloaded') {
+      await feed.check(isUserAsking).catch((error: unknown) => console.warn('[update] check failed:', error));
     }
     return state;
   };
 
   const install = async () => {
-    if (!facility || state.phase !== 'downloaded') return;
+    if (!feed || state.phase !== 'downloaded') return;
     await runs.stopAllRuns();
-    facility.quitAndInstall();
+    feed.quitAndInstall();
   };
 
   const checkRegularly = () => {
@@ -99,16 +97,17 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
 
   const setUp = async (load: () => Promise<ShellUpdates>) => {
     try {
-      facility = await load();
+      feed = await load();
     } catch (error) {
       console.warn('[update] unavailable:', error);
       return;
     }
-    owner.own(facility.onNotice.on(take));
+    owner.own(feed.onNotice.on(take));
     // A reloaded page has lost the state, so it is sent again.
-    const greet = ({ page }: ShellWindow) => page.onLoaded.on(() => page.push('UPDATE_STATE', state));
-    windows.mainWindows().forEach(greet);
-    owner.own(windows.onOpened.on(greet));
+    const pushStateAfterLoading = ({ page }: ShellWindow) =>
+      page.onLoaded.on(() => page.push('UPDATE_STATE', state));
+    windows.mainWindows().forEach(pushStateAfterLoading);
+    owner.own(windows.onOpened.on(pushStateAfterLoading));
     checkRegularly();
   };
 

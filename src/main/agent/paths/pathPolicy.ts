@@ -74,7 +74,9 @@ export function createPathPolicy(
     const [, id, rest = ''] = /^\/(?:subagents\/)?(sub_[A-Za-z0-9_-]+)(?:\/(.*))?$/.exec(path.trim()) ?? [];
     if (id === undefined) return path;
     const folders = roots.map((root) => join(root, 'subagents'));
-    const folder = folders.find((one) => existsSync(join(one, id))) ?? folders.find((one) => existsSync(one));
+    const folder =
+      folders.find((candidate) => existsSync(join(candidate, id))) ??
+      folders.find((candidate) => existsSync(candidate));
     return folder === undefined ? path : join(folder, id, rest.replace(/^[/\\]+/, ''));
   };
 
@@ -118,8 +120,10 @@ export function createPathPolicy(
     },
 
     displayPath(path, roots) {
-      const way = relative(firstFolderRoot(roots), path);
-      return way === '' || way.startsWith('..') || isAbsolute(way) ? path : way;
+      const relativePath = relative(firstFolderRoot(roots), path);
+      return relativePath === '' || relativePath.startsWith('..') || isAbsolute(relativePath)
+        ? path
+        : relativePath;
     },
   };
 }

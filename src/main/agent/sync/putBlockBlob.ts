@@ -69,7 +69,9 @@ function putBytes(
       if (status >= 200 && status < 300) resolve();
       else reject(new RefusedRequest(status));
     });
-    sending.on('timeout', () => sending.destroy(new Error('The connection stood still.')));
+    sending.on('timeout', () =>
+      sending.destroy(new Error('The upload stalled: no data was transferred for a minute.')),
+    );
     sending.on('error', reject);
     sending.end(body);
   });

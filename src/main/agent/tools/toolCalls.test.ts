@@ -23,7 +23,7 @@ posixTest('a call that is sent twice runs once', async () => {
 test.each([
   ['foo', {}, 'unsupported_kind', 'Unsupported tool kind: foo'],
   ['shell_call', { commands: [] }, 'exec_failed', 'shell_call without commands'],
-  ['function', null, 'exec_failed', 'The tool call says nothing to do.'],
+  ['function', null, 'exec_failed', 'The tool call has no payload.'],
   ['function', { name: ' ' }, 'unsupported_kind', 'Unknown function <empty>'],
   ['function', { name: 'toString' }, 'unsupported_kind', 'Unknown function toString'],
   ['function', { name: 'list_dir' }, 'exec_failed', 'list_dir: missing required string argument "path"'],

@@ -52,7 +52,7 @@ export function createToolCalls(
     if (!worker) {
       throw new ToolError('unsupported_kind', `Unsupported tool kind: ${request.kind}`);
     }
-    if (!isRecord(request.payload)) throw new ToolError('exec_failed', 'The tool call says nothing to do.');
+    if (!isRecord(request.payload)) throw new ToolError('exec_failed', 'The tool call has no payload.');
     for (const root of context.roots) {
       // Tools access paths synchronously, so an unresponsive server would block the whole app.
       if (await answersWithin(root, SERVER_MS)) continue;

@@ -58,7 +58,7 @@ export function createDesktopWindows({
 
   const windowById = async (id: string) => {
     const windows = await listWindows(windowIdPid(id) ?? undefined);
-    const window = windows.find((one) => one.id === id.trim());
+    const window = windows.find((candidate) => candidate.id === id.trim());
     if (window) return window;
     throw new ToolError(
       'exec_failed',

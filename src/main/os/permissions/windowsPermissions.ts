@@ -41,23 +41,23 @@ export function windowsPermissions(
   helper: WindowsWitness,
   openAddress: (address: string) => Promise<void>,
 ): PermissionSystem {
-  let allWorksUntil = 0;
-  const openUntil = new Map<number, number>();
+  let probeValidUntil = 0;
+  const integrityValidUntil = new Map<number, number>();
 
   const probe = async (): Promise<HelperProbe> => {
-    allWorksUntil = 0;
+    probeValidUntil = 0;
     const answer = await helper.helperProbe();
-    if (answer.uia && capturesWork(answer)) allWorksUntil = performance.now() + PROBE_KEPT_MS;
+    if (answer.uia && capturesWork(answer)) probeValidUntil = performance.now() + PROBE_KEPT_MS;
     return answer;
   };
   const works = async (test: (answer: HelperProbe) => boolean): Promise<boolean> =>
-    performance.now() < allWorksUntil || (await probe().then(test, () => false));
+    performance.now() < probeValidUntil || (await probe().then(test, () => false));
 
   const isOpen = async ({ pid }: ElevationTarget): Promise<boolean> => {
-    if (performance.now() < (openUntil.get(pid) ?? 0)) return true;
-    openUntil.delete(pid);
+    if (performance.now() < (integrityValidUntil.get(pid) ?? 0)) return true;
+    integrityValidUntil.delete(pid);
     const { blocked } = await helper.processIntegrity(pid);
-    if (!blocked) openUntil.set(pid, performance.now() + INTEGRITY_KEPT_MS);
+    if (!blocked) integrityValidUntil.set(pid, performance.now() + INTEGRITY_KEPT_MS);
     return !blocked;
   };
 

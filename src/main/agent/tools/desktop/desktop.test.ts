@@ -17,8 +17,8 @@ function open(platform: NodeJS.Platform, answer: Answer | ((options: RunProcessO
     {
       async runProcess(options) {
         runs.push(options);
-        const said = typeof answer === 'function' ? answer(options) : answer;
-        return { stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1, ...said };
+        const output = typeof answer === 'function' ? answer(options) : answer;
+        return { stdout: '', stderr: '', exit_code: 0, timed_out: false, pid: 1, ...output };
       },
     },
     platform,

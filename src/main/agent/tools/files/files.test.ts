@@ -18,8 +18,8 @@ function openFolder(files: Readonly<Record<string, string | Buffer>>) {
   /** Returns the tool's output or error message, with paths relative to the folder. */
   const use = async (name: string, args: object) => {
     const answer = await call('function', { name, arguments: args }, { roots: [folder] });
-    const told = answer.ok ? (answer.result as { output: unknown }).output : answer.error.message;
-    return plainPaths(told, folder + sep, '');
+    const result = answer.ok ? (answer.result as { output: unknown }).output : answer.error.message;
+    return plainPaths(result, folder + sep, '');
   };
   const names = (output: { entries: { path: string }[] }) => output.entries.map(({ path }) => path);
   return { use, names, folder, agent, window };

@@ -78,14 +78,14 @@ export function buildEntityFilterQuery(
   return { sql, params: [...params, ...conditions.flatMap((condition) => condition.params), limit, offset] };
 }
 
-function refuseOthers(given: Fields, known: readonly string[], where: string): void {
+function refuseUnknownFields(given: Fields, known: readonly string[], where: string): void {
   const other = Object.keys(given).find((name) => !known.includes(name));
   if (other === undefined) return;
   throw new ModelQueryError(`${where} has no "${other}", but ${known.join(', ')}.`);
 }
 
 function conditionsOf(filter: Fields): readonly BuiltQuery[] {
-  refuseOthers(filter, FIELDS, '`filter`');
+  refuseUnknownFields(filter, FIELDS, '`filter`');
   const byText = (name: string, sql: string, values = (text: string): readonly unknown[] => [text]) => {
     const text = givenText(filter[name]);
     return text === null ? [] : [{ sql, params: values(text) }];
@@ -120,11 +120,11 @@ export const placesFor = (values: readonly unknown[]): string => values.map(() =
  * Whether a field of the filter has a value. Some models fill in every field and leave the ones they don't
  * need empty.
  */
-const isGiven = (value: unknown): boolean =>
+const hasValue = (value: unknown): boolean =>
   value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
 
 export function parameterConditions({ where }: Fields): readonly Fields[] {
-  if (!isGiven(where)) return [];
+  if (!hasValue(where)) return [];
   if (Array.isArray(where) && where.every(isRecord)) return where;
   throw new ModelQueryError('`where` is a list of { param, op, value }.');
 }
@@ -133,7 +133,7 @@ export function parameterConditions({ where }: Fields): readonly Fields[] {
  * Returns a numeric comparison. SQLite converts a text to a number only if the text is a number. It sorts any
  * other text after all numbers, so the second condition excludes those.
  */
-const isNumber = (operator: string): string =>
+const numericComparison = (operator: string): string =>
   `COALESCE(p.num, p.text) ${operator} CAST(? AS REAL) AND COALESCE(p.num, p.text) < CAST(9e999 AS REAL)`;
 
 /** Returns the number that a value represents, also as text. NaN for any other text. */
@@ -142,7 +142,7 @@ export const comparedNumber = (value: unknown): number =>
 
 /** Returns a condition on a parameter of the entity itself or of its type. */
 function parameterCondition(condition: Fields): BuiltQuery {
-  refuseOthers(condition, CONDITION_FIELDS, 'An item of `where`');
+  refuseUnknownFields(condition, CONDITION_FIELDS, 'An item of `where`');
   const name = givenText(condition.param);
   if (name === null) throw new ModelQueryError('An item of `where` needs a `param`.');
   const op = givenText(condition.op) ?? '=';
@@ -160,14 +160,14 @@ function parameterCondition(condition: Fields): BuiltQuery {
   // Booleans are stored as 1 and 0.
   const number = comparedNumber(value);
   if (Number.isNaN(number)) return has(`COALESCE(p.text, p.ref) ${op} ?`, value);
-  if (typeof value !== 'string' || ORDERS.has(op)) return has(isNumber(op), number);
+  if (typeof value !== 'string' || ORDERS.has(op)) return has(numericComparison(op), number);
   // The mark "007" isn't equal to 7, but a width of 0.365 m may be given in quotes.
   const equal = "(COALESCE(p.text, p.ref, '') = ? OR COALESCE(p.num = ?, 0))";
   return has(op === '=' ? equal : `NOT ${equal}`, value, number);
 }
 
 function boxCondition(box: unknown): readonly BuiltQuery[] {
-  if (!isGiven(box)) return [];
+  if (!hasValue(box)) return [];
   if (!Array.isArray(box) || box.length !== 6 || !box.every(Number.isFinite)) {
     throw new ModelQueryError('`bbox` is a list of six numbers: minx, miny, minz, maxx, maxy, maxz.');
   }

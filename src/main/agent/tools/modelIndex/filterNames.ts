@@ -24,7 +24,7 @@ const LISTS = {
 
 type Named = keyof typeof LISTS;
 
-const MOST_TOLD = 20;
+const MAX_SUGGESTIONS = 20;
 
 /** Number of elements whose parameters are suggested when no element has the requested one. */
 const SAMPLED_ELEMENTS = 200;
@@ -94,8 +94,8 @@ export async function checkComparisons(read: ReadColumn, filter: Fields): Promis
 
 function suggestion(name: string, known: readonly string[]): string {
   const near = nearNames(name, known);
-  const told = near.length > 0 || known.length > MOST_TOLD ? near : known;
-  const list = told.map((item) => `"${item}"`).join(', ');
+  const suggested = near.length > 0 || known.length > MAX_SUGGESTIONS ? near : known;
+  const list = suggested.map((item) => `"${item}"`).join(', ');
   return near.length > 0 ? ` Near it: ${list}.` : list && ` There is ${list}.`;
 }
 
@@ -111,7 +111,7 @@ function nearNames(name: string, known: readonly string[]): readonly string[] {
     })
     .filter(({ apart }) => apart <= most)
     .sort((a, b) => a.apart - b.apart)
-    .slice(0, MOST_TOLD)
+    .slice(0, MAX_SUGGESTIONS)
     .map(({ item }) => item);
 }
 

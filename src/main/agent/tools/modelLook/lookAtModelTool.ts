@@ -64,7 +64,7 @@ export const lookAtModelTool: FunctionTool<'model' | 'shots' | 'size' | 'refresh
 async function refuseOtherFiles(path: string): Promise<void> {
   const extension = extensionOf(path);
   if (!EXTENSIONS.includes(extension)) {
-    const supported = EXTENSIONS.map((one) => `.${one}`).join(', ');
+    const supported = EXTENSIONS.map((supportedExtension) => `.${supportedExtension}`).join(', ');
     throw lookFailure(`not a model the viewer opens (.${extension || '?'}); supported: ${supported}`);
   }
   const found = await stat(path).catch(() => null);

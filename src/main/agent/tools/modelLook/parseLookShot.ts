@@ -110,7 +110,7 @@ function choice<Choice extends string>(
 ): Choice | undefined {
   if (isAbsent(value) || value === '') return undefined;
   const text = String(value).trim().toLowerCase();
-  const found = choices.find((one) => one === text);
+  const found = choices.find((candidate) => candidate === text);
   if (found === undefined) {
     throw lookFailure(`${name} must be one of ${choices.join(', ')} (got ${JSON.stringify(value)})`);
   }

@@ -83,15 +83,15 @@ export class AppLeases {
         `app_release: ${lease.name} is being driven by ${leaseOwnerText(lease.owner)}. Only that agent can release it; wait for it to finish, or drive another app.`,
       );
     }
-    this.#forget((one) => one === lease);
+    this.#forget((candidate) => candidate === lease);
   }
 
   readonly releaseRunLeases = (runId: string): void => {
     this.#forget(({ owner }) => owner?.run_id === runId);
   };
 
-  #forget(isMeant: (lease: AppLease) => boolean): void {
-    for (const [key, lease] of this.#leases) if (isMeant(lease)) this.#leases.delete(key);
+  #forget(isReleased: (lease: AppLease) => boolean): void {
+    for (const [key, lease] of this.#leases) if (isReleased(lease)) this.#leases.delete(key);
   }
 }
 

@@ -12,22 +12,22 @@ export function createCallQueues(): CallQueues {
   const tails = new Map<string, Promise<unknown>>();
 
   const withAppLease: CallQueues['withAppLease'] = async (key, app, task) => {
-    const ahead = tails.get(key) ?? Promise.resolve();
-    let leave = () => {};
-    const left = new Promise<void>((resolve) => {
-      leave = resolve;
+    const previous = tails.get(key) ?? Promise.resolve();
+    let finish = () => {};
+    const finished = new Promise<void>((resolve) => {
+      finish = resolve;
     });
     // A call that gives up must not let later calls start before the earlier ones have ended.
-    const tail = Promise.all([ahead, left]);
+    const tail = Promise.all([previous, finished]);
     tails.set(key, tail);
     void tail.then(() => {
       if (tails.get(key) === tail) tails.delete(key);
     });
     try {
-      if (await endsInTime(ahead)) return await task();
+      if (await endsInTime(previous)) return await task();
       throw new ToolError('exec_failed', `busy: another call is driving ${app}; retry in a moment`);
     } finally {
-      leave();
+      finish();
     }
   };
   return { withAppLease };
