@@ -14,7 +14,8 @@ const INTERRUPTED: ToolExecResult = {
   ok: false,
   error: {
     code: 'exec_failed',
-    message: 'Dolva ended while this ran, so it may be done in part. Look before you run it again.',
+    message:
+      'Dolva ended while this ran, so it may be partly done. Check the result before you run it again.',
   },
 };
 

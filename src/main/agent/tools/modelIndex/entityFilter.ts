@@ -81,7 +81,7 @@ export function buildEntityFilterQuery(
 function refuseUnknownFields(given: Fields, known: readonly string[], where: string): void {
   const other = Object.keys(given).find((name) => !known.includes(name));
   if (other === undefined) return;
-  throw new ModelQueryError(`${where} has no "${other}", but ${known.join(', ')}.`);
+  throw new ModelQueryError(`${where} has no field "${other}". Available fields: ${known.join(', ')}.`);
 }
 
 function conditionsOf(filter: Fields): readonly BuiltQuery[] {
@@ -147,7 +147,7 @@ function parameterCondition(condition: Fields): BuiltQuery {
   if (name === null) throw new ModelQueryError('An item of `where` needs a `param`.');
   const op = givenText(condition.op) ?? '=';
   if (!OPERATORS.has(op)) {
-    throw new ModelQueryError(`There is no operator "${op}", but ${[...OPERATORS].join(' ')}.`);
+    throw new ModelQueryError(`Unknown operator "${op}". Available operators: ${[...OPERATORS].join(' ')}`);
   }
   const has = (comparison = 'TRUE', ...values: readonly unknown[]): BuiltQuery => ({
     sql: `EXISTS (SELECT 1 FROM props p WHERE p.eid IN (e.eid, t.eid) AND p.kid IN (SELECT kid FROM prop_keys WHERE key = ? OR name = ?) AND ${comparison})`,

@@ -141,9 +141,12 @@ test.each([
   [{ level: 'Roof' }, 'This model has no level "Roof". There is "Ground Floor", "L0".'],
   [
     { where: [{ param: 'FIRE', op: 'is' }] },
-    'There is no operator "is", but = != < <= > >= contains exists missing.',
+    'Unknown operator "is". Available operators: = != < <= > >= contains exists missing',
   ],
-  [{ where: [{ parameter: 'FIRE' }] }, 'An item of `where` has no "parameter", but param, op, value.'],
+  [
+    { where: [{ parameter: 'FIRE' }] },
+    'An item of `where` has no field "parameter". Available fields: param, op, value.',
+  ],
   [{ where: { param: 'FIRE' } }, '`where` is a list of { param, op, value }.'],
   [
     { category: 'Walls', where: [{ param: 'MARK', op: '>', value: 2 }] },
