@@ -1,6 +1,6 @@
 import type { EditCommand } from '../shared/guestWire';
 import { afterPage, elementOf, linkOf } from './afterPage';
-import { sendToHost } from './tell';
+import { sendToHost } from './sendToHost';
 
 let lastClicked: WeakRef<Element> | null = null;
 

@@ -1,5 +1,5 @@
 import { elementOf } from './afterPage';
-import { sendToHost } from './tell';
+import { sendToHost } from './sendToHost';
 
 let lastCursor = '';
 

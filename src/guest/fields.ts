@@ -1,6 +1,6 @@
 import type { FieldChoice } from '../shared/guestWire';
 import { afterPage, elementOf } from './afterPage';
-import { sendToHost } from './tell';
+import { sendToHost } from './sendToHost';
 
 type Field = HTMLSelectElement | HTMLInputElement;
 

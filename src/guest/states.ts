@@ -1,5 +1,5 @@
 import { isTextField } from './clicks';
-import { sendToHost } from './tell';
+import { sendToHost } from './sendToHost';
 
 export function followStates(): void {
   document.addEventListener('fullscreenchange', () => {

@@ -1,6 +1,6 @@
 import type { TerminalChunk } from '../../shared/records/tools';
 import type { ShellWindow } from '../../shell/shell';
-import { isBehind } from '../pageCatchesUp';
+import { isBehind } from '../waitForPage';
 
 const FLUSH_DELAY_MS = 16;
 /** Number of characters after which the next message is delayed: users can't read that fast. */

@@ -1,4 +1,4 @@
-import { guidOf, upperAnswer } from '../../shared/cad/archicad/guids';
+import { guidOf, withUpperCaseGuids } from '../../shared/cad/archicad/guids';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, recordsOf } from '../../shared/read';
 import { type LockPriority, PortLocks } from '../cad/PortLocks';
@@ -91,7 +91,7 @@ export async function archicadCall(
   const limit = FINDING.includes(String(commandName)) ? { mostBytes: SMALL_ANSWER } : {};
   const { status, text } = await requestPort(port, { body: request, timeoutMs, ...limit });
   try {
-    const reply: unknown = JSON.parse(upperAnswer(text));
+    const reply: unknown = JSON.parse(withUpperCaseGuids(text));
     return isRecord(reply) ? (reply as ArchicadReply) : {};
   } catch {
     const beginning = text.trim().slice(0, SHOWN_CHARACTERS) || 'nothing';

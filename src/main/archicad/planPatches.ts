@@ -122,12 +122,12 @@ export class PlanPatches {
   noteSet({ added, modified, deleted, revision }: ChangeSet): void {
     this.#unread.add({ changed: [...added, ...modified], deleted });
     this.#unsureTo = revision;
-    this.#reader.noteNews();
+    this.#reader.scheduleRead();
   }
 
   noteStories(): void {
     this.#unread.addStories();
-    this.#reader.noteNews();
+    this.#reader.scheduleRead();
   }
 
   stop(): void {
@@ -190,7 +190,7 @@ export class PlanPatches {
     this.#unread.putBack({ changed: [...this.#pending], deleted: [], hasStories: false });
     this.#pending.clear();
     this.#forgetPending();
-    this.#reader.noteNews();
+    this.#reader.scheduleRead();
   }
 
   #forgetPending(): void {

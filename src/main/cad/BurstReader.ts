@@ -16,7 +16,7 @@ interface Reading<Taken> {
   readonly longestMs: number;
   readonly retryMs: number;
   /** Called once for each group of new changes, even if they can't be read yet. */
-  readonly onNews?: (taken: Taken) => void;
+  readonly onChanges?: (taken: Taken) => void;
   readonly isReady: () => boolean;
   readonly read: (taken: Taken) => Promise<void>;
   /** Whether the program is only unavailable for now. The changes then wait until it responds again. */
@@ -45,7 +45,7 @@ export class BurstReader<Taken> {
   ) {}
 
   /** Schedules a read after changes were added to the queue. */
-  noteNews(delay?: number): void {
+  scheduleRead(delay?: number): void {
     this.#hasNews = true;
     this.#arm(delay);
   }
@@ -76,7 +76,7 @@ export class BurstReader<Taken> {
     const taken = waiting.take();
     if (this.#hasNews) {
       this.#hasNews = false;
-      reading.onNews?.(taken);
+      reading.onChanges?.(taken);
     }
     if (!reading.isReady()) {
       waiting.putBack(taken);

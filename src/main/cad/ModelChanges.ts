@@ -46,7 +46,7 @@ export class ModelChanges<Id> {
    * Returns the changes that the page doesn't show yet. Without a page, these are the changes since the last
    * patch.
    */
-  lackedBy(page: ShellPage | null): Changes<Id> {
+  missingFrom(page: ShellPage | null): Changes<Id> {
     const since = this.#since(page);
     const lacked = [...this.#elements].filter(([, { at }]) => at > since);
     const idsWhere = (wanted: boolean) =>

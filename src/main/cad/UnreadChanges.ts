@@ -84,7 +84,7 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
   }
 
   /** Returns the changes in the history that were not reported yet, each of them once. */
-  takeUntold(history: readonly HistorySet<Id>[]): readonly HistorySet<Id>[] {
+  takeUnreported(history: readonly HistorySet<Id>[]): readonly HistorySet<Id>[] {
     const unreported = history.filter(({ counter }) => !this.#reported.has(counter));
     for (const { counter } of unreported) this.#reported.add(counter);
     return unreported;

@@ -35,7 +35,7 @@ import { openRevit } from '../revit/simulated/openRevit';
 import { createRhinoLive } from '../rhino/live/live';
 import { openRhino } from '../rhino/simulated/openRhino';
 import { createDocumentPages } from './DocumentPages';
-import { onTestEnd } from './testing/atEnd';
+import { onTestEnd } from './testing/onTestEnd';
 
 /** A document that is open in a simulated program, and the parts of the core that serve its tab. */
 interface World {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RevitEvent, RevitPatch } from '../../shared/cad/revit/link';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import { onTestEnd } from '../cad/testing/atEnd';
+import { onTestEnd } from '../cad/testing/onTestEnd';
 import { createRevitEditorCalls } from './live/calls';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models3d/models';

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { RhinoPackageAnswer } from '../../shared/cad/rhino/document';
 import type { RhinoLiveState, RhinoPatch } from '../../shared/cad/rhino/link';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import { onTestEnd } from '../cad/testing/atEnd';
+import { onTestEnd } from '../cad/testing/onTestEnd';
 import { openPage } from '../handlers/testing/openPage';
 import { createRhino } from './rhino';
 import { openRhino } from './simulated/openRhino';

@@ -3,7 +3,7 @@ import { closeSync, constants, openSync } from 'node:fs';
 import type { IPty } from 'node-pty';
 import type { ShellPage } from '../../shell/shell';
 import { signal } from '../os/processTree';
-import { waitForPage } from '../pageCatchesUp';
+import { waitForPage } from '../waitForPage';
 
 const FLUSH_DELAY_MS = 16;
 const FLUSH_LENGTH = 65_536;

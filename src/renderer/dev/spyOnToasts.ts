@@ -1,14 +1,14 @@
 import { toast } from 'sonner';
 import { vi } from 'vitest';
 
-export interface ToldToasts {
+export interface ShownToasts {
   readonly texts: readonly string[];
   /** Presses the button with this label in one of the latest toasts. */
   press(label: string): void;
 }
 
 /** Records the toasts, which are not visible in a unit test. */
-export function spyOnToasts(): ToldToasts {
+export function spyOnToasts(): ShownToasts {
   const texts: string[] = [];
   const buttons = new Map<string, () => void>();
   const record = (text: unknown, options?: Parameters<typeof toast.message>[1]) => {

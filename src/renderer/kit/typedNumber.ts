@@ -84,7 +84,7 @@ export function explainInvalidInput(kind: TypedKind, typed: string): void {
 }
 
 /** Returns the typed value, or null. An invalid text is reported to the user, but an empty one isn't. */
-export function takeTyped(kind: TypedKind, typed: string): number | null {
+export function readTyped(kind: TypedKind, typed: string): number | null {
   const value = valueIn(kind, typed);
   if (value === null && typed.trim() !== '') explainInvalidInput(kind, typed);
   return value;

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { ExplorerTree } from '../app/explorer/ExplorerTree';
 import { watchExplorerChanges } from '../app/explorer/watchExplorerChanges';
 import { FolderStore } from '../app/folders/FolderStore';
-import { reopenReturnedFolder } from '../app/folders/followReturn';
+import { reopenReturnedFolder } from '../app/folders/reopenReturnedFolder';
 import { openFileTab } from '../app/tabs/documents';
 import { watchOpenFiles } from '../app/tabs/watchOpenFiles';
 import { UpdateBanner } from '../app/updates/UpdateBanner';

@@ -1,4 +1,4 @@
-import { upperGuids, upperPlan } from '../../../shared/cad/archicad/guids';
+import { upperGuids, withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
 import type { PlanStory } from '../../../shared/cad/plan';
 import { patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
@@ -29,7 +29,7 @@ export function createArchicadPlans(
   { home, agentWork }: Pick<ArchicadFacts, 'home' | 'agentWork'>,
   { instances, opener, journals }: PlanParts,
 ): ArchicadPlans {
-  const files = new PlanFiles(home, 'archicad-', 'plan.v5.json', upperPlan);
+  const files = new PlanFiles(home, 'archicad-', 'plan.v5.json', withUpperCasePlanGuids);
   const jobs = new PrepareJobs();
   /** Elements that the editor has created and no patch has read yet, keyed by the project's folder. */
   const created = new Map<string, Set<string>>();

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { onTestEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
 import type { IndexConnectOptions, IndexConnectResult } from '../../models/modelIndex/session';
 import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';

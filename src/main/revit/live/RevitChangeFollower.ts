@@ -55,7 +55,7 @@ export class RevitChangeFollower {
   ) {
     this.#reader = new BurstReader(this.#unread, {
       ...TIMES,
-      onNews({ changed, deleted }) {
+      onChanges({ changed, deleted }) {
         parts.models.noteRevit3DChanges(file, changed, deleted);
         facts.noteModelChanged(file, 'revit');
       },
@@ -75,13 +75,13 @@ export class RevitChangeFollower {
   noteEdited(ids: readonly number[]): void {
     if (ids.length === 0) return;
     this.#unread.add({ changed: ids, deleted: [] });
-    this.#reader.noteNews(0);
+    this.#reader.scheduleRead(0);
   }
 
   /** Takes a change reported by Revit. */
   note({ isCut, ...changes }: ReportedChange, revision: string | null): void {
     this.#unread.add(changes, revision, isCut);
-    this.#reader.noteNews();
+    this.#reader.scheduleRead();
   }
 
   /**
@@ -90,7 +90,7 @@ export class RevitChangeFollower {
    */
   noteRevision(revision: string | null): void {
     this.#unread.noteRevision(revision);
-    if (!this.#unread.isEmpty) this.#reader.noteNews();
+    if (!this.#unread.isEmpty) this.#reader.scheduleRead();
   }
 
   stop(): void {
@@ -116,7 +116,7 @@ export class RevitChangeFollower {
         return;
       }
       models.noteRevit3DChanges(this.file, history.changed, history.deleted);
-      for (const change of this.#unread.takeUntold(history.sets)) this.link.onMissedChange(change);
+      for (const change of this.#unread.takeUnreported(history.sets)) this.link.onMissedChange(change);
       changes = { ...reported, ...withHistory(reported, history) };
       toldTo = history.revision ?? toldTo;
     }

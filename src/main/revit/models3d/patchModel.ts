@@ -23,7 +23,7 @@ export async function patchModel(
   bridge: RevitBridge,
 ): Promise<Revit3DPatchResult> {
   const { path, files, changes } = model;
-  const { changed, deleted } = changes.lackedBy(page);
+  const { changed, deleted } = changes.missingFrom(page);
   if (changed.length + deleted.length === 0) return { status: 'none' };
   const last = await files.readExport();
   if (!last) return { status: 'rebuild', reason: 'no 3D export yet' };

@@ -3,7 +3,7 @@ import { type RevitSimulator, startRevitSimulator } from '../../../simulators/re
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
 import { createDocumentPages } from '../../cad/DocumentPages';
-import { onTestEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { createRevitBridge } from '../bridge';
 import { createRevitJournals } from '../journal';
 import type { RevitFacts, RevitOpener } from '../parts';

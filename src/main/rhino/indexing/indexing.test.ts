@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { onTestEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
 import type { IndexConnectResult, IndexSession } from '../../models/modelIndex/session';
 import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';

@@ -51,7 +51,7 @@ export class RhinoChangeFollower {
   ) {
     this.#reader = new BurstReader(this.#unread, {
       ...TIMES,
-      onNews({ changed, deleted }) {
+      onChanges({ changed, deleted }) {
         parts.models.noteRhino3DChanges(file, changed, deleted);
         facts.noteModelChanged(file, 'rhino');
       },
@@ -76,7 +76,7 @@ export class RhinoChangeFollower {
   /** Takes a change reported by Rhino. */
   note(changes: RhinoChanges, revision: string | null, isCut: boolean): void {
     this.#unread.add(changes, revision, isCut);
-    this.#reader.noteNews();
+    this.#reader.scheduleRead();
   }
 
   /**
@@ -85,7 +85,7 @@ export class RhinoChangeFollower {
    */
   noteRevision(revision: string | null): void {
     this.#unread.noteRevision(revision);
-    if (!this.#unread.isEmpty) this.#reader.noteNews();
+    if (!this.#unread.isEmpty) this.#reader.scheduleRead();
   }
 
   stop(): void {
@@ -141,7 +141,7 @@ export class RhinoChangeFollower {
     const history = await this.parts.bridge.inRhino(this.file, (holder) => readRhinoChanges(holder, since));
     if (!history || parseRevision(rhinoRevision(history))?.session !== session) return null;
     this.parts.models.noteRhino3DChanges(this.file, history.changed, history.deleted);
-    for (const change of this.#unread.takeUntold(history.sets)) this.link.onMissedChange(change);
+    for (const change of this.#unread.takeUnreported(history.sets)) this.link.onMissedChange(change);
     return withHistory(reported, history);
   }
 }

@@ -4,7 +4,7 @@ import type { RhinoLiveState, RhinoPatch } from '../../../shared/cad/rhino/link'
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { createDocumentPages } from '../../cad/DocumentPages';
 import { requestPort } from '../../cad/portRequest';
-import { onTestEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { openRhino } from '../simulated/openRhino';
 import { createRhinoLive } from './live';
 

@@ -15,7 +15,7 @@ import { readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoHolder } from '../parts';
 import { rhinoPointOf } from '../records';
 import type { RhinoModelFiles } from './RhinoModelFiles';
-import { type AskRhino, whenFree } from './whenFree';
+import { type AskRhino, waitUntilFree } from './waitUntilFree';
 
 const STEP_MS = 60_000;
 const MAX_PATCHES = 40;
@@ -46,7 +46,7 @@ export async function prepareLiveModel(
   const { files } = model;
   const revision = rhinoRevision(holder.document);
   const ready = { status: 'ready', path: files.glb, app: 'rhino', revision } as const;
-  const free = whenFree(request);
+  const free = waitUntilFree(request);
   if (!request.force && (await isUpToDate(model, holder, free))) {
     return { ...ready, source: 'cache', patches: (await files.read())?.patches ?? [] };
   }
@@ -132,7 +132,7 @@ export async function patchLiveModel(
     changes.note(since.changed, since.deleted);
     const isFaded = last.isFaded || since.tables;
     if (isFaded && !page) return reload('Layers or materials have changed.');
-    const { changed, deleted } = changes.lackedBy(page);
+    const { changed, deleted } = changes.missingFrom(page);
     const ids = [...changed, ...deleted];
     if (ids.length === 0) return { status: 'none' };
     if (ids.length > MAX_IDS || last.patches.length >= MAX_PATCHES) return reload(TOO_MANY);

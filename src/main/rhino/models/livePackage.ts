@@ -3,7 +3,7 @@ import { fieldsOf, numberOr } from '../../../shared/read';
 import { rhinoRequest } from '../bridge';
 import type { RhinoBridge, RhinoHolder } from '../parts';
 import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
-import type { AskRhino } from './whenFree';
+import type { AskRhino } from './waitUntilFree';
 
 const PAGE = 2000;
 const TRIES = 3;

@@ -12,7 +12,7 @@ import { FileModels, type ReadRhinoFile } from './fileModel';
 import { type LiveModel, patchLiveModel, prepareLiveModel } from './liveModel';
 import { readLivePackage } from './livePackage';
 import { RhinoModelFiles } from './RhinoModelFiles';
-import { type AskRhino, whenFree } from './whenFree';
+import { type AskRhino, waitUntilFree } from './waitUntilFree';
 
 const OFFLINE = { status: 'offline', message: 'The document is not open in Rhino.' } as const;
 
@@ -91,14 +91,14 @@ export function createRhinoModels(
     },
     readRhinoPackage: (path) => readPackage(path, (file) => files.readPackage(file)),
     readRhinoPackageToView: (path, progress) =>
-      readPackage(path, (file) => files.readPackageToView(file, progress), whenFree({ progress })),
+      readPackage(path, (file) => files.readPackageToView(file, progress), waitUntilFree({ progress })),
 
     noteRhino3DViewer: (path, page) => modelOf(path).changes.noteViewer(page),
     noteRhino3DChanges: (path, changed, deleted) => modelOf(path).changes.note(changed, deleted),
     patchRhino3D(path, page) {
       const model = modelOf(path);
       return model.queue(async () => {
-        const { changed, deleted } = model.changes.lackedBy(page);
+        const { changed, deleted } = model.changes.missingFrom(page);
         if (changed.length + deleted.length === 0) return { status: 'none' };
         const holder = await currentHolder(model.path);
         return holder ? patchLiveModel(model, holder, page) : OFFLINE;

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { type RhinoSimulator, startRhinoSimulator } from '../../../simulators/rhino/startRhinoSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
-import { onTestEnd } from '../../cad/testing/atEnd';
+import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { createRhinoBridge } from '../bridge';
 import { createRhinoJournals } from '../journal';
 import type { ReadRhinoFile } from '../models/fileModel';

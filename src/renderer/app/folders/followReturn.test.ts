@@ -5,7 +5,7 @@ import { FakeDisk } from '../explorer/fakeDisk';
 import { makeFileTab } from '../tabs/documents';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { FolderStore } from './FolderStore';
-import { reopenReturnedFolder } from './followReturn';
+import { reopenReturnedFolder } from './reopenReturnedFolder';
 
 const page = new EventTarget();
 

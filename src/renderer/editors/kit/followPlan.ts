@@ -46,7 +46,7 @@ export interface FollowedPlan<Patch> {
   /** Cancels the current attempt and loads the plan again. */
   retry(): void;
   /** Checks whether the plan is current. Must be called when the state of the live connection has changed. */
-  look(): void;
+  check(): void;
   takePatch(patch: Patch): void;
   readonly end: Stop;
 }
@@ -129,7 +129,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
     reading = null;
     if (shown) setRefreshing(false);
     state().setUnread(unread);
-    current.look();
+    current.check();
     return unread;
   }
 
@@ -160,11 +160,11 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
       const unread = await read({ force: true });
       if (unread !== null && !owner.ended) toast.error(`Could not refresh from ${program}: ${unread}`);
     },
-    look: current.look,
+    check: current.check,
     takePatch(patch) {
       if (reading) newPatches.push(patch);
       if (!patch.reach || canTakePatch(shownPlan(state())?.revision, patch.reach)) state().applyPatch(patch);
-      current.look();
+      current.check();
     },
     end: owner.end,
   };

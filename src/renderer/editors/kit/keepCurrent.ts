@@ -6,7 +6,7 @@ const MAX_PAUSE_MS = 30_000;
 export interface View {
   /** Compares the view with the state of the program. Called before every read. */
   readonly isBehind: () => boolean;
-  /** Whether the program may be asked now. `look` must be called when this has changed. */
+  /** Whether the program may be asked now. `check` must be called when this has changed. */
   readonly mayRead: () => boolean;
   /**
    * Returns the session with which the view must catch up. When it changes, the next read starts without a
@@ -22,7 +22,7 @@ export interface KeptCurrent {
    * Checks the view. Must be called after everything that may have made it outdated, or for which it may have
    * waited.
    */
-  look(): void;
+  check(): void;
   readonly end: Stop;
 }
 
@@ -43,7 +43,7 @@ export function keepCurrent({ isBehind, mayRead, goal, read }: View): KeptCurren
     pause = 0;
   }
 
-  function look(): void {
+  function check(): void {
     if (isEnded || isReading) return;
     const wanted = goal();
     if (!isBehind() || wanted !== lastGoal) rest();
@@ -62,11 +62,11 @@ export function keepCurrent({ isBehind, mayRead, goal, read }: View): KeptCurren
     await read();
     pause = Math.max(next, Date.now() - begunAt);
     isReading = false;
-    look();
+    check();
   }
 
   return {
-    look,
+    check,
     end() {
       isEnded = true;
       clearTimeout(timer);

@@ -1,4 +1,4 @@
-import { upperPlan } from '../../../shared/cad/archicad/guids';
+import { withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import { projectProgram } from '../../../shared/cad/programs';
 import { isRecord } from '../../../shared/isRecord';
@@ -41,7 +41,7 @@ async function readPlanFile(prepared: PrepareResult, signal: AbortSignal): Promi
   if (prepared.status !== 'ready') return { prepared, plan: null };
   const bytes = await readFileBytes(prepared.path, signal);
   const isOld = prepared.app === 'archicad' && prepared.source !== 'converted';
-  const steps = parseJsonSteps(bytes, 'elements', isOld ? upperPlan : undefined);
+  const steps = parseJsonSteps(bytes, 'elements', isOld ? withUpperCasePlanGuids : undefined);
   const file = planIn(await runInSlices(steps, signal));
   signal.throwIfAborted();
   // The missing levels will not be added later, so the plan must not count as complete.

@@ -1,4 +1,4 @@
-import { upperPlan } from '../../../shared/cad/archicad/guids';
+import { withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import type { ListedDrawing } from '../../../shared/records/look';
@@ -128,7 +128,7 @@ async function openPlan(path: string, refresh: boolean): Promise<DrawingSet> {
 
 export async function readPlan(path: string): Promise<ProjectPlan> {
   const text = new TextDecoder().decode(await readFileBytes(path));
-  const content: unknown = JSON.parse(upperPlan(text));
+  const content: unknown = JSON.parse(withUpperCasePlanGuids(text));
   if (!isPlanDocument(content)) throw new Error('The plan file is not in a form the viewer reads.');
   return { path, document: content, maps: planStyleMaps(content) };
 }

@@ -18,7 +18,7 @@ import {
   pressed,
   released,
 } from './gestures';
-import { PlanPictures } from './PlanPictures';
+import { PlanImages } from './PlanImages';
 import { isSamePaper, paperOfPage } from './paper';
 import type { BoxDirection, PlanCanvasHandle, PlanCanvasProps } from './planCanvasTypes';
 import {
@@ -56,7 +56,7 @@ const directionOf = ({ x0, x1 }: ScreenBox): BoxDirection => (x1 < x0 ? 'rtl' : 
 export class InteractivePlan implements PlanCanvasHandle {
   readonly #canvas: HTMLCanvasElement;
   readonly #owner = new Owner('plan canvas');
-  readonly #pictures = new PlanPictures();
+  readonly #pictures = new PlanImages();
   #props: PlanCanvasProps;
   #paper: PlanPaper = LIGHT_PAPER;
   #view = FIRST_VIEW;

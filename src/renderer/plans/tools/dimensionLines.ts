@@ -57,7 +57,7 @@ export function drawDimensionLine(
 }
 
 /** Draws the distance between a fixed point and the pointer, or the typed length. */
-export function drawWay(
+export function drawDistance(
   { ctx, view, dpr, paper }: ToolOverlay,
   from: PlanPoint,
   to: PlanPoint,

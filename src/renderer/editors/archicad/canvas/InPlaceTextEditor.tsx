@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
-import { numberIn, takeTyped } from '../../../kit/typedNumber';
+import { numberIn, readTyped } from '../../../kit/typedNumber';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { InPlaceText, TextChanges } from '../editorTypes';
 import { infoUnits } from '../fields/units';
@@ -224,7 +224,7 @@ function PaperSize({ value, onChange, onDone }: PaperSizeProps) {
         if (size !== null && size > 0) onChange(size);
       }}
       onBlur={() => {
-        if (typed !== null) takeTyped('number', typed);
+        if (typed !== null) readTyped('number', typed);
         setTyped(null);
       }}
       onKeyDown={(event) => {

@@ -5,7 +5,7 @@ import {
 } from '../../../../shared/cad/archicad/answers/classifications';
 import { recordOf, text } from '../../../../shared/read';
 import { isAccepted } from '../../kit/edits/outcome';
-import { useAnswer } from '../../kit/useAnswer';
+import { useResponse } from '../../kit/useResponse';
 import { readArchicad } from '../archicadReads';
 import { useArchicad, useTabMemory } from '../editorContext';
 import type { ArchicadEditor } from '../editorTypes';
@@ -48,7 +48,7 @@ function branchOf(
 
 export function ClassificationManagerDialog() {
   const { src } = useArchicad();
-  const { value: systems, isMissing: areSystemsMissing } = useAnswer(src, () => readSystems(src));
+  const { value: systems, isMissing: areSystemsMissing } = useResponse(src, () => readSystems(src));
   const [chosen, setChosen] = useTabMemory(systemsOfTabs, '');
   const system = (systems?.find(({ guid }) => guid === chosen) ?? systems?.[0])?.guid ?? null;
   const list = useManagedList(`${src} ${system}`, async () =>

@@ -2,7 +2,7 @@ import { Tabs } from 'radix-ui';
 import { useState } from 'react';
 import { isRecord } from '../../../../shared/isRecord';
 import { eachOf, textOr } from '../../../../shared/read';
-import { useAnswer } from '../../kit/useAnswer';
+import { useResponse } from '../../kit/useResponse';
 import { DialogTabList } from '../chrome/dialogKit';
 import { useArchicad } from '../editorContext';
 import type { ArchicadOutcome } from '../editorTypes';
@@ -57,7 +57,7 @@ function ElementAttributes({ firstType }: { readonly firstType: AttributeType })
   const unreadTabs = attributeDialogTabs.filter(
     (each) => (each === tab || each.type in changes) && !lists.has(each.type),
   );
-  const { value: answer, isMissing } = useAnswer(
+  const { value: answer, isMissing } = useResponse(
     `${src} ${unreadTabs.map((each) => each.type)}`,
     async () => {
       const found = await read(unreadTabs);

@@ -1,5 +1,5 @@
 import { eachOf, record } from '../../../../shared/read';
-import { useAnswer } from '../../kit/useAnswer';
+import { useResponse } from '../../kit/useResponse';
 import { useArchicad } from '../editorContext';
 import { SelectField } from '../fields/fields';
 import { CopyDialog, ReadForm } from './kit/CopyDialog';
@@ -17,7 +17,7 @@ import {
 
 export function ProjectPreferencesDialog() {
   const { src } = useArchicad();
-  const answer = useAnswer(src, () => readWorkingUnits(src));
+  const answer = useResponse(src, () => readWorkingUnits(src));
   const [chosen, setChosen] = useEntered<WorkingUnits>('units', eachOf(record), {});
   const changes = answer.value ? changedUnits(answer.value, chosen) : {};
   const op = { op: 'ac.prefs' as const, set: { workingUnits: changes } };

@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
-import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
+import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
 import type { ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
 import { activeView, viewName } from '../store/readers';
@@ -95,7 +95,7 @@ export function createHistory(store: ArchicadEditorStore) {
         toast.success('Saved in Archicad');
         return { status: 'done', reply: undefined };
       }
-      const message = answer?.message ?? lostAnswerMessage('Archicad', 'Save');
+      const message = answer?.message ?? lostResponseMessage('Archicad', 'Save');
       toast.error(message);
       return answer ? refusedEdit(message, answer.status !== 'failed') : { status: 'unknown', message };
     },

@@ -2,9 +2,9 @@ import { toast } from 'sonner';
 import type { ArchicadOpsOutcome, RefusedElement } from '../../../../shared/cad/archicad/operations';
 import type { Owner } from '../../../../shared/lifecycle';
 import { countLabel } from '../../../kit/text';
-import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
+import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { refusedEdit } from '../../kit/edits/outcome';
-import { type FailureOptions, tellFailure } from '../../kit/edits/tellFailure';
+import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';
 import type {
   ArchicadEditorStore,
   ArchicadEdits,
@@ -58,9 +58,9 @@ export function editResultMessage(answer: ArchicadOpsOutcome, label: string): st
       }
       return `${label}: Archicad refused it (${answer.message})`;
     case 'unknown':
-      return answer.message || lostAnswerMessage('Archicad', label);
+      return answer.message || lostResponseMessage('Archicad', label);
     case 'failed':
-      if (isLost(answer)) return lostAnswerMessage('Archicad', label);
+      if (isLost(answer)) return lostResponseMessage('Archicad', label);
       return `${label} failed: ${answer.message}`;
     default:
       return answer.message;
@@ -98,7 +98,7 @@ export function reportEditProblems(
 ): void {
   const { src, teamwork } = store.getState();
   const report = (options: FailureOptions) =>
-    tellFailure({ document: owner, src, label }, editResultMessage(answer, label), options);
+    showFailure({ document: owner, src, label }, editResultMessage(answer, label), options);
   const reserveAction = (failed: readonly RefusedElement[]): FailureOptions => {
     const refused = spec.op === 'create' ? (spec.hostIds ?? []) : failed.map(({ id }) => id);
     const isReservation = spec.op === 'ac.reserve' || spec.op === 'ac.release';

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { filledText } from '../../../../shared/read';
 import { SearchField } from '../../../kit/SearchField';
-import { type Answer, missingAnswerText, useAnswer } from '../../kit/useAnswer';
+import { type Answer, missingResponseText, useResponse } from '../../kit/useResponse';
 import { readArchicad } from '../archicadReads';
 import { CloseIcon, StarIcon } from '../chrome/icons/controls';
 import { FolderIcon } from '../chrome/icons/views';
@@ -74,7 +74,7 @@ function Favorites({ of, onClose }: FavoritesProps) {
   const preview = usePreview(pointed);
   const groups = found && groupFavorites(found.names, found.folders, query);
   const note = isMissing
-    ? missingAnswerText('Archicad')
+    ? missingResponseText('Archicad')
     : !groups
       ? "Reading Archicad's Favorites…"
       : groups.length === 0 &&
@@ -166,7 +166,7 @@ interface FoundFavorites {
 
 function useFavorites(elementType: string): Answer<FoundFavorites> {
   const { src } = useArchicad();
-  return useAnswer(`${src} ${elementType}`, async () => {
+  return useResponse(`${src} ${elementType}`, async () => {
     const [favorites, folders] = await Promise.all([
       readArchicad(src, 'GetFavoritesByType', { elementType }),
       readArchicad(src, 'GetFavoriteFolders'),

@@ -1,4 +1,4 @@
-import { takeTyped } from '../../../kit/typedNumber';
+import { readTyped } from '../../../kit/typedNumber';
 
 export type FieldUnit = 'mm' | 'deg' | 'num' | 'pen';
 
@@ -16,15 +16,15 @@ function numberText(value: number): string {
 
 const rounded = (value: number, steps: number) => numberText(Math.round(value * steps) / steps);
 
-const takeNumber = (typed: string) => takeTyped('number', typed);
+const takeNumber = (typed: string) => readTyped('number', typed);
 
 /** Conversions between the numbers of the model and their text in fields. */
 export const infoUnits: Readonly<Record<FieldUnit, Unit>> = {
-  mm: { toText: (metres) => rounded(metres * 1000, 10), read: (typed) => takeTyped('length', typed) },
+  mm: { toText: (metres) => rounded(metres * 1000, 10), read: (typed) => readTyped('length', typed) },
   deg: {
     toText: (angle) => rounded((angle * 180) / Math.PI, 100),
     read(typed) {
-      const degrees = takeTyped('angle', typed);
+      const degrees = readTyped('angle', typed);
       return degrees === null ? null : (degrees * Math.PI) / 180;
     },
   },

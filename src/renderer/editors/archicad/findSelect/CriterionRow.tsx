@@ -2,7 +2,7 @@ import type { ClassificationSystem } from '../../../../shared/cad/archicad/answe
 import type { PropertyDefinition } from '../../../../shared/cad/archicad/answers/properties';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { GlassInput } from '../../../kit/Field';
-import { useAnswer } from '../../kit/useAnswer';
+import { useResponse } from '../../kit/useResponse';
 import { CloseIcon } from '../chrome/icons/controls';
 import { useArchicad } from '../editorContext';
 import type { FieldOption } from '../editorTypes';
@@ -166,6 +166,6 @@ interface ClassificationValueProps {
 
 function ClassificationValue({ system, ...rest }: ClassificationValueProps) {
   const { src } = useArchicad();
-  const { value: options } = useAnswer(system, () => readClassificationTree(src, system));
+  const { value: options } = useResponse(system, () => readClassificationTree(src, system));
   return <SelectField {...rest} disabled={!options} options={options ?? []} />;
 }

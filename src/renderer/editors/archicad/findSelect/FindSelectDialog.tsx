@@ -5,7 +5,7 @@ import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
 import { countLabel } from '../../../kit/text';
-import { missingAnswerText, useAnswer } from '../../kit/useAnswer';
+import { missingResponseText, useResponse } from '../../kit/useResponse';
 import { readArchicad } from '../archicadReads';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { MinusIcon, PlusIcon } from '../chrome/icons/controls';
@@ -128,7 +128,7 @@ function FindSelect({ plan }: { readonly plan: PlanDocument }) {
           >
             Add criterion
           </DialogButton>
-          {isMissing && <p className="text-(--ac-orange)">{missingAnswerText('Archicad')}</p>}
+          {isMissing && <p className="text-(--ac-orange)">{missingResponseText('Archicad')}</p>}
           <button type="submit" hidden />
         </form>
         <DialogFooter>
@@ -201,8 +201,8 @@ function TakeButton({ how, icon: Icon, label, title, disabled, onTake }: TakeBut
 /** Reads the properties and classification systems of the project. */
 function useLists() {
   const { src } = useArchicad();
-  const properties = useAnswer(`properties ${src}`, () => readPropertyDefinitions(src));
-  const systems = useAnswer(`systems ${src}`, async () => {
+  const properties = useResponse(`properties ${src}`, () => readPropertyDefinitions(src));
+  const systems = useResponse(`systems ${src}`, async () => {
     const answer = await readArchicad(src, 'GetClassificationSystems');
     return answer && classificationSystemsIn(answer);
   });

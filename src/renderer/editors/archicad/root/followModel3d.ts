@@ -31,7 +31,7 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
       clearTimeout(quietTimer);
       quietTimer = setTimeout(() => {
         quietTimer = undefined;
-        current.look();
+        current.check();
       }, QUIET_MS);
     }
     const isSame =
@@ -39,7 +39,7 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
       now.modelReady === before.modelReady &&
       now.modelRevision === before.modelRevision &&
       activeView(now) === activeView(before);
-    if (!isSame) current.look();
+    if (!isSame) current.check();
   });
   return () => {
     stop();

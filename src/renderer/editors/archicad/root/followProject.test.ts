@@ -3,7 +3,7 @@ import type { ArchicadLiveState, ArchicadPlanPatch } from '../../../../shared/ca
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { PrepareOptions, PrepareResult } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
-import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import { behindLine } from '../../kit/followPlan';
 import type { ArchicadEditorStore } from '../editorTypes';
@@ -14,7 +14,7 @@ import { readingProgressOf } from './readingProgress';
 const PATH = '/house.pln';
 
 let page: FakeDolva;
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 let store: ArchicadEditorStore;
 let project: ReturnType<typeof followProject>;
 /** The plan file on disk. A text stands for a damaged file. */

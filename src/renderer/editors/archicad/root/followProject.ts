@@ -34,7 +34,7 @@ export function followProject(
   function applyLiveState(live: ArchicadLiveState): void {
     const wasLive = state().live?.state === 'live';
     state().setLive(live);
-    plan.look();
+    plan.check();
     if (live.state === 'live' && !wasLive) {
       void readArchicad(src, 'GetProjectInfo').then((info) => {
         if (info) state().setTeamwork(info.isTeamwork === true);

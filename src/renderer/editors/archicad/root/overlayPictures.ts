@@ -1,4 +1,4 @@
-import { KeptPicture } from '../../../plans/canvas/KeptPicture';
+import { CachedImage } from '../../../plans/canvas/CachedImage';
 import { drawSelectedElements, drawTransformedElements } from '../../../plans/draw/highlights';
 import { drawPreviewLines, drawVertexHandles } from '../../../plans/draw/overlays';
 import type { Surface } from '../../../plans/draw/screen';
@@ -47,8 +47,8 @@ function drawMoving({ ctx, view, ratio, paper }: Surface, { scene, ids }: Moving
  * once and only their image is moved.
  */
 class OverlayPictures {
-  readonly #selection = new KeptPicture<Selection>(drawSelection);
-  readonly #moving = new KeptPicture<Moving>(drawMoving);
+  readonly #selection = new CachedImage<Selection>(drawSelection);
+  readonly #moving = new CachedImage<Moving>(drawMoving);
   #lastSelection: Selection | null = null;
   #lastMoving: Moving | null = null;
 
@@ -74,7 +74,7 @@ export function overlayPicturesOf({ ctx }: OverlayCanvas): OverlayPictures {
 }
 
 function show<Content extends object>(
-  picture: KeptPicture<Content>,
+  picture: CachedImage<Content>,
   { ctx, view, ratio, paper }: OverlayCanvas,
   content: Content,
   place: PlanView,

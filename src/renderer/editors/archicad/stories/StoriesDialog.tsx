@@ -4,7 +4,7 @@ import { type ArchicadStory, storyTitle } from '../../../../shared/cad/archicad/
 import { cn } from '../../../kit/cn';
 import { Dialog, DialogDescription } from '../../../kit/Dialog';
 import { isAccepted } from '../../kit/edits/outcome';
-import { missingAnswerText, useAnswer } from '../../kit/useAnswer';
+import { missingResponseText, useResponse } from '../../kit/useResponse';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { useDiscardQuestion } from '../dialogs/kit/ProjectDialog';
 import { useProjectEdits } from '../dialogs/kit/useProjectEdits';
@@ -31,7 +31,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
   const { isSending, send } = useProjectEdits();
   const [before, setBefore] = useState<Stories | null>(null);
   const [stories, setStories] = useState<Stories>([]);
-  const { value: read, isMissing } = useAnswer(src, () => readStories(src));
+  const { value: read, isMissing } = useResponse(src, () => readStories(src));
   const [isTyping, setIsTyping] = useState(false);
   const [selected, setSelected] = useState(story);
   if (read !== before) {
@@ -138,7 +138,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
           </table>
           {stories.length === 0 && (
             <p className="px-3 py-4 text-center text-(--ac-text-2)">
-              {isMissing ? missingAnswerText('Archicad') : 'Reading Archicad…'}
+              {isMissing ? missingResponseText('Archicad') : 'Reading Archicad…'}
             </p>
           )}
         </div>

@@ -1,7 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
-import { drawWallEndDimensions, drawWay } from '../../../plans/tools/dimensionLines';
+import { drawDistance, drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { openingShapes } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
@@ -200,7 +200,7 @@ function createDrag(
         drawWallEndDimensions(ctx, hit.a, hit.b, along - width / 2, along + width / 2, view, dpr, paper);
       }
       const end = { x: from.x + movement.x, y: from.y + movement.y };
-      drawWay(overlay, from, end, context.typed());
+      drawDistance(overlay, from, end, context.typed());
     },
     ui() {
       if (!from) return { phase: 'start', hint: 'Enter Drag Reference Point.' };

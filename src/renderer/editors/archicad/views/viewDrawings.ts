@@ -82,7 +82,7 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
       const isNewWorksheet = worksheet !== activeDatabaseId(before);
       if (isNewWorksheet && now.selected.length > 0) now.setSelected([]);
       if (isNewWorksheet && worksheet !== null && !running.has(worksheet)) void read(worksheet);
-      current.look();
+      current.check();
     }),
   );
   return { read, end: owner.end };

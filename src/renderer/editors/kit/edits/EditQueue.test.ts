@@ -1,13 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
 import { fakeDolva } from '../../../dev/fakeDolva';
-import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { EditQueue, type WaitingEdit } from './EditQueue';
 import { type EditOutcome, refusedEdit } from './outcome';
 
 const DONE: EditOutcome = { status: 'done', reply: {} };
 
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 let kept: Map<string, unknown>;
 let shown: readonly string[];
 let sent: string[];

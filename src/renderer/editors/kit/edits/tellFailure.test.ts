@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../../../shared/lifecycle';
 import { type DocumentTab, EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
-import { tellFailure } from './tellFailure';
+import { showFailure } from './showFailure';
 
 const tab = (src: string): DocumentTab => ({ id: src, title: src, kind: 'bim', src });
 /** Visible toasts, keyed by id. */
@@ -37,7 +37,7 @@ test('a refused edit is reported only while its document is active, until the us
   const { setActive } = EditorTabsStore.getState();
   const again = vi.fn();
   const action = { label: 'Retry', onClick: again };
-  tellFailure({ document: house, src: '/house.pln', label: 'Move' }, 'It is locked', { action });
+  showFailure({ document: house, src: '/house.pln', label: 'Move' }, 'It is locked', { action });
   expect(texts()).toEqual(['Move: It is locked']);
   setActive('/barn.pln');
   expect(texts()).toEqual([]);
@@ -56,9 +56,9 @@ test('a refused edit is reported only while its document is active, until the us
 
 test('a message with an action disappears when its document is closed', () => {
   const failed = { document: house, src: '/house.pln', label: 'Move' };
-  tellFailure(failed, 'It is locked', { action: { label: 'Retry', onClick: () => {} } });
+  showFailure(failed, 'It is locked', { action: { label: 'Retry', onClick: () => {} } });
   house.end();
   expect(texts()).toEqual([]);
-  tellFailure(failed, 'Move failed', { action: { label: 'Retry', onClick: () => {} } });
+  showFailure(failed, 'Move failed', { action: { label: 'Retry', onClick: () => {} } });
   expect([...shown.values()]).toEqual([{ text: 'Move failed', options: {} }]);
 });

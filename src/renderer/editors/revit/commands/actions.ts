@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { toast } from 'sonner';
-import { takeTyped } from '../../../kit/typedNumber';
+import { readTyped } from '../../../kit/typedNumber';
 import { openRenderPrompt } from '../../../models/render/RenderButton';
 import type { RevitDialogProps, RevitEditor, RibbonItem } from '../editorTypes';
 import { isDockShown, RevitLayoutStore } from '../layoutStore';
@@ -80,7 +80,7 @@ export function askForAngle({ store, edits }: RevitEditor): void {
     okLabel: 'Rotate',
     hint: 'Counter-clockwise about the centre of the selection, as Revit rotates by default.',
     onOk: (text) => {
-      const angle = takeTyped('angle', text);
+      const angle = readTyped('angle', text);
       if (angle !== null) void edits.rotateSelection(angle, selected);
     },
   });

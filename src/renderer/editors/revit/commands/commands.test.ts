@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RevitLiveState } from '../../../../shared/cad/revit/link';
 import { fakeDolva } from '../../../dev/fakeDolva';
-import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitDocState, RevitDocStore, RevitEditor, RibbonItem } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
@@ -12,7 +12,7 @@ import { createRevitKeys } from './keys';
 import { revitRibbonTabs } from './table';
 
 let store: RevitDocStore;
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 /** Names of the called functions of `edits` and `tools`, with their simple arguments. */
 let calls: string[];
 /** The running tool. */

@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { numberOr } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
-import { takeTyped } from '../../../kit/typedNumber';
+import { readTyped } from '../../../kit/typedNumber';
 import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel, RevitToolDialogProps } from '../editorTypes';
 import { activeRevitView } from '../store/views';
@@ -49,7 +49,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   /** Returns false if the text is not a valid elevation. */
   function applyTyped(): boolean {
     if (typed === null) return true;
-    const metres = takeTyped('length', typed);
+    const metres = readTyped('length', typed);
     if (metres === null) return false;
     set({ LEVEL_ELEV: metres });
     setTyped(null);

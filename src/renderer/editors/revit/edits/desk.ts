@@ -3,8 +3,8 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../../kit/text';
-import { repeatIfLost } from '../../kit/edits/lostAnswer';
-import { type FailureOptions, tellFailure } from '../../kit/edits/tellFailure';
+import { repeatIfLost } from '../../kit/edits/lostResponse';
+import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { isLostAnswer } from './messages';
 
@@ -62,7 +62,7 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
       return { status: 'rejected', message: '', result: answer.result };
     },
     note: (entry) => state().appendHistory({ t: new Date().toISOString(), source: 'editor', ...entry }),
-    showFailure: (label, reason, options) => tellFailure({ document: owner, src, label }, reason, options),
+    showFailure: (label, reason, options) => showFailure({ document: owner, src, label }, reason, options),
     takeReply({ results = [], revision_after = null }) {
       const readbacks = results.flatMap(({ readback = [] }) => readback);
       if (readbacks.length > 0) {

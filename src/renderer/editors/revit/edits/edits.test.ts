@@ -7,7 +7,7 @@ import type {
   RevitOpsResult,
 } from '../../../../shared/cad/revit/operations';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
-import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitCreateSpec, RevitDocStore, RevitEditSpec } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
@@ -24,7 +24,7 @@ const STALE: RevitOpsResult = { status: 'stale', message: '', expected: 's.1.a',
 let store: RevitDocStore;
 let edits: ReturnType<typeof createRevitEdits>;
 let page: FakeDolva;
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 let sent: RevitOpsBatch[];
 let answer: (batch: RevitOpsBatch) => RevitOpsResult | Promise<RevitOpsResult>;
 /** Element details that Revit returns. All other elements are unknown to it. */

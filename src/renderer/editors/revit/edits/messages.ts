@@ -6,7 +6,7 @@ import type {
   RevitWarning,
 } from '../../../../shared/cad/revit/operations';
 import { countLabel } from '../../../kit/text';
-import { lostAnswerMessage } from '../../kit/edits/lostAnswer';
+import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { refusedEdit } from '../../kit/edits/outcome';
 import type { RevitOutcome } from '../editorTypes';
 
@@ -105,10 +105,10 @@ export function revitStatusMessage(result: RevitOpsResult, label: string): strin
         return 'This Revit bridge does not implement this yet (it is an older phase). Reload the Dolva bridge in Revit, then try again.';
       }
       if (result.code === 'timeout') return `${result.message}. Check Revit for a dialog.`;
-      if (isLostAnswer(result)) return lostAnswerMessage('Revit', label);
+      if (isLostAnswer(result)) return lostResponseMessage('Revit', label);
       return result.message || `${label} failed`;
     case 'unknown':
-      return lostAnswerMessage('Revit', label);
+      return lostResponseMessage('Revit', label);
   }
 }
 

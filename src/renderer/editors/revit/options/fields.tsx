@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { cn } from '../../../kit/cn';
-import { type TypedKind, takeTyped } from '../../../kit/typedNumber';
+import { readTyped, type TypedKind } from '../../../kit/typedNumber';
 import { selectAll, useTypedText } from '../../kit/useTypedText';
 import type { ToolOption } from './toolOption';
 
@@ -51,7 +51,7 @@ export function shownNumber(kind: NumberKind, value: number): string {
 /** Returns the typed number, or null if it is invalid or equals the shown value. */
 export function typedNumber(kind: NumberKind, typed: string, shown: string): number | null {
   const { typedAs, factor } = NUMBERS[kind];
-  const value = takeTyped(typedAs, typed);
+  const value = readTyped(typedAs, typed);
   return value !== null && value !== Number(shown) / factor ? value : null;
 }
 

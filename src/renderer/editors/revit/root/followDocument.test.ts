@@ -3,7 +3,7 @@ import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { Revit3DPatchResult, RevitLiveState, RevitViewPlan } from '../../../../shared/cad/revit/link';
 import type { PrepareResult } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
-import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitDocStore, RevitEditor } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
@@ -15,7 +15,7 @@ import { followViewPlans } from './followViewPlans';
 const PATH = '/house.rvt';
 
 let page: FakeDolva;
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 let store: RevitDocStore;
 let document: ReturnType<typeof followDocument> | undefined;
 let stops: (() => void)[];

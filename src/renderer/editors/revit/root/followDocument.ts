@@ -60,7 +60,7 @@ export function followDocument(
       state().dropDetails(unanswered(state()));
       if (status === null) void readCatalog();
     }
-    plan.look();
+    plan.check();
     followActiveView(before?.activeView ?? null, live.activeView);
   }
 

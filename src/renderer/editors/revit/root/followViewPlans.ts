@@ -97,7 +97,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
       now.phase === before.phase &&
       now.viewPlans === before.viewPlans &&
       now.live === before.live;
-    if (!isSame) current.look();
+    if (!isSame) current.check();
   });
   return () => {
     stop();

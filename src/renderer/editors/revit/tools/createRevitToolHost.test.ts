@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement } from '../../../plans/testing/planOf';
 import type { RevitToolSpec, RevitViewRecord } from '../editorTypes';
 import { ToolHand } from './testing/ToolHand';
 import { wallTool } from './wall';
 
 let hand: ToolHand;
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 const state = () => hand.store.getState();
 const view = (id: number, type: string, level_id: number): RevitViewRecord => ({
   id,

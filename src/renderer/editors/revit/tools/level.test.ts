@@ -1,12 +1,12 @@
 import { beforeEach, expect, test } from 'vitest';
-import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { levelTools } from './level';
 import type { PlacementValues } from './placement/defaults';
 import { ToolHand } from './testing/ToolHand';
 
 const levelTool = levelTools.architecture;
 let hand: ToolHand;
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 const state = () => hand.store.getState();
 const values = () => state().placement?.values;
 const ok = () => hand.tools.ok();

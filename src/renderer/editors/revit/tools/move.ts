@@ -2,7 +2,7 @@ import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { drawMovedElements } from '../../../plans/draw/highlights';
 import type { ScreenPoint } from '../../../plans/planTypes';
-import { drawWay } from '../../../plans/tools/dimensionLines';
+import { drawDistance } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { scaled } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
@@ -104,7 +104,7 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
       const way = deltaTo(from, to);
       const end = { x: from.x + way.x, y: from.y + way.y };
       drawMovedElements(ctx, scene, new Set(ids), way, view, dpr, paper);
-      drawWay(overlay, from, end, context.typed());
+      drawDistance(overlay, from, end, context.typed());
     },
     ui: () =>
       from

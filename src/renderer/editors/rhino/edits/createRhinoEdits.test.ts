@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoOpsBatch, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/cad/rhino/operations';
 import { fakeDolva } from '../../../dev/fakeDolva';
-import { spyOnToasts, type ToldToasts } from '../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import type { RhinoDocStore } from '../editorTypes';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { rhinoVisibilityFilter } from '../store/visibility';
@@ -16,7 +16,7 @@ let edits: ReturnType<typeof createRhinoEdits>;
 let sent: RhinoOpsBatch[];
 let answer: (batch: RhinoOpsBatch) => RhinoOpsResult<RhinoOpsReply>;
 let undo: RhinoOpsResult;
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 const state = () => store.getState();
 
 beforeEach(() => {

@@ -3,9 +3,9 @@ import type { RhinoOp, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { EditQueue } from '../../kit/edits/EditQueue';
-import { lostAnswerMessage, repeatIfLost } from '../../kit/edits/lostAnswer';
+import { lostResponseMessage, repeatIfLost } from '../../kit/edits/lostResponse';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
-import { tellFailure } from '../../kit/edits/tellFailure';
+import { showFailure } from '../../kit/edits/showFailure';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
 
 const NOT_OPEN = 'Open this model in Rhino to edit it here.';
@@ -57,7 +57,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
    * applies it twice.
    */
   const offerRetry = (message: string, again: () => void, label?: string) =>
-    tellFailure({ document: owner, src, label }, message, {
+    showFailure({ document: owner, src, label }, message, {
       action: { label: 'Retry', onClick: again },
       duration: Number.POSITIVE_INFINITY,
       closeButton: true,
@@ -66,7 +66,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   function report(label: string, result: Refused, again?: () => void): EditOutcome<never> {
     const message = messageOf(label, result);
     if (again && (isLost(result) || isUnseen(result))) offerRetry(message, again, label);
-    else tellFailure({ document: owner, src, label }, message);
+    else showFailure({ document: owner, src, label }, message);
     state().log(message, 'error');
     if (isLost(result)) return { status: 'unknown', message };
     return refusedEdit(message, isUnseen(result));
@@ -129,7 +129,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       // Only drawn objects are worth a retry. Everything else is quickly repeated by hand.
       const { label, operations } = edit;
       if (operations.some(({ op }) => op === 'rh.create')) offerRetry(NOT_OPEN, () => void run(edit), label);
-      else tellFailure({ document: owner, src, label }, NOT_OPEN);
+      else showFailure({ document: owner, src, label }, NOT_OPEN);
       return refusedEdit(NOT_OPEN, true);
     }
     const answer = await apply(edit);
@@ -177,7 +177,7 @@ function messageOf(label: string, { status, message }: Refused): string {
     case 'offline':
       return message;
     case 'unknown':
-      return lostAnswerMessage('Rhino', label);
+      return lostResponseMessage('Rhino', label);
     default:
       return `${label}: ${message}`;
   }

@@ -1,4 +1,4 @@
-import { takeTyped } from '../../../kit/typedNumber';
+import { readTyped } from '../../../kit/typedNumber';
 import { useRhino, useRhinoState } from '../editorContext';
 import type { RhinoDisplaySettings } from '../editorTypes';
 import { DraftInput } from '../sidebar/kit/DraftInput';
@@ -95,7 +95,7 @@ export function RhinoDisplayPanel() {
               value={`${settings.transparency}`}
               disabled={isWireframe}
               onCommit={(text) => {
-                const typed = takeTyped('share', text);
+                const typed = readTyped('share', text);
                 if (typed !== null) change({ transparency: Math.min(100, Math.max(0, typed)) });
               }}
             />

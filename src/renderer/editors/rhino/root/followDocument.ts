@@ -183,7 +183,7 @@ export function followDocument(
     if (signal.aborted) return;
     run = null;
     if (needsPatch) void patch3d();
-    current.look();
+    current.check();
   }
 
   function stopReading(): void {
@@ -237,14 +237,14 @@ export function followDocument(
       stopReading();
       if (!drawn) void read();
     }
-    current.look();
+    current.check();
   }
 
   function takePatch(patch: RhinoPatch): void {
     if (run) pendingPatches.push(patch);
     snaps.forget([...patch.objects.map(({ id }) => id), ...patch.removed]);
     state().applyPatch(patch);
-    current.look();
+    current.check();
     if (!patch.has3d) return;
     clearTimeout(timer);
     timer = setTimeout(() => void patch3d(), PATCH_3D_MS);

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { isAccepted } from '../../../kit/edits/outcome';
-import type { Answer } from '../../../kit/useAnswer';
+import type { Answer } from '../../../kit/useResponse';
 import { DialogButton, DialogFooter } from '../../chrome/dialogKit';
 import { useArchicad } from '../../editorContext';
 import type { ArchicadOutcome } from '../../editorTypes';

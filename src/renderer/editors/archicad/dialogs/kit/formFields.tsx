@@ -1,6 +1,6 @@
 import { type ReactNode, useId, useState } from 'react';
 import { GlassInput, GlassTextarea } from '../../../../kit/Field';
-import { numberIn, takeTyped } from '../../../../kit/typedNumber';
+import { numberIn, readTyped } from '../../../../kit/typedNumber';
 import { useFocusOnShow } from '../../../../kit/useFocusOnShow';
 import { selectAll } from '../../../kit/useTypedText';
 
@@ -87,7 +87,7 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
     if (accepted !== null) onType(accepted);
   };
   /** Returns false if the text was refused. The value then stays at the last valid one. */
-  const isValid = () => typed === null || typed.trim() === '' || takeTyped('number', typed) !== null;
+  const isValid = () => typed === null || typed.trim() === '' || readTyped('number', typed) !== null;
   return (
     <GlassInput
       aria-label={label}

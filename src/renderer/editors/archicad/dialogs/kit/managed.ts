@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { eachOf, type Read, text } from '../../../../../shared/read';
-import { type Answer, useAnswer } from '../../../kit/useAnswer';
+import { type Answer, useResponse } from '../../../kit/useResponse';
 import { useEntered } from './useEntered';
 import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 
@@ -13,7 +13,7 @@ export interface ManagedList<Value> extends Answer<Value> {
 /** Reads a list. The previous content stays while the same list is read again. */
 export function useManagedList<Value>(name: string, read: () => Promise<Value | null>): ManagedList<Value> {
   const [round, setRound] = useState(0);
-  const { value: found, isMissing } = useAnswer(`${name} ${round}`, async () => {
+  const { value: found, isMissing } = useResponse(`${name} ${round}`, async () => {
     const value = await read();
     return value === null ? null : { name, value };
   });

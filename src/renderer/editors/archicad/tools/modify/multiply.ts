@@ -1,6 +1,6 @@
 import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
-import { drawWay } from '../../../../plans/tools/dimensionLines';
+import { drawDistance } from '../../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../../plans/tools/dragVector';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
@@ -130,7 +130,7 @@ function createMultiply(
       const along = wall && alongWall(wall, [total.x, total.y]);
       const { x, y } = wall ? { x: wall.dir.x * (along ?? 0), y: wall.dir.y * (along ?? 0) } : total;
       const end = { x: from.x + x, y: from.y + y };
-      drawWay(overlay, from, end, context.typed());
+      drawDistance(overlay, from, end, context.typed());
     },
     ui() {
       if (!from) {

@@ -2,7 +2,7 @@ import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { expandArcs } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawSnapMarker } from '../../../../plans/draw/overlays';
-import { drawWay } from '../../../../plans/tools/dimensionLines';
+import { drawDistance } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
@@ -256,7 +256,7 @@ function createNodeTool(
       const from = anchor();
       if (from && hit.kind !== 'edge') drawSnapMarker(ctx, from, view, dpr, paper);
       if (hit.kind !== 'end') return;
-      drawWay(overlay, hit.other, cursor, context.typed());
+      drawDistance(overlay, hit.other, cursor, context.typed());
     },
     ui: () => ({
       phase: action,

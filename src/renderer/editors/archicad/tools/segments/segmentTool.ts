@@ -3,7 +3,7 @@ import { arcThroughSweep } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { countedNoun } from '../../../../kit/text';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
-import { drawWay } from '../../../../plans/tools/dimensionLines';
+import { drawDistance } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
@@ -147,7 +147,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
   function drawLength(overlay: ToolOverlay): void {
     const last = points.at(-1);
     if (!cursor || !last || ['rectangle', 'arcCentre', 'arc3'].includes(method())) return;
-    drawWay(overlay, last, cursor, context.typed());
+    drawDistance(overlay, last, cursor, context.typed());
   }
 
   function hint(): string {

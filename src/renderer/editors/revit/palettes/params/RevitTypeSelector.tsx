@@ -4,7 +4,7 @@ import { BusyRing } from '../../../../kit/BusyRing';
 import { cn } from '../../../../kit/cn';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
 import { SearchField } from '../../../../kit/SearchField';
-import { missingAnswerText, useAnswer } from '../../../kit/useAnswer';
+import { missingResponseText, useResponse } from '../../../kit/useResponse';
 import { useRevitEdits } from '../../editorContext';
 import type { RevitTypeRecord } from '../../editorTypes';
 import { isTypeOffered } from '../../store/placeableType';
@@ -78,7 +78,7 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
   const isPlacement = mode === 'placement';
   const wanted = categories.join();
 
-  const { value: types, isMissing } = useAnswer(wanted, () => {
+  const { value: types, isMissing } = useResponse(wanted, () => {
     const keys = wanted.split(',');
     const [only = ''] = keys;
     return keys.length > 1 ? edits.loadPlaceableTypes(keys) : edits.loadTypes(only);
@@ -106,7 +106,7 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
       <div className="min-h-0 overflow-y-auto pb-1">
         {isMissing && (
           <p role="alert" className="px-3 py-1 text-danger">
-            {missingAnswerText('Revit')}
+            {missingResponseText('Revit')}
           </p>
         )}
         {types !== null && families.length === 0 && <p className="px-3 py-1 text-ink-3">{note}</p>}

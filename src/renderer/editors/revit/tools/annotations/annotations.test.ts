@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
-import { spyOnToasts, type ToldToasts } from '../../../../dev/spyOnToasts';
+import { type ShownToasts, spyOnToasts } from '../../../../dev/spyOnToasts';
 import { planElement } from '../../../../plans/testing/planOf';
 import { ToolHand } from '../testing/ToolHand';
 import { straightWall } from '../testing/walls';
@@ -53,7 +53,7 @@ const house: readonly PlanElement[] = [
 ];
 
 let hand: ToolHand;
-let toasts: ToldToasts;
+let toasts: ShownToasts;
 beforeEach(() => {
   toasts = spyOnToasts();
   hand = new ToolHand(house);

@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { RhinoColor } from '../../../../../shared/cad/rhino/document';
 import { cn } from '../../../../kit/cn';
-import { takeTyped } from '../../../../kit/typedNumber';
+import { readTyped } from '../../../../kit/typedNumber';
 import { DraftInput } from './DraftInput';
 import { RhinoPanelRow } from './frame';
 import { hexToRgb, rgbToHex } from './values';
@@ -50,7 +50,7 @@ export function RhinoNumberInput({
     onCommit(next);
   }
   function take(text: string): void {
-    const typed = takeTyped('number', text);
+    const typed = readTyped('number', text);
     if (typed !== null && typed !== value) send(typed);
   }
   function stepBy(by: number): void {

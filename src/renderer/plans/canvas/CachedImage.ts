@@ -29,7 +29,7 @@ const NO_SHIFT: ScreenPoint = { x: 0, y: 0 };
  * slices, the last one is shown, moved and scaled to fit the view. If the plan was only panned, the image is
  * moved and only the newly visible strips are drawn.
  */
-export class KeptPicture<Content extends object> {
+export class CachedImage<Content extends object> {
   readonly #draw: (surface: Surface, content: Content) => Iterable<void>;
   #shown: Picture<Content> | null = null;
   #work: Work<Content> | null = null;

@@ -4,7 +4,7 @@ import { type HighlightLook, paintHighlights } from '../draw/highlights';
 import { drawPlanGrid } from '../draw/overlays';
 import type { DrawingContext, Surface } from '../draw/screen';
 import type { PlanScene } from '../planTypes';
-import { KeptPicture, type Wanted } from './KeptPicture';
+import { CachedImage, type Wanted } from './CachedImage';
 
 export interface PlanPicture {
   readonly scene: PlanScene | null;
@@ -21,9 +21,9 @@ type Highlights = Pick<PlanPicture, 'scene'> & PlanPicture['look'];
  * Caches the plan and its selection as two images. The selection changes with every selection box, which must
  * not redraw the whole plan.
  */
-export class PlanPictures {
-  readonly #ground = new KeptPicture<Ground>(paintGround);
-  readonly #highlights = new KeptPicture<Highlights>(paintSelection);
+export class PlanImages {
+  readonly #ground = new CachedImage<Ground>(paintGround);
+  readonly #highlights = new CachedImage<Highlights>(paintSelection);
   #lastGround: Ground | null = null;
   #lastHighlights: Highlights | null = null;
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { documentFolder } from './documents';
-import { moveDocumentData } from './keepAlong';
+import { moveDocumentData } from './moveDocumentData';
 
 test('moves the data of documents in a renamed folder, and replaces older data', async () => {
   const home = temporaryFolder();

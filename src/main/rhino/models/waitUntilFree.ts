@@ -12,7 +12,7 @@ export type AskRhino = <Reply>(ask: () => Promise<Reply>) => Promise<Reply>;
  * Returns a function that repeats a request while Rhino is busy, for up to three minutes, and reports what it
  * waits for.
  */
-export function whenFree({
+export function waitUntilFree({
   progress,
   signal,
 }: Pick<PrepareRequest, 'progress'> & Partial<PrepareRequest>): AskRhino {

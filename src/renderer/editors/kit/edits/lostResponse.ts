@@ -16,5 +16,5 @@ export async function repeatIfLost<Result>(
   return send();
 }
 
-export const lostAnswerMessage = (program: string, label: string): string =>
+export const lostResponseMessage = (program: string, label: string): string =>
   `${label}: the response from ${program} got lost. Check there whether it was done.`;

@@ -23,7 +23,7 @@ export interface FailureOptions {
  * Shows the user why an edit was refused or not sent. The toast is visible only while its document is active,
  * because its action changes that document. It reappears with the document until the user has responded.
  */
-export function tellFailure(
+export function showFailure(
   { document, src, label = '' }: FailedEdit,
   reason: string,
   { kind = 'error', action, ...options }: FailureOptions = {},

@@ -13,7 +13,7 @@ export interface Answer<Value> {
  * Requests a value from a program, such as the entries of a list. `key` identifies the request. Null and
  * rejections count as missing responses.
  */
-export function useAnswer<Value>(key: string, read: () => Promise<Value | null>): Answer<Value> {
+export function useResponse<Value>(key: string, read: () => Promise<Value | null>): Answer<Value> {
   const [answer, setAnswer] = useState<Answer<Value>>({ value: null, isMissing: false });
   const readNow = useRef(read);
   readNow.current = read;
@@ -37,5 +37,5 @@ export function useAnswer<Value>(key: string, read: () => Promise<Value | null>)
   return answer;
 }
 
-export const missingAnswerText = (program: string): string =>
+export const missingResponseText = (program: string): string =>
   `${program} has not responded. Check whether a dialog is open there. Dolva keeps trying.`;
