@@ -13,7 +13,7 @@ test.each([
   [300, 300, 50, 50],
   [400, 0, 100, 0],
   [60, 40, 60, 40],
-])('keeps of %i and %i characters %i and %i', (stdout, stderr, keptOut, keptErr) => {
+])('streams of %i and %i characters are cut to %i and %i', (stdout, stderr, keptOut, keptErr) => {
   const cut = cutOutput({ stdout: printed('o'.repeat(stdout)), stderr: printed('e'.repeat(stderr)) }, 100);
   expect([cut.stdout.length, cut.stderr.length]).toEqual([keptOut, keptErr]);
   expect(cut.stdout.includes('…[truncated')).toBe(stdout > keptOut);
