@@ -34,5 +34,5 @@ export const toolboxGroups = TOOLBOX.map(({ tools, ...group }) => ({
   tools: tools.map(drawingCommand),
 }));
 
-export const toolsOf = (...groups: readonly string[]): readonly EditorCommand[] =>
+export const toolsOf = (...groups: readonly ToolboxGroup['id'][]): readonly EditorCommand[] =>
   toolboxGroups.filter(({ id }) => groups.includes(id)).flatMap(({ tools }) => tools);

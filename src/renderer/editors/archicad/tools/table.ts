@@ -57,7 +57,7 @@ const elevationTool = later('elevation', 'Elevation', ElevationToolIcon);
 export const drawingTool = later('drawing', 'Drawing', DrawingToolIcon);
 
 export interface ToolboxGroup {
-  readonly id: string;
+  readonly id: 'general' | 'architectural' | 'viewpoint' | 'document';
   readonly label: string;
   readonly tools: readonly (ArchicadToolSpec | LaterTool)[];
 }
