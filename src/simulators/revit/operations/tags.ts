@@ -45,7 +45,10 @@ function viewIn(document: Document, data: Fields) {
   return { view, isSeen: (element: Element) => isShown(document, element, plan) };
 }
 
-/** Returns the element in the data of an annotation. Throws if the view doesn't show it. */
+/**
+ * Returns the element that an annotation refers to, and the view of the annotation. Throws if the view
+ * doesn't show the element.
+ */
 function pointedAt(document: Document, data: Fields) {
   const element = document.elements.get(Number(data.element));
   if (!element) throw refuse(`There is no element ${data.element}`, 'not_found');

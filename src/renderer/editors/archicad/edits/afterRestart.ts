@@ -20,7 +20,7 @@ export function digestOfElements(plan: PlanDocument | null, edit: Named): number
   const names = new Set(JSON.stringify([edit.spec, edit.ids]).match(/[^"]+/g));
   const elements = (plan?.elements ?? [])
     .filter(({ guid }) => names.has(guid))
-    // These fields are derived from the others or are read later.
+    // Omits the fields that are derived from the others or are read later.
     .map(({ cut, primitives, drawIndex, ...element }) => JSON.stringify(element))
     .sort();
   return elements.length > 0 ? hashOf(elements.join()) : null;

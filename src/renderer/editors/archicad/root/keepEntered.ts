@@ -7,7 +7,7 @@ const REST_MS = 300;
 const KEY = 'dialog';
 
 interface Kept extends Pick<ArchicadEditorState, 'entered'> {
-  /** Command of the dialog. */
+  /** Id of the command that opens the dialog. */
   readonly openDialog: string;
 }
 

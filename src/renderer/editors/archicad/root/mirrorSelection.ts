@@ -24,8 +24,8 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
   function sendSelection(): void {
     const { selected, selectionEcho, holdSelectionEcho } = state();
     mirrored = selected;
-    // Archicad reports several steps: first an empty selection, then the new elements one after another.
-    // These reports are ignored.
+    // Archicad reports this change in several steps: first an empty selection, then the new elements one
+    // after another. These reports are ignored, because they would change the selection in the editor.
     const isHeld = selectionEcho && selectionEcho.until > Date.now();
     holdSelectionEcho(isHeld ? selectionEcho.ids : selected);
     const request =

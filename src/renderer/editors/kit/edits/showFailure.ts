@@ -14,7 +14,7 @@ export interface FailedEdit {
 export interface FailureOptions {
   readonly kind?: 'error' | 'warning';
   readonly action?: { readonly label: string; readonly onClick: () => void };
-  /** Time in ms. */
+  /** Time in ms for which the toast is visible. */
   readonly duration?: number;
   readonly closeButton?: boolean;
 }

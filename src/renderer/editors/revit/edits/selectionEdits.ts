@@ -72,8 +72,8 @@ export function createSelectionEdits(
   }
 
   /**
-   * Asks for confirmation if there are many elements. Few are deleted at once, since Undo restores them
-   * quickly.
+   * Asks for confirmation if there are many elements. A few are deleted immediately, because Undo restores
+   * them quickly.
    */
   function askToDelete(ids: Ids, onClick: () => void): void {
     if (ids.length <= ASK_ABOVE) onClick();

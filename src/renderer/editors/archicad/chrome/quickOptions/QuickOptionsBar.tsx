@@ -26,7 +26,7 @@ interface Row {
   readonly setting: WindowSettingId;
   readonly icon: EditorIcon;
   readonly offIn?: readonly ViewKind[];
-  /** Command of the icon. */
+  /** Command that a click on the icon runs. */
   readonly command?: CommandId;
   /** Whether the setting is a filter, which older plugins can't change. */
   readonly isFilter?: boolean;
