@@ -12,13 +12,13 @@ const [SYSTEM, WALLS, OUTER] = [1, 2, 3].map((number) => ({ guid: guidOfNumber(n
 
 test('the title of a system contains its version, or its GUID if it has no name', () => {
   const classificationSystems = [
-    { classificationSystemId: SYSTEM, name: 'Parts', version: '2.0' },
+    { classificationSystemId: SYSTEM, name: 'Components', version: '2.0' },
     { classificationSystemId: WALLS, name: 'Rooms', version: '' },
     { classificationSystemId: OUTER },
     { name: 'Without a GUID' },
   ];
   expect(classificationSystemsIn({ classificationSystems })).toEqual([
-    { guid: SYSTEM?.guid, name: 'Parts', title: 'Parts 2.0' },
+    { guid: SYSTEM?.guid, name: 'Components', title: 'Components 2.0' },
     { guid: WALLS?.guid, name: 'Rooms', title: 'Rooms' },
     { guid: OUTER?.guid, name: OUTER?.guid, title: OUTER?.guid },
   ]);
