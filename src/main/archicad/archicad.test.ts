@@ -1,3 +1,4 @@
+import { normalize } from 'node:path';
 import { expect, test } from 'vitest';
 import { openPage, recordedCalls } from '../handlers/testing/openPage';
 import { archicadHandlers } from './archicad';
@@ -18,12 +19,12 @@ test.each([
   ],
   [
     ['dolva:archicad:call', { path: '~/House.pln', command: 'GetStories' }],
-    ['archicadReadCall', { path: '/home/ada/House.pln', command: 'GetStories' }],
+    ['archicadReadCall', { path: normalize('/home/ada/House.pln'), command: 'GetStories' }],
   ],
   // Events reach the page under the path that the page itself used.
   [
     ['dolva:models:archicad-watch', '~/House.pln'],
-    ['watchArchicadProject', '/home/ada/House.pln', expect.anything(), '~/House.pln'],
+    ['watchArchicadProject', normalize('/home/ada/House.pln'), expect.anything(), '~/House.pln'],
   ],
 ])('checks and converts the arguments of a page: %j', async ([channel = '', ...args], expected) => {
   const { part, calls } = recordedCalls<Parameters<typeof archicadHandlers>[0]>();

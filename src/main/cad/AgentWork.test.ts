@@ -18,7 +18,10 @@ test.each<[string, object | string, boolean]>([
   const folder = join(home, 'Dolva/chats/c1/intermediate');
   mkdirSync(folder, { recursive: true });
   mkdirSync(join(home, 'Dolva/chats/c0'));
-  const text = typeof state === 'string' ? state : JSON.stringify(state).replace('HOME', home);
+  const text =
+    typeof state === 'string'
+      ? state
+      : JSON.stringify(state).replace('HOME', () => JSON.stringify(home).slice(1, -1));
   writeFileSync(join(folder, 'archicad-state.json'), text);
   const work = new AgentWork(home, 'archicad-state.json');
   expect(await work.isBusy(join(home, 'house.pln'))).toBe(expected);

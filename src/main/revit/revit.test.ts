@@ -1,3 +1,4 @@
+import { normalize } from 'node:path';
 import { expect, test } from 'vitest';
 import { openPage, recordedCalls } from '../handlers/testing/openPage';
 import { revitHandlers } from './revit';
@@ -19,5 +20,12 @@ test('edits include the last known revision of Revit', async () => {
     expected: { revision: 'r1' },
     options: { activate: true },
   };
-  expect(calls.at(-1)).toEqual(['revitEditCall', '/home/ada/a.rvt', 'undo', body, [], 'revit.undo']);
+  expect(calls.at(-1)).toEqual([
+    'revitEditCall',
+    normalize('/home/ada/a.rvt'),
+    'undo',
+    body,
+    [],
+    'revit.undo',
+  ]);
 });
