@@ -135,13 +135,20 @@ export interface EditGhost extends DrawnGhost {
   readonly created: Ids | null;
 }
 
-/** Elements that are drawn at their new position until Archicad's patch arrives. */
-export type MovedState = { readonly ids: Ids; readonly until: number } & (
+/** How elements move. */
+export type Movement = { readonly ids: Ids } & (
   | { readonly by: OpPoint }
   | { readonly offsets: ReadonlyMap<string, OpPoint> }
   | { readonly rotate: OpRotation }
   | { readonly mirror: readonly [OpPoint, OpPoint] }
 );
+
+/** A movement that has been sent to Archicad. It is drawn until the plan contains it. */
+export interface SentMovement {
+  readonly movement: Movement;
+  /** First revision that contains the movement; null until Archicad has responded. */
+  readonly revision: string | null;
+}
 
 export type ArchicadOutcome = EditOutcome<ArchicadOpsResult>;
 
@@ -378,7 +385,9 @@ export interface ArchicadEditorState {
   readonly inflightIds: Ids;
   /** Elements deleted in the editor that Archicad has not deleted yet. */
   readonly hiddenIds: Ids;
-  readonly moved: MovedState | null;
+  /** Movement of the elements that the user is dragging. */
+  readonly moved: Movement | null;
+  readonly sentMovements: readonly SentMovement[];
   readonly added: ReadonlyMap<string, EditGhost>;
   readonly lastTransform: EditSpec | null;
 
@@ -479,7 +488,11 @@ export interface ArchicadEditorActions {
   addGhost(ghost: EditGhost): void;
   settleGhost(key: string, created: Ids): void;
   dropGhost(key: string): void;
-  setMoved(moved: MovedState | null): void;
+  setMoved(moved: Movement | null): void;
+  addSentMovement(movement: Movement): void;
+  /** `revision`: the first revision that contains the movement. */
+  settleSentMovement(movement: Movement, revision: string): void;
+  dropSentMovement(movement: Movement): void;
   setPending(edits: readonly PendingEdit[]): void;
   setUndo(undo: ArchicadUndoState): void;
   /** Sets the edit that Repeat runs again. */

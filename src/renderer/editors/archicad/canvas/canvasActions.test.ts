@@ -104,7 +104,7 @@ test('a drag moves the selection if it starts on its lines or points, and otherw
 
 test('an element that is still being moved reacts at its new position, and pressing it there keeps it selected', () => {
   state().setSelected(['a']);
-  state().setMoved({ ids: ['a'], by: [0, 3], until: Date.now() + 1000 });
+  state().addSentMovement({ ids: ['a'], by: [0, 3] });
   actions.onPick('b', false, pointer(2, 3));
   expect(state().selected).toEqual(['a']);
   expect(actions.onDragStart(pointer(2, 3))).toBe(true);

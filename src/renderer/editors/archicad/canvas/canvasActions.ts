@@ -4,9 +4,8 @@ import type { PlanCanvasProps } from '../../../plans/canvas/planCanvasTypes';
 import type { PlanPointer, PlanScene } from '../../../plans/planTypes';
 import { canvasScale } from '../../../plans/tools/canvasScale';
 import type { ArchicadEditor, EditHit } from '../editorTypes';
-import { movedElements } from '../edits/ahead';
+import { combineMovements } from '../edits/ahead';
 import { hitTestElement } from '../geometry/hits';
-import { withOwnedIds } from '../geometry/openings';
 import { isHit } from '../picking/pickElementAt';
 import { activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';
 import { dragTool } from '../tools/drag';
@@ -34,21 +33,18 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
 
   /** Returns the selected feature under the pointer, if it can be edited. */
   function featureUnder({ plan }: PlanPointer): EditHit | null {
-    const feature = isFreeToEdit() ? featureAt(state(), scene(), plan, reach()) : null;
-    // Until Archicad has confirmed a move, the element is drawn at its new position, not where the plan has
-    // it.
-    return feature && state().moved?.ids.includes(feature.id) ? null : feature;
+    return isFreeToEdit() ? featureAt(state(), scene(), plan, reach()) : null;
   }
 
   /** Whether the pointer is on an element that is drawn in its new position before the plan has it there. */
   function isOnMoving({ plan: point }: PlanPointer): boolean {
-    const { moved, plan } = state();
+    const { sentMovements } = state();
     const drawing = scene();
-    if (!moved || !plan || !drawing) return false;
+    if (sentMovements.length === 0 || !drawing) return false;
     const elements = shownElements(state());
-    const moving = withOwnedIds([...elements.values()], moved.ids);
+    const movements = sentMovements.map(({ movement }) => movement);
     const scale = canvasScale(editor.canvas());
-    return movedElements(moved, moving).some(({ ids, map }) =>
+    return combineMovements(movements, [...elements.values()]).some(({ ids, map }) =>
       drawing.hits.some((hit) => {
         if (!ids.has(hit.element)) return false;
         const rings = hit.rings.map((ring) => ring.map(map));

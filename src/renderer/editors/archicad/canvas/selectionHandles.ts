@@ -29,12 +29,16 @@ export function paperMillimetre(state: ArchicadEditorState): number {
   return (state.windowScale || shownStory(state)?.viewScale || USUAL_SCALE) / 1000;
 }
 
-/** Returns the selected elements that the view draws, in the order in which they were selected. */
+/**
+ * Returns the selected elements that the view draws, in the order in which they were selected. Elements on
+ * their way to a new position are left out, because the plan doesn't have them there yet.
+ */
 export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null): readonly PlanElement[] {
   const elements = shownElements(state);
+  const moving = new Set(state.sentMovements.flatMap(({ movement }) => movement.ids));
   return state.selected.flatMap((id) => {
     const element = elements.get(id);
-    return element && scene && isDrawn(scene, id) ? [element] : [];
+    return element && scene && !moving.has(id) && isDrawn(scene, id) ? [element] : [];
   });
 }
 

@@ -1,5 +1,5 @@
-import type { PlanDocument, PlanPoint } from '../../../../shared/cad/plan';
-import type { EditGhost, EditSpec, MovedState, PendingEdit } from '../editorTypes';
+import type { PlanDocument, PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import type { ArchicadEditorState, EditGhost, EditSpec, Movement } from '../editorTypes';
 import { withOwnedIds } from '../geometry/openings';
 import { mirrorPoint, rotatePoint } from '../geometry/points';
 import { applyOpeningRules } from './openingRules';
@@ -17,78 +17,83 @@ export interface MovedElements {
   readonly map: PointMap;
 }
 
-export function movedBy(
-  spec: EditSpec,
-  ids: Ids,
-  until: number,
-  offsets: OpeningOffsets | undefined,
-): MovedState | null {
+/** Returns how an edit moves its elements, or null if it only copies or doesn't move them. */
+export function movementOf(spec: EditSpec, ids: Ids, offsets: OpeningOffsets | undefined): Movement | null {
   if (!isTransformSpec(spec) || spec.op === 'ac.multiply' || spec.copy) return null;
-  if (spec.op === 'ac.rotate') {
-    return { ids, until, rotate: { origin: spec.origin, angle: spec.angle } };
-  }
-  if (spec.op === 'ac.mirror') return { ids, until, mirror: spec.axis };
+  if (spec.op === 'ac.rotate') return { ids, rotate: { origin: spec.origin, angle: spec.angle } };
+  if (spec.op === 'ac.mirror') return { ids, mirror: spec.axis };
   const [dx, dy] = spec.by;
-  return offsets ? { ids: [...offsets.keys()], until, offsets } : { ids, until, by: [dx, dy] };
+  return offsets ? { ids: [...offsets.keys()], offsets } : { ids, by: [dx, dy] };
 }
 
 /** `moving` also contains the attached elements. */
-export function movedElements(moved: MovedState, moving: ReadonlySet<string>): readonly MovedElements[] {
+export function movedElements(movement: Movement, moving: ReadonlySet<string>): readonly MovedElements[] {
   const shift =
     ([dx, dy]: readonly [number, number]): PointMap =>
     ({ x, y }) => ({ x: x + dx, y: y + dy });
-  if ('by' in moved) return [{ ids: moving, map: shift(moved.by) }];
-  if ('offsets' in moved)
-    return [...moved.offsets].map(([id, by]) => ({ ids: new Set([id]), map: shift(by) }));
-  if ('rotate' in moved) {
-    const [x, y] = moved.rotate.origin;
-    return [{ ids: moving, map: (point) => rotatePoint(point, { x, y }, moved.rotate.angle) }];
+  if ('by' in movement) return [{ ids: moving, map: shift(movement.by) }];
+  if ('offsets' in movement)
+    return [...movement.offsets].map(([id, by]) => ({ ids: new Set([id]), map: shift(by) }));
+  if ('rotate' in movement) {
+    const [x, y] = movement.rotate.origin;
+    return [{ ids: moving, map: (point) => rotatePoint(point, { x, y }, movement.rotate.angle) }];
   }
-  const [a, b] = moved.mirror.map(([x, y]) => ({ x, y }));
+  const [a, b] = movement.mirror.map(([x, y]) => ({ x, y }));
   return a && b ? [{ ids: moving, map: (point) => mirrorPoint(point, a, b) }] : [];
 }
 
-export interface QueuedPlanChanges {
-  /** Elements with their positions after all held edits. */
-  readonly moved: readonly MovedElements[];
-  readonly deleted: Ids;
-  readonly added: readonly EditGhost[];
-}
-
-/** Returns how the held edits will change a drawing. */
-export function queuedPlanChanges(
-  pending: readonly PendingEdit[],
-  plan: PlanDocument,
-  databaseId: string | null,
-): QueuedPlanChanges {
-  const movements = new Map<string, { readonly editKey: string; readonly map: PointMap }>();
-  const deleted: string[] = [];
-  const added: EditGhost[] = [];
-  for (const { id: edit, spec, ids, databaseId: target } of pending) {
-    if (target !== databaseId) continue;
-    if (spec.op === 'ac.delete') deleted.push(...withOwnedIds(plan.elements, ids));
-    if (spec.op === 'create') {
-      added.push({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued: true });
-    }
-    const moved = isTransformSpec(spec)
-      ? movedBy(spec, ids, Number.POSITIVE_INFINITY, applyOpeningRules(plan, spec, ids).offsets)
-      : null;
-    if (!moved) continue;
-    for (const { ids: alike, map } of movedElements(moved, withOwnedIds(plan.elements, moved.ids))) {
-      for (const id of alike) {
-        const before = movements.get(id);
-        movements.set(id, {
-          editKey: `${before?.editKey ?? ''} ${edit}`,
+/** Combines movements that follow each other. Elements with the same movements are listed together. */
+export function combineMovements(
+  movements: readonly Movement[],
+  elements: readonly PlanElement[],
+): readonly MovedElements[] {
+  const paths = new Map<string, { readonly key: string; readonly map: PointMap }>();
+  for (const [index, movement] of movements.entries()) {
+    const groups = movedElements(movement, withOwnedIds(elements, movement.ids));
+    for (const [group, { ids, map }] of groups.entries()) {
+      for (const id of ids) {
+        const before = paths.get(id);
+        paths.set(id, {
+          key: `${before?.key ?? ''} ${index}.${group}`,
           map: before ? (point) => map(before.map(point)) : map,
         });
       }
     }
   }
-  const groups = new Map<string, { readonly ids: Set<string>; readonly map: PointMap }>();
-  for (const [id, { editKey, map }] of movements) {
-    const known = groups.get(editKey) ?? { ids: new Set(), map };
+  const moved = new Map<string, { readonly ids: Set<string>; readonly map: PointMap }>();
+  for (const [id, { key, map }] of paths) {
+    const known = moved.get(key) ?? { ids: new Set(), map };
     known.ids.add(id);
-    groups.set(editKey, known);
+    moved.set(key, known);
   }
-  return { moved: [...groups.values()], deleted, added };
+  return [...moved.values()];
+}
+
+export interface PlannedChanges {
+  /** Elements with their positions after all these edits. */
+  readonly moved: readonly MovedElements[];
+  readonly deleted: Ids;
+  readonly added: readonly EditGhost[];
+}
+
+/** Returns how the movements on their way to Archicad and the held edits will change a drawing. */
+export function plannedChanges(
+  { sentMovements, pending }: Pick<ArchicadEditorState, 'sentMovements' | 'pending'>,
+  plan: PlanDocument,
+  databaseId: string | null,
+): PlannedChanges {
+  const movements = sentMovements.map(({ movement }) => movement);
+  const deleted: string[] = [];
+  const added: EditGhost[] = [];
+  for (const { spec, ids, databaseId: target } of pending) {
+    if (target !== databaseId) continue;
+    if (spec.op === 'ac.delete') deleted.push(...withOwnedIds(plan.elements, ids));
+    if (spec.op === 'create') {
+      added.push({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued: true });
+    }
+    const movement =
+      isTransformSpec(spec) && movementOf(spec, ids, applyOpeningRules(plan, spec, ids).offsets);
+    if (movement) movements.push(movement);
+  }
+  return { moved: combineMovements(movements, plan.elements), deleted, added };
 }

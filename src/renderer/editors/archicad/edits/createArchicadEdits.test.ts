@@ -12,7 +12,7 @@ import { fakeDolva } from '../../../dev/fakeDolva';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorStore, CreateSpec, EditSpecOf } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
-import { queuedPlanChanges } from './ahead';
+import { plannedChanges } from './ahead';
 import { createArchicadEdits } from './createArchicadEdits';
 import { createdGroupsOf, groupCreationLabel, noteGroupStep } from './createdGroups';
 
@@ -90,7 +90,10 @@ test('a drag is shown before Archicad responds, and reverted if Archicad refuses
   let respond = (_outcome: ArchicadOpsOutcome) => {};
   answer = () => new Promise((resolve) => (respond = resolve));
   const running = edits.runEdit(DRAG, ['a']);
-  expect(state()).toMatchObject({ moved: { ids: ['a'], by: [1, 0] }, inflightIds: ['a'] });
+  expect(state()).toMatchObject({
+    sentMovements: [{ movement: { ids: ['a'], by: [1, 0] } }],
+    inflightIds: ['a'],
+  });
   expect(sent[0]).toMatchObject({
     label: 'Drag element',
     expected: { revision: 's.1.a' },
@@ -101,7 +104,7 @@ test('a drag is shown before Archicad responds, and reverted if Archicad refuses
 
   respond({ status: 'rejected', message: 'locked', failed: [{ id: 'a', message: 'locked' }] });
   await running;
-  expect(state()).toMatchObject({ moved: null, inflightIds: [] });
+  expect(state()).toMatchObject({ sentMovements: [], inflightIds: [] });
   expect(messages.at(-1)).toBe('Drag element: Archicad refused it (locked)');
 });
 
@@ -196,7 +199,7 @@ test('edits that could not be sent stay in the queue and remain drawn', async ()
   expect(state().pending).toEqual(queue);
   const plan = state().plan as PlanDocument;
   // Both edits are drawn at their final position.
-  expect(queuedPlanChanges(queue, plan, null)).toMatchObject({
+  expect(plannedChanges({ sentMovements: [], pending: queue }, plan, null)).toMatchObject({
     added: [{ key: 'new', queued: true }],
     moved: [{ ids: new Set(['a']) }],
   });

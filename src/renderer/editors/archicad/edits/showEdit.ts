@@ -1,14 +1,15 @@
 import type { ArchicadOpsOutcome, ArchicadOpsResult } from '../../../../shared/cad/archicad/operations';
 import type { Owner } from '../../../../shared/lifecycle';
 import type { ArchicadEditorStore, EditSpec, EditStep, PendingEdit } from '../editorTypes';
-import { movedBy } from './ahead';
+import { movementOf } from './ahead';
 import { isTransformSpec } from './operations';
 import type { PreparedEdit } from './prepareEdit';
 import { remapSelection } from './remapSelection';
 
 type Ids = readonly string[];
 
-const MOVE_HOLD_MS = 10_000;
+/** Time in ms after which the drawing shows the state of the plan again if no patch has arrived. */
+const PATCH_WAIT_MS = 10_000;
 const GHOST_KEEP_MS = 20_000;
 const WORKSHEET_EMPTY_NOTICE =
   'The new worksheet is empty: the Archicad plugin cannot copy the drawing into it.';
@@ -30,17 +31,9 @@ export function showEdit(
   const isCopy = isCopyEdit(spec);
   const inFlight = spec.op === 'create' ? [`create:${spec.key}`, ...ids] : ids;
 
-  const until = Date.now() + MOVE_HOLD_MS;
-  const moved = movedBy(spec, ids, until, offsets);
+  const movement = movementOf(spec, ids, offsets);
+  if (movement) state().addSentMovement(movement);
   if (spec.op === 'ac.delete') state().hide(ids);
-  else if (moved) state().setMoved(moved);
-  if (spec.op === 'ac.delete' || moved) {
-    // If no patch arrives, the drawing shows the state of the plan again.
-    later(MOVE_HOLD_MS + 50, () => {
-      if ((state().moved?.until ?? Number.POSITIVE_INFINITY) <= Date.now()) state().setMoved(null);
-      if (spec.op === 'ac.delete') state().unhide(ids);
-    });
-  }
   state().beginOp(inFlight);
   if (isCopy) state().holdSelectionEcho(null);
 
@@ -53,12 +46,16 @@ export function showEdit(
 
   function revert(): void {
     if (spec.op === 'ac.delete') state().unhide(ids);
-    if (state().moved?.ids.some((id) => ids.includes(id))) state().setMoved(null);
+    if (movement) state().dropSentMovement(movement);
   }
 
-  function applyResult({ created, failed, undo }: ArchicadOpsResult): void {
+  function applyResult({ created, failed, undo, revisionAfter }: ArchicadOpsResult): void {
     const actions = state();
     actions.setUndo(undo);
+    if (movement) {
+      if (failed.length > 0) actions.dropSentMovement(movement);
+      else actions.settleSentMovement(movement, revisionAfter);
+    }
     if (spec.op === 'create') {
       if (created.length > 0) {
         actions.settleGhost(spec.key, created);
@@ -69,10 +66,7 @@ export function showEdit(
     if (changesNavigator(spec, types)) actions.bumpNavRevision();
     if (databaseId !== null) actions.staleDatabase(databaseId);
     if (spec.op === 'ac.reserve' || spec.op === 'ac.release') actions.bumpReservations();
-    if (failed.length > 0) {
-      if (spec.op === 'ac.delete') actions.unhide(failed.map(({ id }) => id));
-      if (isTransformSpec(spec)) actions.setMoved(null);
-    }
+    if (spec.op === 'ac.delete') actions.unhide(failed.map(({ id }) => id));
     if (isTransformSpec(spec)) {
       // Removed, because Repeat applies to the elements that are selected at that time.
       const { ids: _ids, keepSelection, ...lastTransform } = spec;
@@ -87,6 +81,7 @@ export function showEdit(
     if (result) {
       remapSelection(store, result.replaced, selectedBefore);
       applyResult(result);
+      if (spec.op === 'ac.delete' || movement) later(PATCH_WAIT_MS, revert);
     } else revert();
   };
 }

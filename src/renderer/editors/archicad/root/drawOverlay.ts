@@ -47,11 +47,7 @@ export function drawOverlay(
       }
     }
   }
-  if (whole) {
-    for (const { ids, map } of waiting.moved) {
-      drawTransformedElements(ctx, whole, ids, map, view, ratio, paper);
-    }
-  }
+  if (whole && waiting.moved.length > 0) pictures.showMoved(canvas, { scene: whole, moved: waiting.moved });
   const story = shownStory(state);
   if (story) {
     drawEditGhosts(ctx, [...added.values(), ...waiting.added], story.index, view, ratio, paper);

@@ -4,6 +4,7 @@ import { drawPreviewLines, drawVertexHandles } from '../../../plans/draw/overlay
 import type { Surface } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
 import type { SelectionHandles } from '../canvas/selectionHandles';
+import type { MovedElements } from '../edits/ahead';
 
 /** The canvas for the layer above the plan, with its current view. */
 export interface OverlayCanvas {
@@ -42,6 +43,16 @@ function drawMoving({ ctx, view, ratio, paper }: Surface, { scene, ids }: Moving
   return [];
 }
 
+interface Moved {
+  readonly scene: PlanScene;
+  readonly moved: readonly MovedElements[];
+}
+
+function drawMoved({ ctx, view, ratio, paper }: Surface, { scene, moved }: Moved): Iterable<void> {
+  for (const { ids, map } of moved) drawTransformedElements(ctx, scene, ids, map, view, ratio, paper);
+  return [];
+}
+
 /**
  * Caches drawings of selected and moving elements. Hundreds of them may follow the pointer, so they are drawn
  * once and only their image is moved.
@@ -49,8 +60,10 @@ function drawMoving({ ctx, view, ratio, paper }: Surface, { scene, ids }: Moving
 class OverlayPictures {
   readonly #selection = new CachedImage<Selection>(drawSelection);
   readonly #moving = new CachedImage<Moving>(drawMoving);
+  readonly #moved = new CachedImage<Moved>(drawMoved);
   #lastSelection: Selection | null = null;
   #lastMoving: Moving | null = null;
+  #lastMoved: Moved | null = null;
 
   showSelection(canvas: OverlayCanvas, selection: Selection): void {
     this.#lastSelection = previousIfEqual(this.#lastSelection, selection);
@@ -62,6 +75,12 @@ class OverlayPictures {
     const { ox, oy, scale } = canvas.view;
     this.#lastMoving = previousIfEqual(this.#lastMoving, moving);
     show(this.#moving, canvas, this.#lastMoving, { scale, ox: ox + dx * scale, oy: oy - dy * scale });
+  }
+
+  /** Shows elements at the positions that edits give them. */
+  showMoved(canvas: OverlayCanvas, moved: Moved): void {
+    this.#lastMoved = previousIfEqual(this.#lastMoved, moved);
+    show(this.#moved, canvas, this.#lastMoved, canvas.view);
   }
 }
 

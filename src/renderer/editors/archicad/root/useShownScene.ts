@@ -4,23 +4,23 @@ import type { PlanScene, PlanStyleMaps } from '../../../plans/planTypes';
 import { buildPlanScene, buildViewScene } from '../../../plans/scene/buildPlanScene';
 import { planStyleMaps } from '../../../plans/scene/planStyleMaps';
 import { useArchicadSelector } from '../editorContext';
-import { type QueuedPlanChanges, queuedPlanChanges } from '../edits/ahead';
+import { type PlannedChanges, plannedChanges } from '../edits/ahead';
 import { withOwnedIds } from '../geometry/openings';
 import { activeDatabaseId, activePlan, activeView, drawingScale } from '../store/readers';
 
 export interface ShownScene {
   /** Everything in the view. */
   readonly whole: PlanScene | null;
-  /** The view without elements that are deleted or being moved by an edit. */
+  /** The view without elements that are being dragged, or that an edit moves or deletes. */
   readonly shown: PlanScene | null;
-  /** Elements that are being moved. */
+  /** Elements that the user is dragging. */
   readonly moving: ReadonlySet<string>;
-  /** Changes that held edits will make. */
-  readonly waiting: QueuedPlanChanges;
+  /** Changes by edits that the plan doesn't contain yet. */
+  readonly waiting: PlannedChanges;
 }
 
 const NONE: ReadonlySet<string> = new Set();
-const NOTHING_WAITS: QueuedPlanChanges = { moved: [], deleted: [], added: [] };
+const NOTHING_WAITS: PlannedChanges = { moved: [], deleted: [], added: [] };
 
 /** Returns the styles with the layers that are hidden in Archicad or in this tab. */
 export function stylesOf(plan: PlanDocument, hiddenLayers: readonly number[]): PlanStyleMaps {
@@ -55,6 +55,7 @@ export function useShownScene(): ShownScene {
   const elements = shownPlan?.elements;
   const databaseId = useArchicadSelector(activeDatabaseId);
   const pending = useArchicadSelector((state) => state.pending);
+  const sentMovements = useArchicadSelector((state) => state.sentMovements);
   const drawing = useArchicadSelector((state) =>
     view?.kind === 'database' ? state.databases.get(view.databaseId)?.view : undefined,
   );
@@ -82,8 +83,10 @@ export function useShownScene(): ShownScene {
   );
   const waiting = useMemo(
     () =>
-      shownPlan && pending.length > 0 ? queuedPlanChanges(pending, shownPlan, databaseId) : NOTHING_WAITS,
-    [pending, shownPlan, databaseId],
+      shownPlan && pending.length + sentMovements.length > 0
+        ? plannedChanges({ sentMovements, pending }, shownPlan, databaseId)
+        : NOTHING_WAITS,
+    [pending, sentMovements, shownPlan, databaseId],
   );
   const shown = useMemo(() => {
     const { moved, deleted } = waiting;

@@ -45,6 +45,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   inflightIds: [],
   hiddenIds: [],
   moved: null,
+  sentMovements: [],
   added: new Map(),
   lastTransform: null,
 

@@ -1,3 +1,4 @@
+import { covers } from '../../../../shared/cad/revision';
 import type { ArchicadEditorActions, EditGhost } from '../editorTypes';
 import type { SetState } from './planActions';
 
@@ -38,6 +39,24 @@ export function editActions(set: SetState) {
       }),
     dropGhost: (key) => changeGhost(key, () => null),
     setMoved: (moved) => set(() => ({ moved })),
+    addSentMovement: (movement) =>
+      set(({ sentMovements }) => ({ sentMovements: [...sentMovements, { movement, revision: null }] })),
+    settleSentMovement: (movement, revision) =>
+      set(({ sentMovements, plan }) => {
+        // The patch may arrive before the response. Elements of worksheets don't get patches.
+        const hasPatch =
+          covers(plan?.revision, revision) && plan?.elements.some(({ guid }) => movement.ids.includes(guid));
+        return {
+          sentMovements: sentMovements.flatMap((sent) => {
+            if (sent.movement !== movement) return [sent];
+            return hasPatch ? [] : [{ movement, revision }];
+          }),
+        };
+      }),
+    dropSentMovement: (movement) =>
+      set(({ sentMovements }) => ({
+        sentMovements: sentMovements.filter((sent) => sent.movement !== movement),
+      })),
     setPending: (pending) => set(() => ({ pending })),
     setUndo: (undo) => set(() => ({ undo })),
     setLastTransform: (lastTransform) => set(() => ({ lastTransform })),

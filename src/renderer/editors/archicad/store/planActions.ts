@@ -1,6 +1,6 @@
 import type { ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import { isNewerRevision, patchedRevision } from '../../../../shared/cad/revision';
+import { covers, isNewerRevision, patchedRevision } from '../../../../shared/cad/revision';
 import { mergePlanPatch } from '../../../plans/mergePlanPatch';
 import { without } from '../../kit/ids';
 import type {
@@ -132,7 +132,27 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
     ...shownViews(with3d, active?.id ?? null, plan),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
+    sentMovements: movementsMissingIn(state.sentMovements, plan.revision, elements),
   };
+}
+
+/** Returns the movements that elements read at `revision` don't contain yet. */
+function movementsMissingIn(
+  sent: State['sentMovements'],
+  revision: string | null | undefined,
+  read: ReadonlySet<string>,
+): State['sentMovements'] {
+  const moved = new Set<string>();
+  const missing = sent.filter(({ movement: { ids }, revision: needed }) => {
+    // Archicad carries out edits in order. New data of an element therefore contains at least its first
+    // movement, even if the response to it arrives later.
+    const isFirst = !ids.some((id) => moved.has(id));
+    for (const id of ids) moved.add(id);
+    // Revisions of different sessions can't be compared. The data is then assumed to be current.
+    const isOlder = needed === null ? !isFirst : covers(needed, revision) && !covers(revision, needed);
+    return isOlder || !ids.some((id) => read.has(id));
+  });
+  return missing.length === sent.length ? sent : missing;
 }
 
 function withPatch(state: State, patch: ArchicadPlanPatch): Change {
@@ -158,7 +178,7 @@ function withPatch(state: State, patch: ArchicadPlanPatch): Change {
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
     hiddenIds: without(state.hiddenIds, removed),
-    moved: state.moved?.ids.some((id) => touched.has(id)) ? null : state.moved,
+    sentMovements: movementsMissingIn(state.sentMovements, reach.to, touched),
     added: ghostsWithout(state.added, (created) => created.some((id) => touched.has(id))),
     pendingPolygons,
   };
@@ -179,7 +199,8 @@ function withDatabase(state: State, databaseId: string, next: DatabaseViewState)
   const selected = without(state.selected, vanished);
   return {
     databases,
-    moved: state.moved?.ids.some((id) => now.has(id)) ? null : state.moved,
+    // Worksheets have no revision.
+    sentMovements: movementsMissingIn(state.sentMovements, null, now),
     added: ghostsWithout(state.added, (created) => created.every((id) => now.has(id))),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),

@@ -93,14 +93,34 @@ test('a patch replaces what was drawn in advance for its elements', () => {
   state().addGhost({ ...ghost, key: 'waiting', created: null });
   state().hide(['b']);
   state().setSelected(['a', 'c']);
-  state().setMoved({ ids: ['a'], by: [1, 0], until: 0 });
+  const movement = { ids: ['a'], by: [1, 0] } as const;
+  state().addSentMovement(movement);
+  state().settleSentMovement(movement, 's.2.x');
 
   state().applyPatch(patch({ elements: [planElement('Wall', 'd')], removed: ['b', 'c'] }));
   expect([...state().added.keys()]).toEqual(['waiting']);
-  expect(state()).toMatchObject({ hiddenIds: [], selected: ['a'], moved: { ids: ['a'] } });
+  expect(state()).toMatchObject({ hiddenIds: [], selected: ['a'], sentMovements: [{ movement }] });
   state().applyPatch(patch({ elements: [planElement('Wall', 'a')] }));
-  expect(state().moved).toBeNull();
+  expect(state().sentMovements).toEqual([]);
   expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['a', 'd']);
+});
+
+test('each movement is drawn until a patch contains it', () => {
+  const [first, second, other] = [['a'], ['a'], ['b']].map((ids) => ({ ids, by: [1, 0] as const }));
+  const left = () => state().sentMovements.map(({ movement }) => movement);
+  const patchTo = (to: string, ...ids: string[]) =>
+    state().applyPatch(
+      patch({ elements: ids.map((id) => planElement('Wall', id)), reach: { from: null, to } }),
+    );
+  for (const movement of [first, second, other]) if (movement) state().addSentMovement(movement);
+  // The patch arrives before the response to the first movement, and Archicad hasn't done the second one.
+  patchTo('s.1.x', 'a');
+  expect(left()).toEqual([second, other]);
+  if (second) state().settleSentMovement(second, 's.3.x');
+  patchTo('s.2.x', 'a');
+  expect(left()).toEqual([second, other]);
+  patchTo('s.3.x', 'a');
+  expect(left()).toEqual([other]);
 });
 
 test('the revision never decreases within a session', () => {

@@ -96,20 +96,17 @@ function createDrag(
       return;
     }
     const { movement, openings } = dragged;
-    const until = Number.POSITIVE_INFINITY;
     const moved =
       openings.length === 0
-        ? { ids: selected, by: [movement.x, movement.y] as const, until }
-        : { ids: selected, offsets: offsetsTo(dragged), until };
+        ? { ids: selected, by: [movement.x, movement.y] as const }
+        : { ids: selected, offsets: offsetsTo(dragged) };
     store.getState().setMoved(moved);
   }
 
   const offsetsTo = ({ movement, openings }: Dragged) =>
     offsetsOf(openingMoves(), [movement.x, movement.y], openings);
 
-  function resetMoved(): void {
-    if (store.getState().moved?.until === Number.POSITIVE_INFINITY) store.getState().setMoved(null);
-  }
+  const resetMoved = () => store.getState().setMoved(null);
 
   function drop(dragged: Dragged, screen?: ScreenPoint): void {
     if (mode === 'multiple') {
