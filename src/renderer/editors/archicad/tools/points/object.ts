@@ -68,7 +68,7 @@ function placesObjects(noun: 'object' | 'lamp'): ArchicadToolSpec['create'] {
     payload: objectPayload,
     ghost: objectGhost,
     needs: {
-      setting: 'libraryPartName',
+      setting: LIBRARY_PART_SETTING,
       text: `Choose the ${noun}'s library part first (Tool Settings).`,
     },
   });

@@ -3,7 +3,13 @@ import { number } from '../../../../../shared/read';
 import { countedNoun } from '../../../../kit/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues } from '../../editorTypes';
+import type {
+  ArchicadTool,
+  ArchicadToolContext,
+  ArchicadToolSpec,
+  SettingValues,
+  ToolSetting,
+} from '../../editorTypes';
 import { snapAngle } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { type PayloadContext, placeElements } from '../creating/placeElements';
@@ -17,7 +23,7 @@ export interface PointKind<Name extends string, Item> {
   payload(context: PayloadContext<Name>, at: PlanPoint, facing: number | undefined): CreatedItem<Item>;
   ghost(at: PlanPoint, angle: number, values: SettingValues<NoInfer<Name>>): readonly PreviewShape[];
   /** Setting that is required before an element can be placed, and the message if it is missing. */
-  readonly needs?: { readonly setting: Name; readonly text: string };
+  readonly needs?: { readonly setting: ToolSetting<Name>; readonly text: string };
 }
 
 /** With "rotated", a second click sets the direction. */
@@ -70,7 +76,7 @@ function placesPoints<Name extends string, Item extends Fields>(
     spec,
     start() {
       const { needs } = kind;
-      if (!needs || context.values()[needs.setting]) return undefined;
+      if (!needs || context.values()[needs.setting.key]) return undefined;
       context.store.getState().openDialog({ id: 'toolSettings', tool: spec.tool });
       return needs.text;
     },
