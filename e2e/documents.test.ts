@@ -37,6 +37,37 @@ test('text selected in a PDF or Word file is added to the chat with its page num
   await person.sees('specification.docx · Page 2');
 });
 
+test('a document can be read on with the keyboard after it was opened, after using a tool and after a change', async () => {
+  app = await App.start();
+  const { person, machine } = app;
+  const { page } = person;
+  const text = 'One more line\n'.repeat(500);
+  await app.openFolderWith({ 'notes.txt': text, 'long.docx': makeDocx(['One', 'Two', 'Three', 'Four']) });
+  const scrolledBy = (name: string) =>
+    page.$eval(`section[aria-label="${name}"]`, ({ scrollTop }) => Math.round(scrollTop));
+  const readsOn = async (name: string) => {
+    const before = await scrolledBy(name);
+    await person.key('PageDown');
+    await expect.poll(() => scrolledBy(name)).toBeGreaterThan(before);
+  };
+
+  await person.click('long.docx');
+  await page.waitForSelector('[aria-label="Fit to width"]:not(:disabled)');
+  await readsOn('long.docx');
+  await person.press('Zoom in');
+  await readsOn('long.docx');
+
+  await person.click('notes.txt');
+  await person.sees('501 lines');
+  await readsOn('notes.txt');
+  writeFileSync(join(machine.home, 'Harbour House', 'notes.txt'), text.repeat(2));
+  await person.sees('1,001 lines');
+  await readsOn('notes.txt');
+
+  await person.press('Close notes.txt');
+  await readsOn('long.docx');
+});
+
 test('zooming a PDF keeps the point under the pointer in place, and its page is kept while another tab is shown', async () => {
   app = await App.start();
   const { person } = app;

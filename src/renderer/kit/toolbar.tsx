@@ -10,6 +10,7 @@ export function ViewerFrame({ className, ...rest }: ComponentProps<'div'>) {
 export function ViewerToolbar({ className, ...rest }: ComponentProps<'div'>) {
   return (
     <div
+      data-slot="viewer-toolbar"
       className={cn(
         // On a narrow or zoomed page the toolbar scrolls, so that its buttons don't overlap.
         'flex h-toolbar shrink-0 items-center gap-1 overflow-x-auto whitespace-nowrap border-line border-b px-1.5 text-ink-2 text-sm [scrollbar-width:none]',

@@ -69,7 +69,7 @@ export const WORKBENCH_COMMANDS = {
     // there.
     when: () =>
       openedFromExplorer() !== null &&
-      document.activeElement?.matches('[data-pane=document] [role=tabpanel]') === true,
+      document.activeElement?.matches('[data-pane=document] :is([role=tabpanel], [data-tab-focus])') === true,
     run() {
       const path = openedFromExplorer();
       if (path !== null) ExplorerStore.getState().beginRename(path);

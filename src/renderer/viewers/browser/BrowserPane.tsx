@@ -5,6 +5,7 @@ import { activeTabOf, type DocumentTab, EditorTabsStore } from '../../app/tabs/E
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
 import { ViewerFrame } from '../../kit/toolbar';
+import { useTabFocus } from '../kit/useTabFocus';
 import { TextFileViewer } from '../text/TextFileViewer';
 import { browserSource } from './addresses';
 import { BrowserToolbar } from './BrowserToolbar';
@@ -60,6 +61,8 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
 
   const isCovered = showsSource || failure !== null;
   const pageRef = useRef<HTMLDivElement>(null);
+  const keysRef = useRef<HTMLTextAreaElement>(null);
+  useTabFocus(keysRef, !isCovered);
   /**
    * Whether the page should get the focus as soon as it is no longer covered. A covered page can't have it.
    */
@@ -69,10 +72,14 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
     client.onKeyboard.emit();
   };
   useLayoutEffect(() => {
-    if (isCovered && pageRef.current?.contains(document.activeElement)) addressRef.current?.focus();
+    if (isCovered && pageRef.current?.contains(document.activeElement)) {
+      // The tab passes the focus on to the source once that has been read.
+      const next = showsSource ? pageRef.current.closest<HTMLElement>('[role=tabpanel]') : addressRef.current;
+      next?.focus();
+    }
     if (!isCovered && isKeyboardDue.current) client.onKeyboard.emit();
     isKeyboardDue.current = false;
-  }, [client, isCovered]);
+  }, [client, isCovered, showsSource]);
 
   const load = (address: string) => {
     setShowsSource(false);
@@ -115,6 +122,7 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
           client={client}
           isShown={isShown && !showsSource}
           label={title || 'Web page'}
+          keysRef={keysRef}
           className={cn(isCovered && 'invisible')}
         />
         {showsSource && (

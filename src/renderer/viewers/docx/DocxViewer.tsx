@@ -11,6 +11,7 @@ import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
 import { usePagePosition } from '../kit/usePagePosition';
 import { usePageZoom } from '../kit/usePageZoom';
+import { useTabFocus } from '../kit/useTabFocus';
 import { useDocx } from './useDocx';
 import { nextZoom, previousZoom } from './zoomSteps';
 
@@ -34,6 +35,7 @@ export function DocxViewer({ tab }: ViewerProps) {
   });
   usePagePosition(viewRef, kept, ready);
   useSelectAll(viewRef);
+  useTabFocus(viewRef, ready);
   return (
     <ViewerFrame>
       <ViewerToolbar>

@@ -5,6 +5,7 @@ import { perVersion } from '../../app/tabs/perVersion';
 import { cn } from '../../kit/cn';
 import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { type PanZoomTransform, usePanZoom } from '../../kit/usePanZoom';
+import { useTabFocus } from '../kit/useTabFocus';
 
 const ZOOM_STEP = 1.25;
 const ARROW_PX = 60;
@@ -34,6 +35,7 @@ export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProp
     usePanZoom(stage);
   const { scale, x, y } = transform;
   const kept = lastViewOf(tab);
+  useTabFocus(stage);
   useEffect(() => {
     if (size) kept.transform = isFitted ? null : transform;
   }, [kept, size, transform, isFitted]);

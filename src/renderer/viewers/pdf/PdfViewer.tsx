@@ -10,6 +10,7 @@ import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
 import { usePagePosition } from '../kit/usePagePosition';
 import { usePageZoom } from '../kit/usePageZoom';
+import { useTabFocus } from '../kit/useTabFocus';
 import { PdfDocument } from './PdfDocument';
 import { PdfPages } from './PdfPages';
 import { PdfToolbar } from './PdfToolbar';
@@ -33,6 +34,7 @@ export function PdfViewer({ tab }: ViewerProps) {
   });
   const { page, goTo } = usePagePosition(viewRef, kept, pdf !== null);
   useSelectAll(viewRef);
+  useTabFocus(viewRef);
   return (
     <ViewerFrame>
       <PdfToolbar

@@ -2,6 +2,7 @@ import { type Ref, useImperativeHandle, useMemo } from 'react';
 import { useVisibleRows } from '../../app/layout/useVisibleRows';
 import { cn } from '../../kit/cn';
 import { useSelectAll } from '../kit/selection/useSelectAll';
+import { useTabFocus } from '../kit/useTabFocus';
 import { columnEdges, inOrder, useColumnsInView } from './columns';
 import type { Row, TableTexts } from './rows';
 import { CELL, ROW_HEIGHT, RowNumber, TableRow } from './TableRow';
@@ -23,6 +24,7 @@ export function DataTable({ label, header, rows, startIndex, footer, rootRef }: 
   const numberWidth = 24 + 8 * String(startIndex + rows.length).length;
   const edges = useMemo(() => columnEdges(numberWidth, header, rows), [numberWidth, header, rows]);
   useSelectAll(ref);
+  useTabFocus(ref);
   const held = useHeldCells(ref);
   const columns = useColumnsInView(ref, edges, held.columns);
   const heldRows = held.rows.map((number) => number - startIndex);

@@ -5,6 +5,7 @@ import { useCopied } from '../../chat/view/useCopied';
 import { ToolbarTool } from '../../kit/toolbar';
 import { useSelectAll } from '../kit/selection/useSelectAll';
 import { useScrollPlace } from '../kit/useScrollPlace';
+import { useTabFocus } from '../kit/useTabFocus';
 import { formatFileSize, TEXT_PREVIEW_LIMIT, type TextBeginning } from './readText';
 
 export interface CopyTextButtonProps {
@@ -38,6 +39,7 @@ export interface TextAreaProps {
 export function TextArea({ tab, ref, part, children }: TextAreaProps) {
   useScrollPlace(ref, tab.id, part);
   useSelectAll(ref);
+  useTabFocus(ref);
   return (
     <section ref={ref} aria-label={tab.title} className="focus-inset min-h-0 flex-1 overflow-auto">
       {children}

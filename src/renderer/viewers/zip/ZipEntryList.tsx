@@ -3,6 +3,7 @@ import { useVisibleRows } from '../../app/layout/useVisibleRows';
 import { SearchField } from '../../kit/SearchField';
 import { countLabel, formatBytes } from '../../kit/text';
 import { useScrollPlace } from '../kit/useScrollPlace';
+import { useTabFocus } from '../kit/useTabFocus';
 import type { ZipEntry } from './listZipEntries';
 
 const ROW_HEIGHT = 28;
@@ -21,6 +22,7 @@ export function ZipEntryList({ tabId, entries }: ZipEntryListProps) {
   );
   const { ref, first, end } = useVisibleRows(found.length, ROW_HEIGHT);
   useScrollPlace(ref, tabId, wanted);
+  useTabFocus(ref);
   return (
     <>
       <div className="shrink-0 border-b p-2">

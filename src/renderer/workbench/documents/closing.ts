@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import { pathKey } from '../../app/folders/pathKey';
 import { type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
+import { focusDocument } from '../../app/tabs/focusDocument';
 import { type UnfinishedWork, UnfinishedWorkStore } from '../../app/tabs/unfinishedWork';
 
 /** What the user wants to close, while a dialog asks for confirmation. */
@@ -27,7 +28,11 @@ export function closeDocument(tab: DocumentTab): void {
   const path = localPathOf(tab);
   const all = [...UnfinishedWorkStore.getState().work.values()];
   const work = path === null ? [] : all.filter(({ src }) => pathKey(src) === pathKey(path));
-  const close = () => EditorTabsStore.getState().closeTab(tab.id);
+  const close = () => {
+    EditorTabsStore.getState().closeTab(tab.id);
+    // The focus was in the closed tab, and the user reads on in the next one.
+    requestAnimationFrame(() => document.activeElement === document.body && focusDocument());
+  };
   if (work.length === 0) close();
   else ask({ tab: tab.title, work, close });
 }

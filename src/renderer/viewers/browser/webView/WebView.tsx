@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useRef } from 'react';
+import { type Ref, useCallback, useEffect, useImperativeHandle, useRef } from 'react';
 import { useStore } from 'zustand';
 import { cn } from '../../../kit/cn';
 import { drawPictures } from './drawPictures';
@@ -16,10 +16,12 @@ export interface WebViewProps {
   readonly isShown: boolean;
   readonly label: string;
   readonly className?: string;
+  /** Receives the field that passes the keys on to the web page. */
+  readonly keysRef?: Ref<HTMLTextAreaElement>;
 }
 
 /** Shows the image of a web page that runs in the second browser, and sends it the user's input. */
-export function WebView({ client, isShown, label, className }: WebViewProps) {
+export function WebView({ client, isShown, label, className, keysRef }: WebViewProps) {
   const frame = useRef<HTMLDivElement>(null);
   const surface = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -27,6 +29,7 @@ export function WebView({ client, isShown, label, className }: WebViewProps) {
   const cursor = useStore(client.state, (state) => state.cursor);
   const caret = useStore(client.state, (state) => state.caret);
   const focus = useCallback(() => field.current?.focus({ preventScroll: true }), []);
+  useImperativeHandle(keysRef, () => field.current as HTMLTextAreaElement, []);
   useSurface(client, surface);
 
   useEffect(() => {

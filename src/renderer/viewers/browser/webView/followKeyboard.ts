@@ -4,10 +4,12 @@ import { isPasteKey, keyInputOf } from './inputs';
 import type { WebViewClient } from './WebViewClient';
 
 /**
- * Shortcuts that the app handles instead of the web page, as every browser does: closing a tab and opening
- * the settings.
+ * Shortcuts that the app handles instead of the web page, as every browser does: closing a tab, opening the
+ * settings, and moving to the next pane.
  */
-const APP_KEYS = ['Mod+W', 'Mod+,'] as const;
+const APP_KEYS = ['Mod+W', 'Mod+,', 'F6', 'Shift+F6'] as const;
+/** Shortcuts that the app also handles for a page from a local file: renaming the file. */
+const FILE_KEYS = [...APP_KEYS, 'F2'] as const;
 
 /**
  * Sends the keys pressed in a field to the web page. The field stays empty except for text that an input
@@ -20,7 +22,9 @@ export function followKeyboard(client: WebViewClient, field: HTMLTextAreaElement
   const { post } = client;
 
   const pass = (event: KeyboardEvent, type: 'keyDown' | 'keyUp') => {
-    if (dolvaShell.isMenuKey(event) || APP_KEYS.some((chord) => matchesChord(chord, event))) return;
+    const isFile = /^file:/i.test(client.state.getState().page.address);
+    const appKeys = isFile ? FILE_KEYS : APP_KEYS;
+    if (dolvaShell.isMenuKey(event) || appKeys.some((chord) => matchesChord(chord, event))) return;
     event.stopPropagation();
     const input = keyInputOf(event, type, isMac);
     if (!input) return;

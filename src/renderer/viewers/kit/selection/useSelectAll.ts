@@ -5,8 +5,6 @@ export function useSelectAll(ref: RefObject<HTMLElement | null>): void {
   useEffect(() => {
     const box = ref.current;
     if (!box) return;
-    // An element must be focusable to receive keys after a click.
-    box.tabIndex = 0;
     const onKeyDown = (event: KeyboardEvent) => {
       if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'a') return;
       event.preventDefault();
