@@ -8,13 +8,13 @@ import {
 } from '../../../shared/geometry/bounds';
 import type { LookShot } from '../../../shared/records/look';
 import type { ElementLookup, PlanHit, PlanScene, PlanView } from '../../plans/planTypes';
+import { outlierNote } from '../outlierNote';
 
 const LEAST_SIZE = 0.5;
 const LEAST_FRACTION = 0.01;
 const LEAST_ZOOM = 0.05;
 const MARGIN = 1.04;
 const FEWEST_HITS = 8;
-const NAMED_OUTLIERS = 8;
 
 interface PictureSize {
   readonly width: number;
@@ -131,16 +131,11 @@ function outlierFrame({ hits, bounds }: PlanScene, elements: ElementLookup, note
   const core = boundsOf(hits.filter(({ element }) => !outliers.has(element)));
   if (outliers.size === 0 || boundsIsEmpty(core) || areaOf(bounds) < 1.5 * areaOf(core)) return bounds;
 
-  const named = [...outliers].slice(0, NAMED_OUTLIERS).map(([guid, { x, y }]) => {
+  const named = Array.from(outliers, ([guid, centre]) => {
     const { type, id } = elements.get(guid) ?? {};
-    return `${type || 'Element'}${id ? ` ${id}` : ''} at (${Math.round(x)}, ${Math.round(y)})`;
+    return { name: `${type || 'Element'}${id ? ` ${id}` : ''}`, ...centre };
   });
-  const list = named.join('; ') + (outliers.size > named.length ? '…' : '');
-  notes.push(
-    outliers.size === 1
-      ? `1 element lies far from the rest of this drawing and is left out of the frame: ${list}. Check whether it belongs there; frame it with area or focus to look.`
-      : `${outliers.size} elements lie far from the rest of this drawing and are left out of the frame: ${list}. Check whether they belong there; frame them with area or focus to look.`,
-  );
+  notes.push(outlierNote('drawing', named));
   return core;
 }
 

@@ -1,7 +1,10 @@
 import { Box3, OrthographicCamera, PerspectiveCamera, Vector3 } from 'three';
 import { roundTo } from '../../../shared/geometry/roundTo';
 import type { LookShot, LookSide, ShotResult } from '../../../shared/records/look';
+import { mainElements } from '../../models/elements/mainElements';
+import type { SceneElement } from '../../models/elements/SceneElement';
 import { metres } from '../numbers';
+import { type Outlier, outlierNote } from '../outlierNote';
 import { toModel, toScene } from './axes';
 import { frameOrthographic, framePerspective, NORTH, presetDirection, UP } from './cameras';
 import { type CutPlane, keptBox, levelCut, planCut, sectionCut } from './cuts';
@@ -36,7 +39,7 @@ export function frameShot(
   { width, height }: { readonly width: number; readonly height: number },
   notes: string[],
 ): ShotFraming {
-  const visible = visibleBox(model, selection, notes);
+  const visible = visibleBox(model, shot, selection, notes);
   const aspect = width / height;
   const frameOf = (planes: readonly CutPlane[]) => {
     const frame = frameBox(model, shot, selection, visible);
@@ -108,14 +111,27 @@ function perspectiveView(model: LookModel, shot: LookShot, frame: Box3, aspect: 
   return { label, camera, cameraInfo: describeCamera(camera, target), northUp: elevation > STEEP };
 }
 
-function visibleBox(model: LookModel, { shown, rest }: ShotSelection, notes: string[]): Box3 {
-  const box = new Box3();
-  for (const shape of [...shown.map((index) => model.elements[index]?.shape), ...rest]) {
-    if (shape) box.union(shape.box);
+/** Returns the box around the visible elements, without those that lie far from the rest. */
+function visibleBox(
+  model: LookModel,
+  { area }: LookShot,
+  { shown, rest, focus }: ShotSelection,
+  notes: string[],
+): Box3 {
+  const shapes = [...shown.flatMap((index) => model.elements[index]?.shape ?? []), ...rest];
+  const { box, distant } = mainElements(shapes);
+  if (box.isEmpty()) {
+    notes.push('nothing is drawn: every element is filtered out');
+    return model.bounds.clone();
   }
-  if (!box.isEmpty()) return box;
-  notes.push('nothing is drawn: every element is filtered out');
-  return model.bounds.clone();
+  if (distant.length > 0 && !area && focus.size === 0)
+    notes.push(outlierNote('model', distant.map(outlierOf)));
+  return box;
+}
+
+function outlierOf({ id, ref, box }: SceneElement): Outlier {
+  const [x, y] = toModel(box.getCenter(new Vector3()));
+  return { name: `${ref.type || 'Element'} ${ref.name || id}`, x, y };
 }
 
 /**

@@ -166,6 +166,20 @@ test.each<[LookShot, string, string | undefined, readonly string[]]>([
   expect(frame(await open(), shot).cut).toBe(cut);
 });
 
+test('an element far from the rest is left out of the image, and the agent hears of it', async () => {
+  const house = Array.from({ length: 12 }, (_, at) => box(`w${at}`, 'IfcWall', 'Ground', [2 * at, 0, 0]));
+  const model = await open([...house, box('lost', 'IfcWall', 'Ground', [2000, 0, -500])]);
+  const { metresPerPixel, notes } = frame(model, { view: 'plan' });
+  expect(metresPerPixel).toBeLessThan(0.1);
+  expect(notes).toEqual([
+    '1 element lies far from the rest of this model and is left out of the frame: IfcWall lost at (2000, 500). Check whether it belongs there; frame it with area or focus to look.',
+  ]);
+  expect(frame(model, { view: 'plan', focus: ['lost'] })).toMatchObject({
+    cameraInfo: { look_at: [2000, 500, expect.any(Number)] },
+    notes: [],
+  });
+});
+
 test('a model without storeys is cut above its lowest point', async () => {
   const model = await open([box('a', 'A', '', [0, 5, 0])], []);
   expect(frame(model, { view: 'plan' })).toMatchObject({

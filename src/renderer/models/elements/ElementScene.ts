@@ -23,6 +23,7 @@ import {
 } from './boxSelection';
 import { drawEdgeLines } from './EdgeLines';
 import type { MeshBucket } from './MeshBucket';
+import { mainBoxOf } from './mainElements';
 import { BEHIND_LINES, hoverMaterial, selectionMaterial } from './materials';
 import { type MergedMeshes, mergeMeshes } from './mergeMeshes';
 import { type PickHit, pickElement } from './picking';
@@ -197,6 +198,10 @@ export class ElementScene {
     const box = new Box3();
     for (const element of this.elements) if (element.visible) box.union(element.box);
     return box.isEmpty() ? null : box;
+  }
+
+  mainBox(): Box3 | null {
+    return mainBoxOf(this.elements);
   }
 
   dispose(): void {

@@ -1,5 +1,4 @@
 import { useEffect, useEffectEvent, useImperativeHandle, useLayoutEffect, useMemo, useRef } from 'react';
-import { Vector3 } from 'three';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { openAppName } from '../../app/files/OpenInAppButton';
@@ -9,7 +8,6 @@ import { cn } from '../../kit/cn';
 import { boxSelectMode } from '../../kit/marquee';
 import { ErrorState } from '../../kit/states';
 import type { ModelViewport } from '../scene/ModelViewport';
-import { rayAt } from '../scene/rayAt';
 import { ModelStatePanel, type ModelTexts } from '../viewer/ModelStatePanel';
 import { useModelViewport } from '../viewer/useModelViewport';
 import { usePicking } from '../viewer/usePicking';
@@ -160,18 +158,14 @@ function usePlacedModel(viewport: ModelViewport | null, host: HostModel | null):
   useLayoutEffect(() => {
     if (!viewport || !host) return;
     viewport.container.add(host.root);
-    viewport.pointAt = (x, y) => {
-      const raycaster = rayAt(viewport, x, y);
-      const hit = host.shown?.scene.pickHit(raycaster);
-      return hit ? raycaster.ray.at(hit.distance, new Vector3()) : null;
-    };
+    viewport.viewedModel = () => host.shown?.scene ?? null;
     if (host.cameraPlace) viewport.place = host.cameraPlace;
     const stop = host.state.subscribe(viewport.requestRender);
     return () => {
       stop();
       host.cameraPlace = host.fittedStory !== null && viewport.mode === '3d' ? viewport.place : null;
       viewport.container.remove(host.root);
-      viewport.pointAt = null;
+      viewport.viewedModel = () => null;
     };
   }, [viewport, host]);
 }
@@ -188,7 +182,7 @@ function useFitting(
   useLayoutEffect(() => {
     if (!viewport || !host || !shown || !visible || host.fittedStory === story) return;
     host.fittedStory = story;
-    viewport.fit(shown.scene.visibleBox());
+    viewport.fitMain();
   }, [viewport, host, shown, story, visible]);
 }
 

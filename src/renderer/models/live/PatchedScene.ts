@@ -10,6 +10,7 @@ import {
 } from 'three';
 import type { BoxSelectMode, NdcRect, ScreenRect } from '../elements/boxSelection';
 import { ElementScene, type VisualStyle } from '../elements/ElementScene';
+import { mainBoxOf } from '../elements/mainElements';
 import type { PickHit } from '../elements/picking';
 import type { SceneElement } from '../elements/SceneElement';
 import { elementOfObject, setElementTag } from '../elementTags';
@@ -172,6 +173,10 @@ export class PatchedScene {
       (scene) => scene.visibleBox(),
       (one, other) => one.union(other),
     );
+  }
+
+  mainBox(): Box3 | null {
+    return mainBoxOf(this.elements);
   }
 
   pickHit(raycaster: Raycaster): PickHit | null {

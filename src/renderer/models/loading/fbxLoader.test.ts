@@ -1,4 +1,4 @@
-import type { Mesh } from 'three';
+import { Box3, type Mesh } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { loadFbx } from './fbxLoader';
@@ -39,6 +39,18 @@ test('meshes of an FBX file become elements by name, and centimetres are convert
   ]);
   expect(model.objectsByElement.get('Wall')).toHaveLength(2);
   expect(model.root.scale.x).toBe(0.01);
+});
+
+test('an FBX file can state another unit', async () => {
+  const settings = `GlobalSettings: {
+\tProperties70: {
+\t\tP: "UnitScaleFactor", "double", "Number", "",100
+\t}
+}
+Objects: {`;
+  const inMetres = file.replace('Objects: {', settings);
+  const { root } = await loadFbx(new TextEncoder().encode(inMetres));
+  expect(new Box3().setFromObject(root).max.x).toBeCloseTo(500);
 });
 
 const picture = (id: number, name: string) => `

@@ -8,7 +8,7 @@ import { buildPreparedModel } from './buildPreparedModel';
 import { readBesideModel } from './filesBeside';
 import { isMesh } from './isMesh';
 import { meshTags } from './meshTags';
-import { scaleToMetres } from './scaleToMetres';
+import { placeModel } from './placeModel';
 
 export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {}) => {
   const manager = new LoadingManager();
@@ -24,7 +24,10 @@ export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {})
     if (isMesh(object)) setElementTag(object, tagOf(object.name));
   });
   const root = new Group().add(scene);
-  scaleToMetres(root, 'cm');
+  const { unitScaleFactor } = scene.userData;
+  // A file can state its unit in centimetres. The reader ignores it.
+  if (Number.isFinite(unitScaleFactor) && unitScaleFactor > 0) scene.scale.multiplyScalar(unitScaleFactor);
+  placeModel(root, 'cm');
   return buildPreparedModel(root, {
     describe: ({ name }, id) => ({ id, name: name || undefined, type: 'Mesh' }),
     signal,

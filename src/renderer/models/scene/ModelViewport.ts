@@ -5,15 +5,17 @@ import {
   OrthographicCamera,
   PerspectiveCamera,
   Plane,
+  type Raycaster,
   Scene,
   Vector3,
   type Vector3Tuple,
   WebGLRenderer,
 } from 'three';
 import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
-import { extentOf, fitPerspective, fitPlan, fitSide, setAspect } from './fitCamera';
+import { extentOf, fitPerspective, fitPlan, fitSide, keepInRange, setAspect } from './fitCamera';
 import { createLights } from './lights';
 import { OptionalParts } from './OptionalParts';
+import { rayAt } from './rayAt';
 import { Turn } from './Turn';
 import type { SideView, ViewMode } from './ViewMode';
 import { bindControls, createControls, type ViewCamera } from './viewControls';
@@ -29,6 +31,25 @@ export interface CameraPlace {
   readonly position: Vector3Tuple;
   readonly target: Vector3Tuple;
   readonly zoom: number;
+}
+
+/** What the view was last fitted to, and the camera that resulted. */
+interface FittedView {
+  readonly box: Box3;
+  /** Whether the viewport chose the box itself. */
+  readonly isMain: boolean;
+  readonly mode: ViewMode;
+  readonly camera: ViewCamera;
+}
+
+/** Share of the distance between camera and target by which rounding may move the camera. */
+const ROUNDING = 1e-6;
+
+/** The model in a viewport, as far as the viewport needs to know it. */
+export interface ViewedModel {
+  pickHit(raycaster: Raycaster): { readonly distance: number } | null;
+  /** Returns the box that views show by default, or null if nothing is visible. */
+  mainBox(): Box3 | null;
 }
 
 /**
@@ -51,11 +72,8 @@ export class ModelViewport {
   side: SideView = 'south';
   /** Plane above which nothing is drawn, or null. */
   cut: Plane | null = null;
-  /**
-   * Returns the point of the model below a position in the window. If set, zooming and panning follow the
-   * pointer.
-   */
-  pointAt: ((clientX: number, clientY: number) => Vector3 | null) | null = null;
+  /** Returns the model that is shown, or null if there is none. */
+  viewedModel: () => ViewedModel | null = () => null;
 
   readonly #owner = new Owner('model viewport');
   readonly #rendered = new Notice();
@@ -69,7 +87,7 @@ export class ModelViewport {
   #diagonal = 1;
   /** Near distance of the perspective camera when it was last fitted. */
   #near = 0.1;
-  #fitted: { readonly box: Box3; readonly pose: string } | null = null;
+  #fitted: FittedView | null = null;
 
   constructor(private readonly parent: HTMLElement) {
     const { canvas, controls, scene } = this;
@@ -184,7 +202,7 @@ export class ModelViewport {
     this.perspective.aspect = this.#aspect;
     this.perspective.updateProjectionMatrix();
     setAspect(this.ortho, this.#aspect);
-    if (this.#fitted && this.isAsFitted) this.fit(this.#fitted.box);
+    if (this.#fitted && this.#isAsFitted(this.#fitted)) this.#fit(this.#fitted.box, this.#fitted.isMain);
     // Drawn immediately, because resizing clears the canvas.
     this.#render();
   };
@@ -193,7 +211,7 @@ export class ModelViewport {
    * Moves the target of the controls to the depth of the point under the pointer. The image doesn't change.
    */
   readonly #aim = ({ clientX, clientY }: MouseEvent): void => {
-    const point = this.mode === '3d' && this.pointAt?.(clientX, clientY);
+    const point = this.mode === '3d' && this.pointAt(clientX, clientY);
     if (!point) return;
     const { position } = this.perspective;
     const forwards = this.perspective.getWorldDirection(new Vector3());
@@ -201,12 +219,19 @@ export class ModelViewport {
     if (depth > 0) this.controls.target.copy(position).addScaledVector(forwards, depth);
   };
 
+  /** Returns the point of the model below a position in the window, or null if there is none. */
+  pointAt(clientX: number, clientY: number): Vector3 | null {
+    const raycaster = rayAt(this, clientX, clientY);
+    const hit = this.viewedModel()?.pickHit(raycaster);
+    return hit ? raycaster.ray.at(hit.distance, new Vector3()) : null;
+  }
+
   setMode(mode: ViewMode): void {
     if (mode === this.mode) return;
     this.mode = mode;
     this.#bindControls();
     if (mode !== 'plan') this.setCut(null);
-    this.fit();
+    this.fitMain();
   }
 
   /** Shows the model from one side, or in perspective for null. */
@@ -216,7 +241,7 @@ export class ModelViewport {
       return;
     }
     this.side = side;
-    if (this.mode === 'side') this.fit();
+    if (this.mode === 'side') this.fitMain();
     else this.setMode('side');
   }
 
@@ -233,8 +258,17 @@ export class ModelViewport {
     this.requestRender();
   }
 
+  /** Fits the view to the main part of the model. Elements far away appear when the user zooms out. */
+  fitMain(): void {
+    this.#fit(this.viewedModel()?.mainBox() ?? visibleBox(this.container), true);
+  }
+
   /** Fits the view to a box in world space, or to everything visible. */
-  fit(box: Box3 | null = visibleBox(this.container)): void {
+  fit(box = visibleBox(this.container)): void {
+    this.#fit(box, false);
+  }
+
+  #fit(box: Box3 | null, isMain: boolean): void {
     if (!box || box.isEmpty()) return;
     const { centre, diagonal } = extentOf(box);
     this.#diagonal = diagonal;
@@ -243,26 +277,32 @@ export class ModelViewport {
       this.#near = this.perspective.near;
     } else if (this.mode === 'plan') fitPlan(this.ortho, box, this.#aspect);
     else fitSide(this.ortho, box, this.#aspect, this.side);
+    const all = visibleBox(this.container);
+    if (all) keepInRange(this.activeCamera, all);
     this.controls.target.copy(centre);
     this.controls.update();
-    this.#fitted = { box, pose: this.#pose };
+    this.#fitted = { box, isMain, mode: this.mode, camera: this.activeCamera.clone() };
     this.requestRender();
   }
 
-  /**
-   * Whether the view hasn't been moved since it was fitted. It is then fitted again when its size changes.
-   */
-  get isAsFitted(): boolean {
-    return this.#fitted?.pose === this.#pose;
+  /** Whether the view still shows the main part of the model, as `fitMain` left it. */
+  get showsMain(): boolean {
+    return this.#fitted?.isMain === true && this.#isAsFitted(this.#fitted);
   }
 
   /**
-   * Identifies the camera's position and direction. The target is not included, because it follows the
-   * pointer.
+   * Whether the view hasn't been moved since it was fitted. It is then fitted again when its size changes. The
+   * target isn't compared, because it follows the pointer.
    */
-  get #pose(): string {
+  #isAsFitted({ mode, camera }: FittedView): boolean {
     const { position, quaternion, zoom } = this.activeCamera;
-    return JSON.stringify([this.mode, position.toArray(), quaternion.toArray(), zoom]);
+    return (
+      mode === this.mode &&
+      zoom === camera.zoom &&
+      // The controls calculate the position for each frame, with small differences.
+      position.distanceTo(camera.position) <= ROUNDING * this.reach &&
+      quaternion.angleTo(camera.quaternion) <= ROUNDING
+    );
   }
 
   get place(): CameraPlace {

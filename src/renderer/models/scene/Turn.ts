@@ -60,7 +60,7 @@ export class Turn {
     const { mode, canvas, controls } = this.viewport;
     const isOther = event.button !== 0 || event.ctrlKey || event.metaKey || event.shiftKey;
     if (!this.enabled || mode !== '3d' || isOther) return;
-    const pivot = event.altKey ? (this.viewport.pointAt?.(x, y) ?? controls.target.clone()) : null;
+    const pivot = event.altKey ? (this.viewport.pointAt(x, y) ?? controls.target.clone()) : null;
     this.#drag = { pointer, x, y, pivot };
     canvas.setPointerCapture(pointer);
     this.viewport.setInteracting('turn', true);

@@ -1,4 +1,4 @@
-import { type Box3, MathUtils, type OrthographicCamera, type PerspectiveCamera, Vector3 } from 'three';
+import { type Box3, MathUtils, type OrthographicCamera, PerspectiveCamera, Vector3 } from 'three';
 import type { SideView } from './ViewMode';
 
 /** Default direction from the centre of the model to the camera. */
@@ -82,6 +82,23 @@ export function fitSide(camera: OrthographicCamera, box: Box3, aspect: number, s
   camera.position.copy(centre).addScaledVector(SIDES[side], diagonal + 10);
   camera.up.copy(UP);
   camera.lookAt(centre);
+  camera.updateProjectionMatrix();
+}
+
+/** Extends the distances that a camera draws, so that nothing disappears outside the box it was fitted to. */
+export function keepInRange(camera: OrthographicCamera | PerspectiveCamera, all: Box3): void {
+  const forwards = camera.getWorldDirection(new Vector3());
+  const depths = [...cornersOf(all)].map((corner) => corner.sub(camera.position).dot(forwards));
+  const farthest = Math.max(...depths);
+  if (camera instanceof PerspectiveCamera) {
+    // Leaves room for zooming out until everything is visible.
+    camera.far = Math.max(camera.far, farthest + 10 * extentOf(all).diagonal);
+  } else {
+    // Moving an orthographic camera backwards doesn't change what it shows.
+    const behind = Math.max(0, camera.near - Math.min(...depths));
+    camera.position.addScaledVector(forwards, -behind);
+    camera.far = Math.max(camera.far, farthest + behind);
+  }
   camera.updateProjectionMatrix();
 }
 

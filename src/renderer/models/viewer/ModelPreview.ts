@@ -1,7 +1,8 @@
 import { Group, type Mesh, type Object3D } from 'three';
+import { mainBoxOf } from '../elements/mainElements';
 import { mergeMeshes } from '../elements/mergeMeshes';
+import type { SceneElement } from '../elements/SceneElement';
 import type { ModelViewport } from '../scene/ModelViewport';
-import { visibleBox } from '../scene/visibleBox';
 
 /** Time in ms after the first part until the preview appears. Smaller models are complete by then. */
 const FIRST_AFTER_MS = 600;
@@ -20,6 +21,8 @@ export class ModelPreview {
   readonly #root = new Group();
   /** Parts that have been read since the last update. */
   #parts: Object3D[] = [];
+  readonly #elements: SceneElement[] = [];
+  readonly #viewedModel = () => ({ pickHit: () => null, mainBox: () => mainBoxOf(this.#elements) });
   /** Time of the first part, in ms. */
   #startedAt: number | null = null;
   /** Time in ms from which on the next update may start. */
@@ -53,12 +56,14 @@ export class ModelPreview {
     // Not added to the group, because that would remove the parts from the model.
     root.children = this.#parts;
     this.#parts = [];
-    const { buckets } = await mergeMeshes({ root, elements: [] }, { signal });
+    const { buckets, elements } = await mergeMeshes({ root, elements: [] }, { signal });
 
     const isFirst = !this.isShown;
     this.#root.add(...buckets.map(({ mesh }) => mesh));
+    for (const element of elements) this.#elements.push(element);
     viewport.container.add(this.#root);
-    if (isFirst || viewport.isAsFitted) viewport.fit(visibleBox(this.#root));
+    if (isFirst) viewport.viewedModel = this.#viewedModel;
+    if (isFirst || viewport.showsMain) viewport.fitMain();
     const drawing = await this.#draw();
     const now = performance.now();
     // The first frame also compiles the shaders, so the next one takes less time.

@@ -1,8 +1,6 @@
 import { useLayoutEffect } from 'react';
-import { Vector3 } from 'three';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import type { ModelViewport } from '../scene/ModelViewport';
-import { rayAt } from '../scene/rayAt';
 import type { LoadedModel } from './LoadedModel';
 import { keptModelView, type ModelView, planCutHeight } from './modelView';
 
@@ -20,14 +18,10 @@ export function useShownModel(
     if (!viewport || !loaded) return;
     const { scene } = loaded;
     viewport.container.add(scene.root);
-    viewport.pointAt = (x, y) => {
-      const raycaster = rayAt(viewport, x, y);
-      const hit = scene.pickHit(raycaster);
-      return hit && raycaster.ray.at(hit.distance, new Vector3());
-    };
+    viewport.viewedModel = () => scene;
     return () => {
       viewport.container.remove(scene.root);
-      viewport.pointAt = null;
+      viewport.viewedModel = () => null;
     };
   }, [viewport, loaded]);
 
@@ -35,10 +29,10 @@ export function useShownModel(
     if (!viewport || !loaded) return;
     const { places } = keptModelView(tab);
     viewport.setMode(mode);
-    viewport.fit();
+    viewport.fitMain();
     if (places[mode]) viewport.place = places[mode];
     return () => {
-      places[mode] = viewport.isAsFitted ? null : viewport.place;
+      places[mode] = viewport.showsMain ? null : viewport.place;
     };
   }, [viewport, loaded, tab, mode]);
 

@@ -4,7 +4,7 @@ import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
 import { throwIfAborted } from '../../aborted';
 import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
-import { scaleToMetres } from '../scaleToMetres';
+import { placeModel } from '../placeModel';
 import { FilesOfGltf } from './FilesOfGltf';
 import { levelsIn } from './metadata';
 import { describeNode, tagElements } from './tagElements';
@@ -23,7 +23,7 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isFor
     throwIfAborted(signal);
     const root = new Group().add(scene);
     tagElements(scene);
-    if (isForeign) scaleToMetres(root, 'auto');
+    if (isForeign) placeModel(root, 'auto');
     return await buildPreparedModel(root, { describe: describeNode, levels: levelsIn(scene), signal });
   } finally {
     draco.dispose();
