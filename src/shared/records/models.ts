@@ -58,6 +58,8 @@ export interface ModelIndexEntryStatus {
   readonly name: string;
   readonly app: string;
   readonly state: ModelIndexState;
+  /** Whether the user continues without an index of this model. */
+  readonly skipped?: boolean;
   /** Whether the index can be queried already. */
   readonly usable: boolean;
   /** Current step of the indexing, worded for the user. */

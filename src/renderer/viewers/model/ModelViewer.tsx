@@ -60,7 +60,7 @@ export function ModelViewer({ tab }: ViewerProps) {
         {warning && (
           <p
             title={loaded?.model.warnings.join('\n')}
-            className="absolute top-3 left-3 max-w-80 truncate rounded-full bg-raised px-2.5 text-sm text-warning shadow-sm"
+            className="absolute top-3 left-3 max-w-[calc(100%-1.5rem)] truncate rounded-full bg-raised px-2.5 text-sm text-warning shadow-sm"
           >
             {warning}
           </p>

@@ -37,9 +37,10 @@ const MODELS: Readonly<Record<string, IndexBatch>> = {
 let store: ReturnType<typeof storeInProcess>;
 let service: TestService;
 let page: ChatPage;
+let models: IndexedModel[];
 beforeEach(async () => {
   store = storeInProcess();
-  const models: IndexedModel[] = [];
+  models = [];
   for (const [name, batch] of Object.entries(MODELS)) {
     const file = join(temporaryFolder(), 'index.sqlite');
     await store.apply(file, { batches: [batch] });
@@ -79,6 +80,21 @@ test.each([
 ])('counts the objects of a Rhino model by their layers: %s', async (message, beginning) => {
   page.ask(message, '/p');
   expect((await page.answer()).slice(0, beginning.length)).toBe(beginning);
+});
+
+test('says at once that a file can’t be indexed', async () => {
+  page.ask('how many walls are in Harbour.ifc', '/p');
+  expect(await page.answer()).toBe(
+    '`Harbour.ifc` can’t be indexed, because only models of Archicad, Revit and Rhino can.',
+  );
+});
+
+test('says why no model can be queried', async () => {
+  const reason = 'not a readable Rhino file';
+  const status = { app: 'rhino', state: 'failed', usable: false, error: reason };
+  models.splice(0, models.length, { projectId: 'p', path: '/p/Shape.3dm', file: '', status } as IndexedModel);
+  page.ask('how many walls are in the model', '/p');
+  expect(await page.answer()).toBe(`Couldn’t be indexed:\n\n- Shape.3dm: ${reason}`);
 });
 
 test('asks which model is meant, accepts a typed name, and refuses unknown parameters', async () => {

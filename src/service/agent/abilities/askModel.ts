@@ -1,3 +1,5 @@
+import { projectProgram } from '../../../shared/cad/programs';
+import type { ModelIndexState } from '../../../shared/records/models';
 import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code, codeBlock, count } from '../markdown';
 import { offerIndex } from '../offerIndex';
@@ -64,7 +66,10 @@ interface IndexedModel {
   /** Program that the model belongs to. */
   readonly app: string;
   readonly usable: boolean;
+  readonly state: ModelIndexState;
   readonly stage?: string;
+  /** Reason why the model can't be indexed now. */
+  readonly error?: string;
 }
 
 interface IndexStatus extends ToolError {
@@ -82,6 +87,7 @@ export interface Found extends ToolError {
 
 export type AskIndex = (turn: Turn, tool: AgentFunction, args: object, detail: string) => Promise<Found>;
 
+const IN_PROGRESS: ReadonlySet<ModelIndexState> = new Set(['queued', 'building', 'syncing']);
 const MAX_LISTED = 40;
 const MAX_ROWS = 2000;
 const MAX_HITS = 500;
@@ -223,6 +229,11 @@ async function chooseModel(
   turn: Turn,
   place: string | undefined,
 ): Promise<IndexedModel & { readonly place?: string }> {
+  if (place !== undefined && looksLikeFile(place) && projectProgram(place) === null) {
+    throw new Unable(
+      `${code(place)} can’t be indexed, because only models of Archicad, Revit and Rhino can.`,
+    );
+  }
   const purpose = 'look at the indexes of the models';
   const status = await turn.use<IndexStatus>('model_index_status', {}, { purpose, detail: 'models' });
   if (status.error) throw new Unable(status.error);
@@ -242,12 +253,19 @@ async function chooseModel(
   const usable = named ? [] : models.filter((model) => model.usable);
   const [first] = usable;
   if (first === undefined) {
-    const working = models.map((model) => `${nameOfModel(model)}: ${model.stage ?? 'waiting'}`);
-    throw new Unable(
-      working.length > 0
-        ? `The models are still being indexed:\n\n${bullets(working)}`
-        : 'This project holds no models of Archicad, Revit or Rhino, and others can’t be indexed.',
+    if (models.length === 0) {
+      throw new Unable(
+        'This project holds no models of Archicad, Revit or Rhino, and others can’t be indexed.',
+      );
+    }
+    const wanted = named ? [named] : models;
+    const head = wanted.some(({ state }) => IN_PROGRESS.has(state))
+      ? 'Still being indexed:'
+      : 'Couldn’t be indexed:';
+    const reasons = wanted.map(
+      (model) => `${nameOfModel(model)}: ${model.error ?? model.stage ?? model.state}`,
     );
+    throw new Unable(`${head}\n\n${bullets(reasons)}`);
   }
   const names = usable.map(nameOfModel);
   const unknown = (written: string) =>

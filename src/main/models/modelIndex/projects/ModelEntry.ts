@@ -97,7 +97,7 @@ export class ModelEntry {
   }
 
   get status(): ModelIndexEntryStatus {
-    return this.#status;
+    return this.skipped ? { ...this.#status, skipped: true } : this.#status;
   }
 
   get isClosed(): boolean {

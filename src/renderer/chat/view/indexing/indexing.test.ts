@@ -3,7 +3,14 @@ import type { ModelIndexStatus, ProjectIndexOffer } from '../../../../shared/rec
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { IndexStatusStore } from './IndexStatusStore';
 import { installPlugin } from './installPlugin';
-import { currentModel, indexPercent, pluginNeedText, stalledMessage, timeLeft } from './progress';
+import {
+  currentModel,
+  indexPercent,
+  pluginNeedText,
+  stalledMessage,
+  stalledModels,
+  timeLeft,
+} from './progress';
 import { queuedModel } from './testing/queuedModel';
 
 describe('the progress', () => {
@@ -19,6 +26,11 @@ describe('the progress', () => {
       'B',
     ]);
     expect(indexPercent([queuedModel({})])).toBe(0);
+  });
+
+  test('no longer lists a failed model that the user has skipped', () => {
+    const models = [queuedModel({ state: 'failed', skipped: true }), queuedModel({ state: 'failed' })];
+    expect(stalledModels(models)).toEqual([models[1]]);
   });
 
   test.each([

@@ -11,14 +11,17 @@ const APPS: Readonly<Record<string, string>> = {
   rhino: 'Rhino',
 };
 
+/** Whether nothing is left to do for a model. A skipped one keeps its last state. */
+const isOver = ({ state, skipped }: ModelIndexEntryStatus): boolean =>
+  skipped === true || state === 'ready' || state === 'skipped';
+
 /** Returns the progress from 0 to 100 over all models whose size is known. */
 export function indexPercent(models: Models): number {
   let done = 0;
   let all = 0;
   for (const model of models) {
-    const isOver = model.state === 'ready' || model.state === 'skipped';
-    done += isOver ? (model.total ?? 1) : model.done;
-    all += model.total ?? (isOver ? 1 : 0);
+    done += isOver(model) ? (model.total ?? 1) : model.done;
+    all += model.total ?? (isOver(model) ? 1 : 0);
   }
   return all === 0 ? 0 : Math.min(100, Math.max(0, Math.round((done / all) * 100)));
 }
@@ -36,15 +39,16 @@ export function timeLeft(models: Models): string | null {
 }
 
 export function currentModel(models: Models): ModelIndexEntryStatus | undefined {
+  const left = models.filter((model) => !isOver(model));
   return (
-    models.find(({ state }) => state === 'building' || state === 'syncing') ??
-    models.find(({ state }) => state === 'queued')
+    left.find(({ state }) => state === 'building' || state === 'syncing') ??
+    left.find(({ state }) => state === 'queued')
   );
 }
 
 /** Returns the models whose indexing can't continue at the moment. */
 export const stalledModels = (models: Models): Models =>
-  models.filter(({ state }) => state === 'waiting' || state === 'failed');
+  models.filter((model) => !isOver(model) && (model.state === 'waiting' || model.state === 'failed'));
 
 export function stalledMessage({ error, state, app }: ModelIndexEntryStatus): string {
   return error ?? (state === 'failed' ? 'Indexing failed' : `Waiting for ${APPS[app] ?? 'the app'}`);
