@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { HTTPRequest } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { App } from './driver/App';
 
@@ -78,6 +79,36 @@ test('after answering a card with the mouse, the user can continue to type', asy
   await person.press('Approve');
   await person.page.keyboard.type('larch');
   await person.hasFocusOn('larch');
+  await control('a');
+  await person.key('Backspace');
+});
+
+test('the second click of a double-click doesn’t answer the next card', async () => {
+  const { person } = app;
+  await app.write('run echo larch');
+  const approve = await person.page.waitForSelector('::-p-aria([name="Approve"][role="button"])');
+  const { x, y } = (await approve?.clickablePoint()) ?? { x: 0, y: 0 };
+  await person.page.mouse.move(x, y);
+  await person.page.mouse.down({ clickCount: 2 });
+  await person.page.mouse.up({ clickCount: 2 });
+  await person.press('Approve');
+  await person.sees('echo larch is done');
+});
+
+test('text typed while a new chat is being created stays in the message box', async () => {
+  const { person } = app;
+  const { page } = person;
+  await person.press('New chat');
+  await page.setRequestInterception(true);
+  const delayed = (request: HTTPRequest) =>
+    void setTimeout(() => void request.continue(), request.url().endsWith('/chats') ? 1000 : 0);
+  page.on('request', delayed);
+  await app.write('list the folder');
+  await page.keyboard.type('find oak');
+  await person.sees('holds 1 file');
+  await person.hasFocusOn('find oak');
+  page.off('request', delayed);
+  await page.setRequestInterception(false);
   await control('a');
   await person.key('Backspace');
 });

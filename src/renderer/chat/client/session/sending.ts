@@ -61,7 +61,7 @@ function withoutSent(session: ChatSession, sent: ComposerContent): ComposerConte
   const { draft, commands, tools } = session.draft === sent.draft ? EMPTY_COMPOSER : session;
   const isSent = ({ id }: ComposerAttachment) => sent.attachments.some((other) => other.id === id);
   return {
-    draft,
+    draft: draft.startsWith(sent.draft) ? draft.slice(sent.draft.length).trimStart() : draft,
     commands,
     tools,
     attachments: session.attachments.filter((attachment) => !isSent(attachment)),

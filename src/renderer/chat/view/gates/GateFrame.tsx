@@ -1,4 +1,4 @@
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, MouseEvent, ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
 
 export interface GateFrameProps extends ComponentProps<'div'> {
@@ -6,6 +6,16 @@ export interface GateFrameProps extends ComponentProps<'div'> {
   /** Result of the request, or what the agent is waiting for. */
   readonly status?: ReactNode;
   readonly done: boolean;
+}
+
+/**
+ * Ignores the second click of a double-click on a button. The first click answers a card, and the next card may
+ * already be under the pointer.
+ */
+function ignoreSecondClick(event: MouseEvent): void {
+  if (event.detail > 1 && event.target instanceof Element && event.target.closest('button')) {
+    event.stopPropagation();
+  }
 }
 
 /** The card of a request to the user. It stays visible without its colours after it has been answered. */
@@ -23,6 +33,7 @@ export function GateFrame({ heading, status, done, className, children, ...rest 
           : 'border-accent-ink/50 bg-raised shadow-md ring-3 ring-accent-soft',
         className,
       )}
+      onClickCapture={ignoreSecondClick}
       {...rest}
     >
       <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5">

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import type { ModelCatalog } from '../../../../shared/protocol/rest';
 import { userErrorMessage } from '../../../app/backend/userErrorMessage';
@@ -39,6 +39,9 @@ export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft
   const [sending, setSending] = useState(false);
   useKeptDraft(projectId, tabKey, { draft, attachments, commands, tools, sending });
 
+  const latest = useRef({ draft, attachments });
+  latest.current = { draft, attachments };
+
   const dirty = hasContent({ draft, attachments });
   useEffect(() => ProjectsStore.getState().setDraftDirty(tabKey, dirty), [tabKey, dirty]);
 
@@ -57,6 +60,9 @@ export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft
       await chats.addAttachments(chatId, attachments.map(pickedFileOf));
       ProjectsStore.getState().convertDraftTab(tabKey, chatId);
       void chats.sendMessage(chatId);
+      // Creating the chat takes a while, and what the user has added meanwhile belongs to the next message.
+      chats.setDraft(chatId, latest.current.draft);
+      void chats.addAttachments(chatId, latest.current.attachments.map(pickedFileOf));
     } catch (error) {
       toast.error(userErrorMessage(error));
       setSending(false);
