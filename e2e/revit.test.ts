@@ -113,6 +113,30 @@ test('hidden elements can be shown again, and views drawn by Revit are updated a
   await person.sees(/^You$/m);
 });
 
+test('a view that Revit could not draw is drawn on request, or when Revit is back', async () => {
+  const { person, project, revit } = await openHouse();
+  const { page } = person;
+  revit.act('view', { name: 'Section A' });
+  await page.waitForSelector('img[alt="Section A"]');
+  const captureAgain = () => person.press('Capture the view again from Revit');
+  const hasRecoveredFrom = (reason: string) =>
+    expect.poll(() => person.shown(), { timeout: 15_000 }).not.toContain(reason);
+
+  revit.act('fail', { command: 'capture', message: 'The view is locked' });
+  await captureAgain();
+  await person.sees('The view is locked');
+  await person.press('Try again');
+  await hasRecoveredFrom('The view is locked');
+
+  revit.act('close');
+  await person.sees('Not live');
+  await captureAgain();
+  await person.sees('The document is not open in a Revit');
+  revit.act('open', { path: project });
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await hasRecoveredFrom('The document is not open in a Revit');
+});
+
 test('a wall with a door, a column and a level are created', async () => {
   const { app, person, revit, plan } = await openHouse();
   const { mouse } = person.page;

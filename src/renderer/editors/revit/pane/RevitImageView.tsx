@@ -75,37 +75,40 @@ export function RevitImageView({ view, visible }: RevitImageViewProps) {
         </ToolbarTool>
         <OpenInRevit title={title} viewId={viewId} />
       </ViewerToolbar>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: the toolbar has the same commands for the keyboard. */}
-      <div
-        ref={stage}
-        className={cn(
-          'relative min-h-0 flex-1 touch-none select-none overflow-hidden bg-canvas',
-          picture && (dragging ? 'cursor-grabbing' : 'cursor-grab'),
-        )}
-        onDoubleClick={() => fitToView(size)}
-        {...(picture && handlers)}
-      >
-        {picture && (
-          <img
-            src={picture.url}
-            alt={title}
-            draggable={false}
-            className={cn('absolute top-1/2 left-1/2 max-w-none bg-white', capturing && 'opacity-60')}
-            style={{ translate: `calc(${x}px - 50%) calc(${y}px - 50%)`, scale: String(scale) }}
-            onLoad={({ currentTarget: { naturalWidth: w, naturalHeight: h } }) => {
-              // Later images keep the position and zoom that the user has chosen.
-              if (!size) fitToView({ w, h });
-              setSize({ w, h });
-            }}
-          />
-        )}
-        {picture && capturing && (
-          <DrawingNote className="absolute top-2.5 left-2.5 text-xs">
-            <BusyRing className="size-3" /> Capturing again…
-          </DrawingNote>
-        )}
-        {!picture && !error && <ViewerStatePanel loading message={`Capturing ${title} in Revit…`} />}
+      <div className="relative min-h-0 flex-1">
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the toolbar has the same commands for the keyboard. */}
+        <div
+          ref={stage}
+          className={cn(
+            'absolute inset-0 touch-none select-none overflow-hidden bg-canvas',
+            picture && (dragging ? 'cursor-grabbing' : 'cursor-grab'),
+          )}
+          onDoubleClick={() => fitToView(size)}
+          {...(picture && handlers)}
+        >
+          {picture && (
+            <img
+              src={picture.url}
+              alt={title}
+              draggable={false}
+              className={cn('absolute top-1/2 left-1/2 max-w-none bg-white', capturing && 'opacity-60')}
+              style={{ translate: `calc(${x}px - 50%) calc(${y}px - 50%)`, scale: String(scale) }}
+              onLoad={({ currentTarget: { naturalWidth: w, naturalHeight: h } }) => {
+                // Later images keep the position and zoom that the user has chosen.
+                if (!size) fitToView({ w, h });
+                setSize({ w, h });
+              }}
+            />
+          )}
+          {picture && capturing && (
+            <DrawingNote className="absolute top-2.5 left-2.5 text-xs">
+              <BusyRing className="size-3" /> Capturing again…
+            </DrawingNote>
+          )}
+          {!picture && !error && <ViewerStatePanel loading message={`Capturing ${title} in Revit…`} />}
+        </div>
         {error && (
+          // Placed outside the image, which captures every pointer that is pressed in it.
           <div className={cn('absolute inset-0', picture && 'bg-canvas/80')}>
             <ErrorState
               title={error}

@@ -65,12 +65,18 @@ export function useRevitCapture(viewId: number | undefined, visible: boolean): R
   }, []);
   useEffect(() => (picture ? () => URL.revokeObjectURL(picture.url) : undefined), [picture]);
 
+  // An earlier failure says nothing about a Revit that has just been connected.
+  const isLive = useRevit(({ live }) => live?.state === 'live');
+  useEffect(() => {
+    if (isLive) setError(null);
+  }, [isLive]);
+
   const begin = useEffectEvent(() => {
-    if (!picture && !capturing && error === null) void capture();
+    if (!picture && !capturing) void capture();
   });
   useEffect(() => {
-    if (visible && viewId !== undefined) begin();
-  }, [visible, viewId]);
+    if (visible && viewId !== undefined && error === null) begin();
+  }, [visible, viewId, error]);
 
   useEffect(() => {
     if (!visible || !isStale || capturing || error !== null) return;
