@@ -1,5 +1,5 @@
 import type { RevitDocState, RevitDocStore, RevitEditsController } from '../editorTypes';
-import { activeRevitView, activeViewOverrides, revitElementsById, sheetTitle } from '../store/views';
+import { activeRevitView, activeViewOverrides, revitElementsById, viewTitle } from '../store/views';
 
 type Ids = readonly string[];
 
@@ -37,14 +37,14 @@ export function createViewOverrides(store: RevitDocStore): Overriding {
     },
     resetOverrides: () => inView((viewId) => state().resetOverrides(viewId)),
     toggleReveal: () => inView((viewId) => state().setReveal(viewId, !activeViewOverrides(state()).reveal)),
-    openImageView: ({ id, name, type, sheet }) =>
+    openImageView: (view) =>
       state().openView({
-        id: `view:${id}`,
+        id: `view:${view.id}`,
         kind: 'image',
         story: null,
-        viewId: id,
-        viewType: type,
-        title: sheet ? sheetTitle(sheet) : name,
+        viewId: view.id,
+        viewType: view.type,
+        title: viewTitle(view),
       }),
   };
 }

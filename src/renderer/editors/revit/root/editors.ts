@@ -12,6 +12,7 @@ import { followModel3d } from './followModel3d';
 import { followRibbonTab } from './followRibbonTab';
 import { followSelection } from './followSelection';
 import { followViewPlans } from './followViewPlans';
+import { followViews } from './followViews';
 import { keepNote } from './keepNote';
 
 export interface RevitTabEditor extends RevitEditor {
@@ -31,6 +32,7 @@ function createRevitEditor(src: string): RevitTabEditor {
   const picture = shown<NonNullable<ReturnType<RevitEditor['picture']>>>();
   owner.own(followRibbonTab(store));
   owner.own(followSelection(store));
+  owner.own(followViews(store));
   owner.own(followViewPlans(store));
   owner.own(followModel3d(store, model.now));
   const document = followDocument(store, edits, model.now);

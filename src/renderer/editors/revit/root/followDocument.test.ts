@@ -11,6 +11,7 @@ import { followDocument } from './followDocument';
 import { followModel3d } from './followModel3d';
 import { followSelection } from './followSelection';
 import { followViewPlans } from './followViewPlans';
+import { followViews } from './followViews';
 
 const PATH = '/house.rvt';
 
@@ -24,6 +25,7 @@ let onDisk: PlanDocument;
 let prepare: (force: boolean) => PrepareResult | Promise<PrepareResult>;
 let watched: RevitLiveState;
 let status: object | null;
+let views: readonly { readonly id: number; readonly name: string }[];
 let patch3d: () => Revit3DPatchResult;
 
 const state = () => store.getState();
@@ -51,6 +53,7 @@ beforeEach(() => {
   onDisk = planOf([planElement('Wall', '1')], { app: 'revit', revision: 's1.1.a', stories });
   [prepare, watched, status, stops] = [() => ready, live(), { bridge: { implemented_phase: 5 } }, []];
   patch3d = () => ({ status: 'none' });
+  views = [];
   page = fakeDolva({
     models: {
       preparePlan: async (_path, options) => prepare(options?.force === true),
@@ -71,7 +74,7 @@ beforeEach(() => {
         return {
           ok: true,
           port: 1,
-          data: { ...(route === 'status' && status), elements, revision: 's1.1.a' },
+          data: { ...(route === 'status' && status), views, elements, revision: 's1.1.a' },
         };
       },
     },
@@ -252,4 +255,30 @@ test('the 3D model is patched after a series of edits, and exported again if pat
   state().activateView('3d');
   await vi.advanceTimersByTimeAsync(0);
   expect(state()).toMatchObject({ stale3d: false, modelRefresh: 2 });
+});
+
+test('open views are renamed and closed as in Revit, and new views are listed', async () => {
+  views = [
+    { id: 7, name: 'Section A' },
+    { id: 8, name: 'Section B' },
+  ];
+  open();
+  await isReady();
+  stops.push(followViews(store));
+  for (const { id, name } of views) {
+    state().openView({ id: `view:${id}`, kind: 'image', story: null, title: name, viewId: id });
+  }
+  const titles = () => state().openViews.map(({ title }) => title);
+  const change = { path: PATH, kind: 'change', ids: [7], truncated: false, revision: 's1.2.a' };
+
+  views = [{ id: 7, name: 'Long Section' }];
+  page.push('models.onRevitEvent', change);
+  await vi.waitFor(() => expect(titles()).toEqual(['Level 1', '{3D}', 'Long Section']));
+
+  views = [...views, { id: 9, name: 'New Plan' }];
+  page.push(
+    'models.onRevitLive',
+    live({ activeView: { id: 9, name: 'New Plan', type: 'Other', level_id: 10 } }),
+  );
+  await vi.waitFor(() => expect(state().views.map(({ name }) => name)).toContain('New Plan'));
 });

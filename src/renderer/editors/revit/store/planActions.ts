@@ -14,7 +14,7 @@ import type {
 import type { SetState } from './createRevitDocStore';
 import { NO_OPTIMISTIC_EDITS } from './editActions';
 import { NO_TOOL } from './toolActions';
-import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView } from './views';
+import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView, viewTitle } from './views';
 
 type State = RevitDocState;
 type Change = Partial<State>;
@@ -40,7 +40,12 @@ export function planActions(set: SetState) {
     pushProgress: (line) =>
       set(({ progressLines }) => ({ progressLines: [...progressLines, line].slice(-PROGRESS_LINES) })),
     applyPatch: (patch) => set((state) => withPatch(state, patch)),
-    setCatalog: (fields) => set(() => ({ ...fields, catalogLoaded: true })),
+    setCatalog: (fields) =>
+      set((state) => ({
+        ...fields,
+        catalogLoaded: true,
+        ...(fields.views && openViewsAmong(fields.views, state)),
+      })),
     setUnread: (unread) => set(() => ({ unread })),
     setRefreshing: (refreshing) => set(() => ({ refreshing })),
     noteReplaced: () =>
@@ -223,6 +228,17 @@ function viewsThatFit(views: readonly RevitOpenView[], plan: PlanDocument): Revi
   return views
     .filter(({ kind, story }) => !isPlanKind(kind) || (story !== null && indices.has(story)))
     .map((view) => renamedView(view, plan));
+}
+
+/** Closes open views that Revit has deleted since they were last listed, and renames the others. */
+function openViewsAmong(views: State['views'], state: State): Change {
+  const records = new Map(views.map((view) => [view.id, view]));
+  const openViews = state.openViews.flatMap((open) => {
+    const record = records.get(open.viewId ?? Number.NaN);
+    if (record) return { ...open, title: viewTitle(record) };
+    return state.views.some(({ id }) => id === open.viewId) ? [] : open;
+  });
+  return openViews.length > 0 ? shownViews(openViews, state) : {};
 }
 
 function shownViews(openViews: readonly RevitOpenView[], state: State): Change {

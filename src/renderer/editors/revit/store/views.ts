@@ -153,6 +153,10 @@ export const sheetOfRecord = (record: RevitViewRecord | null | undefined): Revit
 export const sheetTitle = ({ number, name }: NonNullable<RevitViewInfo['sheet']>): string =>
   name ? `${number} - ${name}` : number;
 
+/** Returns the title under which a view is opened. */
+export const viewTitle = ({ sheet, name }: Pick<RevitViewRecord, 'sheet' | 'name'>): string =>
+  sheet ? sheetTitle(sheet) : name;
+
 export function revitViewInfo(state: ViewSources, view: RevitOpenView | undefined): RevitViewInfo {
   const record = revitViewRecordOfTab(state, view);
   const isStoryPlan = view !== undefined && isStoryPlanView(view);
