@@ -6,6 +6,8 @@ export type { Bounds2 };
 export interface Segment {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
+  /** In outlines that several elements share: GUID of the only element that has this segment. */
+  readonly element?: string | undefined;
 }
 
 /** A story or view as drawing instructions. Drawing, selecting and snapping all use this data. */

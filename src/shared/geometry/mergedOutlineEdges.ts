@@ -7,12 +7,16 @@ export interface OutlineItem {
   readonly group: unknown;
   /** Drawing level; 0 if missing. */
   readonly level?: number;
+  /** Id of the element to which the ring belongs. */
+  readonly element?: string;
 }
 
 export interface OutlineEdge {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
   readonly level: number;
+  /** Id of the element that has this edge. Missing if several elements share it. */
+  readonly element?: string | undefined;
 }
 
 /**
@@ -25,6 +29,7 @@ interface SharedEdge {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
   readonly group: unknown;
+  element: string | undefined;
   level: number;
   count: number;
   /** Whether the edge also belongs to another ring of `group`. Such inner edges are left out. */
@@ -36,7 +41,7 @@ export class MergedOutlines {
   readonly #edges = new Map<number, SharedEdge>();
   #cornerOf: ReturnType<typeof cornerNumbers> | undefined;
 
-  add({ ring, group, level = 0 }: OutlineItem): void {
+  add({ ring, group, level = 0, element }: OutlineItem): void {
     this.#cornerOf ??= cornerNumbers(ring[0]);
     const cornerOf = this.#cornerOf;
     let a = ring[0];
@@ -52,7 +57,8 @@ export class MergedOutlines {
           known.count++;
           known.level = Math.max(known.level, level);
           known.inner ||= known.group === group;
-        } else this.#edges.set(key, { a, b, group, level, count: 1, inner: false });
+          if (known.element !== element) known.element = undefined;
+        } else this.#edges.set(key, { a, b, group, element, level, count: 1, inner: false });
       }
       a = b;
       from = to;
@@ -63,8 +69,8 @@ export class MergedOutlines {
   edges(): OutlineEdge[] {
     const shared: OutlineEdge[] = [];
     const single: OutlineEdge[] = [];
-    for (const { a, b, level, count, inner } of this.#edges.values()) {
-      if (!inner) (count > 1 ? shared : single).push({ a, b, level });
+    for (const { a, b, level, element, count, inner } of this.#edges.values()) {
+      if (!inner) (count > 1 ? shared : single).push({ a, b, level, element });
     }
     return [...shared, ...single];
   }

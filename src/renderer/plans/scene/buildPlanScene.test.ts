@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { PlanElement, PlanRing } from '../../../shared/cad/plan';
 import { boundsIsEmpty } from '../../../shared/geometry/bounds';
 import { mergePlanPatch } from '../mergePlanPatch';
-import type { SceneFilter } from '../planTypes';
+import type { PlanScene, SceneFilter } from '../planTypes';
 import { archicadHouse } from '../testing/archicadHouse';
 import { box, rectangle } from '../testing/house';
 import { planElement, planOf, sceneOf } from '../testing/planOf';
@@ -10,6 +10,7 @@ import { revitHouse } from '../testing/revitHouse';
 import { buildPlanScene, buildViewScene, planSceneSteps } from './buildPlanScene';
 import { planClassOf } from './classify';
 import { planStyleMaps } from './planStyleMaps';
+import { sceneWithout } from './sceneWithout';
 
 const GROUND = { index: 0, name: 'Ground floor', level: 0, height: 3 };
 const wall = (guid: string, ring: PlanRing, details: Partial<PlanElement> = {}) =>
@@ -73,6 +74,22 @@ test('adjacent walls of the same material share an outline, and those of differe
     );
   };
   expect([outlineOf(['brick', 'brick']).length, outlineOf(['brick', 'wood']).length]).toEqual([6, 7]);
+});
+
+test('a wall that is left out takes its part of the shared outlines with it', () => {
+  const walls = [
+    wall('a', rectangle(0, 0, 1, 1)),
+    wall('b', rectangle(1, 0, 2, 1)),
+    wall('c', rectangle(5, 0, 6, 1)),
+  ];
+  const rightmost = ({ drawables }: PlanScene) =>
+    Math.max(
+      ...drawables.flatMap((drawable) =>
+        drawable.kind === 'edges' ? drawable.edges.map(({ b }) => b.x) : [],
+      ),
+    );
+  const scene = sceneOf(planOf(walls));
+  expect([rightmost(scene), rightmost(sceneWithout(scene, new Set(['c'])))]).toEqual([6, 2]);
 });
 
 test('higher draw levels cover lower ones, and zone stamps cover everything', () => {

@@ -253,7 +253,9 @@ class StoryPlan {
     const drawing = cachedDrawing(element, this.#maps, dependencies, draw);
     this.#scene.add(drawing, this.#levelOf(element));
     const level = element.drawIndex;
-    for (const { ring, group } of drawing.cuts) this.#outlines.add({ ring, group, level });
+    for (const { ring, group } of drawing.cuts) {
+      this.#outlines.add({ ring, group, level, element: element.guid });
+    }
   }
 
   /**

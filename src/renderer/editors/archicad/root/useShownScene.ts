@@ -3,6 +3,7 @@ import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { PlanScene, PlanStyleMaps } from '../../../plans/planTypes';
 import { buildPlanScene, buildViewScene } from '../../../plans/scene/buildPlanScene';
 import { planStyleMaps } from '../../../plans/scene/planStyleMaps';
+import { sceneWithout } from '../../../plans/scene/sceneWithout';
 import { useArchicadSelector } from '../editorContext';
 import { type PlannedChanges, plannedChanges } from '../edits/ahead';
 import { withOwnedIds } from '../geometry/openings';
@@ -91,13 +92,7 @@ export function useShownScene(): ShownScene {
   const shown = useMemo(() => {
     const { moved, deleted } = waiting;
     const omitted = new Set([...hiddenIds, ...moving, ...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
-    if (!completeScene || omitted.size === 0) return completeScene;
-    const isShown = ({ element }: { readonly element: string }) => !omitted.has(element);
-    return {
-      ...completeScene,
-      drawables: completeScene.drawables.filter(isShown),
-      hits: completeScene.hits.filter(isShown),
-    };
+    return completeScene && sceneWithout(completeScene, omitted);
   }, [completeScene, hiddenIds, moving, waiting]);
   return { whole: completeScene, shown, moving, waiting };
 }

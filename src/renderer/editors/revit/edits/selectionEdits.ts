@@ -140,8 +140,10 @@ export function createSelectionEdits(
     }
     if (isMove(edit)) {
       state().setOptimistic({ untilRevision: revision_after });
-      // If no patch arrives, the positions in the plan are shown again.
-      desk.later(OPTIMISTIC_MS, () => state().clearOptimistic(ids));
+      const { moved } = state().optimistic;
+      const isStillThere = (id: string) => state().optimistic.moved.get(id) === moved.get(id);
+      // If no patch arrives, the positions in the plan are shown again, unless the elements were moved again.
+      desk.later(OPTIMISTIC_MS, () => state().clearOptimistic(ids.filter(isStillThere)));
     } else state().clearOptimistic(ids);
     const warnings = revitWarnings(reply);
     desk.note({

@@ -1,5 +1,6 @@
 import { useMemo } from 'react';
 import type { PlanScene } from '../../../plans/planTypes';
+import { sceneWithout } from '../../../plans/scene/sceneWithout';
 import { useRevit } from '../editorContext';
 import { optimisticElements } from '../store/optimisticEdits';
 import {
@@ -41,10 +42,6 @@ export function useRevitScene(): ShownRevitScene | null {
   }, [plan, isRead, story, scale, overrides, showsAll]);
   return useMemo(() => {
     if (!whole) return null;
-    if (hidden.size + moved.size === 0) return { whole, shown: whole };
-    const isShown = ({ element }: { readonly element: string }) =>
-      !hidden.has(element) && !moved.has(element);
-    const { drawables, hits } = whole;
-    return { whole, shown: { ...whole, drawables: drawables.filter(isShown), hits: hits.filter(isShown) } };
+    return { whole, shown: sceneWithout(whole, new Set([...hidden, ...moved.keys()])) };
   }, [whole, hidden, moved]);
 }
