@@ -43,7 +43,11 @@ test.each<[string, Partial<LayerView>, string]>([
     { collapsed: new Set(['Walls']) },
     'Roof Walls Site Base Lost',
   ],
-  ['the search covers the whole path', { search: ' wall ' }, 'Walls Exterior Paint Base'],
+  [
+    'the search covers the whole path and collapsed layers',
+    { search: ' wall ', collapsed: new Set(['Walls']) },
+    'Walls Exterior Paint Base',
+  ],
   ['a layer must match only one of the filters', { filters: new Set(['locked', 'empty']) }, 'Exterior Paint'],
   ['a filter finds the layers of selected objects', { filters: new Set(['selected']) }, 'Base'],
   ['layers are sorted by name in reverse order', { sort: -1, search: 'site' }, 'Site Base'],

@@ -87,7 +87,9 @@ export function visibleLayers(
   const wanted = search.trim().toLowerCase();
   const chosen = rhinoLayerFilters.filter(({ id }) => filters.has(id));
   const shown = rows.filter(({ layer }) => {
-    if (layer.parent !== null && (collapsed.has(layer.parent) || hidden.has(layer.parent))) {
+    const isFolded = layer.parent !== null && (collapsed.has(layer.parent) || hidden.has(layer.parent));
+    // A search also finds the sublayers of collapsed layers.
+    if (isFolded && wanted === '') {
       hidden.add(layer.id);
       return false;
     }
