@@ -150,6 +150,27 @@ test('in Rhino, typed commands, Undo and Escape work whatever panel was clicked 
     await app.process.until('the point is gone', () => count() === before);
     await person.key('Escape');
   }
+
+  // While Rhino shows a dialog, typed text goes nowhere, so its Enter must not repeat the last command.
+  rhino.act('dialog', { title: 'Options' });
+  await person.sees('Rhino is showing a dialog');
+  await person.key('Enter');
+  rhino.act('dialog', { title: null });
+  await person.sees('Command:');
+
+  // Escape cancels only the selection box.
+  rhino.act('select', { ids: ['C-01'] });
+  await person.sees('1 selected');
+  const { mouse } = person.page;
+  const view = await person.page.waitForSelector('[data-rhino-view=Top]');
+  const { x = 0, y = 0, width = 0, height = 0 } = (await view?.boundingBox()) ?? {};
+  await mouse.move(x + 5, y + 40);
+  await mouse.down();
+  await mouse.move(x + width - 5, y + height - 5, { steps: 3 });
+  await person.key('Escape');
+  await mouse.up();
+  await person.sees('1 selected');
+  expect(rhino.document.selection).toEqual([rhino.idOf('C-01')]);
 });
 
 test('F6 moves the focus between the panes, and Tab skips the conversation in one step', async () => {

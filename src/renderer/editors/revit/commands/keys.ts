@@ -37,6 +37,9 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
       case 'y':
         void edits.redo();
         return true;
+      case 'a':
+        // The browser would select the texts of the page.
+        return true;
       default:
         return false;
     }

@@ -35,10 +35,19 @@ const COMMANDS: readonly Command<RhinoTabEditor>[] = [
     ({ store }) => store.getState().setPlacing(null),
     ({ store }) => store.getState().placing !== null,
   ),
+  command('selectAll', 'Select All', ['Mod+A'], ({ context }) => context.selectAll()),
   command('deselect', 'Deselect', ['Escape'], ({ context }) => context.select([]), hasSelection),
   command('delete', 'Delete', ['Delete', 'Backspace'], deleteSelection, hasSelection),
-  command('enter', 'Enter', ['Enter'], ({ commands }) => commands.submit('')),
+  command('enter', 'Enter', ['Enter'], ({ commands }) => commands.submit(''), canEnter),
 ];
+
+/**
+ * Whether Enter may answer the running command or repeat the last one. While Rhino runs a command, the command
+ * line is disabled. Text typed then is lost, and its Enter must not start anything.
+ */
+function canEnter({ store, runner }: RhinoTabEditor): boolean {
+  return runner.asks || store.getState().command?.active !== true;
+}
 
 function deleteSelection({ store, edits }: RhinoTabEditor): void {
   const ids = [...store.getState().selected];

@@ -64,9 +64,12 @@ export class ViewPointer {
     private readonly onMarks: (marks: PointerMarks) => void,
   ) {
     engine.overlays.add(this.#preview);
+    // Captured first, so that Escape only cancels the drag and keeps the selection.
+    window.addEventListener('keydown', this.#onKeyDown, { capture: true });
   }
 
   dispose(): void {
+    window.removeEventListener('keydown', this.#onKeyDown, { capture: true });
     cancelAnimationFrame(this.#frame);
     clearTimeout(this.#timer);
     this.#preview.removeFromParent();
@@ -237,6 +240,13 @@ export class ViewPointer {
     const found = press.moved ? this.#objectsIn(place.view, press) : [this.#objectAt(place) ?? []].flat();
     this.editor.context.select(selectionAfter(this.#state.selected, found, { ...event, moved: press.moved }));
   }
+
+  readonly #onKeyDown = (event: KeyboardEvent): void => {
+    if (event.key !== 'Escape' || !(this.#press || this.handles.dragging)) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+    this.cancel();
+  };
 
   /** Cancels a drag or a selection rectangle without any change. */
   cancel(): void {
