@@ -24,6 +24,14 @@ test('lists the files of an archive by name, with folders only as parts of their
   ]);
 });
 
+test('reads names that Windows has written in its old code page', () => {
+  const archive = buildStoredZip([{ name: 'Pl?ne/Stra?e.pdf', data: '' }]);
+  const name = archive.lastIndexOf('Pl?ne');
+  archive.set([0x84], name + 2);
+  archive.set([0xe1], name + 'Pl?ne/Stra'.length);
+  expect(listZipEntries(archive)).toEqual([{ name: 'Pläne/Straße.pdf', size: 0 }]);
+});
+
 test('returns the size of a file that is larger than 4 GB', () => {
   const archive = Buffer.from(ZIP64, 'base64');
   expect(listZipEntries(archive)).toEqual([{ name: 'h.txt', size: 6 }]);

@@ -18,6 +18,24 @@ const MAX_COMMENT_LENGTH = 0xffff;
 const BEYOND_16_BITS = 0xffff;
 const BEYOND_32_BITS = 0xffffffff;
 
+/** Characters of code page 850 for the bytes from 128. */
+const CODE_PAGE_850 =
+  'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐' +
+  '└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´\xad±‗¾¶§÷¸°¨·¹³²■\xa0';
+
+/**
+ * Decodes a name. Windows writes most names with umlauts or accents in an old code page instead of UTF-8.
+ */
+function nameOf(bytes: Uint8Array): string {
+  try {
+    return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
+  } catch {
+    return Array.from(bytes, (byte) =>
+      byte < 0x80 ? String.fromCharCode(byte) : CODE_PAGE_850.charAt(byte - 0x80),
+    ).join('');
+  }
+}
+
 /** Returns the files of an archive, sorted by name. Reads only the directory and unpacks nothing. */
 export function listZipEntries(bytes: Uint8Array): readonly ZipEntry[] {
   try {
@@ -32,7 +50,6 @@ export function listZipEntries(bytes: Uint8Array): readonly ZipEntry[] {
 
 function readCentralDirectory(data: DataView): ZipEntry[] {
   const { count, start } = findCentralDirectory(data);
-  const utf8 = new TextDecoder();
   const entries: ZipEntry[] = [];
   let at = start;
   let read = 0;
@@ -42,7 +59,7 @@ function readCentralDirectory(data: DataView): ZipEntry[] {
     const nameLength = data.getUint16(at + 28, true);
     const extraStart = nameStart + nameLength;
     const extraEnd = extraStart + data.getUint16(at + 30, true);
-    const name = utf8.decode(new Uint8Array(data.buffer, data.byteOffset + nameStart, nameLength));
+    const name = nameOf(new Uint8Array(data.buffer, data.byteOffset + nameStart, nameLength));
     const size = data.getUint32(at + 24, true);
     if (name !== '' && !name.endsWith('/')) {
       entries.push({
