@@ -16,6 +16,7 @@ test('returns any page of a long table, even if a value contains what looks like
 test.each([
   ['a;b\n1;2,5', undefined, ['a', 'b'], [['1', '2,5']]],
   ['a,b\tc\n1,2\t3', '\t', ['a,b', 'c'], [['1,2', '3']]],
+  ['sep=;\r\na;b\r\n1;2,5', undefined, ['a', 'b'], [['1', '2,5']]],
   ['only\n', undefined, ['only'], []],
   ['', undefined, [], []],
 ])('reads %j', (text, delimiter, header, rows) => {

@@ -13,6 +13,9 @@ export interface CsvPage {
  */
 const PROBED_CHARS = 1_000_000;
 
+/** Matches a first line that only names the delimiter. It is written for Excel, which doesn't show it either. */
+const DELIMITER_LINE = /^sep=(.)\r?\n/i;
+
 /**
  * Reads a table from a text. Only the text and the start of each page are kept, since a million rows would
  * fill the memory.
@@ -20,15 +23,16 @@ const PROBED_CHARS = 1_000_000;
 export class CsvText {
   readonly header: Row;
   readonly rowCount: number;
+  readonly #text: string;
   readonly #pages: number[] = [];
   readonly #format: Papa.ParseConfig;
 
   /** Without a delimiter, the library detects it. */
-  constructor(
-    private readonly text: string,
-    delimiter = '',
-  ) {
-    const probe = { delimiter, skipEmptyLines: true, preview: 1 };
+  constructor(file: string, delimiter = '') {
+    const [firstLine = '', named = delimiter] = DELIMITER_LINE.exec(file) ?? [];
+    const text = file.slice(firstLine.length);
+    this.#text = text;
+    const probe = { delimiter: named, skipEmptyLines: true, preview: 1 };
     const { meta } = Papa.parse<string[]>(text.slice(0, PROBED_CHARS), probe);
     this.#format = {
       delimiter: meta.delimiter,
@@ -54,8 +58,8 @@ export class CsvText {
   }
 
   page(index: number): CsvPage {
-    const [start = this.text.length, end] = this.#pages.slice(index, index + 2);
-    const { data } = Papa.parse<string[]>(this.text.slice(start, end), this.#format);
+    const [start = this.#text.length, end] = this.#pages.slice(index, index + 2);
+    const { data } = Papa.parse<string[]>(this.#text.slice(start, end), this.#format);
     return {
       rows: data.map((row) => row.slice(0, COLUMN_LIMIT)),
       columnCount: columnCountOf(this.header, data),

@@ -26,7 +26,9 @@ export function CsvViewer({ tab }: ViewerProps) {
   return (
     <ViewerFrame>
       <ViewerToolbar>
-        <span className="truncate px-1.5">{csv ? countLabel(csv.columnCount, 'column') : tab.title}</span>
+        <span className="truncate px-1.5">
+          {shown ? countLabel(shown.part.columnCount, 'column') : tab.title}
+        </span>
         <ToolbarSpacer />
         {csv && shown && csv.rowCount > 0 && (
           <Pages rowCount={csv.rowCount} index={shown.index} onShow={show} />

@@ -9,7 +9,7 @@ const calls = {
   open(bytes: Uint8Array, delimiter: string | undefined) {
     csv = new CsvText(decodeText(bytes).text, delimiter);
     const { header, rowCount } = csv;
-    return { header: header.slice(0, COLUMN_LIMIT), columnCount: header.length, rowCount };
+    return { header: header.slice(0, COLUMN_LIMIT), rowCount };
   },
   page: (index: number) => csv.page(index),
 };
