@@ -83,6 +83,23 @@ test('moving a folder to the trash closes its tabs, and the root is never moved'
   expect(Object.keys(explorer().dirs)).toEqual([ROOT]);
 });
 
+test('copying says what it does until it is done', async () => {
+  vi.useFakeTimers();
+  const loading = vi.spyOn(toast, 'loading').mockReturnValue('copying');
+  const dismiss = vi.spyOn(toast, 'dismiss').mockReturnValue('copying');
+  const importEntries = () =>
+    new Promise<never>((_, reject) => setTimeout(() => reject(new Error('The disk is full.')), 5000));
+  globalThis.dolva = fakeDolva({ explorer: { ...disk.explorer, importEntries } }).api;
+  const copied = explorer().importEntries({ sources: ['/scans/site'], targetDir: ROOT, mode: 'copy' });
+  await vi.advanceTimersByTimeAsync(4900);
+  expect(loading.mock.calls).toEqual([['Copying site…']]);
+  expect(dismiss).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(100);
+  await copied;
+  expect(dismiss).toHaveBeenCalledWith('copying');
+  vi.useRealTimers();
+});
+
 test('a response that arrives after another folder was opened is ignored', async () => {
   const late = explorer().createEntry({ parent: PLANS, name: 'b', kind: 'folder' });
   explorer().init('/work/other');

@@ -6,6 +6,7 @@ import type {
   FileResult,
   ItemFailure,
 } from '../../../shared/records/files';
+import { withLoadingToast } from '../../kit/loadingToast';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { explorerAnswer } from './explorerAnswer';
 import type { FolderReader } from './FolderReader';
@@ -97,8 +98,12 @@ export function fileActions(
 
     importEntries: async (request) => {
       const { rootPath } = getState();
-      const { mode, targetDir } = request;
-      const answer = await showingFailure(dolva.explorer.importEntries(request));
+      const { mode, sources, targetDir } = request;
+      const subject = sources.length === 1 ? baseName(sources[0] ?? '') : `${sources.length} items`;
+      const answer = await withLoadingToast(
+        `${mode === 'move' ? 'Moving' : 'Copying'} ${subject}…`,
+        showingFailure(dolva.explorer.importEntries(request)),
+      );
       if (!answer.ok) return;
       const { imported, failed } = answer;
       showFailedItems(failed, (name) => `Could not ${mode === 'move' ? 'move' : 'add'} ${name}`);

@@ -1,5 +1,5 @@
-import { toast } from 'sonner';
 import { projectTemplate } from '../../../shared/projectTemplates';
+import { withLoadingToast } from '../../kit/loadingToast';
 import { extensionOf } from '../../kit/text';
 import { starterContent } from './templateContent';
 
@@ -8,8 +8,6 @@ export interface FilledTemplate {
   readonly filled: readonly string[];
   readonly failed: readonly string[];
 }
-
-const TOAST_AFTER_MS = 400;
 
 /**
  * Fills the empty starter files of a new folder with content from the service. Files without content there
@@ -41,14 +39,5 @@ export async function fillProjectTemplateWithToast(
   templateId: string,
 ): Promise<FilledTemplate> {
   if (fileNames.length === 0) return { filled: [], failed: [] };
-  let shown: string | number | undefined;
-  const timer = setTimeout(() => {
-    shown = toast.loading('Getting the project template…');
-  }, TOAST_AFTER_MS);
-  try {
-    return await fillProjectTemplate(dir, fileNames, templateId);
-  } finally {
-    clearTimeout(timer);
-    if (shown !== undefined) toast.dismiss(shown);
-  }
+  return withLoadingToast('Getting the project template…', fillProjectTemplate(dir, fileNames, templateId));
 }
