@@ -1,4 +1,4 @@
-import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { beforeAll, expect, test } from 'vitest';
 import { isUnderWine } from '../../../../shell/testing/systems';
@@ -169,4 +169,11 @@ test('a search doesn’t block other work and ends with its run', async () => {
   agent.cancelRunChildren('stopped');
   await expect(stopped).rejects.toThrow('The run was stopped.');
   await expect(search('[', 'run')).resolves.toMatchObject({ output: { matches: [] } });
+});
+
+test('a table with a text that is too long for Excel is refused', async () => {
+  const { use, folder } = openFolder({ 'a.txt': '' });
+  const rows = [['Ids'], ['x'.repeat(32_768)]];
+  expect(await use('save_table', { path: 'Doors.xlsx', rows })).toContain('a cell in row 2 has more than');
+  expect(existsSync(join(folder, 'Doors.xlsx'))).toBe(false);
 });
