@@ -9,11 +9,19 @@ interface FileEntry {
   uri?: string;
 }
 
+interface TextureEntry {
+  readonly source?: number;
+  extensions?: Record<string, unknown>;
+}
+
+/** Extension for compressed images that can't be decoded here. `source` then refers to an ordinary image, if there is one. */
+const COMPRESSED = 'KHR_texture_basisu';
+
 /** The fields of a glTF document that are used here. The reader has validated them. */
 interface GltfDocument {
   readonly buffers?: readonly FileEntry[];
   readonly images?: readonly FileEntry[];
-  readonly textures?: readonly { readonly source?: number }[];
+  readonly textures?: readonly TextureEntry[];
   readonly materials?: readonly unknown[];
 }
 
@@ -47,8 +55,11 @@ export class FilesOfGltf {
       }),
     );
     const found = await Promise.all(images.map((image) => this.#find(image)));
-    const lost = new Set(textures.flatMap(({ source }, at) => (found[source ?? -1] === false ? [at] : [])));
+    const isLost = ({ source, extensions }: TextureEntry) =>
+      source === undefined ? extensions?.[COMPRESSED] !== undefined : found[source] === false;
+    const lost = new Set(textures.flatMap((texture, at) => (isLost(texture) ? [at] : [])));
     if (lost.size > 0) dropTextures(materials, lost);
+    for (const { extensions } of textures) if (extensions) Reflect.deleteProperty(extensions, COMPRESSED);
   }
 
   /** Replaces a file name with an address that the reader can load. Returns whether the file exists. */

@@ -1,4 +1,4 @@
-import { DoubleSide, type Mesh } from 'three';
+import { Box3, DoubleSide, type Mesh } from 'three';
 import { expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { loadGltf } from './gltfLoader';
@@ -75,6 +75,31 @@ test('only files beside a model are read', async () => {
   const [mesh] = (model.objectsByElement.get('mesh-1') ?? []) as readonly Mesh[];
   expect(mesh?.geometry.getAttribute('position').count).toBe(3);
   // Without its image, the surface is red instead of black.
+  expect(mesh?.material).toMatchObject({ map: null, color: { r: 1, g: 0, b: 0 } });
+});
+
+test('meshes compressed with meshopt are read', async () => {
+  const triangle =
+    'oAAAATwAAAD//wE8AAAAfn0AAAEMAAAA/wEMAAAAfgAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAAA==';
+  const packed = { buffer: 0, byteLength: 67, byteStride: 12, count: 3, mode: 'ATTRIBUTES' };
+  const { root } = await loadBeside({
+    ...document(''),
+    buffers: [{ byteLength: 67, uri: `data:;base64,${triangle}` }, { byteLength: 36 }],
+    bufferViews: [{ buffer: 1, byteLength: 36, extensions: { EXT_meshopt_compression: packed } }],
+    extensionsUsed: ['EXT_meshopt_compression'],
+    extensionsRequired: ['EXT_meshopt_compression'],
+  });
+  expect(new Box3().setFromObject(root).max.toArray()).toEqual([1, 1, 0]);
+});
+
+test('a surface whose image has an unknown compression keeps its colour', async () => {
+  const model = await loadBeside({
+    ...document('./parts/the%20house.bin'),
+    textures: [{ extensions: { KHR_texture_basisu: { source: 0 } } }],
+    extensionsUsed: ['KHR_texture_basisu'],
+    extensionsRequired: ['KHR_texture_basisu'],
+  });
+  const [mesh] = (model.objectsByElement.get('mesh-1') ?? []) as readonly Mesh[];
   expect(mesh?.material).toMatchObject({ map: null, color: { r: 1, g: 0, b: 0 } });
 });
 

@@ -1,4 +1,5 @@
 import { Group } from 'three';
+import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js';
 import { DRACOLoader } from 'three/addons/loaders/DRACOLoader.js';
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
 import { throwIfAborted } from '../../aborted';
@@ -17,6 +18,7 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isFor
   try {
     const { scene } = await new GLTFLoader()
       .setDRACOLoader(draco)
+      .setMeshoptDecoder(MeshoptDecoder)
       .register(files.plugin)
       .register(yieldBetweenNodes)
       .parseAsync(bytes.buffer, '');
