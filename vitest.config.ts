@@ -9,11 +9,10 @@ export default defineConfig({
           name: 'unit',
           sequence: { groupOrder: 0 },
           include: ['src/**/*.test.{ts,tsx}', 'scripts/**/*.test.mjs'],
-          setupFiles: ['scripts/unitSetup.ts'],
+          setupFiles: ['scripts/waitSetup.ts', 'scripts/unitSetup.ts'],
           restoreMocks: true,
           // A busy machine is no fault of the code.
           testTimeout: 20_000,
-          expect: { poll: { timeout: 10_000 } },
         },
       },
       {
@@ -22,6 +21,7 @@ export default defineConfig({
           // After the others, which are quick to tell what is wrong.
           sequence: { groupOrder: 1 },
           include: ['e2e/**/*.test.ts'],
+          setupFiles: ['scripts/waitSetup.ts'],
           testTimeout: 60_000,
           hookTimeout: 60_000,
           // Each file starts an app of its own; more at once only slow each other down.

@@ -78,7 +78,7 @@ test('a document shows its saved file, follows Rhino while it is open there, and
   const selects = async ({ document }: RhinoSimulator, isWanted: (thing: Thing) => boolean) => {
     const wanted = [...document.state.objects.values()].filter(isWanted).map(({ id }) => id);
     const view = await page.waitForSelector('[data-rhino-view=Top]');
-    for (let look = 0; look < 20 && document.selection.length !== wanted.length; look += 1) {
+    const selectAll = async () => {
       const box = await view?.boundingBox();
       if (!box) throw new Error('There is no view from above.');
       await page.mouse.move(box.x + 3, box.y + 40);
@@ -86,8 +86,9 @@ test('a document shows its saved file, follows Rhino while it is open there, and
       await page.mouse.move(box.x + box.width - 3, box.y + box.height - 3, { steps: 3 });
       await page.mouse.up();
       await wait(300);
-    }
-    expect(new Set(document.selection)).toEqual(new Set(wanted));
+      return new Set(document.selection);
+    };
+    await expect.poll(selectAll, { timeout: 15_000 }).toEqual(new Set(wanted));
   };
   const openInRhino = async () => {
     rhino = await startRhinoSimulator({ project, home: machine.home });

@@ -1,4 +1,4 @@
-import { afterEach, expect, vi } from 'vitest';
+import { afterEach, expect } from 'vitest';
 import { namesOfOpenOwners } from '../src/shared/lifecycle';
 
 // Runs after the hooks of the test file, which must close everything that a test has opened.
@@ -14,8 +14,3 @@ expect.addEqualityTesters([
     return typeof text === 'string' && pattern.test(text);
   },
 ]);
-
-// The default timeout of one second is too short on a busy machine.
-const { waitFor } = vi;
-vi.waitFor = (callback, options = {}) =>
-  waitFor(callback, typeof options === 'number' ? options : { timeout: 10_000, ...options });

@@ -2,9 +2,11 @@ import { type ChildProcess, spawn } from 'node:child_process';
 import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import { SLOWDOWN } from '../../scripts/slowdown';
 
-const CORE = resolve(import.meta.dirname, '../../dist/main/index.js');
-const PATIENCE_MS = 20_000;
+const isWindows = process.platform === 'win32';
+const CORE = resolve(import.meta.dirname, '../..', isWindows ? 'scripts/devCore.mjs' : 'dist/main/index.js');
+const PATIENCE_MS = 20_000 * SLOWDOWN;
 
 /** A home folder and a user data folder, which are kept between restarts of the app. */
 export class Machine {
@@ -38,7 +40,7 @@ export class AppProcess {
     const { DOLVA_PACKED } = { ...process.env, ...env };
     const [program, args] = DOLVA_PACKED ? [resolve(DOLVA_PACKED), []] : [process.execPath, [CORE]];
     this.#process = spawn(program, args, {
-      stdio: ['ignore', 'pipe', 'pipe'],
+      stdio: ['ignore', 'pipe', 'pipe', ...(isWindows ? ['ipc' as const] : [])],
       env: {
         ...process.env,
         HOME: machine.home,
@@ -105,7 +107,11 @@ export class AppProcess {
   }
 
   async stop(signal: NodeJS.Signals = 'SIGTERM'): Promise<void> {
-    if (!this.hasEnded) this.#process.kill(signal);
+    if (!this.hasEnded) {
+      // Windows has no signals, so `SIGTERM` is sent as a message.
+      if (isWindows && signal === 'SIGTERM') this.#process.send(signal);
+      else this.#process.kill(signal);
+    }
     await this.ends();
   }
 

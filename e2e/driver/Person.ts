@@ -1,6 +1,7 @@
 import type { Page } from 'puppeteer-core';
+import { SLOWDOWN } from '../../scripts/slowdown';
 
-const PATIENCE = { timeout: 15_000 };
+const PATIENCE = { timeout: 15_000 * SLOWDOWN };
 
 /** Simulates a user of a page, who finds elements by their names and checks what is visible. */
 export class Person {

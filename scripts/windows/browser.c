@@ -7,9 +7,6 @@
 #include <stdio.h>
 #include <stdlib.h>
 
-// Time in ms that the Linux browser has to save its profile after the app closed the pipe.
-#define CLOSING_MS 3000
-
 static SOCKET relay;
 
 static void sendAll(const char *data, int size) {
@@ -25,9 +22,8 @@ static DWORD WINAPI passCommands(LPVOID unused) {
   static char data[65536];
   int size;
   while ((size = _read(3, data, sizeof data)) > 0) sendAll(data, size);
+  // The relay closes the connection when the Linux browser has saved its profile and ended.
   shutdown(relay, SD_SEND);
-  Sleep(CLOSING_MS);
-  ExitProcess(0);
   return 0;
 }
 

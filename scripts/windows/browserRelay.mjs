@@ -1,18 +1,17 @@
 import { spawn } from 'node:child_process';
 import { createServer } from 'node:net';
 
-/** Time in ms after which a browser that doesn't exit with its connection is killed. */
+/** Time in ms that a browser has to save its profile after `browser.exe` has closed its pipe. */
 const CLOSING_MS = 3000;
 
 /**
  * Starts a Linux browser for each `browser.exe` that connects, and forwards the messages of its two pipes.
- * Resolves
- * with the port.
+ * Resolves with the port.
  */
 export function startBrowserRelay({ program, linuxPathOf, home }) {
   const running = new Set();
   process.on('exit', () => running.forEach(killGroup));
-  const server = createServer((socket) => {
+  const server = createServer({ allowHalfOpen: true }, (socket) => {
     let received = Buffer.alloc(0);
     const args = [];
     const readArguments = (data) => {
@@ -40,14 +39,13 @@ export function startBrowserRelay({ program, linuxPathOf, home }) {
       commands.on('error', () => {});
       commands.write(firstCommands);
       socket.pipe(commands);
-      events.pipe(socket);
-      browser.on('exit', () => {
-        running.delete(browser);
-        socket.destroy();
-      });
+      // `browser.exe` must not end before the browser, because the app then deletes or reuses the profile.
+      events.pipe(socket, { end: false });
+      browser.on('exit', () => socket.destroy());
+      socket.on('end', () => setTimeout(() => socket.destroy(), CLOSING_MS).unref());
       socket.on('close', () => {
-        commands.destroy();
-        setTimeout(() => killGroup(browser), CLOSING_MS).unref();
+        running.delete(browser);
+        killGroup(browser);
       });
     };
     socket.on('error', () => {});

@@ -23,8 +23,8 @@ const TESTS = [
 /** Interval in ms at which new output of the tests is printed. */
 const OUTPUT_CHECK_MS = 200;
 
-/** Programs are several times slower under Wine. */
-const TIMEOUT = '--testTimeout=120000';
+/** Programs are several times slower under Wine. `slowdown.ts` extends the waits within tests. */
+const TIMEOUTS = ['--testTimeout=240000', '--hookTimeout=240000'];
 
 const browser = setUp({ needsBrowser: true, needsBuild: false });
 setUpWindows();
@@ -81,10 +81,8 @@ async function runTests(...args) {
   };
   const printing = setInterval(printNew, OUTPUT_CHECK_MS);
   const status = await new Promise((resolve) => {
-    spawn('wine', [node, 'node_modules/vitest/vitest.mjs', 'run', TIMEOUT, ...args], optionsWith(written)).on(
-      'exit',
-      resolve,
-    );
+    const vitest = [node, 'node_modules/vitest/vitest.mjs', 'run', ...TIMEOUTS, ...args];
+    spawn('wine', vitest, optionsWith(written)).on('exit', resolve);
   });
   clearInterval(printing);
   printNew();
@@ -96,7 +94,7 @@ async function runTests(...args) {
 const chosen = process.argv.slice(2);
 const isWhole = chosen.length === 0;
 // Unit tests need neither a build nor a type check.
-if (isWhole || chosen.some((word) => /\be2e\b|\bapp\b/.test(word))) {
+if (isWhole || chosen.some((word) => /^e2e\b|^(?:--project=)?app$/.test(word))) {
   const stamp = `${WORK}/project/dist/.dolva-build`;
   once(stamp, sourceState(), () => runStep('Building for Windows', 'scripts/builds.mjs'));
 }

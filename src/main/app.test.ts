@@ -1,3 +1,4 @@
+import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ScriptedShell } from '../shell/scripted/ScriptedShell';
 import { createApp } from './app';
@@ -20,7 +21,10 @@ test('pages get information about the app, and Archicad projects open in a suita
   });
   expect(await page.request('dolva:app:open-path', '~/Project.PLN')).toBe('');
   await page.request('dolva:app:open-path', '~/notes.txt');
-  expect([shown, shell.openedPaths]).toEqual([['/home/ann/Project.PLN'], ['/home/ann/notes.txt']]);
+  expect([shown, shell.openedPaths]).toEqual([
+    [join('/home/ann/Project.PLN')],
+    [join('/home/ann/notes.txt')],
+  ]);
 
   await page.request('dolva:app:open-external', 'file:///etc/passwd');
   await page.request('dolva:app:open-external', 'https://example.com/');

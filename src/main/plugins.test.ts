@@ -63,7 +63,7 @@ test('plug-ins are updated only if their setting is true, and Revit’s only onc
   settings.setSetting('pluginsArchicad', 'true');
   settings.setSetting('pluginsRhino', true);
   const upgradeArchicad = vi.spyOn(archicad.addon, 'start');
-  const upgradeRevit = vi.spyOn(revit.plugin, 'upgrade');
+  const upgradeRevit = vi.spyOn(revit.plugin, 'upgrade').mockResolvedValue();
   const upgradeRhino = vi.spyOn(rhino.plugin, 'upgrade').mockRejectedValue(new Error('no disk space'));
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});
   const revitUpgraded = vi.fn();

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../shell/scripted/ScriptedShell';
+import { posixTest } from '../shell/testing/systems';
 import type { Core } from './core';
 import { installHelper } from './os/accessibility/testing/installHelper';
 import { startCore } from './start';
@@ -92,7 +93,7 @@ test('quitting with a running agent waits for its page, then cleans up once and 
   expect(core.owner.ended).toBe(true);
 });
 
-test('a command that captures the screen waits for the user’s permission', async () => {
+posixTest('a command that captures the screen waits for the user’s permission', async () => {
   installHelper(join(userData, 'ax'), 'dolva-ax.exe', { probe: { uia: true, capture: 'blank' } });
   writeFileSync(join(userData, 'icon.ico'), '');
   shell = new ScriptedShell({ folders: { userData, home: userData, resources: userData }, packaged: true });

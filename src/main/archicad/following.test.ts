@@ -35,8 +35,8 @@ test('elements drawn in Archicad reach the page in a single patch, and are store
     // well.
     await journals.runningJournal(file)?.check('read');
     const before = [...archicad.house.elements.keys()];
-    for (let count = 1; count <= 200; count += 1)
-      archicad.act('draw', { like: ['IW-01'], by: [20 * count, 0] });
+    for (let count = 1; count <= 20; count += 1)
+      archicad.act('draw', { like: Array(10).fill('IW-01'), by: [20 * count, 0] });
     const drawn = [...archicad.house.elements.keys()].filter((guid) => !before.includes(guid));
     const patches = () =>
       page.pushed.flatMap(([key, patch]) =>

@@ -1,3 +1,5 @@
+import { join, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import { expect, test } from 'vitest';
 import type { GuestClick } from '../../shared/guestWire';
 import { Notice, Question } from '../../shared/lifecycle';
@@ -162,9 +164,11 @@ test('decisions of a local report page are saved next to it, other downloads are
     startedBy,
     saveAs: (path) => void saved.push(path),
   });
-  browser.onDownload.emit(download('audit-decisions.json', 'file:///work/My%20audit/report.html'));
+  const folder = resolve('/work/My audit');
+  const report = pathToFileURL(join(folder, 'report.html')).href;
+  browser.onDownload.emit(download('audit-decisions.json', report));
   browser.onDownload.emit(download('audit-decisions.json', 'https://site.example/report.html'));
   browser.onDownload.emit(download('audit-decisions.json', 'file:///%ZZ'));
-  browser.onDownload.emit(download('other.json', 'file:///work/report.html'));
-  expect(saved).toEqual(['/work/My audit/audit-decisions.json']);
+  browser.onDownload.emit(download('other.json', report));
+  expect(saved).toEqual([join(folder, 'audit-decisions.json')]);
 });

@@ -135,14 +135,25 @@ describe('listing', () => {
 });
 
 describe('access outside the root', () => {
-  posixTest('is refused for paths and links', async () => {
+  it('is refused for paths', async () => {
+    await writeFile(join(folder, 'secret.txt'), 'secret');
+    const answers = await Promise.all([
+      explorer.readFolder(PAGE, folder),
+      explorer.readFolder(PAGE, join(root, '..')),
+      explorer.readFolder(PAGE, `${root}/../project/..`),
+      explorer.create(PAGE, { parent: folder, name: 'new.txt', kind: 'file' }),
+      explorer.rename(PAGE, { path: join(folder, 'secret.txt'), newName: 'mine.txt' }),
+    ]);
+    expect(answers).toEqual(Array(5).fill(OUTSIDE));
+    expect(await readdir(folder)).toEqual(['project', 'secret.txt']);
+  });
+
+  posixTest('is refused for links', async () => {
     await writeFile(join(folder, 'secret.txt'), 'secret');
     await symlink(folder, join(root, 'out'));
     await write('a.txt');
     const out = join(root, 'out');
     const answers = await Promise.all([
-      explorer.readFolder(PAGE, folder),
-      explorer.readFolder(PAGE, join(root, '..')),
       explorer.readFolder(PAGE, out),
       explorer.readFolder(PAGE, join(out, 'project')),
       explorer.create(PAGE, { parent: out, name: 'new.txt', kind: 'file' }),
@@ -153,7 +164,7 @@ describe('access outside the root', () => {
         mode: 'move',
       }),
     ]);
-    expect(answers).toEqual(Array(7).fill(OUTSIDE));
+    expect(answers).toEqual(Array(5).fill(OUTSIDE));
     const trash = await explorer.trash(PAGE, { paths: [join(out, 'secret.txt'), root] });
     expect(trash).toMatchObject({
       trashed: [],

@@ -30,8 +30,8 @@ function bash(script: string, options: Partial<RunProcessOptions> = {}, platform
 /** Reads a process id that a script has written to a file in the folder. */
 const pidIn = (file: string) => Number(readFileSync(join(folder, file), 'utf8'));
 
-const node = (script: string, timeoutMs = 10_000) =>
-  runProcess({ file: process.execPath, args: ['-e', script], cwd: folder, timeoutMs });
+const node = (script: string, options: Partial<RunProcessOptions> = {}) =>
+  runProcess({ file: process.execPath, args: ['-e', script], cwd: folder, timeoutMs: 10_000, ...options });
 
 test('a program runs in the given folder, and its output keeps umlauts', async () => {
   const result = await node('console.log("Küche"); console.error(process.cwd()); process.exit(3)');
@@ -41,21 +41,15 @@ test('a program runs in the given folder, and its output keeps umlauts', async (
 // On Wine, `taskkill` doesn't end the children of a program.
 test.skipIf(isUnderWine)('a program that times out is killed with its children', async () => {
   const child = 'require("child_process").spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"])';
-  const result = await node(`console.log(${child}.pid); setInterval(() => {}, 1000)`, 3000);
+  const result = await node(`console.log(${child}.pid); setInterval(() => {}, 1000)`, { timeoutMs: 3000 });
   expect(result).toMatchObject({ exit_code: 124, timed_out: true });
   await vi.waitFor(() => expect(isRunning(Number(result.stdout))).toBe(false));
 });
 
-posixTest('returns the output and exit code, and never rejects', async () => {
-  expect(await bash('echo out; echo err >&2; exit 3')).toMatchObject({
-    stdout: 'out\n',
-    stderr: 'err\n',
-    exit_code: 3,
-    timed_out: false,
-  });
-  expect(await bash('kill -9 $$')).toMatchObject({ exit_code: 1 });
+test('never rejects, however a program ends', async () => {
+  expect(await node('process.kill(process.pid, "SIGKILL")')).toMatchObject({ exit_code: 1 });
   // The program ends without reading its input of a megabyte.
-  expect(await bash('exit 4', { stdin: 'x'.repeat(1_000_000) })).toMatchObject({ exit_code: 4 });
+  expect(await node('process.exit(4)', { stdin: 'x'.repeat(1_000_000) })).toMatchObject({ exit_code: 4 });
   for (const file of ['no-such-program', 'not\0valid']) {
     const result = await runProcess({ file, timeoutMs: 1000 });
     expect(result).toMatchObject({ exit_code: 127, timed_out: false, pid: null });
@@ -63,9 +57,9 @@ posixTest('returns the output and exit code, and never rejects', async () => {
   }
 });
 
-posixTest('keeps both ends of long output and passes all of it to the callback', async () => {
+test('keeps both ends of long output and passes all of it to the callback', async () => {
   let seen = 0;
-  const { stdout } = await bash('echo begin; head -c 1000000 /dev/zero | tr "\\0" x; echo end', {
+  const { stdout } = await node('console.log("begin\\n" + "x".repeat(1_000_000) + "end")', {
     maxBuffer: 1000,
     onData: (_stream, text) => {
       seen += text.length;
@@ -75,13 +69,14 @@ posixTest('keeps both ends of long output and passes all of it to the callback',
   expect(stdout).toMatch(/^begin\nx+\n…\[truncated 999010 chars\]…\nx+end\n$/);
 });
 
-posixTest('an abort signal ends the program', async () => {
+test('an abort signal ends the program', async () => {
   const quit = new AbortController();
   const options = { signal: quit.signal, onData: () => quit.abort() };
-  const { exit_code, pid } = await bash('echo started; sleep 60', options);
+  const endless = 'console.log("started"); setInterval(() => {}, 1000)';
+  const { exit_code, pid } = await node(endless, options);
   expect(exit_code).toBe(1);
   expect(isRunning(Number(pid))).toBe(false);
-  expect(await bash('sleep 60', options)).toMatchObject({ exit_code: 1, timed_out: false });
+  expect(await node(endless, options)).toMatchObject({ exit_code: 1, timed_out: false });
 });
 
 posixTest('a timeout kills the child processes, and doesn’t wait for detached ones', async () => {

@@ -154,4 +154,4 @@ test('pages learn what keeps Revit busy, and at once when a call finds that it h
   await revit.stop();
   expect(await calls.revitReadCall({ path, route: 'levels' })).toMatchObject({ code: 'offline' });
   await expect.poll(lastState).toMatchObject({ state: 'offline' });
-}, 20_000);
+});

@@ -89,5 +89,7 @@ test('a lost event hides no change', async () => {
   rhino.act('delete', { ids: ['C-01'] });
   expect(isThere()).toBe(false);
   await expect.poll(shown, { timeout: 5000 }).toBe(false);
-  expect(await journals.readRhinoJournal(path)).toMatchObject([{ kind: 'doc-changed', ids: [column] }]);
-}, 10_000);
+  await expect
+    .poll(() => journals.readRhinoJournal(path))
+    .toMatchObject([{ kind: 'doc-changed', ids: [column] }]);
+});

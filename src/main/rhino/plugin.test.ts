@@ -70,7 +70,7 @@ test('on a Mac, packages are in the Library, and Rhino is found in any folder', 
   const plugin = createRhinoPlugin(facts, { listRhinoInstances: async () => [] });
   const { packagePath } = await plugin.status(true);
   expect(packagePath).toBe(
-    '/home/ada/Library/Application Support/McNeel/Rhinoceros/packages/8.0/dolva-rhino',
+    join('/home/ada/Library/Application Support/McNeel/Rhinoceros/packages/8.0/dolva-rhino'),
   );
   expect(await plugin.findRhino()).toBe('/Users/ada/Applications/Rhino 8.app');
 });

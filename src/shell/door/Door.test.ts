@@ -1,4 +1,5 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, writeFileSync } from 'node:fs';
+import { rm } from 'node:fs/promises';
 import { request } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -30,9 +31,10 @@ beforeEach(async () => {
   page = door.addPage({ open: () => {}, answer: async () => null });
 });
 
-afterEach(() => {
+afterEach(async () => {
   door.close();
-  rmSync(folder, { recursive: true, maxRetries: 10 });
+  // Windows deletes the folder once the server has closed the last file that it sent.
+  await rm(folder, { recursive: true, maxRetries: 10 });
 });
 
 interface Answer {

@@ -163,14 +163,16 @@ test.each([
   expect(storage.log).toHaveLength(1);
 
   storage.refuseUrls = () => undefined;
+  const expectUploads = async (count: number) => {
+    if (count === 0) await quiet();
+    await until(() => expect(storage.blobs.size).toBe(count));
+  };
   track('c2');
-  await quiet();
-  expect(storage.blobs.size).toBe(otherChats ? 2 : 0);
+  await expectUploads(otherChats ? 2 : 0);
   backend.setAccessToken(null);
   backend.setAccessToken('next');
   track('c3');
-  await quiet();
-  expect(storage.blobs.size).toBe(nextUser ? 2 : 0);
+  await expectUploads(nextUser ? 2 : 0);
 });
 
 test('a refused group of files doesn’t block the next group', async () => {

@@ -48,7 +48,7 @@ export function openAgent(
   const window = shell.windows.createMain();
   const archicad = noArchicad();
   const backend = createBackend();
-  const revit = createRevit(revitFacts({ home }));
+  const revit = createRevit(revitFacts({ home, platform }));
   const windows = { mainWindows: () => [window] };
   const modelIndex = createModelIndex({
     platform,
@@ -82,7 +82,7 @@ export function openAgent(
       archicad,
       revit,
       modelIndex,
-      rhino: createRhino(rhinoFacts({ home })),
+      rhino: createRhino(rhinoFacts({ home, platform })),
     }),
     modelIndex,
     modelLook: createModelLook(),

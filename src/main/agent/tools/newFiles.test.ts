@@ -66,8 +66,9 @@ test('a free name is suggested if the file exists', async () => {
   const { write, at } = openProject();
   for (const name of ['Doors.xlsx', 'Doors (2).xlsx']) writeFileSync(at(name), '');
   const [, table, picture] = await write(at('Doors.xlsx'));
-  expect(table).toContain(`Use a free name: ${at('Doors (3).xlsx')}`);
-  expect(picture).toContain(`Use a free name: ${at('Doors (3).xlsx')}`);
+  const free = JSON.stringify(at('Doors (3).xlsx')).slice(1, -1);
+  expect(table).toContain(`Use a free name: ${free}`);
+  expect(picture).toContain(`Use a free name: ${free}`);
 });
 
 test('a project folder that was moved isn’t created again', async () => {

@@ -310,4 +310,4 @@ test('new and deleted models are noticed', async () => {
     expect(models.map(({ path }) => path).sort()).toEqual([barn.file, join(root, 'new', 'Shed.3dm')]);
     expect(readFileSync(manifestPath(), 'utf8')).not.toContain('House.3dm');
   }, 8000);
-}, 10_000);
+});

@@ -3,8 +3,8 @@ import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { type ProcessResult, type RunProcess, runProcess } from '../process';
-import { installHelper, pngOf } from './testing/installHelper';
+import type { ProcessResult, RunProcess } from '../process';
+import { installHelper, pngOf, runHelper } from './testing/installHelper';
 import { createWindowHelper, type WindowHelper } from './windowHelper';
 
 const quiet = () => vi.spyOn(console, 'warn').mockImplementation(() => {});
@@ -15,11 +15,7 @@ const appIn = (resources: string, packaged: boolean) =>
 /** Creates a helper for a packaged app, with a program in its resources that prints prepared results. */
 function openHelper(
   platform: NodeJS.Platform,
-  {
-    run = runProcess,
-    packaged = true,
-    env = {},
-  }: { run?: RunProcess; packaged?: boolean; env?: object } = {},
+  { run = runHelper, packaged = true, env = {} }: { run?: RunProcess; packaged?: boolean; env?: object } = {},
 ) {
   const folder = temporaryFolder();
   const ax = packaged ? join(folder, 'ax') : join(folder, 'native', 'ax-helper', 'build');
@@ -128,7 +124,7 @@ test('a packaged app runs only the helper in its resources', () => {
 
   const shipped = createWindowHelper({
     platform: 'darwin',
-    runProcess,
+    runProcess: runHelper,
     app: appIn('/nowhere', true),
     codeFolder: built.ax,
     workingFolder: join(built.ax, '..', '..', '..'),
@@ -147,7 +143,7 @@ test('commands get the path of the helper', () => {
     DOLVA_AX: join(windows.ax, 'dolva-ax.exe'),
     DOLVA_CAPTURE_WINDOW: join(windows.ax, 'dolva-capture-window.ps1'),
   });
-  expect(files('darwin', 'dolva-capture-window').environment.PATH).toMatch(/\/ax:\/usr\/bin$/);
+  expect(files('darwin', 'dolva-capture-window').environment.PATH).toMatch(/[\\/]ax:\/usr\/bin$/);
 });
 
 async function captureWith(helper: WindowHelper) {
@@ -173,7 +169,7 @@ test('macOS captures with the program of the system', async () => {
   let screencapture = (file: string) => writeFileSync(file, pngOf(4, 2, 128));
   const { helper, calls, answer } = openHelper('darwin', {
     run: async (options) => {
-      if (options.file !== '/usr/sbin/screencapture') return runProcess(options);
+      if (options.file !== '/usr/sbin/screencapture') return runHelper(options);
       screencapture(options.args?.at(-1) ?? '');
       return { stdout: '', stderr: 'could not create image\n', exit_code: 0, timed_out: false, pid: 1 };
     },

@@ -16,9 +16,9 @@ const STATUS: ArchicadAddonStatus = {
 };
 
 test('returns the status of a plug-in, and why it has to wait for its program', async () => {
-  const others = openAgent().agent.services.plugins;
+  const others = openAgent({}, 'linux').agent.services.plugins;
   const archicad = { status: async () => STATUS, install: async () => STATUS, remove: async () => STATUS };
-  const { call } = openAgent({ plugins: { ...others, archicad } });
+  const { call } = openAgent({ plugins: { ...others, archicad } }, 'linux');
   const use = async (name: string, plugin?: string) => {
     const answer = await call('function', { name, arguments: { plugin } });
     return answer.ok ? answer.result : answer.error.message;

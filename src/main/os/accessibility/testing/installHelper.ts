@@ -1,6 +1,7 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
+import { type RunProcess, runProcess } from '../../process';
 
 const FRAME = { x: 10, y: 20, width: 800, height: 600 };
 const CONTROL = { index: 0, role: 'AXButton', title: 'Save', description: 'Saves the plan' };
@@ -36,6 +37,10 @@ export function installHelper(folder: string, name: string, answers: Readonly<Re
   writeFileSync(join(folder, 'window.png'), pngOf(4, 2, 255));
   writeFileSync(join(folder, name), PROGRAM, { mode: 0o755 });
 }
+
+/** Runs an installed script on every system. Windows can't start scripts by themselves. */
+export const runHelper: RunProcess = ({ file, args = [], ...options }) =>
+  runProcess({ ...options, file: process.execPath, args: [file, ...args] });
 
 /** Returns a PNG image in a single colour. */
 export function pngOf(width: number, height: number, alpha: number): Buffer {
