@@ -18,7 +18,7 @@ export function RevitRibbonPanel({ folded, ...rest }: RevitRibbonPanelProps) {
   if (!folded) return <Group {...rest} className="border-line border-r" />;
   return (
     <Popover>
-      <PopoverTrigger className="focus-inset flex w-16 shrink-0 flex-col items-center justify-center gap-1 border-line border-r px-1 text-2xs text-ink-3 hover:bg-hover data-[state=open]:bg-pressed">
+      <PopoverTrigger className="focus-inset flex w-min min-w-16 shrink-0 flex-col items-center justify-center gap-1 border-line border-r px-1.5 text-2xs text-ink-3 hover:bg-hover data-[state=open]:bg-pressed">
         {rest.group.label}
         <ChevronDown aria-hidden="true" className="size-3" />
       </PopoverTrigger>
@@ -93,7 +93,7 @@ function RevitRibbonButton({ item, state, pressed, onRun }: RevitRibbonButtonPro
         'focus-inset flex items-center rounded-sm text-ink text-xs not-disabled:hover:bg-hover not-disabled:active:bg-pressed',
         'disabled:text-ink-3 disabled:opacity-55',
         large
-          ? 'h-[66px] w-[54px] flex-col gap-1 px-0.5 pt-2 text-center text-2xs leading-[13px]'
+          ? 'h-[66px] w-min min-w-[54px] flex-col gap-1 px-0.5 pt-2 text-center text-2xs leading-[13px]'
           : 'h-[22px] w-28 gap-1.5 px-1.5',
         pressed && 'bg-pressed',
       )}
