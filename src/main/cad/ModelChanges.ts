@@ -3,34 +3,37 @@ import type { ShellPage } from '../../shell/shell';
 import type { Changes } from './ChangedIds';
 
 /**
- * Tracks which elements of a document have changed, and which of these changes each page shows in 3D. Points
- * in time are numbers that increase with each recorded change, starting from 0.
+ * Knows which changes of a document the 3D model on each page lacks. The version of a model is the number of
+ * changes that it contains: a page that shows version 5 lacks the sixth change and all later ones.
+ *
+ * Pages load an export of the whole model, and after that a patch for each group of changes. A page that opens
+ * the document later loads the export with all its patches.
  */
 export class ModelChanges<Id> {
-  #now = 0;
-  readonly #elements = new Map<Id, { readonly at: number; readonly isDeleted: boolean }>();
-  /**
-   * Point in time up to which the export contains all changes. `#patchedAt` is the same for the export
-   * together with its patches.
-   */
-  #exportedAt = 0;
-  #patchedAt = 0;
-  #last: { readonly since: number; readonly patch: ModelPatch } | null = null;
-  readonly #shown = new WeakMap<ShellPage, number>();
+  #version = 0;
+  /** Latest change of each element. */
+  readonly #elements = new Map<Id, { readonly version: number; readonly isDeleted: boolean }>();
+  #exportedVersion = 0;
+  /** Version of the export together with its patches. */
+  #patchedVersion = 0;
+  /** The latest patch, and the version to which it can be applied. */
+  #lastPatch: { readonly base: number; readonly patch: ModelPatch } | null = null;
+  readonly #shownVersions = new WeakMap<ShellPage, number>();
 
-  get now(): number {
-    return this.#now;
+  /** Version of the document itself. */
+  get version(): number {
+    return this.#version;
   }
 
   get hasUnpatched(): boolean {
-    return this.#now > this.#patchedAt;
+    return this.#version > this.#patchedVersion;
   }
 
   note(changed: readonly Id[], deleted: readonly Id[]): void {
     if (changed.length + deleted.length === 0) return;
-    this.#now += 1;
-    for (const id of changed) this.#elements.set(id, { at: this.#now, isDeleted: false });
-    for (const id of deleted) this.#elements.set(id, { at: this.#now, isDeleted: true });
+    this.#version += 1;
+    for (const id of changed) this.#elements.set(id, { version: this.#version, isDeleted: false });
+    for (const id of deleted) this.#elements.set(id, { version: this.#version, isDeleted: true });
   }
 
   /**
@@ -39,58 +42,60 @@ export class ModelChanges<Id> {
    * patch then contains what the page already shows.
    */
   noteViewer(page: ShellPage): void {
-    if (!this.#shown.has(page)) this.#shown.set(page, this.#patchedAt);
+    if (!this.#shownVersions.has(page)) this.#shownVersions.set(page, this.#patchedVersion);
   }
 
   /**
-   * Returns the changes that the page doesn't show yet. Without a page, these are the changes since the last
-   * patch.
+   * Returns the changes that the next patch for a page has to contain. `page` is null for a patch that only
+   * brings the export up to date.
    */
   missingFrom(page: ShellPage | null): Changes<Id> {
-    const since = this.#since(page);
-    const lacked = [...this.#elements].filter(([, { at }]) => at > since);
+    const base = this.#baseFor(page);
+    const missing = [...this.#elements].filter(([, { version }]) => version > base);
     const idsWhere = (wanted: boolean) =>
-      lacked.filter(([, { isDeleted }]) => isDeleted === wanted).map(([id]) => id);
+      missing.filter(([, { isDeleted }]) => isDeleted === wanted).map(([id]) => id);
     return { changed: idsWhere(false), deleted: idsWhere(true) };
   }
 
-  /** Returns the last patch if it contains all changes that the page lacks, otherwise null. */
-  patchFor(page: ShellPage): ModelPatch | null {
-    const isEnough = this.#last !== null && this.#last.since <= this.#since(page) && !this.hasUnpatched;
-    return isEnough ? (this.#last?.patch ?? null) : null;
+  /**
+   * Returns the latest patch if it brings the page up to date, as when several pages show the model. Otherwise
+   * returns null, and a new patch has to be made.
+   */
+  reusePatch(page: ShellPage): ModelPatch | null {
+    const last = this.#lastPatch;
+    if (!last || last.base > this.#baseFor(page) || this.hasUnpatched) return null;
+    this.#shownVersions.set(page, this.#version);
+    return last.patch;
   }
 
-  /** Records a patch that contains all changes up to `at` that the page lacked. */
-  notePatch(page: ShellPage | null, at: number, patch: ModelPatch): void {
-    this.#last = { since: this.#since(page), patch };
-    this.#patchedAt = at;
-    if (page) this.noteShown(page, at);
-  }
-
-  noteShown(page: ShellPage, at: number): void {
-    this.#shown.set(page, at);
+  /** Records a patch with the changes that `missingFrom` returned for the page at the given version. */
+  notePatch(page: ShellPage | null, version: number, patch: ModelPatch): void {
+    this.#lastPatch = { base: this.#baseFor(page), patch };
+    this.#patchedVersion = version;
+    if (page) this.#shownVersions.set(page, version);
   }
 
   /**
-   * Records a new export. `at` is the time at which it began, because later changes may be missing from it.
+   * Records a new export. `version` is the one at which the export began, because later changes may be missing
+   * from it.
    */
-  noteExport(at: number): void {
-    this.#exportedAt = at;
-    this.#patchedAt = at;
-    this.#last = null;
+  noteExport(version: number): void {
+    this.#exportedVersion = version;
+    this.#patchedVersion = version;
+    this.#lastPatch = null;
   }
 
   /** Records that the page was told to load the next export. */
   noteReload(page: ShellPage): void {
-    this.#shown.delete(page);
+    this.#shownVersions.delete(page);
   }
 
   /**
-   * Returns the time from which a patch for the page has to start. It is never later than the last patch,
+   * Returns the version to which the next patch for a page is applied. It is never later than the last patch,
    * because all patches together must contain every change since the export.
    */
-  #since(page: ShellPage | null): number {
-    const shown = page ? (this.#shown.get(page) ?? this.#exportedAt) : this.#patchedAt;
-    return Math.min(shown, this.#patchedAt);
+  #baseFor(page: ShellPage | null): number {
+    if (!page) return this.#patchedVersion;
+    return Math.min(this.#shownVersions.get(page) ?? this.#exportedVersion, this.#patchedVersion);
   }
 }

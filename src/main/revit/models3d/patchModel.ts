@@ -27,11 +27,8 @@ export async function patchModel(
   if (changed.length + deleted.length === 0) return { status: 'none' };
   const last = await files.readExport();
   if (!last) return { status: 'rebuild', reason: 'no 3D export yet' };
-  const known = page && changes.patchFor(page);
-  if (known) {
-    changes.noteShown(page, changes.now);
-    return { status: 'ready', ...known };
-  }
+  const known = page && changes.reusePatch(page);
+  if (known) return { status: 'ready', ...known };
 
   const rebuild = (reason: string): Revit3DPatchResult => {
     model.needsExport = true;
@@ -48,7 +45,7 @@ export async function patchModel(
   const held = await bridge.documents.find(path);
   if (held.status === 'closed') return { status: 'offline', message: NOT_OPEN_IN_REVIT };
   if (held.status !== 'open') return { status: 'failed', message: held.message };
-  const upTo = changes.now;
+  const { version } = changes;
   const seq = (patches.at(-1)?.seq ?? 0) + 1;
   try {
     const name = await files.beginPatch(seq);
@@ -67,7 +64,7 @@ export async function patchModel(
       seq,
     };
     await files.writePatches(last.revision, [...patches, patch]);
-    changes.notePatch(page, upTo, patch);
+    changes.notePatch(page, version, patch);
     return { status: 'ready', ...patch };
   } catch (error) {
     const message = reasonOf(error);

@@ -125,7 +125,7 @@ async function exportModel(
   const { path, files, changes } = model;
   await mkdir(files.folder, { recursive: true });
   const before = await files.stat();
-  const begunAt = changes.now;
+  const { version } = changes;
   let revision: string | null = null;
   let cursor: unknown = null;
   progress('Exporting the 3D model from Revit…');
@@ -150,7 +150,7 @@ async function exportModel(
     const after = await files.stat();
     if (!after || (after.mtimeMs === before?.mtimeMs && after.size === before.size)) return false;
     await files.noteExport(revision);
-    changes.noteExport(begunAt);
+    changes.noteExport(version);
     model.needsExport = false;
     return true;
   });

@@ -75,7 +75,7 @@ async function exportModel(
 ): Promise<void> {
   const { files, changes } = model;
   const before = await files.glbState();
-  const begunAt = changes.now;
+  const { version } = changes;
   await files.beginExport();
   progress('Reading the model from Rhino…');
   const output = { dir: files.folder, prefix: 'model' };
@@ -96,7 +96,7 @@ async function exportModel(
     origin: rhinoPointOf(reply.origin),
     patches: [],
   });
-  changes.noteExport(begunAt);
+  changes.noteExport(version);
 }
 
 const TOO_MANY = 'Too many changes for a patch.';
@@ -120,11 +120,8 @@ export async function patchLiveModel(
   if (!last || last.session !== document.session) {
     return reload('The document was reopened.');
   }
-  const known = page && changes.patchFor(page);
-  if (known) {
-    changes.noteShown(page, changes.now);
-    return { status: 'ready', ...known };
-  }
+  const known = page && changes.reusePatch(page);
+  if (known) return { status: 'ready', ...known };
 
   try {
     const since = await ask(() => inRhino(path, (now) => readRhinoChanges(now, last.counter)));
@@ -137,7 +134,7 @@ export async function patchLiveModel(
     if (ids.length === 0) return { status: 'none' };
     if (ids.length > MAX_IDS || last.patches.length >= MAX_PATCHES) return reload(TOO_MANY);
 
-    const upTo = changes.now;
+    const { version } = changes;
     const seq = last.patches.length + 1;
     const output = { dir: files.patchFolder, prefix: `patch-${seq}` };
     await mkdir(files.patchFolder, { recursive: true });
@@ -160,7 +157,7 @@ export async function patchLiveModel(
       patches: [...last.patches, patch],
       ...(isFaded && { isFaded }),
     });
-    changes.notePatch(page, upTo, patch);
+    changes.notePatch(page, version, patch);
     return { status: 'ready', ...patch };
   } catch (error) {
     return { status: 'failed', message: reasonOf(error) };
