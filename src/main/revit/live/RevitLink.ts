@@ -1,28 +1,20 @@
 import { randomUUID } from 'node:crypto';
 import { covers, parseRevision, revisionText } from '../../../shared/cad/revision';
-import type { RevitEvent, RevitLiveState } from '../../../shared/cad/revit/link';
+import type { RevitLiveState } from '../../../shared/cad/revit/link';
 import { textOr } from '../../../shared/read';
 import { BridgeError } from '../../cad/bridgeRequest';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { sameDocument } from '../../cad/documents';
 import { ProgramLink } from '../../cad/ProgramLink';
-import type { HistorySet } from '../../cad/UnreadChanges';
 import { revitBusyMessage, revitRequest } from '../bridge';
-import type {
-  RevitBridge,
-  RevitFacts,
-  RevitHolder,
-  RevitInstance,
-  RevitJournalFields,
-  RevitJournals,
-} from '../parts';
-import { EditorMarks } from './EditorMarks';
-import { activeViewOf, changeOf, type PostedChange, type PostedEvent, postedEventOf } from './postedEvent';
+import type { RevitBridge, RevitFacts, RevitHolder, RevitInstance, RevitJournals } from '../parts';
+import type { EditorMarks } from './EditorMarks';
+import { type ObservedChange, ObservedChanges } from './ObservedChanges';
+import { activeViewOf, changeOf, type PostedEvent, postedEventOf } from './postedEvent';
 import { type FollowerParts, type PlanProblem, RevitChangeFollower } from './RevitChangeFollower';
 
 const SUBSCRIBE_MS = 15_000;
 const UNSUBSCRIBE_MS = 5000;
-const MAX_IDS = 200;
 
 const EVENTS = ['doc-changed', 'doc-opened', 'doc-closing', 'doc-saved', 'doc-synced', 'view-activated'];
 
@@ -51,7 +43,7 @@ const openingOf = ({ instance, document, port }: RevitHolder): string =>
 
 /** Follows one document in the Revit that has it open, for all pages that show it. */
 export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
-  readonly marks = new EditorMarks();
+  readonly #observed: ObservedChanges;
   readonly #follower: RevitChangeFollower;
   #serial: RevitHolder['document']['serial'] = null;
   #subscriber: string | null = null;
@@ -77,16 +69,24 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       workshared: null,
       savedAt: null,
     });
+    this.#observed = new ObservedChanges(file, parts.journals, () => ({
+      ...this.state,
+      serial: this.#serial,
+    }));
     this.#follower = new RevitChangeFollower(file, facts, parts, {
       port: () => this.state.port,
       onRevision: (revision) => this.adoptRevision(revision),
-      onMissedChange: (change) => this.#noteMissedChange(change),
+      onMissedChange: (change) => this.#pushEvent(this.#observed.noteMissedChange(change)),
       onTried: (problem) => {
         this.#problem = problem;
         if (this.state.state === 'live') this.tell(this.#planState());
       },
     });
     this.owner.own(() => this.#follower.stop());
+  }
+
+  get marks(): EditorMarks {
+    return this.#observed.marks;
   }
 
   noteEdited(ids: readonly number[]): void {
@@ -196,7 +196,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     if (!event || !this.#isOurs(event)) return;
     switch (event.name) {
       case 'doc-changed':
-        this.#noteChange(event, changeOf(event.data));
+        this.#noteChange(event);
         break;
       case 'doc-opened':
         void this.reconcile();
@@ -221,67 +221,25 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     return sameDocument(path, this.file) || (this.#serial !== null && serial === this.#serial);
   }
 
-  #noteChange(event: PostedEvent, change: PostedChange): void {
-    const { changed, deleted, transactions, operation, step, isAgents, isCut } = change;
-    const ids = [...changed, ...deleted];
-    const isEditors = this.marks.isEditorChange(ids);
-    const isEditorsStep = step !== null && this.marks.takeUndo(step);
-    const source = isEditors || isEditorsStep ? 'editor' : isAgents ? 'agent' : 'revit';
-    const names = transactions.length > 0 ? transactions : undefined;
-    this.#write(
-      event,
-      { source, kind: step ?? 'doc-changed', ids, op: names?.join('; ') },
-      { transactions: names, truncated: isCut || undefined },
-    );
+  #noteChange(event: PostedEvent): void {
+    const change = changeOf(event.data);
+    const observed = this.#observed.noteChange(event, change);
     this.#follower.note(change, event.revision);
     this.adoptRevision(event.revision);
-    this.#tellEvent({
-      kind: step ?? 'change',
-      source,
-      transactions,
-      operation,
-      ids: ids.slice(0, MAX_IDS),
-      ...((isCut || ids.length > MAX_IDS) && { truncated: true }),
-    });
-  }
-
-  #noteMissedChange({ ids, revision, source: reportedSource }: HistorySet<number>): void {
-    const source = this.marks.isEditorChange(ids) ? 'editor' : reportedSource === 'agent' ? 'agent' : 'revit';
-    this.#write({ serial: this.#serial, revision }, { source, kind: 'doc-changed', ids });
-    const isCut = ids.length > MAX_IDS;
-    const shown = { ids: ids.slice(0, MAX_IDS), ...(isCut && { truncated: true }) };
-    this.#tellEvent({ kind: 'change', source, transactions: [], operation: null, ...shown });
+    this.#pushEvent(observed);
   }
 
   #noteSave(event: PostedEvent, kind: 'saved' | 'synced'): void {
-    const source = this.marks.takeSave() ? 'editor' : 'revit';
-    this.#write(event, { source, kind: `doc-${kind}`, ids: [] });
+    const observed = this.#observed.noteSave(event, kind);
     // Synchronizing also brings changes made by other users.
     this.#follower.noteRevision(event.revision);
     this.adoptRevision(event.revision);
     this.tell({ savedAt: Date.now(), workshared: event.isWorkshared ?? this.state.workshared });
-    this.#tellEvent({ kind, source, transactions: [], operation: null, ids: [] });
+    this.#pushEvent(observed);
   }
 
-  #write(
-    { serial, revision }: Pick<PostedEvent, 'serial' | 'revision'>,
-    what: RevitJournalFields,
-    more: RevitJournalFields = {},
-  ): void {
-    const { revision: revision_before, activeView: view } = this.state;
-    void this.parts.journals.appendRevitJournal(this.file, {
-      document_serial: serial ?? this.#serial,
-      ...what,
-      result: 'observed',
-      revision_before,
-      revision_after: revision,
-      view,
-      ...more,
-    });
-  }
-
-  #tellEvent(event: Omit<RevitEvent, 'path' | 't' | 'revision'>): void {
+  #pushEvent(observed: ObservedChange): void {
     const t = new Date().toISOString();
-    this.parts.pages.push(this.file, 'MODELS_REVIT_EVENT', { t, revision: this.state.revision, ...event });
+    this.parts.pages.push(this.file, 'MODELS_REVIT_EVENT', { t, revision: this.state.revision, ...observed });
   }
 }

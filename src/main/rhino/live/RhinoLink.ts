@@ -191,7 +191,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     const counter = numberOr(event.counter, last);
     const revision = textOr(event.revision, this.state.revision);
     const reportedRevision = rhinoRevision({ session, counter });
-    this.#follower.note(rhinoChangesOf(event), reportedRevision, event.ids_capped === true);
+    this.#follower.note({ ...rhinoChangesOf(event), isCut: event.ids_capped === true }, reportedRevision);
     this.tell({ modified: true, ...(counter >= last && { counter, revision }) });
 
     const ids = [event.added, event.modified, event.deleted].flatMap(textsOf);
