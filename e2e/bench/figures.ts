@@ -7,7 +7,7 @@ import { chatScrolling } from './chat';
 import { listing, scrolling } from './explorer';
 import type { Figure } from './figure';
 import { file } from './file';
-import { ifcFile } from './ifcFile';
+import { ifcFile, ifcPreview } from './ifcFile';
 import { journal } from './journal';
 import { look } from './look';
 import { indexBuild, indexChange, indexQuery } from './modelIndex';
@@ -53,6 +53,7 @@ export const FIGURES: readonly Figure[] = [
   indexQuery,
   rhinoFile,
   ifcFile,
+  ifcPreview,
 ];
 
 /**

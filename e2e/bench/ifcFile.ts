@@ -1,13 +1,13 @@
 import { spawnSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
 import { ifcOfWalls } from '../../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { App } from '../driver/App';
 import { alternate, type Figure, timed } from './figure';
 
 const ROUNDS = 3;
 const STOREYS = 10;
-const WALLS = 1000;
 
 /** A script that calls only what is necessary to get the geometry. */
 const PLAIN = `
@@ -27,42 +27,78 @@ const PLAIN = `
         parts += 1;
       }
     });
-    process.exit(parts === ${STOREYS * WALLS} ? 0 : 1);
+    process.exit(parts === Number(process.argv[2]) ? 0 : 1);
   });`;
 
-function readPlainly(path: string): void {
-  const { status } = spawnSync(process.execPath, ['-e', PLAIN, path], { stdio: 'inherit' });
+function readPlainly(path: string, parts: number): void {
+  const { status } = spawnSync(process.execPath, ['-e', PLAIN, path, String(parts)], { stdio: 'inherit' });
   if (status !== 0) throw new Error('the library could not read the file');
 }
 
+const BASELINE = 'the library alone reading the file and handing out its geometry';
+
 export const ifcFile: Figure = {
-  name: 'The first picture of an IFC file of 10,000 elements',
-  baseline: 'the library alone reading the file and handing out its geometry',
+  name: 'The whole of an IFC file of 10,000 elements',
+  baseline: BASELINE,
   atMost: 4,
-  async measure() {
-    const app = await App.start();
-    const { person, machine } = app;
-    const names = Array.from({ length: ROUNDS + 1 }, (_, round) => `house-${round}.ifc`);
-    // The app caches models that it has shown, so each round needs a new file.
-    const file = ifcOfWalls(STOREYS, WALLS);
-    await app.openFolderWith(Object.fromEntries(names.map((name) => [name, file])));
-    const path = join(machine.folder, 'plain.ifc');
-    writeFileSync(path, file);
-    const ours = () =>
-      timed(async () => {
-        const name = names.pop() ?? '';
-        await person.click(name);
-        await person.page.waitForFunction(
-          (title) =>
-            document.querySelector('[role=tab][aria-selected=true]')?.textContent?.includes(title) &&
-            document.body.innerText.includes('10,000 meshes'),
-          { timeout: 300_000 },
-          name,
-        );
-      });
-    await ours();
-    const result = await alternate(ROUNDS, ours, async () => timed(async () => readPlainly(path)));
-    await app.end();
-    return result;
-  },
+  measure: () => measureFile(1000, sees('10,000 meshes')),
 };
+
+export const ifcPreview: Figure = {
+  name: 'The first picture of an IFC file of 20,000 elements',
+  baseline: BASELINE,
+  atMost: 0.8,
+  measure: () => measureFile(2000, seesPreview),
+};
+
+type Wait = (page: Page) => Promise<unknown>;
+
+const PATIENCE = { timeout: 300_000 };
+
+const sees =
+  (text: string): Wait =>
+  (page) =>
+    page.waitForFunction((wanted) => document.body.innerText.includes(wanted), PATIENCE, text);
+
+/** The progress moves from the middle of the view to its corner when the preview appears. */
+const seesPreview: Wait = (page) =>
+  page.waitForFunction(
+    () =>
+      Array.from(document.querySelectorAll('p')).some(
+        (text) =>
+          text.textContent?.startsWith('Loading model') &&
+          text.getBoundingClientRect().bottom < innerHeight / 4,
+      ),
+    PATIENCE,
+  );
+
+async function measureFile(wallsPerStorey: number, isShown: Wait) {
+  const app = await App.start();
+  const { person, machine } = app;
+  const names = Array.from({ length: ROUNDS + 1 }, (_, round) => `house-${round}.ifc`);
+  // The app caches models that it has shown, so each round needs a new file.
+  const file = ifcOfWalls(STOREYS, wallsPerStorey);
+  await app.openFolderWith(Object.fromEntries(names.map((name) => [name, file])));
+  const path = join(machine.folder, 'plain.ifc');
+  writeFileSync(path, file);
+  const ours = async () => {
+    const name = names.pop() ?? '';
+    const time = await timed(async () => {
+      await person.click(name);
+      await person.page.waitForFunction(
+        (title) => document.querySelector('[role=tab][aria-selected=true]')?.textContent?.includes(title),
+        PATIENCE,
+        name,
+      );
+      await isShown(person.page);
+    });
+    // The rest of the file would slow down the baseline.
+    await sees(`${(STOREYS * wallsPerStorey).toLocaleString('en')} meshes`)(person.page);
+    return time;
+  };
+  await ours();
+  const parts = STOREYS * wallsPerStorey;
+  const result = await alternate(ROUNDS, ours, async () => timed(async () => readPlainly(path, parts)));
+  await app.end();
+  return result;
+}
