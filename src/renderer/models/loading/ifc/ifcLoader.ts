@@ -127,7 +127,9 @@ function readFile(
     });
     worker.addEventListener('error', () => reject(new ReadProblem(STOPPED)));
     signal?.addEventListener('abort', () => reject(aborted()), { once: true });
-    // Several readers need a copy of the file each. A single one gets the original.
-    worker.postMessage(reading, reading.share.of === 1 ? [reading.bytes.buffer] : []);
+    // Several readers need a copy of the file each. Transferring a copy is three times as fast as letting
+    // `postMessage` make one.
+    const bytes = reading.share.of === 1 ? reading.bytes : reading.bytes.slice();
+    worker.postMessage({ ...reading, bytes } satisfies IfcReading, [bytes.buffer]);
   });
 }

@@ -6,6 +6,7 @@ import { IfcModelBuilder } from './IfcModelBuilder';
 import type { IfcMessage, IfcStorey } from './records';
 import { guidOf, ifcOfWalls } from './testing/ifcOfWalls';
 import { readIfcModel } from './worker/readIfcModel';
+import { SAMPLE } from './worker/warmUp';
 
 const api = new IfcAPI();
 beforeAll(() => api.Init());
@@ -27,6 +28,8 @@ async function load(file: string, readers = 1): Promise<PreparedModel> {
 }
 
 const walls = ifcOfWalls(2, 3);
+/** Two triangles for each side of a box. */
+const BOX_INDEXES = 36;
 
 function materialOf({ objectsByElement }: PreparedModel, id: string): MeshStandardMaterial {
   const [group] = objectsByElement.get(id) as readonly [Object3D];
@@ -141,6 +144,13 @@ test('products with the same shape share a geometry, except one with a hole', as
   });
   expect(one).toBe(other);
   expect(holed?.index?.count).toBeGreaterThan(one?.index?.count ?? Infinity);
+});
+
+test('the model that warms up the reader has a wall with a hole', async () => {
+  const { elements, root } = await load(SAMPLE);
+  expect(elements).toMatchObject([{ type: 'IfcWall' }]);
+  const [wall] = root.getObjectsByProperty('isMesh', true) as Mesh[];
+  expect(wall?.geometry.index?.count).toBeGreaterThan(BOX_INDEXES);
 });
 
 test('transparent styles become transparent materials', async () => {

@@ -1,4 +1,4 @@
-import type { IfcAPI } from 'web-ifc';
+import type { IfcAPI, Vector } from 'web-ifc';
 
 export type IfcLine = Readonly<Record<string, unknown>> & { readonly type: number };
 
@@ -10,16 +10,17 @@ export class IfcLines {
   ) {}
 
   idsOf(type: number): readonly number[] {
-    return attempt(() => [...this.api.GetLineIDsWithType(this.model, type)]) ?? [];
-  }
-
-  typeOf(id: number): number | undefined {
-    return attempt(() => this.api.GetLineType(this.model, id));
+    return attempt(() => listOf(this.api.GetLineIDsWithType(this.model, type))) ?? [];
   }
 
   read(id: number): IfcLine | undefined {
     return attempt(() => this.api.GetLine(this.model, id)) ?? undefined;
   }
+}
+
+/** Returns a list of the library as an array. Its own iterator takes twice as long. */
+export function listOf<Item>(list: Vector<Item>): Item[] {
+  return Array.from({ length: list.size() }, (_, at) => list.get(at));
 }
 
 function attempt<Result>(read: () => Result): Result | undefined {

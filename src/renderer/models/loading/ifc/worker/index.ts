@@ -3,6 +3,7 @@ import readerFile from 'web-ifc/web-ifc.wasm?url';
 import { ReadProblem, readAs } from '../../../../app/files/readAs';
 import type { IfcMessage, IfcShare } from '../records';
 import { readIfcModel } from './readIfcModel';
+import { warmUp } from './warmUp';
 
 /*
  * Reads one file in a worker, which the page then ends. The memory of the reader never shrinks, so a large
@@ -29,6 +30,7 @@ async function startReader(): Promise<IfcAPI> {
   await api.Init(() => readerFile, true);
   // For some valid files the reader would log a line per element, which takes longer than reading them.
   api.SetLogLevel(LogLevel.LOG_LEVEL_OFF);
+  warmUp(api);
   return api;
 }
 

@@ -14,7 +14,7 @@ import {
 } from 'web-ifc';
 import type { Colour, IfcMessage, IfcPart, IfcProduct, IfcShare } from '../records';
 import { IfcGeometries } from './IfcGeometries';
-import { IfcLines, textOf } from './IfcLines';
+import { IfcLines, listOf, textOf } from './IfcLines';
 import { placedStoreys, readIfcStoreys } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
 
@@ -53,9 +53,7 @@ export function readIfcModel(
 
   const geometries = new IfcGeometries(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
-    // The library's lists can't be iterated, although their type says so.
-    const all = Array.from({ length: placed.size() }, (_, at) => placed.get(at));
-    return all.flatMap(({ geometryExpressID: item, color, flatTransformation: placement }) => {
+    return listOf(placed).flatMap(({ geometryExpressID: item, color, flatTransformation: placement }) => {
       const geometryId = geometries.idOf(item);
       if (geometryId === undefined) return [];
       const colour: Colour = [color.x, color.y, color.z, color.w];

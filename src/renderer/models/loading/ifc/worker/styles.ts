@@ -8,7 +8,7 @@ import {
   IFCSURFACESTYLE,
 } from 'web-ifc';
 import type { Colour } from '../records';
-import { type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
+import { type IfcLine, type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
 
 /** Names of the surface styles that a file assigns to its geometry. */
 export interface IfcStyleIndex {
@@ -19,12 +19,12 @@ export interface IfcStyleIndex {
   readonly colours: ReadonlyMap<string, Colour>;
 }
 
-/** Maximum number of steps from a styled item to its style. Older files put an assignment between them. */
-const STYLE_LEVELS = 3;
+/** Maximum number of assignments between a styled item and its style. Older files contain them. */
+const ASSIGNMENT_LEVELS = 2;
 const MATERIAL_LEVELS = 4;
 const SAME_COLOUR = 0.02;
 
-const SURFACE_MODELS: ReadonlySet<unknown> = new Set([IFCSHELLBASEDSURFACEMODEL, IFCFACEBASEDSURFACEMODEL]);
+const SURFACE_MODELS = [IFCSHELLBASEDSURFACEMODEL, IFCFACEBASEDSURFACEMODEL];
 
 /** Attributes that lead from a set of materials to the single materials. */
 const MATERIAL_PARTS = [
@@ -43,7 +43,7 @@ export function readIfcStyles(lines: IfcLines): IfcStyleIndex {
   const colours = new Map<string, Colour>();
   const known = new Map<number, string | undefined>();
 
-  const styleOf = (id: number, levels = STYLE_LEVELS): string | undefined => {
+  const styleOf = (id: number, levels = ASSIGNMENT_LEVELS): string | undefined => {
     if (known.has(id)) return known.get(id);
     const line = lines.read(id);
     let name: string | undefined;
@@ -57,14 +57,17 @@ export function readIfcStyles(lines: IfcLines): IfcStyleIndex {
     known.set(id, name);
     return name;
   };
+  const styleOfItem = (item: IfcLine | undefined) => firstOf(refsOf(item?.Styles), (style) => styleOf(style));
 
+  const surfaceModels = new Set(SURFACE_MODELS.flatMap((type) => lines.idsOf(type)));
   for (const id of lines.idsOf(IFCSTYLEDITEM)) {
-    const [item] = refsOf(lines.read(id)?.Item);
-    const style = item && styleOf(id);
+    const line = lines.read(id);
+    const [item] = refsOf(line?.Item);
+    const style = item && styleOfItem(line);
     if (!item || !style) continue;
     byItem.set(item, style);
     // The reader returns the geometry of such a model by its shells, so they get the style too.
-    if (!SURFACE_MODELS.has(lines.typeOf(item))) continue;
+    if (!surfaceModels.has(item)) continue;
     const model = lines.read(item);
     for (const shell of refsOf(model?.SbsmBoundary ?? model?.FbsmFaces)) {
       if (!byItem.has(shell)) byItem.set(shell, style);
@@ -76,7 +79,7 @@ export function readIfcStyles(lines: IfcLines): IfcStyleIndex {
     const line = lines.read(id);
     const [material] = refsOf(line?.RepresentedMaterial);
     const items = refsOf(line?.Representations).flatMap((look) => refsOf(lines.read(look)?.Items));
-    const style = firstOf(items, (item) => styleOf(item));
+    const style = firstOf(items, (item) => styleOfItem(lines.read(item)));
     if (material && style) byMaterial.set(material, style);
   }
   if (byMaterial.size === 0) return { byItem, byProduct, colours };
