@@ -9,6 +9,7 @@ const SILENCE_MS = 15 * 60_000;
 const MAX_PIECE_LENGTH = 8 * 1024 * 1024;
 /** Request fields that some servers refuse and that aren't essential. */
 const OPTIONAL = ['stream_options', 'reasoning_effort'];
+const BROKEN_OFF = 'The connection to the model’s server ended in the middle of the answer.';
 
 /** Sends requests to the server of the language model. */
 export class ModelServer {
@@ -49,7 +50,8 @@ export class ModelServer {
     } catch (error) {
       signal.throwIfAborted();
       patience.signal.throwIfAborted();
-      throw this.#failureOf(error);
+      const isBrokenOff = !reply.isEmpty && !(error instanceof ModelFailure);
+      throw isBrokenOff ? new ModelFailure(BROKEN_OFF) : this.#failureOf(error);
     } finally {
       clearTimeout(timer);
       // Closes the connection even if the server still sends data.
@@ -60,7 +62,7 @@ export class ModelServer {
       throw new ModelFailure(
         reply.isEmpty
           ? `What ${this.settings.address} sent isn’t a response from a language model. Is DOLVA_MODEL_ADDRESS right?`
-          : 'The connection to the model’s server ended in the middle of the answer.',
+          : BROKEN_OFF,
       );
     }
     return reply;
@@ -113,6 +115,9 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
     return new ModelFailure(
       `The model’s server at ${address} sends requests on to ${other}. If you trust that address, set DOLVA_MODEL_ADDRESS to it.`,
     );
+  }
+  if (status === 404 && !errorMessage) {
+    return new ModelFailure(`There is no language model at ${address}. Is DOLVA_MODEL_ADDRESS right?`);
   }
   if (status === 401) {
     return new ModelFailure(

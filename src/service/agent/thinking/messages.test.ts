@@ -35,3 +35,10 @@ test('the oldest messages are dropped first, and the question never', () => {
   expect(cut).toBeGreaterThan(900);
   expect(cut).toBeLessThan(1100);
 });
+
+test('of a message that is too long for the model, both ends are kept', () => {
+  const [{ content } = user('')] = fitting([user(`Sum up:${'x'.repeat(9000)}Thanks.`)], 2000);
+  expect(content).toMatch(/^Sum up:x+\n\n\(\d+ characters are left out here.*\n\nx+Thanks\.$/);
+  expect(content.length).toBeGreaterThan(1900);
+  expect(content.length).toBeLessThanOrEqual(2000);
+});

@@ -69,7 +69,8 @@ export function wellFormed(messages: readonly Message[]): readonly Message[] {
 
 /**
  * Shortens the conversation to a number of characters. First, results of earlier turns are cut, then those
- * turns are dropped. Finally, results of this turn are cut, the newest last and least.
+ * turns are dropped. Finally, this turn is cut: the user's message to half of the room, then the results, the
+ * newest last and least.
  */
 export function fitting(all: readonly Message[], room: number): readonly Message[] {
   const messages = [...all];
@@ -88,10 +89,27 @@ export function fitting(all: readonly Message[], room: number): readonly Message
     const next = messages.findIndex(({ role }, at) => at > 0 && role === 'user');
     for (const gone of messages.splice(0, next)) excess -= sizeOf(gone);
   }
+  const asked = messages[turnStart()];
+  if (excess > 0 && asked?.role === 'user') {
+    const content = withoutMiddle(asked.content, Math.max(room / 2, asked.content.length - excess));
+    messages[turnStart()] = { ...asked, content };
+    excess -= asked.content.length - content.length;
+  }
   const newest = messages.findLastIndex(({ role }) => role === 'assistant') + 1;
   cutResults(newest);
   cutResults(messages.length, Math.max(SHORT, Math.floor(room / 2 / (messages.length - newest))));
   return messages;
+}
+
+/**
+ * Shortens a text to a number of characters. Both ends stay, because people write their question before or after
+ * a long text.
+ */
+function withoutMiddle(text: string, length: number): string {
+  if (text.length <= Math.max(length, 4 * SHORT)) return text;
+  const note = `\n\n(${text.length - Math.floor(length)} characters are left out here, because the message is too long for you. Tell the user.)\n\n`;
+  const end = Math.max(SHORT, Math.floor((length - note.length) / 2));
+  return text.slice(0, end) + note + text.slice(-end);
 }
 
 /** Returns the length of a message in characters. */

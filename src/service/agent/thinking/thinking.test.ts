@@ -261,7 +261,7 @@ test.each([
     sends(delta({ content: 'Half' }), { error: { message: 'Overheated' } }),
     /Overheated/,
   ],
-  ['a lost connection', drops, /connection to the model’s server/],
+  ['a lost connection', drops, /ended in the middle/],
   ['an incomplete stream', ends(delta({ content: 'Half an' })), /ended in the middle/],
   ['a list of errors in mid-stream', sends([{ error: { msg: 'No memory' } }]), /broke off: “No memory”/],
   ['a list of errors', refuses(422, [{ loc: ['body', 'model'], msg: 'No such model' }]), /“No such model”/],
