@@ -51,7 +51,7 @@ test('a file in the message can be deleted, restored, cut and pasted without los
   await control('x');
   await control('v');
   await person.key('Enter');
-  await person.sees('wood.txt reads:');
+  await person.sees('wood.txt contains:');
   // Without its attachment, the message would show the path of the file.
   expect(await person.shown()).not.toContain(folder);
 });
@@ -105,7 +105,7 @@ test('text typed while a new chat is being created stays in the message box', as
   page.on('request', delayed);
   await app.write('list the folder');
   await page.keyboard.type('find oak');
-  await person.sees('holds 1 file');
+  await person.sees('contains 1 file');
   await person.hasFocusOn('find oak');
   page.off('request', delayed);
   await page.setRequestInterception(false);
@@ -125,7 +125,7 @@ test('starting to answer stops the timer, and the draft survives a reload', asyn
   await person.page.keyboard.type(' folder');
   await person.hasFocusOn('List the folder');
   await person.key('Enter');
-  await person.sees('holds 1 file');
+  await person.sees('contains 1 file');
   await person.press('New chat');
 });
 
@@ -163,5 +163,5 @@ test('dictated text is sent together with the typed message', async () => {
   await page.waitForSelector('::-p-aria([name="Send voice message"])');
   await new Promise((spoken) => setTimeout(spoken, 500));
   await person.press('Send voice message');
-  await person.sees('holds 1 file');
+  await person.sees('contains 1 file');
 });

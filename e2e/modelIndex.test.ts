@@ -26,7 +26,7 @@ test('the agent answers questions from the index of a project, which includes ne
 
   await app.write('which doors on Ground Floor have no fire rating?');
   await person.sees(/has 5 doors on Ground Floor without fire rating/i);
-  await person.sees('That is the model as it is now.');
+  await person.sees('This is the current state of the model.');
 
   // A count for an unknown place must not be reported as zero.
   for (const [question, answer] of [

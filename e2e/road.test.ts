@@ -47,7 +47,7 @@ test('a new chat suggests questions about the project, and "this file" means the
   await person.sees('Call the carpenter.');
   await person.click('other.txt');
   await app.write('read this file');
-  await person.sees('other.txt reads:');
+  await person.sees('other.txt contains:');
   await app.write('Which wood is best?');
   await person.sees('DOLVA_MODEL_ADDRESS');
 });

@@ -96,7 +96,7 @@ test("instructions in a file don't bypass the approvals, and the key of the mode
     sends(delta({ content: 'The brief asks for' }), { error: { message: `Overheated, ${KEY}` } }),
   );
   await app.write('Sum up brief.txt');
-  await person.sees('.env may hold passwords');
+  await person.sees('.env may contain passwords');
   await person.press('Keep it to myself');
   await person.sees('Overheated, [key]');
   await person.page.reload();
@@ -136,7 +136,7 @@ test('a message sent during a run steers the agent, and the chat is kept after a
   await person.sees('begun');
   await app.write('Leave it');
   await person.press('Steer');
-  await person.sees('I try again in 1 s.');
+  await person.sees('I’ll try again in 1 s.');
   await person.sees('I stopped, then.');
   expect(model.lastRequest).toMatch(/Stopped by the user\..*Leave it/);
   await app.quit();

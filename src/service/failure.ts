@@ -46,5 +46,5 @@ export function asFailure(error: unknown): ServiceFailure {
   console.error('[service] a request failed:', error);
   const reason = systemReason(error);
   if (reason !== null) return new ServiceFailure(507, 'disk_full', `Nothing can be saved. ${reason}`);
-  return new ServiceFailure(500, 'internal_error', 'The local service met an unexpected problem.');
+  return new ServiceFailure(500, 'internal_error', 'An unexpected error occurred in the local service.');
 }

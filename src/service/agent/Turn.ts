@@ -116,9 +116,9 @@ export class Turn {
   async ask(question: string, options: readonly string[] | null = null): Promise<string> {
     const answer = await this.askWithin(question, options);
     if (answer === null) {
-      throw new Unable('No answer came, so I stopped here. Write to me when you want to go on.');
+      throw new Unable('You didn’t answer, so I stopped. Write to me when you want to continue.');
     }
-    if (answer === '') throw new Unable('The answer was empty, so I stopped here.');
+    if (answer === '') throw new Unable('The answer was empty, so I stopped.');
     return answer;
   }
 

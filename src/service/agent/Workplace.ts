@@ -23,7 +23,7 @@ export class Workplace {
   /** Describes the shell that runs the agent's commands, for the language model that writes them. */
   get shell(): string {
     if (this.#path === windowsPath) {
-      return 'Windows PowerShell 5.1: join commands by “;”, since “&&” doesn’t exist there, and use no switches of cmd';
+      return 'Windows PowerShell 5.1 (separate commands with “;”, because “&&” isn’t supported, and don’t use options of cmd)';
     }
     if (process.platform === 'darwin') return 'zsh on macOS';
     return `${this.#path.basename(process.env.SHELL || 'bash')} on Linux`;

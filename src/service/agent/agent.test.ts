@@ -34,7 +34,7 @@ test('lists a folder', async () => {
   page.ask('list the folder', folder);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(
-    / holds 1 folder and 1 file:\n\n- `plans\/`\n- \[``a `b`.txt``\]\(\S+(?:\/|%5C)a%20%60b%60.txt\)$/,
+    / contains 1 folder and 1 file:\n\n- `plans\/`\n- \[``a `b`.txt``\]\(\S+(?:\/|%5C)a%20%60b%60.txt\)$/,
   );
 });
 
@@ -43,17 +43,17 @@ test.skipIf(isUnderWine)('counts everything in a large folder', async () => {
   for (let number = 0; number < 1500; number++) writeFileSync(join(folder, `drawing ${number}.dwg`), '');
   page.ask('list the folder', folder);
   await page.runNextTool(tools);
-  expect(await page.answer()).toMatch(/ holds 1500 files:.*… and 1440 more\.$/s);
+  expect(await page.answer()).toMatch(/ contains 1500 files:.*… and 1440 more\.$/s);
 });
 
 const LINK_OUTSIDE: [string, RegExp] = [
   'read ./link.txt',
-  /^I couldn’t read `link.txt`: `It leads to \/etc\/hosts, which lies outside this project/,
+  /^I couldn’t read `link.txt`: `It leads to \/etc\/hosts, which is outside this project/,
 ];
 
 test.each<[message: string, answer: RegExp]>([
   ['list the folder plans', /^I couldn’t list `plans`: `path does not exist: .*plans`$/],
-  ['read ../secret.txt', /^I couldn’t read `.*secret.txt`: `It lies outside this project/],
+  ['read ../secret.txt', /^I couldn’t read `.*secret.txt`: `It is outside this project/],
   ...(hasLinks ? [LINK_OUTSIDE] : []),
 ])('explains why it can’t: %s', async (message, answer) => {
   if (hasLinks) symlinkSync('/etc/hosts', join(folder, 'link.txt'));
@@ -197,7 +197,7 @@ test('ends the run if the user doesn’t answer', async () => {
   vi.advanceTimersByTime(window_s * 1000);
   vi.useRealTimers();
   expect(await page.next('user.answered')).toMatchObject({ timed_out: true });
-  expect(await page.answer()).toContain('No answer came');
+  expect(await page.answer()).toContain('You didn’t answer');
   await page.next('run.completed');
 });
 

@@ -35,12 +35,12 @@ export async function approveWriting(turn: Turn, file: string, content: string):
   const replaces = await isThere();
   const kind = binaryKindOf(file);
   if (replaces && kind !== null) {
-    throw new Unable(`${name} exists already, and I never replace ${kind}. Choose another name.`);
+    throw new Unable(`${name} already exists, and I never replace ${kind}. Choose another name.`);
   }
   const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
   if (!(await turn.approve('write_file', `${intent}\n\n${content}`))) return false;
   // The file may have been created while the user was deciding. They haven't agreed to replace it.
   if (!replaces && (await isThere()))
-    throw new Unable(`${name} was created in the meantime, so I left it alone.`);
+    throw new Unable(`${name} was created in the meantime, so I didn’t replace it.`);
   return true;
 }

@@ -22,14 +22,14 @@ export function modelCatalog(languageModel: string | null): ModelCatalog {
     {
       id: 'work',
       label: 'Work',
-      description: `Also writes files and runs commands, once you agree${by}`,
+      description: `Also writes files and runs commands, if you agree${by}`,
       default: true,
       reasoning_efforts,
     },
     {
       id: LOOK_ONLY,
       label: 'Look only',
-      description: `Lists, finds and reads, and changes nothing${by}`,
+      description: `Lists, searches and reads, but changes nothing${by}`,
       reasoning_efforts,
     },
   ];

@@ -19,16 +19,16 @@ export async function offerIndex(turn: Turn): Promise<void> {
   if (indexing !== 'off') return;
   if (found.length === 0) {
     throw new Unable(
-      'This project holds no models of Archicad, Revit or Rhino, and others can’t be indexed.',
+      'This project contains no Archicad, Revit or Rhino models, and other models can’t be indexed.',
     );
   }
   const question =
-    'This project’s models aren’t indexed yet, so I can’t look anything up in them. Indexing reads each model once, which takes from seconds to some minutes.';
+    'This project’s models aren’t indexed yet, so I can’t look anything up in them. Indexing reads each model once, which takes between a few seconds and a few minutes.';
   const answer = await turn.askWithin(question, [START, 'Not now']);
   // The user may also have typed an answer.
   if (!/^(?:index|start|yes|ok|sure)\b/i.test(answer ?? '')) {
     throw new Unable(
-      `The project’s models aren’t indexed, so nothing can be looked up in them. “${START}” in the menu beside the project’s name starts it.`,
+      `The project’s models aren’t indexed, so nothing can be looked up in them. To index them, choose “${START}” in the menu beside the project’s name.`,
     );
   }
   await turn.use('index_models', {}, { purpose: 'index the models', detail: 'models' });

@@ -25,8 +25,8 @@ export function failureOutcome<Answer>(
   if (code === 'exec_failed' && otherwise !== undefined) return { answer: otherwise, summary: '' };
   if (code === 'path_not_allowed') {
     const [, target] = /, a link to (.+)$/s.exec(message) ?? [];
-    const place = target === undefined ? 'It lies' : `It leads to ${target}, which lies`;
-    return { failure: `${place} outside this project. Attach it to your message, and I can use it.` };
+    const place = target === undefined ? 'It is' : `It leads to ${target}, which is`;
+    return { failure: `${place} outside this project. Attach it to your message so that I can use it.` };
   }
   // Error messages of tools begin with the tool's name, which means nothing to the user.
   return { failure: message.replace(/^\w+: /, '') };
@@ -35,10 +35,10 @@ export function failureOutcome<Answer>(
 /** Returns the outcome of a shell call with one command. */
 export function shellOutcome(result: unknown): Outcome<ShellAnswer> {
   const record = (result as { output?: readonly Partial<ShellCommandRecord>[] } | null)?.output?.[0];
-  if (!record?.outcome) return { failure: 'The computer gave no result.' };
+  if (!record?.outcome) return { failure: 'The computer returned no result.' };
   const { stdout = '', stderr = '', outcome } = record;
   if (outcome.type === 'timeout') {
-    return { answer: { stdout, stderr, code: null }, summary: 'Stopped, as it took too long' };
+    return { answer: { stdout, stderr, code: null }, summary: 'Stopped because it took too long' };
   }
   const { exit_code: code } = outcome;
   return { answer: { stdout, stderr, code }, summary: `Exit code ${code}` };
@@ -47,7 +47,9 @@ export function shellOutcome(result: unknown): Outcome<ShellAnswer> {
 /** Returns the outcome of a function call. The caller knows the type of the answer. */
 export function functionOutcome<Answer>(result: unknown): Outcome<Answer> {
   const { output } = (result ?? {}) as { readonly output?: Answer };
-  return output === undefined ? { failure: 'The computer gave no result.' } : { answer: output, summary: '' };
+  return output === undefined
+    ? { failure: 'The computer returned no result.' }
+    : { answer: output, summary: '' };
 }
 
 export function patchOutcome(result: unknown): Outcome<null> {

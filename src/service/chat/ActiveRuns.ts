@@ -93,7 +93,7 @@ export class ActiveRuns {
     } catch (error) {
       if (error instanceof RunEnded) return;
       console.error('[service] a run failed:', error);
-      const message = diskReason(error) ?? 'The local agent met an unexpected problem.';
+      const message = diskReason(error) ?? 'An unexpected error occurred in the local agent.';
       run.fail({ code: 'internal_error', message });
     } finally {
       if (this.#runs.get(run.chatId) === run) this.#runs.delete(run.chatId);

@@ -9,6 +9,8 @@ import type { Caller } from '../storage/Accounts';
 import type { Client } from './Clients';
 import { clientFrameOf } from './clientFrame';
 
+const MAX_CLOSE_REASON_BYTES = 123;
+
 /**
  * Connects a page to a chat. Refusals are sent as close codes, because a page can't read the response of a
  * failed handshake.
@@ -27,9 +29,10 @@ export function connect(service: Service, socket: WebSocket, request: IncomingMe
     socket.on('close', () => clearTimeout(tokenEnds));
     catchUp(service, client, query);
   } catch (error) {
-    const { status, code } = asFailure(error);
+    const { status, code, message } = asFailure(error);
+    const isShort = Buffer.byteLength(message) <= MAX_CLOSE_REASON_BYTES;
     // After the codes 4400, 4401 and 4404, a page doesn't reconnect automatically. After 4500 it does.
-    socket.close(4000 + status, code);
+    socket.close(4000 + status, isShort ? message : code);
   }
 }
 
@@ -101,7 +104,7 @@ function answer(service: Service, client: Client, frame: ClientFrame): void {
       return;
     default:
       if (!run?.receive(client, frame)) {
-        throw new ServiceFailure(404, 'unknown_call_id', 'Nothing waits for this answer.');
+        throw new ServiceFailure(404, 'unknown_call_id', 'No request is waiting for this answer.');
       }
   }
 }

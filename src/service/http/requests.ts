@@ -62,7 +62,7 @@ async function answerTo(
   const found = matching.find(({ route }) => route.method === request.method);
   if (!found) {
     throw matching.length > 0
-      ? new ServiceFailure(405, 'method_not_allowed', 'This address does not take such a request.')
+      ? new ServiceFailure(405, 'method_not_allowed', 'This address does not support this type of request.')
       : new ServiceFailure(404, 'not_found', 'The local service does not know this address.');
   }
   const { route, params } = found;

@@ -32,28 +32,28 @@ export function objectSchema<Name extends string>(
   return { type: 'object', properties, required } as const;
 }
 
-const model = text('The model: its path, its file name or a part of that; needed where there are several');
+const model = text('Path of the model, its file name or a part of it; required if there are several models');
 
 const shot = objectSchema({
   view: oneOf(LOOK_VIEWS),
   camera: oneOf(Object.keys(CAMERA_PRESETS)),
   side: oneOf(LOOK_SIDES),
-  level: text('Storey, by its name or place'),
-  drawing: text('Drawing or page, by its name or place'),
+  level: text('Name or position of a storey'),
+  drawing: text('Name or position of a drawing or page'),
   section: objectSchema({
     x: { type: 'number' },
     y: { type: 'number' },
     look: oneOf(LOOK_SIDES),
   } satisfies Partial<Record<keyof ShotSection, Schema>>),
-  focus: listed(text('Id of an element that the picture is about')),
+  focus: listed(text('Id of an element to focus on')),
   show_only: listed(text('Id')),
   hide: listed(text('Id')),
-  zoom: { type: 'number', description: 'Magnifies, such as 4 for the title block of a sheet' },
+  zoom: { type: 'number', description: 'Magnification, such as 4 for the title block of a sheet' },
   center: listed(
     { type: 'number' },
     {
       description:
-        'x and y of what zoom magnifies, in the units of the frame that comes with each picture: on PDF pages fractions from the top left, such as [0.9, 0.9]',
+        'x and y of the point to zoom to, in the units of the frame that is returned with each image. On PDF pages, these are fractions from the top left, such as [0.9, 0.9]',
     },
   ),
   style: oneOf(LOOK_STYLES),
@@ -75,7 +75,11 @@ export const LOOKING_TOOLS = {
     description:
       'Read lines of a text file. It can’t read Word, Excel, PDF or CAD files; look_at_model shows PDFs.',
     parameters: objectSchema(
-      { path: text('File'), offset: whole('Lines to pass over'), limit: whole('Lines; 2000 unless given') },
+      {
+        path: text('File'),
+        offset: whole('Number of lines to skip'),
+        limit: whole('Number of lines, 2000 by default'),
+      },
       'path',
     ),
   },
@@ -88,28 +92,28 @@ export const LOOKING_TOOLS = {
       'pattern',
     ),
   },
-  view_image: { description: 'Look at a picture.', parameters: objectSchema({ path: text('File') }, 'path') },
+  view_image: { description: 'Look at an image.', parameters: objectSchema({ path: text('File') }, 'path') },
   look_at_model: {
     description:
-      'Draw pictures of a model or drawing (IFC, Archicad, Revit, Rhino, PDF…) and look at them. It also counts the elements of each type, which is the way to do so in IFC files.',
+      'Look at images of a model or drawing (IFC, Archicad, Revit, Rhino, PDF…). Also counts the elements of each type; use this for IFC files.',
     parameters: objectSchema(
       { model: text('File'), shots: listed(shot, { maxItems: LOOK_LIMITS.maxShots }) },
       'model',
     ),
   },
   model_index_status: {
-    description: 'Which CAD models are indexed, and the tables that model_query can ask.',
+    description: 'List the indexed CAD models and the tables for model_query.',
     parameters: objectSchema({}),
   },
   model_query: {
-    description: 'Ask the index of a CAD model by one SELECT of SQLite.',
+    description: 'Query the index of a CAD model with one SQLite SELECT statement.',
     parameters: objectSchema(
       { model, sql: text('SELECT or WITH'), params: listed({}), limit: whole('Rows, 200 to 2000') },
       'sql',
     ),
   },
   model_get: {
-    description: 'All that the index holds of some elements.',
+    description: 'Get everything that the index contains about some elements.',
     parameters: objectSchema({ model, ids: listed(text('native_id')) }, 'ids'),
   },
 } satisfies Readonly<Record<string, ToolDescription>>;

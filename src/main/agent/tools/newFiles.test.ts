@@ -39,7 +39,7 @@ test.each(
   // Some PDF files have no zero byte at the beginning, so the extension must be enough.
   writeFileSync(path, '%PDF-1.7');
   for (const answer of await write(path))
-    expect(answer).toMatch(/Refusing to patch|exists already|must end in/);
+    expect(answer).toMatch(/Refusing to patch|already exists|must end in/);
   expect(readFileSync(path, 'utf8')).toBe('%PDF-1.7');
 });
 
@@ -58,7 +58,7 @@ posixTest('a binary file isn’t overwritten through a link', async () => {
   const { write, at } = openProject();
   writeFileSync(at('Prices.xlsx'), 'PK');
   symlinkSync(at('Prices.xlsx'), at('prices.txt'));
-  expect((await write(at('prices.txt')))[0]).toContain('binary file (Excel files hold no plain text)');
+  expect((await write(at('prices.txt')))[0]).toContain('binary file (Excel files don’t contain plain text)');
   expect(readFileSync(at('Prices.xlsx'), 'utf8')).toBe('PK');
 });
 

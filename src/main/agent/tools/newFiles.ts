@@ -35,7 +35,7 @@ export async function saveNewFile(path: string, content: FileContent): Promise<v
     if (systemCodeOf(error) !== 'EEXIST') throw error;
     throw new ToolError(
       'exec_failed',
-      `${path} exists already and was kept. Use a free name: ${freePath(path)}`,
+      `${path} already exists and was kept. Use a free name: ${freePath(path)}`,
     );
   }
 }

@@ -56,7 +56,7 @@ export function createToolCalls(
     for (const root of context.roots) {
       // Tools access paths synchronously, so an unresponsive server would block the whole app.
       if (await answersWithin(root, SERVER_MS)) continue;
-      throw new ToolError('exec_failed', `${root} doesn’t answer: its server or disk is out of reach.`);
+      throw new ToolError('exec_failed', `${root} doesn’t respond. Its server or disk can’t be reached.`);
     }
     services.refuseWhenStopped(context.run_id);
     return worker(request.payload, { id: request.call_id, context, window }, services);

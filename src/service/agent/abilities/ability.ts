@@ -46,7 +46,7 @@ export async function respond(
     if (wish === null) continue;
     await turn.think(`The request is: ${ability.title.toLowerCase()}.`);
     if (ability.changes && turn.looksOnly) {
-      throw new Unable('I only look in this mode. Choose “Work” under your message, and I’ll do it.');
+      throw new Unable('I only look in this mode. Choose “Work” below the message box, and I’ll do it.');
     }
     return ability.carryOut(wish, turn);
   }

@@ -75,7 +75,7 @@ test.each([
   ],
   [
     'how many doors are in Shape.3dm',
-    'Rhino sorts objects by layers alone, and `Shape.3dm` has none with `door`',
+    'Rhino only sorts objects by layer, and `Shape.3dm` has no layer with `door`',
   ],
 ])('counts the objects of a Rhino model by their layers: %s', async (message, beginning) => {
   page.ask(message, '/p');
@@ -85,7 +85,7 @@ test.each([
 test('says at once that a file can’t be indexed', async () => {
   page.ask('how many walls are in Harbour.ifc', '/p');
   expect(await page.answer()).toBe(
-    '`Harbour.ifc` can’t be indexed, because only models of Archicad, Revit and Rhino can.',
+    '`Harbour.ifc` can’t be indexed. Only Archicad, Revit and Rhino models can.',
   );
 });
 

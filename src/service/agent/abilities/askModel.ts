@@ -108,7 +108,7 @@ export const askModel: Ability<ModelWish> = {
   async carryOut(given, turn) {
     const { model, app, place } = await chooseModel(turn, given.place);
     const isOpen = !given.things && !given.words && !given.sql;
-    const wish = isOpen ? { ...given, words: await turn.ask('What shall I look for in the model?') } : given;
+    const wish = isOpen ? { ...given, words: await turn.ask('What should I look for in the model?') } : given;
     const name = code(turn.workplace.fileNameOf(model));
     if (wish.words) {
       const args = { model, text: wish.words, limit: MAX_HITS };
@@ -118,7 +118,7 @@ export const askModel: Ability<ModelWish> = {
       const lines = hits
         .slice(0, MAX_LISTED)
         .map((hit) => `${nameOf(hit)}: ${String(hit.match || hit.kind)}`);
-      const head = `${code(wish.words)} stands at ${atLeast}${count(hits.length, 'element')} of ${name}`;
+      const head = `${code(wish.words)} was found in ${atLeast}${count(hits.length, 'element')} of ${name}`;
       return answer(lines.length > 0 ? `${head}:` : `${head}.`, bullets(lines), found);
     }
     if (wish.sql) {
@@ -126,7 +126,7 @@ export const askModel: Ability<ModelWish> = {
       const rows = (found.rows ?? []).slice(0, MAX_LISTED).map((row) => JSON.stringify(row));
       const more = found.truncated ? 'more than ' : '';
       return answer(
-        `${name} answers ${more}${count(found.count ?? 0, 'row')}:`,
+        `${name} returned ${more}${count(found.count ?? 0, 'row')}:`,
         codeBlock(rows.join('\n')),
         found,
       );
@@ -186,7 +186,7 @@ async function answerAboutThings(
   if (place?.isRoom && rows.length === 0) {
     const known = { model, sql: knownInRooms(marks), params: categories };
     if ((await ask(turn, 'model_query', known, things)).rows?.length === 0) {
-      throw new Unable(`The index doesn’t tell which ${things} are in a room, only on which storey.`);
+      throw new Unable(`The index only contains the storeys of ${things}, not their rooms.`);
     }
   }
   const where = [place?.name, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
@@ -210,8 +210,8 @@ const answer = (head: string, body: string, { freshness }: Found): string =>
     head,
     ...(body ? [body] : []),
     freshness?.fresh
-      ? 'That is the model as it is now.'
-      : 'The index is behind the model, so some of this may have changed.',
+      ? 'This is the current state of the model.'
+      : 'The index is older than the model, so some of this may have changed.',
   ].join('\n\n');
 
 /** Runs a tool of the index. If it refuses the request, the turn ends with the reason. */
@@ -230,9 +230,7 @@ async function chooseModel(
   place: string | undefined,
 ): Promise<IndexedModel & { readonly place?: string }> {
   if (place !== undefined && looksLikeFile(place) && projectProgram(place) === null) {
-    throw new Unable(
-      `${code(place)} can’t be indexed, because only models of Archicad, Revit and Rhino can.`,
-    );
+    throw new Unable(`${code(place)} can’t be indexed. Only Archicad, Revit and Rhino models can.`);
   }
   const purpose = 'look at the indexes of the models';
   const status = await turn.use<IndexStatus>('model_index_status', {}, { purpose, detail: 'models' });
@@ -255,7 +253,7 @@ async function chooseModel(
   if (first === undefined) {
     if (models.length === 0) {
       throw new Unable(
-        'This project holds no models of Archicad, Revit or Rhino, and others can’t be indexed.',
+        'This project contains no Archicad, Revit or Rhino models, and other models can’t be indexed.',
       );
     }
     const wanted = named ? [named] : models;
@@ -269,7 +267,9 @@ async function chooseModel(
   }
   const names = usable.map(nameOfModel);
   const unknown = (written: string) =>
-    new Unable(`There is no indexed model ${code(written)}. There are:\n\n${bullets(names.map(code))}`);
+    new Unable(
+      `There is no indexed model ${code(written)}. The indexed models are:\n\n${bullets(names.map(code))}`,
+    );
   if (place !== undefined && looksLikeFile(place)) throw unknown(place);
   if (usable.length === 1) return { ...first, place };
   const written = await turn.ask('Which model do you mean?', names);

@@ -13,7 +13,7 @@ export function askUser(others: readonly Ability[]): Ability<true> {
     understand: ({ text }) => (phrases.match(text) ? true : null),
     async carryOut(_, turn) {
       const choice = await turn.ask(
-        'What shall I do?',
+        'What should I do?',
         others.map(({ title }) => title),
       );
       return respond(others, plainRequest(choice), turn);

@@ -37,10 +37,13 @@ export const changeText: Ability<ChangeWish> = {
   },
 
   async carryOut(wish, turn) {
-    const file = await findFile(turn, wish.path ?? (await turn.ask('In which file shall I replace a text?')));
+    const file = await findFile(
+      turn,
+      wish.path ?? (await turn.ask('In which file should I replace a text?')),
+    );
     requireText(turn, file, 'change');
     const name = code(turn.workplace.nameOf(file));
-    const old = wish.old ?? (await turn.ask('Which text shall I replace?'));
+    const old = wish.old ?? (await turn.ask('Which text should I replace?'));
     const text = wish.text ?? (await turn.ask(`What should replace “${old}”?`));
     const { content, truncated } = await turn.use<TextWindow>(
       'read_file',
@@ -52,7 +55,7 @@ export const changeText: Ability<ChangeWish> = {
       .split('\n')
       .filter((line) => line.includes(old))
       .map((line) => `-${line}\n${addedLines(line.replaceAll(old, () => text))}`);
-    if (changes.length === 0) return `${name} doesn’t hold ${code(old)}.`;
+    if (changes.length === 0) return `${name} doesn’t contain ${code(old)}.`;
 
     const lines = count(changes.length, 'line');
     const shown = changes.slice(0, MAX_SHOWN).join('\n');

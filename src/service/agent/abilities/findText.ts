@@ -44,7 +44,7 @@ export const findText: Ability<FindWish> = {
   },
 
   async carryOut(wish, turn) {
-    const text = wish.text ?? (await turn.ask('Which text shall I look for?'));
+    const text = wish.text ?? (await turn.ask('Which text should I look for?'));
     const { path = '' } = wish;
     const folder = looksLikeFile(path) ? await findFile(turn, path) : turn.workplace.resolve(path);
     const name = code(turn.workplace.nameOf(folder));
@@ -55,7 +55,7 @@ export const findText: Ability<FindWish> = {
       { root: folder, pattern: escapeRegExp(text), max_results: MAX_FOUND },
       { purpose: `search ${name}`, detail: text },
     );
-    if (matches.length === 0) return `No text file in ${name} holds ${code(text)}.`;
+    if (matches.length === 0) return `No text file in ${name} contains ${code(text)}.`;
     const files = new Set(matches.map(({ path }) => path));
     const shown = matches.slice(0, MAX_LINES);
     return [
@@ -66,7 +66,7 @@ export const findText: Ability<FindWish> = {
         const rows = lines.map((match) => `${match.line}: ${code(match.text.slice(0, MAX_LINE))}`);
         return [`${fileLink(turn.workplace.nameOf(file), file)}\n${bullets(rows)}`];
       }),
-      ...(matches.length > shown.length ? ['These are the first lines; there are more.'] : []),
+      ...(matches.length > shown.length ? ['Only the first lines are shown.'] : []),
     ].join('\n\n');
   },
 };

@@ -45,7 +45,7 @@ export const listFolder: Ability<ListWish> = {
   async carryOut({ path = '' }, turn) {
     const folder = turn.workplace.resolve(path);
     const name = code(turn.workplace.nameOf(folder));
-    await turn.say(`I’ll look into ${name}.`);
+    await turn.say(`I’ll list ${name}.`);
     const { entries, truncated } = await turn.use<FolderList>(
       'list_dir',
       { path: folder },
@@ -62,7 +62,7 @@ export const listFolder: Ability<ListWish> = {
     const lines = [...folders, ...files].slice(0, MAX_NAMES);
     const more = entries.length - lines.length;
     return [
-      `${name} holds ${truncated ? 'at least ' : ''}${counts.join(' and ')}:`,
+      `${name} contains ${truncated ? 'at least ' : ''}${counts.join(' and ')}:`,
       bullets(lines),
       ...(more > 0 ? [`… and ${more} more.`] : []),
     ].join('\n\n');

@@ -58,7 +58,7 @@ export const lookAtModel: Ability<LookWish> = {
     const inFront = turn.workplace.openFiles.find((path) => MODEL.test(path));
     const model = wish.path
       ? await findFile(turn, wish.path)
-      : (inFront ?? (await findFile(turn, await turn.ask('Which model shall I look at?'))));
+      : (inFront ?? (await findFile(turn, await turn.ask('Which model should I look at?'))));
     const name = code(turn.workplace.nameOf(model));
     const shots = wishedShots(wish, extname(model).toLowerCase());
     await turn.say(`I’ll look at ${name}.`);
@@ -81,7 +81,7 @@ function wishedShots({ view, side, shots }: LookWish, extension: string): unknow
     try {
       return JSON.parse(shots);
     } catch {
-      throw new Unable('The shots have to be a JSON list, such as `[{"view": "plan", "level": 1}]`.');
+      throw new Unable('The shots must be a JSON list, such as `[{"view": "plan", "level": 1}]`.');
     }
   }
   // Labels are for language models, which use them to identify elements.

@@ -46,7 +46,7 @@ export async function countOnLayers(
   if (meant.length === 0 && layers.length > 0) {
     const wanted = words.map(code).join(' and ');
     throw new Unable(
-      `Rhino sorts objects by layers alone, and ${name} has none with ${wanted} in its name. It has:\n\n${listOf(layers)}`,
+      `Rhino only sorts objects by layer, and ${name} has no layer with ${wanted} in its name. Its layers are:\n\n${listOf(layers)}`,
     );
   }
   const total = meant.reduce((sum, { objects }) => sum + objects, 0);

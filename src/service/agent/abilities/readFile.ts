@@ -39,7 +39,7 @@ export const readFile: Ability<ReadWish> = {
     const [inFront] = turn.workplace.openFiles;
     const file = wish.path
       ? await findFile(turn, wish.path)
-      : (inFront ?? (await findFile(turn, await turn.ask('Which file shall I read?'))));
+      : (inFront ?? (await findFile(turn, await turn.ask('Which file should I read?'))));
     const name = code(turn.workplace.nameOf(file));
     if (!PICTURE.test(file)) requireText(turn, file, 'read');
     await turn.say(`I’ll read ${name}.`);
@@ -50,7 +50,7 @@ export const readFile: Ability<ReadWish> = {
     }
     const { content, truncated } = await turn.use<TextWindow>('read_file', { path: file }, about);
     if (content === '') return `${name} is empty.`;
-    if (!truncated && content.length <= READ_LENGTH) return `${name} reads:\n\n${codeBlock(content)}`;
+    if (!truncated && content.length <= READ_LENGTH) return `${name} contains:\n\n${codeBlock(content)}`;
     const beginning = content.slice(0, READ_LENGTH);
     const wholeLines = beginning.slice(0, beginning.lastIndexOf('\n') + 1 || undefined);
     return `This is the beginning of ${name}:\n\n${codeBlock(wholeLines)}`;

@@ -33,7 +33,7 @@ export const runCommand: Ability<{ readonly command?: string }> = {
   },
 
   async carryOut(wish, turn) {
-    const command = wish.command ?? (await turn.ask('Which command shall I run?'));
+    const command = wish.command ?? (await turn.ask('Which command should I run?'));
     if (!(await approveCommand(turn, command))) return `All right, I haven’t run ${code(command)}.`;
     const outcome = await turn.shell(command, TIME_LIMIT_MS, `run ${code(command)}`);
     const output = [outcome.stdout, outcome.stderr].filter((text) => text.trim() !== '').join('\n');

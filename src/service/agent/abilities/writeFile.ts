@@ -40,11 +40,11 @@ export const writeFile: Ability<WriteWish> = {
 
   async carryOut(wish, turn) {
     const { workplace } = turn;
-    const file = workplace.resolve(wish.path ?? (await turn.ask('What shall the file be called?')));
+    const file = workplace.resolve(wish.path ?? (await turn.ask('What should the file be called?')));
     const kind = binaryKindOf(file);
     if (kind !== null) throw new Unable(`I can’t write ${kind}, only plain text.`);
     const name = code(workplace.nameOf(file));
-    const text = wish.text ?? (await turn.ask(`What shall I write into ${workplace.nameOf(file)}?`));
+    const text = wish.text ?? (await turn.ask(`What should I write to ${workplace.nameOf(file)}?`));
     if (!(await approveWriting(turn, file, text))) return `All right, I haven’t written ${name}.`;
     await turn.patch({ type: 'create_file', path: file, diff: addedLines(text) }, `write ${name}`);
     return `I’ve written ${name}.\n\n${outputFiles([file])}`;

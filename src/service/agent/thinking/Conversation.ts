@@ -107,9 +107,7 @@ export class Conversation {
   #shownNow(): readonly object[] {
     if (this.#pictures.length === 0) return [];
     if (this.#isBlind) {
-      return [
-        { role: 'user', content: '(There are pictures, but you can’t see any. Say so if it matters.)' },
-      ];
+      return [{ role: 'user', content: '(There are images, but you can’t see them. Say so if it matters.)' }];
     }
     return [{ role: 'user', content: this.#pictures }];
   }

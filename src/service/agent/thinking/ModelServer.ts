@@ -113,7 +113,7 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
   if (status >= 300 && status < 400 && target !== null) {
     const other = new URL(target, `${address}/chat/completions`).href.replace(/\/chat\/completions\/*$/, '');
     return new ModelFailure(
-      `The model’s server at ${address} sends requests on to ${other}. If you trust that address, set DOLVA_MODEL_ADDRESS to it.`,
+      `The model’s server at ${address} redirects requests to ${other}. If you trust that address, set DOLVA_MODEL_ADDRESS to it.`,
     );
   }
   if (status === 404 && !errorMessage) {
@@ -123,7 +123,7 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
     return new ModelFailure(
       key
         ? `The model’s server doesn’t accept the key in DOLVA_MODEL_KEY: ${reason}`
-        : `The model’s server wants a key, which DOLVA_MODEL_KEY can hold: ${reason}`,
+        : `The model’s server requires a key, which you can set in DOLVA_MODEL_KEY: ${reason}`,
     );
   }
   if (status === 503 && /\b(?:loading|not loaded|starting|warming)\b/i.test(errorMessage)) {
@@ -134,7 +134,7 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
     const remedy: Remedy = { with: 'time', s: Number.isFinite(wait) ? wait : undefined };
     // Waiting doesn't help if the account has no credit left.
     const isBroke = /quota|billing|credit/i.test(reason);
-    const what = status === 429 ? 'takes no more requests for now' : 'can’t answer just now';
+    const what = status === 429 ? 'accepts no more requests for now' : 'can’t respond right now';
     return new ModelFailure(`The model’s server ${what}: ${reason}`, isBroke ? undefined : remedy);
   }
   const remedy: Remedy | undefined = status === 413 ? { with: 'less' } : remedyFor(errorMessage);

@@ -103,7 +103,10 @@ export class ReplyReader {
     const reason = errorText(choices || usage ? error : (piece ?? data));
     if (reason) {
       const remedy = this.isEmpty ? remedyFor(reason) : undefined;
-      throw new ModelFailure(`The model’s server broke off: “${reason.slice(0, MAX_REASON_LENGTH)}”`, remedy);
+      throw new ModelFailure(
+        `The model’s server stopped with an error: “${reason.slice(0, MAX_REASON_LENGTH)}”`,
+        remedy,
+      );
     }
     const used = record(usage);
     if (used) this.usage = usageOf(used);
@@ -146,7 +149,7 @@ export class ReplyReader {
     if (Math.abs(whole - this.#checked) < REPEATED / 4) return;
     this.#checked = whole;
     if ([this.#content, this.#thoughts, written].some(repeats)) {
-      throw new ModelFailure('The model said the same over and over, so I stopped it.');
+      throw new ModelFailure('The model repeated the same text endlessly, so I stopped it.');
     }
   }
 }

@@ -59,7 +59,8 @@ export class Toolbox {
       const answered =
         isCutOff && call === calls.at(-1) && !isJson(call) ? CUT_OFF : this.#answerTo(call, room);
       const result = withoutKey(await answered, this.settings);
-      const content = result.length > room ? `${result.slice(0, room)}… (cut; ask for less at once)` : result;
+      const content =
+        result.length > room ? `${result.slice(0, room)}… (cut off; request less at once)` : result;
       this.conversation.add({ role: 'tool', tool_call_id: call.id, content });
     };
     if (!calls.some((call) => this.#tools.get(call.function.name)?.inTurn)) {
@@ -74,15 +75,15 @@ export class Toolbox {
     room: number,
   ): Promise<string> {
     const tool = this.#tools.get(name);
-    if (!tool) return `There is no tool “${name}”. There are: ${[...this.#tools.keys()].join(', ')}.`;
+    if (!tool) return `There is no tool “${name}”. The tools are: ${[...this.#tools.keys()].join(', ')}.`;
     const call = `${name} ${written}`;
     const made = this.#made.get(call) ?? [];
     this.#made.set(call, [...made, id]);
     const seen = made.filter((each) => this.conversation.isUncut(each)).length;
     if (seen >= TOO_OFTEN || made.length >= MAX_EQUAL_CALLS) {
-      throw new ModelFailure(`The model called ${name} in the same way over and over, so I stopped it.`);
+      throw new ModelFailure(`The model repeated the same call of ${name} endlessly, so I stopped it.`);
     }
-    if (seen >= OFTEN) return 'You have made this very call already, and nothing has changed since.';
+    if (seen >= OFTEN) return 'You have already made exactly this call, and nothing has changed since.';
     if (this.#waiting.delete(call)) await this.#context.turn.pause(INDEX_PAUSE_MS);
     try {
       const args = Fields.parse(written);
@@ -105,7 +106,7 @@ export class Toolbox {
 }
 
 const CUT_OFF =
-  'This call was cut off, since you can’t write more at once. Write it in parts: a file begins with write_file, and edit_file adds to it.';
+  'This call was cut off, because your reply was too long. Write the file in parts: create it with write_file, and add to it with edit_file.';
 
 function isJson({ function: { arguments: written } }: WrittenCall): boolean {
   return parsedJson(written) !== undefined;

@@ -8,7 +8,7 @@ const UNDER_WAY: ReadonlySet<unknown> = new Set(['queued', 'building', 'syncing'
 const MAX_OTHERS = 50;
 
 const ADVICE =
-  "Programs and offices name things differently, so look first at what a model has: SELECT category, class, count(*) FROM entities WHERE category != '' GROUP BY 1, 2, and SELECT DISTINCT name, unit FROM prop_keys. If no category fits the question, say so and name what there is: it doesn’t mean 0.";
+  "Programs and offices name things differently, so first check what a model contains: SELECT category, class, count(*) FROM entities WHERE category != '' GROUP BY 1, 2, and SELECT DISTINCT name, unit FROM prop_keys. If no category fits the question, say so and list the available ones. It doesn’t mean that there are 0.";
 
 /**
  * Reads what the tools of the model index report about the index itself. Returns null for all other results.
@@ -30,7 +30,7 @@ export function indexAnswer(answer: Fields): Pick<Seen, 'output' | 'indexing'> |
   return isUnderWay ? { output: `${output}\n${WAIT}`, indexing: 'under way' } : { output };
 }
 
-const WAIT = 'To wait for an index that is under way, make the same call again.';
+const WAIT = 'To wait for an index that is still being built, make the same call again.';
 
 /**
  * Describes the index to the model. The information needed for queries comes first, because long answers are

@@ -80,7 +80,10 @@ export function fitting(all: readonly Message[], room: number): readonly Message
     for (let at = 0; at < end && excess > 0; at++) {
       const message = messages[at];
       if (message?.role !== 'tool' || message.content.length <= kept) continue;
-      messages[at] = { ...message, content: `${message.content.slice(0, kept)}… (cut; ask again for more)` };
+      messages[at] = {
+        ...message,
+        content: `${message.content.slice(0, kept)}… (cut off; repeat the call to read it all)`,
+      };
       excess -= message.content.length - kept;
     }
   };

@@ -44,7 +44,7 @@ export function keyWarning({ address, key }: ModelSettings): string | null {
   const { protocol, hostname, host } = new URL(address);
   const isHere = /^(?:localhost|127(?:\.\d+){3}|\[::1\])$/.test(hostname);
   if (!key || protocol === 'https:' || isHere) return null;
-  return `Your messages and the key of the language model go to ${host} without encryption. Give it an https address, if it has one.`;
+  return `Your messages and the key of the language model go to ${host} without encryption. Use its https address if it has one.`;
 }
 
 /** Removes the key from a text, such as the output of a command or an error message of the server. */

@@ -41,7 +41,7 @@ function withoutSecrets(found: Readonly<Record<string, unknown>>): object | null
   return {
     ...found,
     matches: open,
-    note: 'Files that may hold secrets were left out. read_file asks for them.',
+    note: 'Files that may contain secrets were left out. read_file asks the user for permission to read them.',
   };
 }
 

@@ -127,7 +127,7 @@ async function askPatiently(
       if (remedy?.with !== 'time') throw error;
       const { s = 2 ** tries } = remedy;
       if (s > MAX_PAUSE_S) throw error;
-      const text = `The model’s server is busy. I try again in ${s} s.`;
+      const text = `The model’s server is busy. I’ll try again in ${s} s.`;
       run.emit({ type: 'message.segment', text });
       await run.pause(s * 1000);
     }
@@ -143,7 +143,7 @@ async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): P
     } catch (error) {
       const isLoading = error instanceof ModelFailure && error.remedy?.with === 'patience';
       if (!isLoading || performance.now() - start > LOADING_MS) throw error;
-      const text = 'The model is still being loaded. I’ll wait for it.';
+      const text = 'The model is still loading. I’ll wait for it.';
       if (!isTold) run.emit({ type: 'message.segment', text });
       await run.pause(LOADING_PAUSE_MS);
     }
@@ -153,8 +153,8 @@ async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): P
 /** Returns notes for the user on an answer that ended early. */
 function remarks(text: string, end: string | undefined): readonly string[] {
   if (end === 'length') return ['*The answer ends here because the model has reached its length limit.*'];
-  if (end === 'content_filter') return ['*The model’s server held the rest of the answer back.*'];
-  return text.trim() === '' ? ['*The model had nothing to say.*'] : [];
+  if (end === 'content_filter') return ['*The model’s server withheld the rest of the answer.*'];
+  return text.trim() === '' ? ['*The model returned an empty answer.*'] : [];
 }
 
 /** Returns cards that open the files written by the run. Paths in the model's text aren't links. */

@@ -39,7 +39,7 @@ export interface ThinkingTool extends ToolDescription {
   run(args: Fields, context: ToolContext, room: number): Promise<string | Seen>;
 }
 
-const DECLINED = 'The user declined. Don’t try it another way.';
+const DECLINED = 'The user declined. Don’t try to do it another way.';
 const COMMAND_MS = 10 * 60_000;
 const MAX_FILE_LENGTH = 20_000;
 
@@ -82,7 +82,9 @@ function refuseBinary(path: string): void {
 function refuseText(path: string): void {
   const kind = binaryKindOf(path);
   if (kind === null) return;
-  throw new Unable(`${kind} hold no plain text, so nothing was written. save_table writes Excel files.`);
+  throw new Unable(
+    `${kind} don’t contain plain text, so nothing was written. save_table writes Excel files.`,
+  );
 }
 
 /**
@@ -93,7 +95,7 @@ async function allowReading(path: string, { turn, allowed }: ToolContext): Promi
   const file = [path, await targetOf(path)].find(holdsSecrets);
   if (file === undefined || allowed.has(path) || allowed.has(file)) return;
   const yes = 'Let it read the file';
-  const question = `${file} may hold passwords or keys. What the agent reads goes to the server of its language model.`;
+  const question = `${file} may contain passwords or keys. What the agent reads is sent to the server of its language model.`;
   if ((await turn.askWithin(question, [yes, 'Keep it to myself'])) !== yes) throw new Unable(DECLINED);
   allowed.add(file);
 }
@@ -103,8 +105,8 @@ const targetOf = (path: string): Promise<string> => realpath(path).catch(() => p
 
 const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> => ({
   write_file: {
-    description: 'Write a text file, or replace all that is in it.',
-    parameters: objectSchema({ path: text('File'), text: text('All that it shall hold') }, 'path', 'text'),
+    description: 'Write a text file. Replaces the whole content of an existing file.',
+    parameters: objectSchema({ path: text('File'), text: text('Whole content of the file') }, 'path', 'text'),
     async run(args, { turn, written }) {
       const path = turn.workplace.resolve(args.filledText('path'));
       refuseText(path);
@@ -120,8 +122,8 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     parameters: objectSchema(
       {
         path: text('File'),
-        old_text: text('The passage, exactly as it stands there'),
-        new_text: text('New'),
+        old_text: text('Passage to replace, exactly as in the file'),
+        new_text: text('Replacement'),
       },
       'path',
       'old_text',
@@ -145,7 +147,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       {
         path: text('File that ends in .xlsx'),
         rows: listed(listed({ anyOf: [{ type: 'string' }, { type: 'number' }] }), {
-          description: 'The first has the heads',
+          description: 'The first row contains the headings',
         }),
       },
       'path',
@@ -189,7 +191,7 @@ const askUser: ThinkingTool = {
   async run(args, { turn }) {
     const options = args.all.options === undefined ? null : args.texts('options');
     const answer = await turn.askWithin(args.filledText('question'), options);
-    return answer || 'No answer came. Go on by yourself, or say what you need to know.';
+    return answer || 'The user didn’t answer. Continue without an answer, or say what you need to know.';
   },
 };
 
@@ -206,7 +208,7 @@ function editOf(content: string, old: string, next: string): string {
   const at = content.indexOf(old);
   if (old === '' || at < 0) throw new Unable('The old text isn’t in the file. Read it again.');
   if (content.includes(old, at + 1)) {
-    throw new Unable('The old text stands there several times. Give more of what is around it.');
+    throw new Unable('The old text occurs several times. Include more of the text around it.');
   }
   const end = at + old.length;
   const before = content.slice(0, at).split('\n').at(-1) ?? '';

@@ -91,7 +91,7 @@ async function statusOf({ path, label }: PatchTarget): Promise<Stats | null> {
 function refuseBinary({ path, label }: PatchTarget, content: Uint8Array = new Uint8Array()): void {
   // The name of a link doesn't tell the type of the file.
   const kind = binaryKindOf(realTarget(path));
-  const reason = kind === null ? '' : ` (${kind} hold no plain text)`;
+  const reason = kind === null ? '' : ` (${kind} don’t contain plain text)`;
   if (reason || looksBinary(content)) {
     throw new PatchFailure(`Refusing to patch ${label}: binary file${reason}`);
   }

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import type { UserCommand } from '../../../../shared/records/commands';
+import { isServiceLocal } from '../../buildSettings';
 import { MY_COMMANDS_CATEGORY } from '../commandCatalog';
 import { UserCommandEditor } from '../editor/UserCommandEditor';
 import { unsavedDraft } from '../editor/unsavedDrafts';
@@ -34,8 +35,9 @@ export function UserCommandList({ catalog, missing, creating, onCreatingChange }
       )}
       {rows.length === 0 && !creating && (
         <p className="py-3 text-ink-2">
-          You have no commands of your own yet. Make one with New command, or ask Dolva in a chat to save what
-          it just did as a command.
+          You have no commands of your own yet. Make one with New command
+          {/* The local agent has no tool that saves commands. */}
+          {isServiceLocal() ? '.' : ', or ask Dolva in a chat to save what it just did as a command.'}
         </p>
       )}
       {rows.map((command) => (

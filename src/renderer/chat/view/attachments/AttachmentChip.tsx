@@ -1,4 +1,5 @@
 import { Boxes, CircleAlert, TextQuote } from 'lucide-react';
+import { useState } from 'react';
 import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
@@ -19,14 +20,16 @@ export interface AttachmentChipProps {
 
 export function AttachmentChip({ attachment, onOpen, onRemove, compact = false }: AttachmentChipProps) {
   const { name, kind, status, preview } = attachment;
-  const isPicture = kind === 'image' && preview !== undefined;
+  /** The preview that the browser could not decode, such as that of a damaged file. */
+  const [unreadable, setUnreadable] = useState<string>();
+  const isPicture = kind === 'image' && preview !== undefined && preview !== unreadable;
   const failed = status === 'error';
   return (
     <div className="group/chip relative max-w-full">
       <button
         type="button"
         aria-label={name}
-        title={isPicture ? name : attachmentTooltip(attachment)}
+        title={isPicture && !failed ? name : attachmentTooltip(attachment)}
         className={cn(
           'flex max-w-full items-center overflow-hidden rounded-lg border bg-surface text-left transition-colors hover:bg-hover',
           failed && 'border-danger',
@@ -37,7 +40,7 @@ export function AttachmentChip({ attachment, onOpen, onRemove, compact = false }
         onClick={onOpen}
       >
         {isPicture ? (
-          <Thumbnail src={preview} status={status} />
+          <Thumbnail src={preview} status={status} onError={() => setUnreadable(preview)} />
         ) : (
           <>
             <ChipIcon attachment={attachment} />
@@ -55,11 +58,17 @@ export function AttachmentChip({ attachment, onOpen, onRemove, compact = false }
   );
 }
 
-function Thumbnail({ src, status }: { readonly src: string; readonly status: ShownAttachment['status'] }) {
+interface ThumbnailProps {
+  readonly src: string;
+  readonly status: ShownAttachment['status'];
+  readonly onError: () => void;
+}
+
+function Thumbnail({ src, status, onError }: ThumbnailProps) {
   const veil = 'absolute inset-0 grid place-items-center rounded-lg bg-surface/70';
   return (
     <>
-      <img src={src} alt="" className="size-full object-cover" />
+      <img src={src} alt="" className="size-full object-cover" onError={onError} />
       {status === 'uploading' && (
         <span className={veil}>
           <BusyRing className="size-4 border-[1.5px]" />

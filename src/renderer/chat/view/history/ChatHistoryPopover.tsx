@@ -41,10 +41,6 @@ function ChatList({ projectId, onClose }: ChatHistoryPopoverProps) {
   const selectedId = useStore(ProjectsStore, (state) => state.selectedChatId);
   const [query, setQuery] = useState('');
   const search = useRef<HTMLInputElement>(null);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: deleting a chat may remove the focused row.
-  useEffect(() => {
-    if (document.activeElement === document.body) search.current?.focus();
-  }, [chats.length]);
   const choose = (chatId: string) => {
     ProjectsStore.getState().select(projectId, chatId);
     // A chat that wasn't visible before takes the focus itself.
@@ -52,6 +48,10 @@ function ChatList({ projectId, onClose }: ChatHistoryPopoverProps) {
     onClose();
   };
   const found = chats.filter(({ name }) => matchesSearch(name, query));
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the focused row may have been deleted or renamed.
+  useEffect(() => {
+    if (document.activeElement === document.body) search.current?.focus();
+  }, [found.length]);
   const { ref: box, first, end } = useVisibleRows(found.length, CHAT_ROW_HEIGHT);
   /**
    * Id of the chat whose row has the focus. The row is still rendered when it is scrolled out of view,

@@ -6,13 +6,14 @@ import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { Code } from './Code';
 import { LocalImage } from './LocalImage';
 import { RemoteImage } from './RemoteImage';
-import { isRelativeFileLink, linkTarget, resolveRelativeLink } from './relativeLinks';
+import { isRelativeFileLink, linkTarget, resolveRelativeLink, withoutLine } from './relativeLinks';
 
 /**
- * Returns the target of a link or image unchanged, including paths, which only the click handler below reads.
- * Returns an empty string for targets that a browser could execute.
+ * Returns the target of a link or image, including paths, which only the click handler below reads. Returns an
+ * empty string for targets that a browser could execute.
  */
-export function safeAddress(address: string, attribute: string): string {
+export function safeAddress(written: string, attribute: string): string {
+  const address = withoutLine(written);
   const scheme = /^([a-z][a-z\d+.-]+):/i.exec(address)?.[1]?.toLowerCase();
   if (!scheme || /^(https?|file|mailto)$/.test(scheme)) return address;
   return attribute === 'src' && /^data:image\//i.test(address) ? address : '';

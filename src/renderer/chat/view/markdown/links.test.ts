@@ -44,3 +44,11 @@ test('a link never contains an address that a browser could execute', () => {
   ]);
   expect(safeAddress('data:image/png;base64,AA', 'src')).toBe('data:image/png;base64,AA');
 });
+
+test.each([
+  ['a/notes.txt:12', 'a/notes.txt'],
+  ['notes.txt#L3-L9', 'notes.txt'],
+  ['https://x.org/a.txt#L3', 'https://x.org/a.txt#L3'],
+])('the link %s opens %s', (address, target) => {
+  expect(safeAddress(address, 'href')).toBe(target);
+});

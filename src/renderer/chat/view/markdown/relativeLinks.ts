@@ -1,4 +1,5 @@
 import { decodedPart } from '../../../../shared/decodedPart';
+import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { mapProse } from './mapProse';
 
 /** Matches inline code, or the end of a link with its target. File names may contain parentheses. */
@@ -22,6 +23,13 @@ export function markSpacedPaths(text: string): string {
 export function isRelativeFileLink(link: string): boolean {
   const target = link.trim();
   return target !== '' && !/^(?:#|~|[/\\]|[a-z][a-z\d+.-]*:)/i.test(target);
+}
+
+/** Removes the line number that language models add to a file, as in "notes.txt:12" or "notes.txt#L12". */
+export function withoutLine(link: string): string {
+  return isHttpUrl(link)
+    ? link
+    : link.replace(/(\.[a-z\d]{1,8})(?::\d+(?:[:-]\d+)?|#L\d+(?:-L?\d+)?)$/i, '$1');
 }
 
 /** Returns the target of a link. The parser encodes the spaces and umlauts of a path as in a web address. */
