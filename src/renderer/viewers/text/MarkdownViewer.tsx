@@ -1,5 +1,6 @@
 import { Code } from 'lucide-react';
-import { useRef, useState } from 'react';
+import { type MouseEvent, useRef, useState } from 'react';
+import { decodedPart } from '../../../shared/decodedPart';
 import { parentPath } from '../../app/explorer/paths';
 import { useSource } from '../../app/files/fileBytes';
 import { localPathOf } from '../../app/tabs/EditorTabsStore';
@@ -10,6 +11,7 @@ import { countLabel } from '../../kit/text';
 import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { sectionLocator } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
+import { headingIds } from './headingIds';
 import { PlainText } from './PlainText';
 import { formatFileSize, readText } from './readText';
 import { CopyTextButton, TextArea, TruncationNote } from './TextParts';
@@ -47,7 +49,7 @@ export function MarkdownViewer({ tab }: ViewerProps) {
             {isRaw ? (
               <PlainText text={file.text} />
             ) : (
-              <article className="mx-auto max-w-180 px-6 py-8">
+              <article className="mx-auto max-w-180 px-6 py-8" onClickCapture={followLinkWithin}>
                 <MarkdownView
                   gradual
                   content={file.text}
@@ -69,4 +71,18 @@ export function MarkdownViewer({ tab }: ViewerProps) {
       )}
     </ViewerFrame>
   );
+}
+
+/** Scrolls to the heading or footnote that a link within the document refers to. */
+function followLinkWithin(event: MouseEvent<HTMLElement>) {
+  const link = event.target instanceof Element ? event.target.closest('a')?.getAttribute('href') : null;
+  if (!link?.startsWith('#')) return;
+  event.preventDefault();
+  event.stopPropagation();
+  const id = decodedPart(link.slice(1));
+  const headings = [...event.currentTarget.querySelectorAll('h1, h2, h3, h4, h5, h6')];
+  const ids = headingIds(headings.map(({ textContent }) => textContent));
+  const target =
+    event.currentTarget.querySelector(`#${CSS.escape(id)}`) ?? headings[ids.indexOf(id.toLowerCase())];
+  target?.scrollIntoView();
 }
