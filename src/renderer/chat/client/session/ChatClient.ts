@@ -6,7 +6,7 @@ import type { Environment } from '../environment';
 import { GivenAnswers } from '../gateAnswers';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
-import type { SentMessage } from './delivery';
+import type { UnconfirmedMessage } from './delivery';
 import { FrameBatches } from './FrameBatches';
 import { withRun } from './records';
 
@@ -18,7 +18,7 @@ export class ChatClient {
   readonly sockets = new Map<string, ChatSocket>();
   readonly batches: FrameBatches;
   /** Messages that the service has not confirmed yet, keyed by `client_run_id`. */
-  readonly unconfirmed = new Map<string, SentMessage>();
+  readonly unconfirmed = new Map<string, UnconfirmedMessage>();
   /** Messages that were returned to the composer, although they may still arrive. */
   readonly returned = new Map<string, QueuedMessage>();
   /**

@@ -4,7 +4,7 @@ import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionT
 import { type ChatClient, reportFailure } from './ChatClient';
 import { catchUp, readMissedRuns } from './catchUp';
 import { updateComputerUse } from './computerUse';
-import { connectionClosed, connectionOpened, connectionRefused, sendStarts } from './delivery';
+import { connectionClosed, connectionOpened, connectionRefused, sendWaiting } from './delivery';
 import { loadHistory } from './loadHistory';
 import { attachToolResultImages } from './pictures';
 import { newChatSession } from './records';
@@ -189,7 +189,7 @@ function takeStatus(
   if (status === 'open') {
     client.catchingUp.set(chatId, catchUp(client, chatId, socket));
     connectionOpened(client, chatId, socket, () => readMissedRuns(client, chatId));
-    sendStarts(client, chatId, socket);
+    sendWaiting(client, chatId, socket);
   }
   // Without a session the state of the chat is unknown. Everything continues when the user has signed in.
   if (status === 'rejected' && info?.code !== 4401) connectionRefused(client, chatId);

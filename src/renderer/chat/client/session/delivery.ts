@@ -1,38 +1,47 @@
 import type { ChatMessage, RunStartFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 import type { ChatSocket } from '../ChatSocket';
-import type { ChatSession, ComposerAttachment, QueuedMessage } from '../sessionTypes';
+import type { ChatSession, QueuedMessage } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { loadPreviews, releasePreviews } from './previews';
-import { composerOf, EMPTY_COMPOSER, localMessageId, startOfMessage, unique } from './records';
+import { loadPreviews } from './previews';
+import { clientRunIdOf, localMessageId } from './records';
+import { withoutReturned, withReturned } from './returnedMessages';
 
 /**
  * This module decides whether a message has arrived. It has if the service reports its run, live or in the
  * history, and it has not if the service refuses it. If the connection breaks before either, the outcome is
- * unknown, and a message that is sent again could be carried out twice. So the service gets some time to
+ * uncertain, and a message that is sent again could be carried out twice. So the service gets some time to
  * report it on the next connection. Only then is the text returned to the composer, and never to the queue,
  * whose messages are sent automatically.
  */
+
+/** A message that the service has neither reported nor refused. */
+export type UnconfirmedMessage = { readonly content: QueuedMessage } & DeliveryState;
+
+type DeliveryState =
+  /** The message waits for a connection. */
+  | { readonly status: 'waiting'; readonly frame: RunStartFrame }
+  /** The message was sent on the current connection, or before the page was reloaded. */
+  | { readonly status: 'sent' }
+  /** Another connection has opened since, at this time in ms since 1970, and the message may have been lost. */
+  | { readonly status: 'uncertain'; readonly since: number };
 
 /** Time in ms that the service may take to report a message on a working connection. */
 const RESPONSE_TIMEOUT_MS = 20_000;
 const ASK_AGAIN_MS = 5_000;
 
-export interface SentMessage {
-  readonly content: QueuedMessage;
-  /** The frame to send. Null once it was sent: from then on the message may have arrived. */
-  readonly frame: RunStartFrame | null;
-  /**
-   * Time in ms since 1970 at which the first connection opened after the one that the message was sent on.
-   */
-  readonly uncertainSince?: number;
-}
+type RunStarted = Extract<ServiceFrame, { readonly type: 'run.started' }>;
+type ArrivedMessage = Pick<RunStarted, 'client_run_id' | 'user_message_id' | 'run_id' | 'message'>;
 
-type FrameOf<Type extends ServiceFrame['type']> = Extract<ServiceFrame, { readonly type: Type }>;
-type Start = Pick<FrameOf<'run.started'>, 'client_run_id' | 'user_message_id' | 'run_id' | 'message'>;
-
-/** Returns the ids of the messages in a chat that the service has not reported yet. */
-export function startsOf(session: Pick<ChatSession, 'messages'> | undefined): readonly string[] {
-  return (session?.messages ?? []).flatMap(({ id }) => startOfMessage(id) ?? []);
+/** Returns the messages of a chat that are not confirmed, with the `client_run_id` of each. */
+export function unconfirmedIn(
+  client: ChatClient,
+  session: Pick<ChatSession, 'messages'> | undefined,
+): readonly (readonly [clientRunId: string, message: UnconfirmedMessage])[] {
+  return (session?.messages ?? []).flatMap(({ id }) => {
+    const clientRunId = clientRunIdOf(id);
+    const message = clientRunId === null ? undefined : client.unconfirmed.get(clientRunId);
+    return clientRunId !== null && message ? [[clientRunId, message] as const] : [];
+  });
 }
 
 /**
@@ -46,20 +55,19 @@ export function expectResponse(socket: ChatSocket, hasResponded: () => boolean):
   socket.connection.own(() => clearTimeout(timer));
 }
 
-/** Sends the messages that were not sent yet, if there is a connection. Each one is sent only once. */
-export function sendStarts(client: ChatClient, chatId: string, socket: ChatSocket): void {
-  for (const id of startsOf(client.session(chatId))) {
-    const sent = client.unconfirmed.get(id);
-    if (!sent?.frame || !socket.isOpen) continue;
-    client.unconfirmed.set(id, { ...sent, frame: null });
+/** Sends the messages that wait for a connection, if there is one. Each message is sent only once. */
+export function sendWaiting(client: ChatClient, chatId: string, socket: ChatSocket): void {
+  for (const [id, message] of unconfirmedIn(client, client.session(chatId))) {
+    if (message.status !== 'waiting' || !socket.isOpen) continue;
+    client.unconfirmed.set(id, { status: 'sent', content: message.content });
     expectResponse(socket, () => !client.unconfirmed.has(id));
-    socket.send(sent.frame);
+    socket.send(message.frame);
   }
 }
 
 /**
- * Settles the unconfirmed messages on a new connection. `readHistory` resolves with whether the history is
- * complete.
+ * Finds out on a new connection whether the messages sent before it have arrived. `readHistory` resolves with
+ * whether the history is complete.
  */
 export function connectionOpened(
   client: ChatClient,
@@ -77,12 +85,11 @@ export function connectionOpened(
     const timer = setTimeout(() => void settle(id), ms);
     connection.own(() => clearTimeout(timer));
   };
-  for (const id of startsOf(client.session(chatId))) {
-    const sent = client.unconfirmed.get(id);
-    if (!sent || sent.frame) continue;
-    const { uncertainSince = Date.now() } = sent;
-    client.unconfirmed.set(id, { ...sent, uncertainSince });
-    settleIn(id, Math.max(0, uncertainSince + RESPONSE_TIMEOUT_MS - Date.now()));
+  for (const [id, message] of unconfirmedIn(client, client.session(chatId))) {
+    if (message.status === 'waiting') continue;
+    const since = message.status === 'uncertain' ? message.since : Date.now();
+    client.unconfirmed.set(id, { status: 'uncertain', since, content: message.content });
+    settleIn(id, Math.max(0, since + RESPONSE_TIMEOUT_MS - Date.now()));
   }
 }
 
@@ -91,29 +98,39 @@ export function connectionOpened(
  * report them.
  */
 export function connectionRefused(client: ChatClient, chatId: string): void {
+  const ids = unconfirmedIn(client, client.session(chatId)).map(([id]) => id);
   const reason = 'This chat can’t be reached any more. Your message is back in the message field.';
-  returnToComposer(client, chatId, startsOf(client.session(chatId)), reason);
+  returnToComposer(client, chatId, ids, reason);
 }
 
 /** Moves the messages that were never sent back into the composer, because the user has left the chat. */
 export function connectionClosed(client: ChatClient, chatId: string): void {
-  const unwritten = startsOf(client.session(chatId)).filter((id) => client.unconfirmed.get(id)?.frame);
-  returnToComposer(client, chatId, unwritten);
+  const waiting = unconfirmedIn(client, client.session(chatId)).filter(
+    ([, { status }]) => status === 'waiting',
+  );
+  returnToComposer(
+    client,
+    chatId,
+    waiting.map(([id]) => id),
+  );
 }
 
 /**
  * Replaces the local copy of a message that the service has stored. The message may come from another window,
  * or may have been returned to the composer before.
  */
-export function messageArrived(client: ChatClient, session: ChatSession, start: Start): ChatSession {
-  const { client_run_id } = start;
+export function messageArrived(
+  client: ChatClient,
+  session: ChatSession,
+  arrived: ArrivedMessage,
+): ChatSession {
+  const { client_run_id } = arrived;
   const returned = client.returned.get(client_run_id);
   client.unconfirmed.delete(client_run_id);
   client.returned.delete(client_run_id);
   return {
-    ...(returned ? withoutReturned(session, returned) : session),
-    ...(session.pendingClientRunId === client_run_id && { pendingClientRunId: null, sending: false }),
-    messages: withStored(session.messages, start),
+    ...settled(returned ? withoutReturned(session, returned) : session, client_run_id),
+    messages: withStored(session.messages, arrived),
   };
 }
 
@@ -128,12 +145,12 @@ export function messageRefused(
   isBusy: boolean,
   effects: (() => void)[],
 ): ChatSession {
-  const sent = client.unconfirmed.get(clientRunId)?.content;
-  const next = withoutStart(client, session, clientRunId);
-  if (!sent) return next;
-  if (isBusy) return { ...next, queue: [sent, ...next.queue] };
-  effects.push(() => void loadPreviews(client, session.chatId, sent.attachments));
-  return withReturned(next, sent);
+  const refused = client.unconfirmed.get(clientRunId)?.content;
+  const next = withoutUnconfirmed(client, session, clientRunId);
+  if (!refused) return next;
+  if (isBusy) return { ...next, queue: [refused, ...next.queue] };
+  effects.push(() => void loadPreviews(client, session.chatId, refused.attachments));
+  return withReturned(next, refused);
 }
 
 function returnToComposer(
@@ -143,62 +160,35 @@ function returnToComposer(
   reason?: string,
 ): void {
   for (const id of clientRunIds) {
+    // Applies the frames that have arrived, which may confirm the message.
     const session = client.latest(chatId);
-    if (!session || !startsOf(session).includes(id)) continue;
-    const sent = client.unconfirmed.get(id)?.content;
-    const next = withoutStart(client, session, id);
-    client.write(sent ? withReturned(next, sent) : next);
-    if (!sent) continue;
-    client.returned.set(id, sent);
-    void loadPreviews(client, chatId, sent.attachments);
+    const content = client.unconfirmed.get(id)?.content;
+    if (!session || !content) continue;
+    client.write(withReturned(withoutUnconfirmed(client, session, id), content));
+    client.returned.set(id, content);
+    void loadPreviews(client, chatId, content.attachments);
     if (reason) client.environment.toast.error(reason);
   }
 }
 
-function withoutStart(client: ChatClient, session: ChatSession, clientRunId: string): ChatSession {
+function withoutUnconfirmed(client: ChatClient, session: ChatSession, clientRunId: string): ChatSession {
   client.unconfirmed.delete(clientRunId);
   return {
-    ...session,
-    ...(session.pendingClientRunId === clientRunId && { pendingClientRunId: null, sending: false }),
+    ...settled(session, clientRunId),
     messages: session.messages.filter(({ id }) => id !== localMessageId(clientRunId)),
   };
 }
 
-/**
- * Puts a returned message above the text that the user has typed since, so that typing continues at the end.
- */
-function withReturned(session: ChatSession, sent: QueuedMessage): ChatSession {
-  if (!session.draft.trim() && session.attachments.length === 0) return { ...session, ...composerOf(sent) };
-  return {
-    ...session,
-    draft: [sent.message, session.draft].filter((text) => text.trim()).join('\n\n'),
-    attachments: [...session.attachments, ...sent.attachments],
-    commands: unique([...session.commands, ...sent.commands]),
-    tools: {
-      web_search: session.tools.web_search || sent.tools.web_search,
-      computer_use: session.tools.computer_use || sent.tools.computer_use,
-      image_generation: session.tools.image_generation || sent.tools.image_generation,
-    },
-  };
-}
-
-/** Removes a returned message from the composer, unless the user has changed its text. */
-function withoutReturned(session: ChatSession, returned: QueuedMessage): ChatSession {
-  const { draft } = session;
-  const beginning = returned.message && `${returned.message}\n\n`;
-  const isAll = draft.trim() === returned.message;
-  if (!isAll && !draft.startsWith(beginning)) return session;
-  const isReturned = ({ id }: ComposerAttachment) =>
-    returned.attachments.some((attachment) => attachment.id === id);
-  releasePreviews(session.attachments.filter(isReturned));
-  const attachments = session.attachments.filter((attachment) => !isReturned(attachment));
-  if (isAll) return { ...session, ...EMPTY_COMPOSER, attachments };
-  return { ...session, draft: draft.slice(beginning.length), attachments };
+/** Lets the user send the next message, if the session was waiting for this one. */
+function settled(session: ChatSession, clientRunId: string): ChatSession {
+  return session.pendingClientRunId === clientRunId
+    ? { ...session, pendingClientRunId: null, sending: false }
+    : session;
 }
 
 function withStored(
   messages: readonly ChatMessage[],
-  { client_run_id, user_message_id, run_id, message }: Start,
+  { client_run_id, user_message_id, run_id, message }: ArrivedMessage,
 ): readonly ChatMessage[] {
   const localId = localMessageId(client_run_id);
   const others = messages.filter(({ id }) => id !== localId);

@@ -11,7 +11,7 @@ import type { ChatClient } from './ChatClient';
 import { updateComputerUse } from './computerUse';
 import { withMessages } from './messages';
 import { loadRunPictures, releaseDropped } from './pictures';
-import { startOfMessage } from './records';
+import { clientRunIdOf } from './records';
 import { handleRunEnd } from './runEnd';
 import { missedRequest } from './toolRequests';
 
@@ -168,6 +168,6 @@ function mergeMessages(
   stored: readonly ChatMessage[],
 ): readonly ChatMessage[] {
   const known = new Set([...stored, ...before.messages].map(({ id }) => id));
-  const since = session.messages.filter(({ id }) => startOfMessage(id) !== null || !known.has(id));
+  const since = session.messages.filter(({ id }) => clientRunIdOf(id) !== null || !known.has(id));
   return [...stored, ...since];
 }

@@ -65,7 +65,7 @@ export function localMessageId(clientRunId: string): string {
 }
 
 /** Returns the `client_run_id` with which an unconfirmed message was sent, or null for a stored message. */
-export function startOfMessage(id: string): string | null {
+export function clientRunIdOf(id: string): string | null {
   const prefix = localMessageId('');
   return id.startsWith(prefix) ? id.slice(prefix.length) : null;
 }

@@ -9,7 +9,7 @@ import type {
 import { secureMessages } from '../unsent/keptMessages';
 import type { ChatClient } from './ChatClient';
 import { liveSocketFor } from './connection';
-import { sendStarts } from './delivery';
+import { sendWaiting } from './delivery';
 import { prepareAttachments } from './prepareAttachments';
 import { releasePreviews } from './previews';
 import { EMPTY_COMPOSER, localMessageId, nextMessageTime } from './records';
@@ -119,7 +119,7 @@ export async function startRun(
   takeOver(client, session, frame, prepared, composer);
   // After a crash, the message must not be in the composer as if it had never been sent.
   await secureMessages();
-  sendStarts(client, chatId, liveSocketFor(client, chatId));
+  sendWaiting(client, chatId, liveSocketFor(client, chatId));
   environment.countRequest();
   dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
   setTimeout(() => {
@@ -150,7 +150,7 @@ function takeOver(
     created_at: nextMessageTime(session),
   };
   const content = { ...sent, attachments: sent.attachments.map(({ preview: _, ...rest }) => rest) };
-  client.unconfirmed.set(frame.client_run_id, { content, frame });
+  client.unconfirmed.set(client_run_id, { status: 'waiting', frame, content });
   const rest = composer && withoutSent(session, composer);
   if (rest) releasePreviews(session.attachments.filter((shown) => !rest.attachments.includes(shown)));
   client.preparing.delete(chatId);

@@ -5,7 +5,7 @@ import { keepMessage, messagesKey, takeMessages } from '../unsent/keptMessages';
 import { readContent, readQueued, storedContent, storedQueued } from '../unsent/storedMessage';
 import { toWireAttachment } from './attachments';
 import type { ChatClient } from './ChatClient';
-import { startsOf } from './delivery';
+import { unconfirmedIn } from './delivery';
 import { loadPreviews } from './previews';
 import { localMessageId, nextMessageTime } from './records';
 
@@ -24,10 +24,9 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
   if (!before || userId === null || FIELDS.every((field) => session[field] === before[field])) return;
   const { chatId, projectId } = session;
   const leaving = client.preparing.get(chatId);
-  const starts = startsOf(session).flatMap((start) => {
-    const sent = client.unconfirmed.get(start);
-    return sent ? [[start, storedQueued(sent.content)] as const] : [];
-  });
+  const starts = unconfirmedIn(client, session).map(
+    ([id, { content }]) => [id, storedQueued(content)] as const,
+  );
   const stored: StoredChat = {
     ...storedContent(session),
     queue: [...(leaving ? [leaving] : []), ...session.queue].map(storedQueued),
@@ -57,7 +56,7 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
     return typeof id === 'string' && read ? [[id, read] as const] : [];
   });
   if (queue.length > 0 && starts.length === 0) client.restoredQueues.add(chatId);
-  for (const [id, content] of starts) client.unconfirmed.set(id, { content, frame: null });
+  for (const [id, content] of starts) client.unconfirmed.set(id, { status: 'sent', content });
   client.change(chatId, (session) => {
     // The user may already have begun to type.
     const isFree = !session.draft && session.attachments.length === 0;
