@@ -9,6 +9,7 @@ import { FileBytes } from '../../shell/fileBytes';
 import type { DesktopShell } from '../../shell/shell';
 import { explorerError } from '../explorer/failures';
 import type { HandlersOf } from '../handlers/handler';
+import { isOnlyInCloud } from './cloudFiles';
 import { mimeTypeOf } from './mimeTypes';
 import { savePastedImage } from './pastedImages';
 import { extensionOf } from './paths';
@@ -86,7 +87,8 @@ async function examine(path: string): Promise<FileStat> {
     const about = { exists: true, name, mtimeMs: found.mtimeMs } as const;
     if (found.isDirectory()) return { ...about, kind: 'folder', size: 0, ext: '', mime: null };
     const ext = extensionOf(name);
-    return { ...about, kind: 'file', size: found.size, ext, mime: mimeTypeOf(ext) };
+    const { size } = found;
+    return { ...about, kind: 'file', size, ext, mime: mimeTypeOf(ext), isOnlyInCloud: isOnlyInCloud(found) };
   } catch {
     return { exists: false, kind: null, size: 0, ext: '', name, mime: null };
   }

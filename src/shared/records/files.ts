@@ -19,6 +19,8 @@ export type FileStat =
       readonly name: string;
       readonly mime: string | null;
       readonly mtimeMs: number;
+      /** Whether the system must download the content before it can be read, for example from iCloud. */
+      readonly isOnlyInCloud?: boolean;
     }
   | {
       readonly exists: false;

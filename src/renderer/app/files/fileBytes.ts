@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { FileStat } from '../../../shared/records/files';
+import { withLoadingToast } from '../../kit/loadingToast';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { isHttpUrl } from '../tabs/tabKinds';
 
@@ -7,7 +8,9 @@ import { isHttpUrl } from '../tabs/tabKinds';
 export async function readFileBytes(source: string, signal?: AbortSignal): Promise<Uint8Array<ArrayBuffer>> {
   try {
     return owned(
-      isHttpUrl(source) ? await readFromWeb(source, signal) : await dolva.fs.readFileBuffer(source),
+      isHttpUrl(source)
+        ? await readFromWeb(source, signal)
+        : await withLoadingToast(() => downloadMessage(source), dolva.fs.readFileBuffer(source)),
     );
   } catch (error) {
     throw new Error(coreErrorMessage(error));
@@ -16,6 +19,12 @@ export async function readFileBytes(source: string, signal?: AbortSignal): Promi
 
 /** The core returns bytes in a buffer of their own, which most readers require. */
 const owned = (bytes: Uint8Array) => bytes as Uint8Array<ArrayBuffer>;
+
+/** Returns the message for a file that the system downloads when it is read, or null for other files. */
+async function downloadMessage(path: string): Promise<string | null> {
+  const stat = await dolva.fs.stat(path);
+  return stat.exists && stat.isOnlyInCloud ? `Downloading ${stat.name}…` : null;
+}
 
 async function readFromWeb(address: string, signal?: AbortSignal): Promise<Uint8Array> {
   signal?.throwIfAborted();
