@@ -127,6 +127,8 @@ export function applySettings(
       details.settings = { ...recordOf(details.settings), [name]: value };
     } else if (name === 'style' || name === 'leaderLine' || name === 'floorFill' || name === 'visibility') {
       details[name] = { ...recordOf(details[name]), ...recordOf(value) };
+      // Archicad reports the angle of a text in two places.
+      if (type === 'Text') details.angle = recordOf(details.style).angle;
     } else if (name === 'runs' && recordsOf(value).length > 0) {
       details.runs = value;
       details.text = recordsOf(value)

@@ -99,7 +99,7 @@ function changed(name: string, value: unknown, transform: Transform): unknown {
   if (rings.has(name)) return Array.isArray(value) ? value.map(place) : value;
   if (nested.has(name))
     return Array.isArray(value) ? value.map((entry) => transformed(recordOf(entry), transform)) : value;
-  if (name === 'pivotLine') return transformed(recordOf(value), transform);
+  if (name === 'pivotLine' || name === 'style') return transformed(recordOf(value), transform);
   if (name === 'direction') {
     const way = pointOf(value);
     return way ? minus(at(way), at({ x: 0, y: 0 })) : value;

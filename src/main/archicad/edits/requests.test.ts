@@ -210,6 +210,27 @@ test('redone steps find recreated elements under their new ids', async () => {
   }
 });
 
+test('a redo also finds copies that Archicad doesn’t report', async () => {
+  const project = await openForEditing();
+  const { house } = project.archicad;
+  const known = new Set(house.elements.keys());
+  const axis = [
+    [0, 20],
+    [1, 20],
+  ] as const;
+  // One wall has doors, which are copied with it.
+  const made = await project.edit({ op: 'ac.mirror', ids: [wall('IW-01'), other], axis, copy: true });
+  const created = made.status === 'ok' ? made.result.created : [];
+  const moved = created.filter((guid) => house.elements.get(guid)?.id === 'IW-01');
+  await project.edit(move(...moved));
+  const after = contentOf(house, known);
+  for (let round = 0; round < 2; round += 1) {
+    for (let step = 0; step < 2; step += 1) await project.undo();
+    for (let step = 0; step < 2; step += 1) expect(await project.redo()).toMatchObject({ status: 'ok' });
+    expect(contentOf(house, known)).toEqual(after);
+  }
+});
+
 test('the history contains up to fifty steps of one session', async () => {
   const project = await openForEditing();
   const { archicad, journal, edits, file } = project;

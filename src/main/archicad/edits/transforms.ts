@@ -1,4 +1,6 @@
+import { withoutGuids } from '../../../shared/cad/archicad/guids';
 import { type ArchicadOp, OPENING_REFUSALS } from '../../../shared/cad/archicad/operations';
+import { roundTo } from '../../../shared/geometry/roundTo';
 import { isRecord } from '../../../shared/isRecord';
 import { itemsOf, numberOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
@@ -13,6 +15,7 @@ import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import {
   elementId,
   errorMessage,
+  ifRefused,
   type PerIdOutcome,
   perIdOutcome,
   readDetails,
@@ -60,6 +63,33 @@ async function newRoots(archicad: EditedArchicad, before: readonly string[]): Pr
   });
 }
 
+/**
+ * Returns the copies that were added since. They are sorted by their content, because a redo creates the same
+ * copies again and must list them in the same order.
+ */
+async function newCopies(
+  archicad: EditedArchicad,
+  before: readonly string[],
+): Promise<Pick<OpResult, 'created' | 'createdUnordered'>> {
+  const created = await newRoots(archicad, before);
+  if (created.length < 2) return { created, createdUnordered: false };
+  const fields = ['type', 'floorIndex', 'layerIndex', 'details'] as const;
+  const entries = await readDetails(archicad, created, fields).catch(ifRefused(null));
+  if (created.some((id) => !entries?.has(id))) return { created, createdUnordered: true };
+  const contents = new Map(created.map((id) => [id, contentOf(entries?.get(id))]));
+  const contentById = (id: string) => contents.get(id) ?? '';
+  return {
+    created: created.toSorted((one, other) => (contentById(one) < contentById(other) ? -1 : 1)),
+    createdUnordered: false,
+  };
+}
+
+/** Returns the same text for elements that differ only in their GUIDs or by rounding errors. */
+const contentOf = (entry: Fields | undefined): string =>
+  withoutGuids(
+    JSON.stringify(entry, (_, value: unknown) => (typeof value === 'number' ? roundTo(value, 4) : value)),
+  );
+
 async function multiply(
   archicad: EditedArchicad,
   { ids, count, by, rotation, distribute }: ArchicadOp<'ac.multiply'>,
@@ -91,8 +121,7 @@ async function multiply(
   const isUnclear = before !== null && (selection.grouped || failed.length > 0);
   return {
     ...applyCarrierResults({ ok, failed: [...refused, ...failed] }, selection),
-    created: isUnclear ? await newRoots(archicad, before) : copies.flatMap(({ made }) => made),
-    createdUnordered: isUnclear,
+    ...(isUnclear ? await newCopies(archicad, before) : { created: copies.flatMap(({ made }) => made) }),
   };
 }
 
@@ -115,7 +144,7 @@ async function mirror(
   const outcome = perIdOutcome(await archicad.tapir('MirrorElements', { elementsWithMirrorAxes }), send);
   return {
     ...applyCarrierResults({ ok: outcome.ok, failed: [...refused, ...outcome.failed] }, selection),
-    ...(before && { created: await newRoots(archicad, before), createdUnordered: true }),
+    ...(before && (await newCopies(archicad, before))),
   };
 }
 

@@ -32,6 +32,9 @@ export function namedGuidOf(reference: unknown): string | null {
 /** Converts GUIDs to upper case, also inside longer ids such as "layer:…" in the model index. */
 export const upperGuids = (id: string): string => id.replace(GUID, (guid) => guid.toUpperCase());
 
+/** Removes all GUIDs from a text. */
+export const withoutGuids = (text: string): string => text.replace(GUID, '');
+
 /**
  * Returns a function that converts the GUIDs in the given fields of a JSON text to upper case. Other fields
  * may hold text that users wrote, and stay unchanged. GUIDs in upper case already aren't touched, because a
