@@ -62,9 +62,10 @@ const WRITERS: Readonly<Record<string, string>> = { archicad: 'Archicad', agent:
 function LastChange() {
   const event = useArchicadSelector((state) => state.lastEvent);
   if (event?.kind !== 'change' || event.ids.length === 0) return null;
-  const { ids, source, label, t } = event;
+  const { ids, truncated, source, label, t } = event;
   const by = WRITERS[source] ?? 'the editor';
-  const description = `${countLabel(ids.length, 'element')} changed by ${by}${label ? ` (${label})` : ''}`;
+  const count = countLabel(ids.length, 'element');
+  const description = `${truncated ? `More than ${count}` : count} changed by ${by}${label ? ` (${label})` : ''}`;
   const text = `${description} · ${new Date(t).toLocaleTimeString()}`;
   return (
     <span

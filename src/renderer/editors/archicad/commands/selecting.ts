@@ -16,7 +16,10 @@ const EVERYWHERE = [
 ];
 
 /** Selects all visible elements. Hidden ones are excluded, because the user would change them unseen. */
-function selectAll({ store, canvas }: ArchicadEditor): void {
+function selectAll({ store, canvas, areas }: ArchicadEditor): void {
+  // A click on an empty place has started an area. The next click would select that area instead.
+  areas.cancel();
+  canvas()?.cancelBox();
   store.getState().setSelected(canvas()?.areaElements(EVERYWHERE, 'rtl') ?? []);
 }
 
