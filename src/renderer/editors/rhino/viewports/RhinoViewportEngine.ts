@@ -1,25 +1,16 @@
 import {
-  BackSide,
   type Box3,
-  DirectionalLight,
-  Group,
-  HemisphereLight,
-  type LineSegments,
-  type Material,
-  MeshBasicMaterial,
+  type Group,
   MOUSE,
   OrthographicCamera,
   PerspectiveCamera,
   type Ray,
-  Scene,
   Sphere,
   TOUCH,
   Vector3,
-  WebGLRenderer,
 } from 'three';
 import { OrbitControls } from 'three/examples/jsm/controls/OrbitControls.js';
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
-import { disposeObjectTree } from '../../../models/disposeObjectTree';
 import type { ViewCamera } from '../../../models/scene/viewControls';
 import type {
   RhinoCamera,
@@ -30,7 +21,7 @@ import type {
   RhinoViewName,
 } from '../editorTypes';
 import { identityFrame } from '../scene/frame';
-import { DisplayLook, modeMaterials } from './DisplayLook';
+import { type DrawnView, ViewCanvas } from './ViewCanvas';
 import {
   aimCamera,
   fillRect,
@@ -41,10 +32,9 @@ import {
   raycasterAt,
   withOtherProjection,
 } from './viewCameras';
-import { viewGrids, zAxisLine } from './viewGrid';
 import { fovFromLens, lensFromFov } from './viewPresets';
 
-interface EngineView extends RhinoView {
+interface EngineView extends DrawnView {
   camera: ViewCamera;
   controls: OrbitControls<ViewCamera>;
   mode: RhinoDisplayMode;
@@ -66,11 +56,7 @@ interface SavedCamera {
   readonly target: Vector3;
 }
 
-const MAX_PIXEL_RATIO = 2;
 const DEFAULT_RADIUS = 10;
-
-/** Returns the pixel ratio of the current screen, up to a limit. */
-const pixelRatio = () => Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO);
 
 /** Delay in ms between the request and the drawing of a frame above which the frame counts as slow. */
 const SLOW_MS = 50;
@@ -79,33 +65,22 @@ const SLOW_FRAMES = 3;
 const REST_MS = 200;
 
 /**
- * Draws all views of a model into one canvas that covers their cells. Only views that have changed are drawn
- * again.
+ * The four views of a model, with their cameras and controls. Only views that have changed are drawn again, and
+ * slow graphics draw one view after the other.
  */
 export class RhinoViewportEngine implements RhinoEngine {
   readonly views = new Map<RhinoViewName, EngineView>();
-  readonly models = new Group();
-  readonly wires = new Group();
-  readonly overlays = new Group();
-  showGrid = true;
   /** Unit and origin of the model, needed to place the grids. */
   frame = identityFrame;
   /** Called before a view is drawn, to apply the settings of that view. */
   beforeView: ((view: RhinoView) => void) | null = null;
 
-  // `preserveDrawingBuffer` keeps views that are not drawn again, and is needed to capture images.
-  readonly #renderer = new WebGLRenderer({ antialias: true, alpha: true, preserveDrawingBuffer: true });
-  readonly #scene = new Scene();
-  readonly #materials = modeMaterials();
-  readonly #backface = new MeshBasicMaterial({ side: BackSide });
-  readonly #look = new DisplayLook();
-  readonly #owner = new Owner('Rhino views');
+  readonly #canvas: ViewCanvas;
+  readonly #owner: Owner;
   readonly #moved = new Notice();
   readonly #dirty = new Set<RhinoViewName>();
   /** Whether the canvas still shows the views at their previous positions. */
   #needsClearing = false;
-  #grids: ReadonlyMap<RhinoViewName, Group> = new Map();
-  #zAxis: LineSegments | null = null;
   #sphere = new Sphere(new Vector3(), DEFAULT_RADIUS);
   #maximised: RhinoViewName | null = null;
   #frame = 0;
@@ -119,27 +94,9 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   /** Throws if WebGL is not available. */
   constructor(readonly container: HTMLElement) {
-    const canvas = this.#renderer.domElement;
-    this.#owner.own(() => {
-      canvas.remove();
-      this.#renderer.dispose();
-      this.#renderer.forceContextLoss();
-    });
-    this.#renderer.setScissorTest(true);
-    this.#renderer.setClearColor('#000000', 0);
-    canvas.style.cssText = 'position: absolute; inset: 0; width: 100%; height: 100%; pointer-events: none';
-    canvas.addEventListener('webglcontextrestored', this.requestRender);
-    container.append(canvas);
-
-    const sun = new DirectionalLight('#ffffff', 1.4);
-    sun.position.set(0.6, 1, 0.4);
-    this.#scene.add(new HemisphereLight('#ffffff', '#8a8f99', 1.6), sun);
-    this.#scene.add(this.models, this.wires, this.overlays);
-    this.#owner.own(() => this.#dropGrids());
-    this.#owner.own(() => {
-      for (const material of [...Object.values(this.#materials), this.#backface]) material.dispose();
-    });
-
+    this.#canvas = new ViewCanvas(container, () => this.requestRender());
+    this.#owner = new Owner('Rhino views');
+    this.#owner.own(() => this.#canvas.dispose());
     const resized = new ResizeObserver(() => {
       this.layout();
       // Drawn immediately, because resizing clears the canvas.
@@ -162,6 +119,23 @@ export class RhinoViewportEngine implements RhinoEngine {
     };
     screen.addEventListener('change', onChange, { once: true });
     this.#owner.own(() => screen.removeEventListener('change', onChange));
+  }
+
+  get models(): Group {
+    return this.#canvas.models;
+  }
+
+  get wires(): Group {
+    return this.#canvas.wires;
+  }
+
+  get overlays(): Group {
+    return this.#canvas.overlays;
+  }
+
+  setGridShown(isShown: boolean): void {
+    this.#canvas.showGrid = isShown;
+    this.requestRender();
   }
 
   get savedViews(): SavedViews {
@@ -238,26 +212,15 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   buildGrids(sphere: Sphere): void {
     this.#sphere = sphere;
-    this.#dropGrids();
-    this.#grids = viewGrids(sphere, this.frame);
-    this.#zAxis = zAxisLine(sphere.radius, this.frame);
-    this.#scene.add(...this.#grids.values(), this.#zAxis);
+    this.#canvas.buildGrids(sphere, this.frame);
     this.requestRender();
-  }
-
-  #dropGrids(): void {
-    for (const object of [...this.#grids.values(), ...(this.#zAxis ? [this.#zAxis] : [])]) {
-      object.removeFromParent();
-      disposeObjectTree(object);
-    }
   }
 
   /** Updates the positions and sizes of the views from their cells. */
   layout(): void {
     const { clientWidth, clientHeight } = this.container;
     if (clientWidth === 0 || clientHeight === 0 || this.#owner.ended) return;
-    this.#renderer.setPixelRatio(pixelRatio());
-    this.#renderer.setSize(clientWidth, clientHeight, false);
+    this.#canvas.resize();
     const { left, top } = this.container.getBoundingClientRect();
     for (const view of this.views.values()) {
       const cell = view.element.getBoundingClientRect();
@@ -339,7 +302,7 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   /** Must be called after the model has changed or has received new materials. */
   invalidateLook(): void {
-    this.#look.forget();
+    this.#canvas.forgetLook();
     this.#isNewModel = true;
     this.requestRender();
   }
@@ -378,12 +341,10 @@ export class RhinoViewportEngine implements RhinoEngine {
   draw(most = this.views.size): void {
     cancelAnimationFrame(this.#frame);
     this.#frame = 0;
-    if (this.#renderer.getPixelRatio() !== pixelRatio()) this.layout();
+    if (this.#canvas.hasOldResolution) this.layout();
     let remaining = this.#needsClearing ? this.views.size : most;
     if (this.#needsClearing) {
-      // Clears the gaps between the views, where nothing is drawn.
-      this.#renderer.setScissor(0, 0, this.container.clientWidth, this.container.clientHeight);
-      this.#renderer.clear();
+      this.#canvas.clear();
       this.#needsClearing = false;
     }
     for (const name of this.#dirty) {
@@ -401,49 +362,8 @@ export class RhinoViewportEngine implements RhinoEngine {
   }
 
   #drawView(view: EngineView): void {
-    const { name, mode, settings } = view;
-    const { x, y, width, height } = view.rect;
-    const area = [x, this.container.clientHeight - y - height, width, height] as const;
-    this.#renderer.setViewport(...area);
-    this.#renderer.setScissor(...area);
     this.beforeView?.(view);
-    this.#look.apply(this.models, settings ?? { flat: false, transparency: 0 });
-    for (const [of, grid] of this.#grids) grid.visible = this.showGrid && of === name;
-    if (this.#zAxis) this.#zAxis.visible = settings?.zAxis === true;
-
-    switch (mode) {
-      case 'wireframe':
-        this.#pass(view, { lines: true });
-        break;
-      case 'ghosted':
-      case 'xray':
-      case 'arctic':
-        // Lines keep their own colours, which show the selection and the type of each handle.
-        this.#pass(view, { faces: this.#materials[mode] });
-        this.#pass(view, { lines: true, over: true });
-        break;
-      case 'shaded':
-      case 'rendered':
-        this.#pass(view, { faces: 'own', lines: true, wires: mode === 'shaded' });
-    }
-    if (settings?.colorBackfaces && mode !== 'wireframe') {
-      this.#backface.color.set(settings.backface);
-      this.#pass(view, { faces: this.#backface, over: true });
-    }
-  }
-
-  #pass(view: EngineView, { faces, lines = false, wires = lines, over = false }: Pass): void {
-    this.models.visible = faces !== undefined;
-    this.wires.visible = wires;
-    this.overlays.visible = lines;
-    const planes = [...this.#grids.values(), ...(this.#zAxis ? [this.#zAxis] : [])];
-    const shown = planes.filter(({ visible }) => visible);
-    if (!lines) for (const plane of shown) plane.visible = false;
-    this.#scene.overrideMaterial = faces === 'own' ? null : (faces ?? null);
-    this.#renderer.autoClear = !over;
-    this.#renderer.render(this.#scene, view.camera);
-    this.#scene.overrideMaterial = null;
-    for (const plane of shown) plane.visible = true;
+    this.#canvas.draw(view);
   }
 
   async capturePng(name?: RhinoViewName): Promise<Blob> {
@@ -456,19 +376,10 @@ export class RhinoViewportEngine implements RhinoEngine {
       fillRect(view);
     }
     this.#drawView(view);
-    const canvas = this.#renderer.domElement;
-    const ratio = canvas.width / clientWidth;
-    const { x, y, width, height } = view.rect;
-    const picture = new OffscreenCanvas(Math.round(width * ratio), Math.round(height * ratio));
-    const drawing = picture.getContext('2d');
-    if (!drawing) throw new Error('Could not capture the view');
-    drawing.fillStyle = getComputedStyle(this.container).backgroundColor || '#fff';
-    drawing.fillRect(0, 0, picture.width, picture.height);
-    const area = [x * ratio, y * ratio, width * ratio, height * ratio] as const;
-    drawing.drawImage(canvas, ...area, 0, 0, picture.width, picture.height);
+    const picture = this.#canvas.picture(view);
     this.layout();
     this.draw();
-    return picture.convertToBlob({ type: 'image/png' });
+    return picture;
   }
 
   ray(view: RhinoView, x: number, y: number): Ray {
@@ -481,17 +392,6 @@ export class RhinoViewportEngine implements RhinoEngine {
 
   /** Releases the renderer. The contents of the groups are disposed of by those who added them. */
   dispose(): void {
-    for (const group of [this.models, this.wires, this.overlays]) group.clear();
     this.#owner.end();
   }
-}
-
-interface Pass {
-  /** Draws the model, either with its own materials or with a single one. */
-  readonly faces?: Material | 'own';
-  /** Draws everything except the model. */
-  readonly lines?: boolean;
-  readonly wires?: boolean;
-  /** Whether to draw over the existing image instead of clearing it. */
-  readonly over?: boolean;
 }

@@ -114,10 +114,7 @@ function followStore(
       if (changed('modes')) engine.setMode(name, next.modes[name]);
       if (changed('display')) engine.setDisplay(name, next.display[name]);
     }
-    if (changed('grid')) {
-      engine.showGrid = next.grid;
-      engine.requestRender();
-    }
+    if (changed('grid')) engine.setGridShown(next.grid);
     if (changed('runner')) pointer.showCommand();
     if (changed('selected', 'objects', 'gumball', 'runner', 'tier')) {
       handles.place(handlesAnchor(next), editor.scene().frame);
