@@ -84,9 +84,16 @@ function DocumentStatePanel({ editor }: { readonly editor: RhinoTabEditor }) {
   // An empty document also counts as ready, so that the user can draw in it.
   if (state.phase === 'ready') return null;
   const isStuck = state.phase === 'error' || state.phase === 'blocked';
+  // While the model is read again, the user can continue to draw below the overlay.
+  const isReadAgain = !isStuck && editor.drawn() !== null;
   return (
-    // While the model is read again, the user can continue to draw below the overlay.
-    <div className={cn('absolute inset-0 z-20', isStuck ? 'bg-canvas' : 'pointer-events-none bg-canvas/60')}>
+    <div
+      className={cn(
+        'absolute inset-0 z-20',
+        !isStuck && 'pointer-events-none',
+        isReadAgain ? 'bg-canvas/60' : 'bg-canvas',
+      )}
+    >
       <ModelStatePanel src={editor.src} state={state} onRetry={editor.reload} onLoadAnyway={editor.reload} />
     </div>
   );
