@@ -1,3 +1,4 @@
+import { readPartialDetails } from '../../../shared/cad/revit/details';
 import type { RevitOpsReply } from '../../../shared/cad/revit/operations';
 import { flag, listOf, number, partOf, type Read, record, text } from '../../../shared/read';
 
@@ -6,17 +7,6 @@ type Fields = Readonly<Record<string, unknown>>;
 const ids = listOf(number);
 
 const warnings = listOf((value) => (typeof value === 'string' ? value : partOf({ code: text, text })(value)));
-
-const element: Read<Fields> = (value) => {
-  const read = partOf({
-    id: number,
-    unique_id: text,
-    pinned: flag,
-    parameters: record,
-    type_parameters: record,
-  })(value);
-  return read?.id === undefined ? undefined : read;
-};
 
 const error = partOf({
   code: text,
@@ -28,7 +18,7 @@ const outcome = partOf({
   status: text,
   created: ids,
   element_ids: ids,
-  readback: listOf(element),
+  readback: listOf(readPartialDetails),
   warnings,
   error,
   result: partOf({ secondary: listOf(partOf({ id: number })), deleted: ids, items: listOf(record) }),

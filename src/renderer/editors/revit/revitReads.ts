@@ -1,6 +1,7 @@
+import { readDetails } from '../../../shared/cad/revit/details';
 import type { RevitElementDetails } from '../../../shared/cad/revit/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { flag, listOf, maybe, number, or, type Read, recordOf, recordsOf, text } from '../../../shared/read';
+import { flag, listOf, maybe, number, or, type Read, recordOf, text } from '../../../shared/read';
 import type {
   RevitCategory,
   RevitDocState,
@@ -32,10 +33,7 @@ export async function readRevitDetails(
   readonly revision: string | null;
 }> {
   const answer = await readRevit(path, 'elements/details', { body: { ids: ids.map(Number), parameters } });
-  // The records have the shape defined by the Revit bridge. Only the fields required everywhere are checked.
-  const elements = recordsOf(answer.elements).filter(
-    ({ id, parameters: values }) => typeof id === 'number' && isRecord(values),
-  ) as unknown as readonly RevitElementDetails[];
+  const elements = listIn(readDetails, answer.elements);
   return {
     elements: new Map(elements.map((element) => [String(element.id), element])),
     revision: typeof answer.revision === 'string' ? answer.revision : null,

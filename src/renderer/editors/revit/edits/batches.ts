@@ -168,14 +168,7 @@ const plainRevitValue = (value: RevitValue): number | string =>
 /** Returns undefined for elements without a location. Curves are compared by their end points only. */
 function placeOf(location: RevitLocation | null | undefined): RevitLocation | undefined {
   if (!location) return undefined;
-  if ('point' in location) {
-    const point = pointOf(location.point);
-    return point && { kind: 'point', point };
-  }
-  const a = pointOf(location.a);
-  const b = pointOf(location.b);
-  return a && b && { kind: location.kind, a, b };
+  if ('point' in location) return { kind: 'point', point: location.point };
+  const { kind, a, b } = location;
+  return { kind, a, b };
 }
-
-const pointOf = (point: readonly number[] | undefined): Point | undefined =>
-  point && point.length >= 2 ? [point[0] ?? 0, point[1] ?? 0, point[2] ?? 0] : undefined;

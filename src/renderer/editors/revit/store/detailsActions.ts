@@ -1,4 +1,5 @@
 import { isNewerRevision } from '../../../../shared/cad/revision';
+import { NO_DETAILS } from '../../../../shared/cad/revit/details';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
 import type { RevitDocActions } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
@@ -55,23 +56,11 @@ export function detailsActions(set: SetState) {
   } satisfies Partial<RevitDocActions>;
 }
 
-const BARE: RevitElementDetails = {
-  id: 0,
-  unique_id: '',
-  category: null,
-  family: null,
-  type: null,
-  pinned: false,
-  location: null,
-  parameters: {},
-  type_parameters: {},
-};
-
 function merged(
   known: RevitElementDetails | null | undefined,
   update: Partial<RevitElementDetails> | null,
 ): RevitElementDetails | null {
   if (!update) return null;
-  const before = known ?? BARE;
+  const before = known ?? NO_DETAILS;
   return { ...before, ...update, parameters: { ...before.parameters, ...update.parameters } };
 }
