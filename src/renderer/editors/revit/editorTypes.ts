@@ -396,11 +396,15 @@ export interface RevitPlaceableType {
 
 export type PlacementValue = string | number | boolean | null;
 
+/** Built-in name of a category of Revit. */
+export type RevitCategoryName = `OST_${string}`;
+/** Where a tool finds the types it offers: a category, or a class such as "class:TextNoteType". */
+export type RevitTypeSource = RevitCategoryName | `class:${string}`;
+
 /** Settings for the next elements that a tool places. */
 export interface RevitPlacementState<Source extends ValueSource = PlacementKind> {
   readonly tool: string;
-  /** Categories whose types the tool offers, or classes such as "class:TextNoteType". */
-  readonly categories: readonly string[];
+  readonly categories: readonly RevitTypeSource[];
   readonly type: RevitPlaceableType | null;
   /** State of the list of types. Absent once Revit has returned it, or if the tool has no types. */
   readonly typeList?: 'reading' | 'failed';
@@ -787,8 +791,7 @@ export interface RevitToolTraits extends Omit<ToolSpec<RevitDocState>, 'create'>
   readonly settings?: RevitToolSettings;
   /** Kind of sketch, for tools that create elements from one. */
   readonly sketch?: RevitSketchKind;
-  /** Categories whose types the tool offers; see `RevitPlacementState`. */
-  readonly categories?: readonly string[];
+  readonly categories?: readonly RevitTypeSource[];
   readonly mep?: 'Duct' | 'Pipe' | 'CableTray' | 'Conduit';
   /** Whether the new elements are visible in their view only. */
   readonly annotates?: boolean;

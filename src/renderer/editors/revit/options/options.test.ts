@@ -86,7 +86,7 @@ test('the options depend on the type and on other settings', () => {
   expect(bar('pipe', { slopeMode: 'up' }).names).toContain('Slope up (%):');
   expect(bar('pipe', { justOpen: true }).names).toContain('Justification:');
   expect(bar('keynote', { source: 'user' }).names).toContain('Key:');
-  const column = { tool: 'component', categories: ['OST_Columns'], type: null, values: {} };
+  const column = { tool: 'component', categories: ['OST_Columns'] as const, type: null, values: {} };
   expect(bar('component', {}, { placement: column }).names).toContain('Top level of the column');
 });
 

@@ -12,6 +12,7 @@ import type {
   RevitToolContext,
   RevitToolSpec,
   RevitToolTraits,
+  RevitTypeSource,
 } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
 import { revitCurrentLevel, shownOfType, toolScale, wallAt } from './placement/plan';
@@ -40,7 +41,7 @@ const COMPONENTS = [
 const toolFor = (
   ribbonId: string,
   label: string,
-  categories: readonly string[],
+  categories: readonly RevitTypeSource[],
   more: Partial<RevitToolTraits> = {},
 ): RevitToolSpec => ({
   ribbonId,

@@ -1,5 +1,5 @@
 import type { PlanConnector, PlanElement } from '../../../../../shared/cad/plan';
-import type { RevitPlaceableType, RevitToolSpec } from '../../editorTypes';
+import type { RevitCategoryName, RevitPlaceableType, RevitToolSpec } from '../../editorTypes';
 import type { PlacementValueName } from '../placement/defaults';
 
 /** Kinds of runs, and how to recognize them. */
@@ -12,7 +12,7 @@ type Domain = 'hvac' | 'piping' | 'electrical' | 'other';
 export interface RunKind {
   /** Name of the kind in requests to the Revit bridge. */
   readonly kind: NonNullable<RevitToolSpec['mep']>;
-  readonly category: string;
+  readonly category: RevitCategoryName;
   readonly domain: Domain;
   /** Names of the categories in a plan that belong to this kind. */
   readonly pieces: readonly string[];

@@ -6,6 +6,7 @@ import type {
   RevitToolSpec,
   RevitTypeRecord,
   RevitTypeSizes,
+  RevitTypeSource,
 } from '../../editorTypes';
 import { revitPlaceableType } from '../../store/placeableType';
 import { ToolHand } from '../testing/ToolHand';
@@ -19,7 +20,10 @@ const state = () => hand.store.getState();
 const values = () => state().placement?.values;
 
 /** Creates a tool that only loads its settings and places nothing. */
-const toolOf = (tool: keyof typeof PLACEMENT_VALUES, categories: readonly string[]): RevitToolSpec => ({
+const toolOf = (
+  tool: keyof typeof PLACEMENT_VALUES,
+  categories: readonly RevitTypeSource[],
+): RevitToolSpec => ({
   ...wallTool,
   tool,
   settings: { values: PLACEMENT_VALUES[tool] },
@@ -152,7 +156,7 @@ const ROWS: Readonly<Record<string, RevitToolSettings['rows']>> = PLACEMENT_ROWS
 const placementOf = (
   tool: string,
   set: PlacementValues,
-  categories: readonly string[] = [],
+  categories: readonly RevitTypeSource[] = [],
 ): RevitPlacementState => ({ tool, categories, type: null, values: set });
 
 test.each([

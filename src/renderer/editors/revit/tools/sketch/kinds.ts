@@ -1,6 +1,6 @@
 import type { RevitCreateKind } from '../../../../../shared/cad/revit/operations';
 import { SKETCH_GROUPS } from '../../commands/ribbon/toolGroups';
-import type { RevitToolSettings } from '../../editorTypes';
+import type { RevitCategoryName, RevitToolSettings, RevitTypeSource } from '../../editorTypes';
 import { lineStyleList, revisionList } from '../../options/optionLists';
 import type { PlacementValueName } from '../placement/defaults';
 import { settingsOf } from '../placement/settingsOf';
@@ -17,9 +17,9 @@ export interface RevitSketchKind {
   readonly open?: boolean;
   /** Whether lines of the sketch may define slopes. */
   readonly slopes?: boolean;
-  readonly category: string;
-  /** Categories or classes whose types the tool offers. */
-  readonly types: readonly string[];
+  readonly category: RevitCategoryName;
+  /** Where the tool finds the types it offers. */
+  readonly types: readonly RevitTypeSource[];
   /** Name of the placement value that stores the height offset. */
   readonly offsetKey?: PlacementValueName<SketchTool>;
   /** Name of the element in messages, if it differs from `op`. */
