@@ -44,6 +44,15 @@ export const isOnNotice = (target: EventTarget | null): boolean =>
 export const isWriting = (event: KeyboardEvent): boolean =>
   event.key.length === 1 && event.key !== ' ' && !hasMod(event) && !event.altKey;
 
+/** The pane that was used last. It gets the keys while no element has the focus. */
+let lastPane: Element | null = null;
+
+/** How the user has moved the focus: with a click, perhaps on a control, or with the Tab key. */
+type Move = { readonly by: 'click'; readonly control: Element | null } | { readonly by: 'Tab' };
+
+/** The last move shows whether a focused control is still in use. */
+let lastMove: Move = { by: 'click', control: null };
+
 /**
  * Decides which part of the page handles a key. The focused element comes first and calls `preventDefault`
  * for the keys it uses. An open dialog or menu is next, then a field or list, the visible document, and the
@@ -55,75 +64,64 @@ function onKeyDown(event: KeyboardEvent): void {
   // No element has the focus if a dialog has just disabled its focused button.
   if (!element && document.querySelector(MODAL_DIALOG)) return;
   // When Enter has removed the focus from a field, the next keys go to the pane around it.
-  if (element) keyboard.pane = element.closest(PANES) ?? keyboard.pane;
+  if (element) lastPane = element.closest(PANES) ?? lastPane;
   if (event.defaultPrevented || event.isComposing) return;
-  const isBlurred = element !== null && givesUpFocus(element, event);
-  if (isBlurred) element.blur();
-  const focused = isBlurred ? null : element;
-  if (usesKey(event, focused)) {
-    if (event.key === 'Tab') startWalking();
-    return;
-  }
-  const isTaken = offerToTab(event, focused) || offerToPage(event, focused);
+
+  const claim = element ? claimOf(element, event) : 'leaves';
+  const isReleased = claim === 'releases';
+  if (isReleased && element instanceof HTMLElement) element.blur();
+  const focused = isReleased ? null : element;
+  const isTaken = claim !== 'uses' && (offerToTab(event, focused) || offerToPage(event, focused));
   // The control that has lost the focus must be neither pressed nor changed. A typed character is let
   // through, because a handler may have focused a field for it.
-  if (isTaken || (isBlurred && !isWriting(event))) event.preventDefault();
-  else if (event.key === 'Tab') startWalking();
+  if (isTaken || (isReleased && !isWriting(event))) event.preventDefault();
+  else if (event.key === 'Tab') lastMove = { by: 'Tab' };
 }
 
 /**
- * Whether the focused control should lose the focus and leave the key to the pane in use. After clicking a
- * control, the user continues in the pane, and the shortcut of a tool must not select another entry in a list
- * beside the drawing.
+ * What the focused element does with a key: it uses the key itself, leaves it to the document and the page, or
+ * also releases the focus, because the user continues elsewhere.
  */
-function givesUpFocus(element: Element, event: KeyboardEvent): element is HTMLElement {
-  if (!(element instanceof HTMLElement) || hasMod(event)) return false;
-  const isClicked = element === keyboard.clicked;
-  const ofTab = isOfTab(element);
-  if (!isWriting(event)) return isClicked && ofTab && LIST_KEYS.test(event.key);
+type Claim = 'uses' | 'leaves' | 'releases';
+
+function claimOf(element: Element, event: KeyboardEvent): Claim {
+  if (hasMod(event)) return 'leaves';
+  const isInTab = isOfTab(element);
+  if (isLeftBehind(element, event, isInTab)) return 'releases';
+  return usesKey(element, event, isInTab) ? 'uses' : 'leaves';
+}
+
+/**
+ * Whether the user has moved on from the focused control. After clicking a control, the user continues in the
+ * pane, and the shortcut of a tool must not select another entry in a list beside the drawing.
+ */
+function isLeftBehind(element: Element, event: KeyboardEvent, isInTab: boolean): boolean {
+  const isClicked = lastMove.by === 'click' && element === lastMove.control;
+  if (!isWriting(event)) return isClicked && isInTab && LIST_KEYS.test(event.key);
   // A notice keeps the focus until it has faded out, even after its button was clicked.
   const isAnswered = isOnNotice(element) && !element.matches(FIELDS);
-  return isClicked || isAnswered || (ofTab && element.matches('select'));
+  return isClicked || isAnswered || (isInTab && element.matches('select'));
 }
 
-/** Whether the focused element uses the key itself. */
-function usesKey(event: KeyboardEvent, focused: Element | null): boolean {
-  if (!focused || hasMod(event)) return false;
-  const { key } = event;
-  const field = focused.closest(FIELDS);
-  const isChoice = field?.matches('select') === true && isOfTab(field);
+function usesKey(element: Element, { key }: KeyboardEvent, isInTab: boolean): boolean {
+  const field = element.closest(FIELDS);
+  const isChoice = isInTab && field?.matches('select') === true;
   if (field && !isChoice) return !/^F\d/.test(key);
   // While the user moves through buttons and fields with Tab, the key isn't meant for the drawing.
-  if (key === 'Tab') return keyboard.isWalking && !focused.matches('canvas');
-  if (LIST_KEYS.test(key) && (isChoice || focused.closest(LISTS))) return true;
-  return (key === ' ' || key === 'Enter') && focused.closest(CONTROLS) !== null;
-}
-
-/** Decides, together with the focus, who gets a key. */
-const keyboard: {
-  /** The pane that was used last. It gets the keys while no element has the focus. */
-  pane: Element | null;
-  /** The control that has the focus because it was clicked. */
-  clicked: Element | null;
-  /** Whether the user moves the focus with Tab. */
-  isWalking: boolean;
-} = { pane: null, clicked: null, isWalking: false };
-
-function startWalking(): void {
-  keyboard.clicked = null;
-  keyboard.isWalking = true;
+  if (key === 'Tab') return lastMove.by === 'Tab' && !element.matches('canvas');
+  if (LIST_KEYS.test(key) && (isChoice || element.closest(LISTS))) return true;
+  return (key === ' ' || key === 'Enter') && element.closest(CONTROLS) !== null;
 }
 
 function onPointerDown({ target }: Event): void {
   // A menu or dialog returns the focus to the control that opened it, so a click inside changes nothing here.
   if (!(target instanceof Element) || target.closest(`${POPUPS}, [data-slot=popover-content]`)) return;
   if (isOnNotice(target)) return;
-  keyboard.pane = target.closest(PANES) ?? keyboard.pane;
+  lastPane = target.closest(PANES) ?? lastPane;
   // A text field keeps the focus after a click on its label, because the user wants to type there.
   const labelled = target.closest('label')?.control;
   const isTextField = labelled?.matches(FIELDS) && !labelled.matches('select');
-  keyboard.clicked = target.closest(CONTROLS) ?? (isTextField ? null : labelled) ?? null;
-  keyboard.isWalking = false;
+  lastMove = { by: 'click', control: target.closest(CONTROLS) ?? (isTextField ? null : labelled) ?? null };
 }
 
 function onMouseDown(event: Event): void {
@@ -149,7 +147,7 @@ const hasInPane = ({ root }: TabListener, element: Element) =>
 const isOfTab = (element: Element) => shownTabs().some((tab) => hasInPane(tab, element));
 
 /** Returns the pane that was used last, or null before the first click and once that pane is closed. */
-const usedPane = () => (keyboard.pane?.checkVisibility() ? keyboard.pane : null);
+const usedPane = () => (lastPane?.checkVisibility() ? lastPane : null);
 
 function offerToTab(event: KeyboardEvent, focused: Element | null): boolean {
   // Shortcuts pressed in a text field must not reach the document around it.
