@@ -7,7 +7,9 @@ import './thread.css';
  * instead of every frame.
  */
 const LONG_CHARS = 3_000;
-const REST_MS = 150;
+const MIN_REST_MS = 150;
+/** Minimum ratio of the pause after a drawing to its duration, so that the user can type meanwhile. */
+const REST_RATIO = 4;
 
 /** Shows an answer while it is streamed. */
 export function StreamedAnswer({ text }: { readonly text: string }) {
@@ -19,16 +21,22 @@ export function StreamedAnswer({ text }: { readonly text: string }) {
  * growing text is parsed again, but a table counts as one, however long it gets.
  */
 function useThrottledText(text: string): string {
-  const shown = useRef({ text, at: 0 });
+  const latest = useRef({ text, at: 0, restMs: 0 });
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   const now = performance.now();
   const isLong = text.length - text.lastIndexOf('\n\n') > LONG_CHARS;
-  if (!isLong || now - shown.current.at >= REST_MS) shown.current = { text, at: now };
-  const isBehind = shown.current.text !== text;
+  if (!isLong || now - latest.current.at >= latest.current.restMs) {
+    latest.current = { text, at: now, restMs: MIN_REST_MS };
+  }
+  const drawn = latest.current;
+  useEffect(() => {
+    drawn.restMs = Math.max(MIN_REST_MS, (performance.now() - drawn.at) * REST_RATIO);
+  }, [drawn]);
+  const isBehind = drawn.text !== text;
   useEffect(() => {
     if (!isBehind) return;
-    const timer = setTimeout(drawAgain, REST_MS);
+    const timer = setTimeout(drawAgain, drawn.restMs);
     return () => clearTimeout(timer);
-  }, [isBehind]);
-  return shown.current.text;
+  }, [isBehind, drawn]);
+  return drawn.text;
 }
