@@ -37,6 +37,12 @@ export class ExplorerRoots {
     return isWithinPath(this.fold(candidate), this.fold(folder));
   }
 
+  /** Whether a path is inside the owner's root. Links that lead out of the root aren't resolved. */
+  hasPath(owner: number, path: string): boolean {
+    const root = this.#roots.get(owner);
+    return root !== undefined && this.isWithin(root.root, path);
+  }
+
   /**
    * Returns the absolute path if it is inside the owner's root. Both the path itself and the real path of its
    * parent folder are checked, because links may lead out of the root. With `entry`, the root itself is

@@ -1,5 +1,5 @@
 import { writeFileSync } from 'node:fs';
-import { access, mkdir, mkdtemp, readdir, readFile, rm, symlink, writeFile } from 'node:fs/promises';
+import { access, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -310,6 +310,24 @@ it('reports changes to the page that opened the root, and closes the root with t
   await vi.waitFor(() => expect(page.pushed.at(-1)).toMatchObject(['EXPLORER_CHANGED', { root }]), 5000);
   shell.opened[0]?.destroy();
   expect(await explorer.readFolder(page.id, root)).toMatchObject({ ok: false });
+});
+
+it('reports changes of an open file outside the root, but not of other files beside it', async () => {
+  const outside = join(folder, 'report.txt');
+  await writeFile(outside, 'first');
+  const files: string[] = [];
+  await explorer.openRoot(PAGE, root, (change) => files.push(...change.files));
+  await explorer.followFiles(PAGE, [outside, join(folder, 'missing', 'plan.pdf')]);
+  await writeFile(join(folder, 'other.txt'), '');
+  await writeFile(join(folder, 'report.new'), 'second');
+  await rename(join(folder, 'report.new'), outside);
+  await vi.waitFor(() => expect(files).toContain(outside), 4000);
+  expect(new Set(files)).toEqual(new Set([outside]));
+  files.length = 0;
+  await explorer.followFiles(PAGE, []);
+  await writeFile(outside, 'third');
+  await new Promise((wait) => setTimeout(wait, 400));
+  expect(files).toEqual([]);
 });
 
 // Other systems can watch a whole tree, so they have no limit.

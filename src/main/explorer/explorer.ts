@@ -18,6 +18,7 @@ import { answersWithin } from '../files/answering';
 import type { HandlersOf } from '../handlers/handler';
 import { createEntry, notAFolder } from './createEntry';
 import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
+import { FileWatches } from './FileWatches';
 import { ExplorerRefusal, resultOf } from './failures';
 import { importEntries } from './importEntries';
 import { readFolder } from './readFolder';
@@ -42,8 +43,8 @@ export interface Explorer {
   closeRoot(owner: number): void;
   readFolder(owner: number, folder: string): Promise<FileResult<ExplorerListing>>;
   /**
-   * Reports changes to these files, even if the root has too many folders to watch them all. Replaces the
-   * previous list.
+   * Reports changes to these files, even if they are outside the root or the root has too many folders to watch
+   * them all. Replaces the previous list.
    */
   followFiles(owner: number, paths: readonly string[]): Promise<void>;
   create(owner: number, request: ExplorerCreateRequest): Promise<FileResult<{ path: string }>>;
@@ -73,11 +74,15 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
    */
   const latestOpens = new Map<number, symbol>();
   const trackedPages = new Set<number>();
-  const followedFolders = new Map<number, ReadonlySet<string>>();
+  const followedFiles = new Map<number, readonly string[]>();
+  /** Watches of the followed files outside the root. */
+  const outsideWatches = new Map<number, FileWatches>();
 
   const stopWatch = (page: number) => {
-    watches.get(page)?.stop();
-    watches.delete(page);
+    for (const watchesOfPages of [watches, outsideWatches]) {
+      watchesOfPages.get(page)?.stop();
+      watchesOfPages.delete(page);
+    }
   };
 
   const cover = async (page: number, folder: string) => {
@@ -86,8 +91,11 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
     return path;
   };
   const coverFollowed = async (page: number) => {
+    const files = followedFiles.get(page) ?? [];
+    outsideWatches.get(page)?.follow(files.filter((file) => !roots.hasPath(page, file)));
     // Some folders may be outside the root or deleted.
-    for (const folder of followedFolders.get(page) ?? []) await cover(page, folder).catch(() => {});
+    for (const folder of new Set(files.map((file) => dirname(file))))
+      await cover(page, folder).catch(() => {});
   };
 
   const closeRoot = (page: number) => {
@@ -121,6 +129,8 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
         roots.set(page, { root, realRoot });
         const watch = watchExplorerRoot(platform, { root, realRoot }, onChange);
         if (watch) watches.set(page, watch);
+        const tellFiles = (files: readonly string[]) => onChange({ root, dirs: [], files, overflow: false });
+        outsideWatches.set(page, new FileWatches(tellFiles, roots.fold.bind(roots)));
         await coverFollowed(page);
         return { root, name: basename(root) || root, key: roots.fold(realRoot) };
       }),
@@ -134,7 +144,7 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
       trackedPages.add(page.id);
       page.onDestroyed.once(() => {
         trackedPages.delete(page.id);
-        followedFolders.delete(page.id);
+        followedFiles.delete(page.id);
         closeRoot(page.id);
       });
     },
@@ -150,7 +160,7 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
         return readFolder(path);
       }),
     followFiles: (page, paths) => {
-      followedFolders.set(page, new Set(paths.map((path) => dirname(path))));
+      followedFiles.set(page, paths);
       return coverFollowed(page);
     },
     create: (page, request) => resultOf(() => createEntry(roots, page, request)),
