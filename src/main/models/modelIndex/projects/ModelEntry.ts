@@ -1,23 +1,18 @@
-import { existsSync } from 'node:fs';
-import { stat } from 'node:fs/promises';
 import { basename } from 'node:path';
 import { reasonOf } from '../../../../shared/reasonOf';
-import type { ModelIndexEntryStatus, ModelIndexState } from '../../../../shared/records/models';
-import { type BuildProgress, buildModelIndex } from '../buildModelIndex';
+import type { ModelIndexEntryStatus } from '../../../../shared/records/models';
+import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
-import {
-  INDEX_DOMAINS,
-  type IndexPlugin,
-  INDEX_META_KEYS as KEYS,
-  MODEL_INDEX_SCHEMA_VERSION,
-} from '../schema';
-import type { IndexAdapter } from '../session';
-import type { IndexMeta } from '../store/calls';
+import { INDEX_DOMAINS, type IndexPlugin, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
+import type { IndexAdapter, IndexSession } from '../session';
 import { type IndexStore, isDamaged } from '../store/IndexStore';
 import { type IndexSyncResult, recordDocVersion, syncModelIndex } from '../syncModelIndex';
+import { BuildEstimate } from './BuildEstimate';
 import { Chain } from './Chain';
-import { ModelLink } from './ModelLink';
+import { type FileState, fileStateOf, isSameFile } from './fileState';
+import { type LiveSession, ModelLink } from './ModelLink';
 import type { ManifestModel } from './ProjectFolder';
+import { StoredIndex } from './StoredIndex';
 import { within } from './within';
 
 const RETRY_MS = 15_000;
@@ -36,11 +31,6 @@ export interface EntryNeeds {
   isHeld(entry: ModelEntry): Promise<boolean>;
 }
 
-interface FileState {
-  readonly size: number;
-  readonly mtimeMs: number;
-}
-
 const UNREAD = {
   state: 'queued',
   usable: false,
@@ -52,7 +42,10 @@ const UNREAD = {
   error: null,
 } as const;
 
-/** Manages one model of a project and its index. Tasks on the index run one after another. */
+/**
+ * Manages one model of a project and its index. The index is updated in two ways: by a job, which may start the
+ * model's program and waits for the jobs of other models, and by a sync, which only reads a model that is open.
+ */
 export class ModelEntry {
   /** Whether the user doesn't want this model to be indexed. */
   skipped: boolean;
@@ -60,14 +53,16 @@ export class ModelEntry {
   gate: boolean;
   readonly path: string;
   readonly adapter: IndexAdapter;
-  readonly #needs: EntryNeeds;
   readonly link: ModelLink;
+  readonly #needs: EntryNeeds;
+  readonly #index: StoredIndex;
+  /** Runs jobs, syncs and deletions of the index one after another. */
   readonly #lane = new Chain();
   readonly #closed = new AbortController();
   #status: ModelIndexEntryStatus;
   /** State of the model's file when its index was last updated. */
-  #file: FileState | null = null;
-  #running: AbortController | null = null;
+  #indexedFile: FileState | null = null;
+  #job: AbortController | null = null;
   #isQueued = false;
   #nextSync: { reason: string; done: Promise<void> } | null = null;
   #retry: NodeJS.Timeout | undefined;
@@ -75,26 +70,29 @@ export class ModelEntry {
   constructor(
     needs: EntryNeeds,
     adapter: IndexAdapter,
-    place: { readonly path: string; readonly file: string },
+    { path, file }: { readonly path: string; readonly file: string },
     known: ManifestModel | null,
     gate: boolean,
   ) {
     this.#needs = needs;
     this.adapter = adapter;
-    this.path = place.path;
-    this.link = new ModelLink(adapter, place.path, (text) => needs.log(`${place.path}: ${text}`));
+    this.path = path;
+    this.link = new ModelLink(adapter, path, this.#log);
+    this.#index = new StoredIndex(needs.store, file, this.#log);
     this.skipped = known?.skipped === true;
     this.gate = gate;
     this.#status = {
-      path: place.path,
-      name: basename(place.path),
+      path,
+      name: basename(path),
       app: adapter.app,
-      file: place.file,
+      file,
       ...UNREAD,
       revision: known?.revision ?? null,
       indexedAt: known?.indexedAt ?? null,
     };
   }
+
+  readonly #log = (text: string): void => this.#needs.log(`${this.path}: ${text}`);
 
   get status(): ModelIndexEntryStatus {
     return this.skipped ? { ...this.#status, skipped: true } : this.#status;
@@ -104,35 +102,26 @@ export class ModelEntry {
     return this.#closed.signal.aborted;
   }
 
+  /** Whether the index has been built. It may be behind the model. */
+  get isReady(): boolean {
+    return this.#status.state === 'ready' || this.#status.state === 'stale';
+  }
+
   /** Loads the state of an existing index. */
   async load(known: ManifestModel | null, schemaVersion: number): Promise<void> {
-    const { store, log } = this.#needs;
-    const { file } = this.#status;
-    let meta: IndexMeta = {};
-    if (existsSync(file)) {
-      meta = await store.open(file).catch(async (error: unknown) => {
-        // Only a damaged index is deleted. Other errors, such as a process that had to be ended, don't affect
-        // the file.
-        if (isDamaged(error)) {
-          log(`${this.path}: index unreadable, rebuilding (${reasonOf(error)})`);
-          await store.drop(file);
-        }
-        return {};
-      });
+    const { isComplete, isUsable, isDirty, revision } = await this.#index.open();
+    const file = await fileStateOf(this.path);
+    const isCurrent = schemaVersion === MODEL_INDEX_SCHEMA_VERSION && isSameFile(known, file);
+    const stored = { usable: isUsable, ...(revision !== null && { revision }) };
+    if (!isComplete || !isCurrent) {
+      this.#set({ ...stored, state: this.skipped ? 'skipped' : 'queued' });
+      return;
     }
-    const isUsable = meta[KEYS.usable] === true;
-    const now = await fileStateOf(this.path);
-    const isCurrent = schemaVersion === MODEL_INDEX_SCHEMA_VERSION && isSameFile(known, now);
-    let state: ModelIndexState = this.skipped ? 'skipped' : 'queued';
-    if (meta[KEYS.complete] === true && isCurrent) {
-      state = meta[KEYS.dirty] === true ? 'stale' : 'ready';
-      this.gate = false;
-      // Set only for a current index, because the manifest must not record the state of a file that was never
-      // read.
-      this.#file = now;
-    }
-    const revision = meta[KEYS.revision];
-    this.#set({ state, usable: isUsable, ...(typeof revision === 'string' ? { revision } : {}) });
+    this.gate = false;
+    // Set only for a current index, because the manifest must not record the state of a file that was never
+    // read.
+    this.#indexedFile = file;
+    this.#set({ ...stored, state: isDirty ? 'stale' : 'ready' });
   }
 
   manifest(nameOfIndexFile: (file: string) => string): ManifestModel {
@@ -144,8 +133,8 @@ export class ModelEntry {
       state,
       revision,
       indexedAt,
-      size: this.#file?.size ?? null,
-      mtimeMs: this.#file?.mtimeMs ?? null,
+      size: this.#indexedFile?.size ?? null,
+      mtimeMs: this.#indexedFile?.mtimeMs ?? null,
       ...(this.skipped ? { skipped: true } : {}),
     };
   }
@@ -162,7 +151,7 @@ export class ModelEntry {
       if (isHeld) this.#set({ state: 'queued', error: null });
       return;
     }
-    if (!isHeld) this.#needs.log(`${this.path}: waiting for the ${plugin} plugin`);
+    if (!isHeld) this.#log(`waiting for the ${plugin} plugin`);
     this.#set({ state: 'plugin', stage: null, error: message });
   }
 
@@ -185,108 +174,122 @@ export class ModelEntry {
 
   /** Deletes the index, cancels a running build, and starts a new one. */
   rebuild(): void {
-    this.#running?.abort();
+    this.#job?.abort();
     this.skipped = false;
     this.gate = false;
     this.#startOver();
   }
 
+  /** Called when a query finds the index damaged. */
+  async replaceDamaged(error: unknown): Promise<void> {
+    await this.#index.dropDamaged(error);
+    this.#startOver();
+  }
+
   #startOver(): void {
     clearTimeout(this.#retry);
-    this.#set({
-      ...UNREAD,
-      revision: null,
-      indexedAt: null,
-    });
-    this.#lane.run(() => this.#needs.store.drop(this.#status.file)).catch(() => {});
+    this.#set({ ...UNREAD, revision: null, indexedAt: null });
+    this.#lane.run(() => this.#index.drop()).catch(() => {});
     this.queue();
   }
 
+  /** Queues a job that builds or updates the index. */
   queue(): void {
     if (this.#isQueued || this.isClosed) return;
     this.#isQueued = true;
-    this.#needs.queue(() => this.#work());
+    this.#needs.queue(async () => {
+      this.#isQueued = false;
+      if (this.#status.state === 'queued' && !this.skipped && (await this.#needs.isHeld(this))) return;
+      await this.#lane.run(() => this.#runJob());
+    });
   }
 
-  async #work(): Promise<void> {
-    this.#isQueued = false;
-    if (this.#status.state === 'queued' && !this.skipped && (await this.#needs.isHeld(this))) return;
-    await this.#lane.run(() => this.#workNow());
-  }
-
-  async #workNow(): Promise<void> {
+  async #runJob(): Promise<void> {
     if (this.skipped || this.isClosed) return;
-    const work = new AbortController();
-    this.#running = work;
-    const signal = AbortSignal.any([work.signal, this.#closed.signal]);
+    const job = new AbortController();
+    this.#job = job;
+    const signal = AbortSignal.any([job.signal, this.#closed.signal]);
     // No program is started for an update that the user isn't waiting for.
-    const isCatchUp = !this.gate && this.#status.state === 'stale';
+    const isInBackground = !this.gate && this.#status.state === 'stale';
     try {
-      const error = await this.#buildOrSync(!isCatchUp, signal);
-      if (error === null || signal.aborted) return;
-      this.#set({ state: isCatchUp ? 'stale' : 'waiting', stage: null, error });
-      if (isCatchUp) return;
-      this.#needs.log(`${this.path}: waiting: ${error}`);
-      this.#retryLater();
+      const { isComplete } = await this.#index.state();
+      const stage = `Connecting to ${this.link.label}`;
+      this.#set({ state: isComplete ? 'syncing' : 'building', stage, error: null });
+      const connected = await this.link.open(!isInBackground, signal, (stage) => this.#set({ stage }));
+      if (connected.ok) await this.#update(connected.session, isComplete, signal);
+      else if (!signal.aborted) this.#postpone(connected.error, isInBackground);
     } catch (error) {
-      if (signal.aborted) return;
-      const isLost = isDamaged(error);
-      if (isLost) await this.#dropDamaged(error);
-      const state = isCatchUp && !isLost ? 'stale' : 'failed';
-      this.#set({ state, stage: null, etaS: null, error: reasonOf(error) });
-      this.#needs.log(`${this.path}: failed: ${reasonOf(error)}`);
-      if (state === 'failed') this.#retryLater();
+      if (!signal.aborted) await this.#fail(error, isInBackground);
     } finally {
-      this.#running = null;
+      this.#job = null;
       await this.link.close();
     }
   }
 
-  /** Builds or updates the index. Returns null, or the reason why the model can't be read now. */
-  async #buildOrSync(allowLaunch: boolean, signal: AbortSignal): Promise<string | null> {
-    const { store } = this.#needs;
-    const { file } = this.#status;
-    const log = (text: string) => this.#needs.log(`${this.path}: ${text}`);
-    const isComplete = existsSync(file) && (await store.meta(file))[KEYS.complete] === true;
-    const stage = `Connecting to ${this.link.label}`;
-    this.#set({ state: isComplete ? 'syncing' : 'building', stage, error: null });
-    const connected = await this.link.open(allowLaunch, signal, (stage) => this.#set({ stage }));
-    if (!connected.ok) return connected.error;
-
-    const { session } = connected;
-    if (!isComplete) {
-      log('build started');
-      const start = performance.now();
-      await buildModelIndex(store, file, session, this.#reporter(signal), signal);
-      log(`build done in ${Math.round((performance.now() - start) / 1000)} s`);
-    }
-    if (signal.aborted) return null;
+  /** Reads the model into its index, or only what has changed if the index is complete. */
+  async #update(session: IndexSession, isComplete: boolean, signal: AbortSignal): Promise<void> {
+    const { store, file } = this.#index;
+    if (!isComplete) await this.#build(session, signal);
+    if (signal.aborted) return;
     this.#set({ state: 'syncing', stage: 'Catching up with changes', etaS: null });
     // Read before the sync, so that a save during the sync is noticed later.
     const fileState = await fileStateOf(this.path);
     const result = await syncModelIndex(store, file, session, isComplete ? 'open' : 'build');
-    if (signal.aborted) return null;
+    if (signal.aborted) return;
     const { revision, changed, deleted, reconciled } = result;
-    log(
+    this.#log(
       `caught up to ${revision} (${changed} changed, ${deleted} deleted${reconciled ? ', reconciled' : ''})`,
     );
     this.gate = false;
     await this.#ready(result, fileState);
-    return null;
   }
 
-  #reporter(signal: AbortSignal): (progress: BuildProgress) => void {
-    let first: { readonly at: number; readonly done: number } | null = null;
-    return ({ domain, stage, done, total }) => {
-      if (signal.aborted) return;
-      const now = performance.now();
-      first ??= { at: now, done };
-      const seconds = (now - first.at) / 1000;
-      const rate = seconds > 2 ? (done - first.done) / seconds : 0;
-      const usable = this.#status.usable || INDEX_DOMAINS.indexOf(domain) > CATALOG;
-      const etaS = rate > 0 ? Math.max(0, Math.round((total - done) / rate)) : null;
-      this.#set({ state: 'building', domain, stage, done, total, usable, etaS });
-    };
+  async #build(session: IndexSession, signal: AbortSignal): Promise<void> {
+    const { store, file } = this.#index;
+    const estimate = new BuildEstimate();
+    const start = performance.now();
+    this.#log('build started');
+    await buildModelIndex(
+      store,
+      file,
+      session,
+      ({ domain, stage, done, total }) => {
+        if (signal.aborted) return;
+        const usable = this.#status.usable || INDEX_DOMAINS.indexOf(domain) > CATALOG;
+        const etaS = estimate.secondsLeft(done, total);
+        this.#set({ state: 'building', domain, stage, done, total, usable, etaS });
+      },
+      signal,
+    );
+    this.#log(`build done in ${Math.round((performance.now() - start) / 1000)} s`);
+  }
+
+  /** Ends a job whose model can't be read at the moment. */
+  #postpone(error: string, isInBackground: boolean): void {
+    this.#set({ state: isInBackground ? 'stale' : 'waiting', stage: null, error });
+    if (isInBackground) return;
+    this.#log(`waiting: ${error}`);
+    this.#retryLater();
+  }
+
+  async #fail(error: unknown, isInBackground: boolean): Promise<void> {
+    const isLost = isDamaged(error);
+    if (isLost) await this.#index.dropDamaged(error);
+    const state = isInBackground && !isLost ? 'stale' : 'failed';
+    this.#set({ state, stage: null, etaS: null, error: reasonOf(error) });
+    this.#log(`failed: ${reasonOf(error)}`);
+    if (state === 'failed') this.#retryLater();
+  }
+
+  #retryLater(): void {
+    clearTimeout(this.#retry);
+    this.#retry = setTimeout(() => {
+      const { state } = this.#status;
+      if (this.skipped || this.isClosed || (state !== 'waiting' && state !== 'failed')) return;
+      this.#set({ state: 'queued' });
+      this.queue();
+    }, RETRY_MS);
+    this.#retry.unref();
   }
 
   /**
@@ -308,34 +311,15 @@ export class ModelEntry {
     return next.done;
   }
 
-  get isReady(): boolean {
-    return this.#status.state === 'ready' || this.#status.state === 'stale';
-  }
-
   async #syncNow(reason: string): Promise<void> {
-    const { store, log } = this.#needs;
-    const { file } = this.#status;
     if (this.#restoreIndex()) return;
     try {
       const live = await this.link.live(this.#closed.signal);
-      if (!live) {
+      if (live) await this.#syncWith(live, reason);
+      else {
         const wasLive = this.link.takeLoss();
         if (reason === 'file' || wasLive) await this.#checkFile(wasLive);
-        return;
       }
-      const { session, revision } = live;
-      const fileState = await fileStateOf(this.path);
-      if (revision !== this.#status.revision) {
-        this.#set({ state: 'syncing', stage: 'Syncing changes' });
-        const result = await syncModelIndex(store, file, session, reason);
-        if (this.isClosed) return;
-        const { changed, deleted, reconciled } = result;
-        if (reconciled) log(`${this.path}: reconciled (${changed} changed, ${deleted} deleted)`);
-        await this.#ready(result, fileState);
-      } else if (reason === 'file') {
-        await recordDocVersion(store, file, session, revision);
-        await this.#ready(null, fileState);
-      } else if (this.#status.state === 'stale') await this.#ready(null, fileState);
     } catch (error) {
       if (this.isClosed) return;
       this.link.forget();
@@ -344,10 +328,26 @@ export class ModelEntry {
     }
   }
 
+  async #syncWith({ session, revision }: LiveSession, reason: string): Promise<void> {
+    const { store, file } = this.#index;
+    const fileState = await fileStateOf(this.path);
+    if (revision !== this.#status.revision) {
+      this.#set({ state: 'syncing', stage: 'Syncing changes' });
+      const result = await syncModelIndex(store, file, session, reason);
+      if (this.isClosed) return;
+      const { changed, deleted, reconciled } = result;
+      if (reconciled) this.#log(`reconciled (${changed} changed, ${deleted} deleted)`);
+      await this.#ready(result, fileState);
+    } else if (reason === 'file') {
+      await recordDocVersion(store, file, session, revision);
+      await this.#ready(null, fileState);
+    } else if (this.#status.state === 'stale') await this.#ready(null, fileState);
+  }
+
   /** Rebuilds an index whose file was deleted. Returns whether that was the case. */
   #restoreIndex(): boolean {
-    if (!this.isReady || existsSync(this.#status.file)) return false;
-    this.#needs.log(`${this.path}: index deleted, rebuilding`);
+    if (!this.isReady || this.#index.exists) return false;
+    this.#log('index deleted, rebuilding');
     this.#startOver();
     return true;
   }
@@ -357,58 +357,52 @@ export class ModelEntry {
    * in the index. Used when no program has the model open.
    */
   async #checkFile(wasLive: boolean): Promise<void> {
-    const now = await fileStateOf(this.path);
-    const isOther = !isSameFile(this.#file, now);
-    const isUnsaved = wasLive && (await this.#needs.store.meta(this.#status.file))[KEYS.dirty] === true;
+    const isOther = !isSameFile(this.#indexedFile, await fileStateOf(this.path));
+    const isUnsaved = wasLive && (await this.#index.state()).isDirty;
     if (!isOther && !isUnsaved) return;
-    if (isOther) {
-      this.#needs.log(`${this.path}: changed on disk with no app holding it, catching up in the background`);
-    }
+    if (isOther) this.#log('changed on disk with no app holding it, catching up in the background');
     this.#set({ state: 'stale', stage: null, error: null });
     this.queue();
   }
 
   /** Updates the index if that is possible in time, and returns how current it is. */
   async freshen(timeoutMs: number): Promise<ModelFreshness> {
-    const until = performance.now() + timeoutMs;
-    const inTime = <Result>(work: Promise<Result>) => within(work, until - performance.now());
-    const { store } = this.#needs;
-    const { file } = this.#status;
-    const ask = (isNow: boolean) => inTime(this.link.live(this.#closed.signal, isNow).catch(() => null));
-
     if (this.#restoreIndex())
       return { model: this.path, revision: null, fresh: false, live: false, pending: [] };
-    let live = await ask(true);
-    if (
-      live &&
-      live.revision !== this.#status.revision &&
-      (this.isReady || this.#status.state === 'syncing')
-    ) {
-      await inTime(this.sync('agent-read'));
-      const now = await ask(false);
-      // Undefined means that the time is up. The earlier result then stays valid.
-      if (now !== undefined) live = now;
-    }
-    const meta = existsSync(file) ? await store.meta(file).catch((): IndexMeta => ({})) : {};
+    const live = await this.#syncInTime(timeoutMs);
+    const stored = await this.#index.state().catch(() => null);
     const { state, revision } = this.#status;
-    const stored = meta[KEYS.revision];
     const isFresh = live
       ? // A revision may change without any change to the elements. Then only the status is updated.
-        live.revision === stored || live.revision === revision
+        live.revision === stored?.revision || live.revision === revision
       : state === 'ready' &&
-        meta[KEYS.dirty] !== true &&
-        isSameFile(this.#file, await fileStateOf(this.path));
+        stored?.isDirty !== true &&
+        isSameFile(this.#indexedFile, await fileStateOf(this.path));
     return {
       model: this.path,
-      revision: typeof stored === 'string' ? stored : revision,
+      revision: stored?.revision ?? revision,
       fresh: isFresh,
       live: Boolean(live),
       pending: [],
     };
   }
 
+  /** Syncs with the program that has the model open. Returns its session, or nothing if there is none in time. */
+  async #syncInTime(timeoutMs: number): Promise<LiveSession | null | undefined> {
+    const until = performance.now() + timeoutMs;
+    const inTime = <Result>(work: Promise<Result>) => within(work, until - performance.now());
+    const ask = (isNow: boolean) => inTime(this.link.live(this.#closed.signal, isNow).catch(() => null));
+    const live = await ask(true);
+    const canSync = this.isReady || this.#status.state === 'syncing';
+    if (!live || live.revision === this.#status.revision || !canSync) return live;
+    await inTime(this.sync('agent-read'));
+    const now = await ask(false);
+    // Undefined means that the time is up. The earlier result then stays valid.
+    return now === undefined ? live : now;
+  }
+
   async #ready(result: IndexSyncResult | null, fileState: FileState | null): Promise<void> {
-    if (fileState) this.#file = fileState;
+    if (fileState) this.#indexedFile = fileState;
     this.#set({
       state: 'ready',
       usable: true,
@@ -421,35 +415,11 @@ export class ModelEntry {
     await this.#needs.save();
   }
 
-  /** Called when a query finds the index damaged. */
-  async replaceDamaged(error: unknown): Promise<void> {
-    await this.#dropDamaged(error);
-    this.#startOver();
-  }
-
-  async #dropDamaged(error: unknown): Promise<void> {
-    this.#needs.log(`${this.path}: index unreadable, rebuilding (${reasonOf(error)})`);
-    await this.#needs.store.drop(this.#status.file).catch(() => {});
-  }
-
-  #retryLater(): void {
-    clearTimeout(this.#retry);
-    this.#retry = setTimeout(() => {
-      const { state } = this.#status;
-      if (this.skipped || this.isClosed || (state !== 'waiting' && state !== 'failed')) return;
-      this.#set({ state: 'queued' });
-      this.queue();
-    }, RETRY_MS);
-    this.#retry.unref();
-  }
-
   /** Cancels running tasks, and then closes the index or deletes it. */
   close(then: 'keep' | 'drop'): void {
     this.#closed.abort();
     clearTimeout(this.#retry);
-    const { store } = this.#needs;
-    const { file } = this.#status;
-    this.#lane.run(() => (then === 'drop' ? store.drop(file) : store.close(file))).catch(() => {});
+    this.#lane.run(() => (then === 'drop' ? this.#index.drop() : this.#index.close())).catch(() => {});
   }
 
   #set(fields: Partial<ModelIndexEntryStatus>): void {
@@ -457,19 +427,4 @@ export class ModelEntry {
     this.#status = { ...this.#status, ...fields };
     this.#needs.tell();
   }
-}
-
-async function fileStateOf(path: string): Promise<FileState | null> {
-  return stat(path).then(
-    ({ size, mtimeMs }) => ({ size, mtimeMs }),
-    () => null,
-  );
-}
-
-/** Returns false if either state is unknown. */
-function isSameFile(
-  a: { readonly size: number | null; readonly mtimeMs: number | null } | null,
-  b: FileState | null,
-): boolean {
-  return a !== null && b !== null && a.size === b.size && a.mtimeMs === b.mtimeMs;
 }
