@@ -126,6 +126,7 @@ function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
       )}
       <CutHeightSlider
         box={box}
+        storeys={model.storeys}
         value={planCutHeight(view, model.storeys)}
         onChange={(height) => onView({ cutHeight: height })}
       />
