@@ -24,18 +24,22 @@ export interface MainElements<Element> {
 }
 
 /** Separates the main part of a model from elements that somebody has left far away. */
-export function mainElements<Element extends Placed>(elements: Iterable<Element>): MainElements<Element> {
-  const placed = [...elements].filter(({ box }) => !box.isEmpty());
+export function mainElements<Element extends Placed>(elements: readonly Element[]): MainElements<Element> {
+  const placed = elements.filter(({ box }) => !box.isEmpty());
   const middle = medianCentre(placed);
-  const nearestFirst = placed
-    .map((element) => ({ element, distance: element.box.distanceToPoint(middle) }))
-    .sort((one, other) => one.distance - other.distance)
-    .map(({ element }) => element);
-  const certain = Math.ceil(nearestFirst.length * (1 - MAX_DISTANT_SHARE));
+  const distances = placed.map(({ box }) => box.distanceToPoint(middle));
+  const nearby = quantile(distances, 1 - MAX_DISTANT_SHARE);
   const box = new Box3();
-  for (const [index, element] of nearestFirst.entries()) {
-    if (index >= certain && gapBetween(box, element.box) > MIN_GAP * diagonalOf(box)) {
-      return { box, distant: nearestFirst.slice(index) };
+  const others: { readonly element: Element; readonly distance: number }[] = [];
+  for (const [index, element] of placed.entries()) {
+    const distance = distances[index] as number;
+    if (distance <= nearby) box.union(element.box);
+    else others.push({ element, distance });
+  }
+  others.sort((one, other) => one.distance - other.distance);
+  for (const [index, { element }] of others.entries()) {
+    if (gapBetween(box, element.box) > MIN_GAP * diagonalOf(box)) {
+      return { box, distant: others.slice(index).map((other) => other.element) };
     }
     box.union(element.box);
   }
@@ -44,13 +48,20 @@ export function mainElements<Element extends Placed>(elements: Iterable<Element>
 
 /** Returns a point among most of the elements, which a few distant ones don't move. */
 function medianCentre(elements: readonly Placed[]): Vector3 {
-  const centres = elements.map(({ box }) => box.getCenter(new Vector3()));
   const median = (axis: 'x' | 'y' | 'z') =>
-    Float64Array.from(centres, (centre) => centre[axis]).sort()[Math.floor(centres.length / 2)];
+    quantile(
+      elements.map(({ box }) => (box.min[axis] + box.max[axis]) / 2),
+      0.5,
+    );
   return new Vector3(median('x'), median('y'), median('z'));
 }
 
-const diagonalOf = (box: Box3): number => box.getSize(new Vector3()).length();
+/** Returns the smallest value that is not less than this share of all values. */
+const quantile = (values: readonly number[], share: number): number =>
+  Float64Array.from(values).sort()[Math.max(0, Math.ceil(values.length * share) - 1)] ?? 0;
+
+const size = new Vector3();
+const diagonalOf = (box: Box3): number => box.getSize(size).length();
 
 function gapBetween(one: Box3, other: Box3): number {
   const gap = (axis: 'x' | 'y' | 'z') =>
