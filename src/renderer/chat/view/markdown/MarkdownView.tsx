@@ -1,5 +1,5 @@
 import { memo, startTransition, useEffect, useMemo, useState } from 'react';
-import Markdown, { type Components } from 'react-markdown';
+import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import { cn } from '../../../kit/cn';
 import { PieceBoundary } from '../PieceBoundary';
@@ -9,7 +9,8 @@ import { markSpacedPaths } from './relativeLinks';
 import { splitBlocks } from './splitBlocks';
 import './markdown.css';
 
-const PLUGINS = [remarkGfm, boundNesting];
+/** A single tilde doesn't strike text out, because it is common in ranges such as "2~3 m". */
+const PLUGINS: Options['remarkPlugins'] = [[remarkGfm, { singleTilde: false }], boundNesting];
 const PLAIN_ELEMENTS = markdownElements();
 /**
  * Number of blocks that fill a window, and maximum number of blocks that are added at a time. The page stays

@@ -19,4 +19,5 @@ test('ordinary text is unchanged', () => {
   const code = `\`\`\`\n${rule}x\n\`\`\``;
   expect(draw(code)).toContain(`${rule}x`);
   expect(draw('- a\n  - b\n    > c')).toMatch(/<ul>.*<ul>.*<blockquote>/s);
+  expect(draw('2~3 m wide, 5~6 m ~~high~~ long')).toContain('2~3 m wide, 5~6 m <del>high</del>');
 });
