@@ -43,6 +43,7 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
   };
   // Stored now, because another view may be active when the user finishes.
   const databaseId = activeDatabaseId(store.getState());
+  const { activeViewId } = store.getState();
   const open = (written: string, before: TextChanges) =>
     store.getState().openInPlaceText({ ...inPlaceText, ...before, text: written, onCommit: commit(before) });
   const commit =
@@ -54,9 +55,8 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
       if (runs > 1) {
         store.getState().setCanvasNotice('This text has several styles: the Archicad plugin gives it one.');
       }
-      void reopenText(store, edits.runEdit({ ...spec, isKept: true }, [guid], databaseId), () =>
-        open(typed, changes),
-      );
+      const sent = edits.runEdit({ ...spec, isKept: true }, [guid], databaseId);
+      void reopenText(store, activeViewId, sent, () => open(typed, changes));
     };
   const inPlaceText: Omit<InPlaceText, 'onCommit'> = {
     ...initial,

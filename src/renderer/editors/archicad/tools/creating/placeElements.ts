@@ -4,7 +4,8 @@ import type { PlanStory } from '../../../../../shared/cad/plan';
 import { number } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
-import type { ArchicadToolContext, CreateResult, SettingValues } from '../../editorTypes';
+import type { ArchicadToolContext, CreateResult, CreateSpec, SettingValues } from '../../editorTypes';
+import { activeDatabaseId } from '../../store/readers';
 import type { CreatedItem } from './createdItem';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -22,20 +23,31 @@ export interface PayloadContext<Name extends string = string> {
   readonly keepsOpeningDefaults: boolean;
 }
 
-/** Returns null if there is no story to draw on. */
-function payloadContext<Name extends string>(
-  context: ArchicadToolContext<Name>,
-): PayloadContext<Name> | null {
-  const story = context.story();
-  return (
-    story && {
-      story,
-      values: context.settings().values,
-      resolved: context.values(),
-      keepsOpeningDefaults: context.supports('openingDefaultsRestored'),
-    }
-  );
+/** Drawing that receives new elements. */
+export interface DrawingPlace {
+  readonly story: PlanStory;
+  /** Worksheet, or null for the floor plan. */
+  readonly databaseId: string | null;
 }
+
+/** Returns null if there is no story to draw on. */
+export function activePlace({
+  story: activeStory,
+  store,
+}: Pick<ArchicadToolContext, 'story' | 'store'>): DrawingPlace | null {
+  const story = activeStory();
+  return story && { story, databaseId: activeDatabaseId(store.getState()) };
+}
+
+const payloadContext = <Name extends string>(
+  context: ArchicadToolContext<Name>,
+  { story }: DrawingPlace,
+): PayloadContext<Name> => ({
+  story,
+  values: context.settings().values,
+  resolved: context.values(),
+  keepsOpeningDefaults: context.supports('openingDefaultsRestored'),
+});
 
 /** Layers that were already reported to the user, for each list of hidden layers. */
 const reportedLayers = new WeakMap<readonly number[], Set<number>>();
@@ -72,6 +84,8 @@ export interface Creation<Name extends string, Item> {
   readonly isKept?: boolean;
   /** Elements that the new ones are placed in, such as the wall of a door. */
   readonly hostIds?: readonly string[];
+  /** Default: the active drawing. Null if there was none. */
+  readonly place?: DrawingPlace | null;
 }
 
 /**
@@ -80,15 +94,16 @@ export interface Creation<Name extends string, Item> {
  */
 export async function placeElements<Name extends string, Item extends Fields>(
   context: ArchicadToolContext<Name>,
-  { kind, label, items, ghost, isKept = false, hostIds = [] }: Creation<Name, Item>,
+  creation: Creation<Name, Item>,
 ): Promise<CreateResult> {
-  const payload = payloadContext(context);
+  const { kind, label, items, ghost, isKept = false, hostIds = [], place = activePlace(context) } = creation;
+  const payload = place && payloadContext(context, place);
   const newItems = payload ? items(payload) : [];
   if (!payload || !kind || newItems.length === 0) {
     const outcome = refusedEdit('There is no story to draw on.', true);
     return { status: placementStatus(outcome), created: [], outcome };
   }
-  const result = await context.edits.runCreate({
+  const spec: CreateSpec = {
     op: 'create',
     key: crypto.randomUUID(),
     label,
@@ -98,7 +113,8 @@ export async function placeElements<Name extends string, Item extends Fields>(
     story: payload.story.index,
     ...(isKept && { isKept }),
     ...(hostIds.length > 0 && { hostIds }),
-  });
+  };
+  const result = await context.edits.runCreate(spec, place.databaseId);
   const created = result.created.filter((id) => id !== null);
   context.placed(created);
   const resolved: Fields = payload.resolved;

@@ -157,3 +157,16 @@ test('an area can be measured without a connection to Archicad', () => {
   hand.click([0, 0], [3, 0], [3, 4], [0, 0]);
   expect(hand.hint).toBe('Measured · click to start again · total 12000 · area 6.00 m² · Esc clears');
 });
+
+test('a text stays on the story where it was typed if the user opens another story', () => {
+  const stories = [0, 1].map((index) => ({ index, name: '', level: 3 * index, height: 3 }));
+  const hand = new ToolHand([], { stories });
+  const { openView } = hand.store.getState();
+  hand.take(textTool);
+  hand.click([1, 1], [1, 1]);
+  const record = hand.store.getState().inPlaceText;
+  openView({ id: 'plan:1', kind: 'plan', title: '', story: 1 });
+  // The text field closes with its drawing.
+  record?.onCommit('Hall', {});
+  expect(hand.created.at(-1)).toMatchObject({ story: 0, items: [{ text: 'Hall', floorIndex: 0 }] });
+});

@@ -87,9 +87,10 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     const [begin, middle, end] = points;
     [nodes, owner, leader] = [[], null, points];
     if (!begin || !middle || !end) return;
-    typed.type(end, 'LeftMiddle', (text, changes, heightMm) => {
+    typed.type(end, 'LeftMiddle', (text, changes, heightMm, place) => {
       const [first = '', ...more] = text.split(/\r\n?|\n/);
       return placeElements(context, {
+        place,
         kind: 'Label',
         label: 'Label',
         isKept: true,

@@ -2,18 +2,18 @@ import type { ArchicadEditorState, ArchicadEditorStore, ArchicadOutcome } from '
 import { commandInProgress } from '../../store/readers';
 
 /**
- * Opens a text again that Archicad refused, so that the user doesn't have to retype it. Waits until the
- * text's view is active and nothing else is in progress.
+ * Opens a text again that Archicad refused, so that the user doesn't have to retype it. Waits until the view
+ * in which it was typed is active and nothing else is in progress.
  */
 export async function reopenText(
   store: ArchicadEditorStore,
+  viewId: string | null,
   sent: Promise<ArchicadOutcome>,
   open: () => void,
 ): Promise<void> {
-  const { activeViewId } = store.getState();
   if ((await sent).status !== 'refused') return;
   const isFree = (state: ArchicadEditorState) =>
-    state.activeViewId === activeViewId &&
+    state.activeViewId === viewId &&
     !state.inPlaceText &&
     !state.dialog &&
     !state.confirm &&

@@ -48,8 +48,9 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   let cursor: PlanPoint | null = null;
 
   function write(at: PlanPoint): void {
-    typed.type(at, 'LeftTop', (text, changes, heightMm) =>
+    typed.type(at, 'LeftTop', (text, changes, heightMm, place) =>
       placeElements(context, {
+        place,
         kind: 'Text',
         label: 'Text',
         isKept: true,

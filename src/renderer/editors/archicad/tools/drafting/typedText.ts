@@ -4,6 +4,7 @@ import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadToolContext, CreateResult, InPlaceText, TextChanges } from '../../editorTypes';
 import { JUSTIFICATIONS } from '../../fields/choices';
 import { drawingScale } from '../../store/readers';
+import { activePlace, type DrawingPlace } from '../creating/placeElements';
 import { paperSizeSetting, toolSetting } from '../settings/toolSettings';
 import { reopenText } from './reopenText';
 
@@ -67,9 +68,18 @@ export class TypedText {
   type(
     at: PlanPoint,
     anchor: 'LeftTop' | 'LeftMiddle',
-    onText: (text: string, changes: TextChanges, heightMm: number) => Promise<CreateResult>,
+    onText: (
+      text: string,
+      changes: TextChanges,
+      heightMm: number,
+      place: DrawingPlace | null,
+    ) => Promise<CreateResult>,
     written: { readonly text: string; readonly changes: TextChanges } = { text: '', changes: {} },
   ): void {
+    const { store } = this.context;
+    // Stored now, because another view may be active when the user finishes.
+    const place = activePlace(this.context);
+    const { activeViewId } = store.getState();
     const values = this.context.values();
     const heightMm = number(values.textHeight) ?? USUAL_HEIGHT_MM;
     const font = filledText(values.fontName);
@@ -100,8 +110,9 @@ export class TypedText {
       onCommit: (text, more) => {
         const changes = { ...written.changes, ...more };
         if (close() && text.trim() !== '') {
-          const sent = onText(text, changes, changes.heightMm ?? heightMm).then(({ outcome }) => outcome);
-          void reopenText(this.context.store, sent, () => {
+          const created = onText(text, changes, changes.heightMm ?? heightMm, place);
+          const sent = created.then(({ outcome }) => outcome);
+          void reopenText(store, activeViewId, sent, () => {
             this.type(at, anchor, onText, { text, changes });
             this.show();
           });
