@@ -163,8 +163,8 @@ export interface CreateResult {
 /** Sends all changes that the editor makes to the project. */
 export interface ArchicadEdits {
   /**
-   * Runs an edit on the selection, or on `ids` if given. By default it applies to the active view; with
-   * `databaseId` null it applies to the project.
+   * Runs an edit on the selection, or on `ids` if given. By default it applies to the drawing that contains
+   * them; with `databaseId` null it applies to the project.
    */
   runEdit(spec: EditSpec, ids?: Ids, databaseId?: string | null): Promise<ArchicadOutcome>;
   runCreate(spec: CreateSpec, databaseId?: string | null): Promise<CreateResult>;

@@ -260,7 +260,7 @@ test('queued edits that an earlier version of the app stored are still applied c
   expect(sent.map(({ operations }) => operations)).toEqual(specs.map(([, , operation]) => [operation]));
 });
 
-test('a queued edit of a worksheet is sent to that worksheet, even if another view is shown by then', async () => {
+test('an edit of a worksheet is sent to that worksheet, even if another view is shown by then', async () => {
   const view = { name: '', scale: 20, editable: true, elements: [planElement('Line', 'l')] };
   state().setDatabase('w', { status: 'ready', view: view as unknown as ViewDrawing });
   state().openView({ id: 'db:w', kind: 'database', dbKind: 'Worksheet', title: '', databaseId: 'w' });
@@ -271,6 +271,8 @@ test('a queued edit of a worksheet is sent to that worksheet, even if another vi
   await edits.applyPending();
   expect(sent).toMatchObject([{ databaseId: 'w', operations: [{ elementType: 'Line', ids: ['l'] }] }]);
   expect(state().databases.get('w')?.stale).toBe(true);
+  await edits.runEdit(DRAG, ['l']);
+  expect(sent.at(-1)?.databaseId).toBe('w');
 });
 
 const CREATE: CreateSpec = {

@@ -12,7 +12,7 @@ import type {
   EditSpec,
   PendingEdit,
 } from '../editorTypes';
-import { activeDatabaseId, liveWriteBlock, planOfDatabase } from '../store/readers';
+import { activeDatabaseId, databaseOfElement, liveWriteBlock, planOfDatabase } from '../store/readers';
 import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { createHistory } from './history';
 import { editLabel } from './labels';
@@ -92,7 +92,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     async runEdit(
       spec,
       ids = ownIds(spec) ?? state().selected,
-      databaseId = isOfProject(spec) ? null : activeDatabaseId(state()),
+      databaseId = isOfProject(spec) ? null : databaseOfElement(state(), ids[0]),
     ) {
       const revision = state().live?.revision ?? null;
       const edit: PendingEdit = {

@@ -1,6 +1,7 @@
 import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import {
   type PlanDocument,
+  type PlanElement,
   type PlanStory,
   type ViewDatabase,
   type ViewDrawing,
@@ -43,6 +44,19 @@ export function viewKindOf(view: EditorView | null): ViewKind {
 export function activeDatabaseId(state: State): string | null {
   const view = activeView(state);
   return isWorksheetView(view) ? view.databaseId : null;
+}
+
+/**
+ * Returns the worksheet that contains an element, or null for the floor plan. The user may have opened another
+ * view since the element was selected.
+ */
+export function databaseOfElement(state: State, id: string | undefined): string | null {
+  const contains = (elements: readonly PlanElement[] = []) => elements.some(({ guid }) => guid === id);
+  const active = activeDatabaseId(state);
+  if (id === undefined || contains(planOfDatabase(state, active)?.elements)) return active;
+  if (contains(state.plan?.elements)) return null;
+  const worksheet = [...state.databases].find(([, { view }]) => view?.editable && contains(view.elements));
+  return worksheet?.[0] ?? active;
 }
 
 /** Returns the plan that edits of the active view refer to. A worksheet counts as a plan with one story. */
