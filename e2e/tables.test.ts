@@ -64,6 +64,14 @@ test('tables, texts, images and archives open in tabs, and selected text is adde
     await person.click(name);
     await person.sees(shown);
   }
+  // The first tabs are out of view by now, and the mouse wheel brings them back.
+  const strip = '[role=tablist][aria-label=Documents]';
+  const scrolled = () => person.page.$eval(strip, ({ scrollLeft }) => scrollLeft);
+  expect(await scrolled()).toBeGreaterThan(0);
+  await person.page.hover(strip);
+  await person.page.mouse.wheel({ deltaY: -2000 });
+  await expect.poll(scrolled).toBe(0);
+
   // The tab opens again with the sheet that was shown last.
   await person.click('areas.xlsx');
   await person.sees('Flat 3');

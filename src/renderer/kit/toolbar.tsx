@@ -1,5 +1,6 @@
 import type { ComponentProps } from 'react';
 import { cn } from './cn';
+import { scrollSideways } from './scrollSideways';
 import { Hint } from './Tooltip';
 
 /** The outer column of a viewer, with its toolbar above its content. */
@@ -16,6 +17,7 @@ export function ViewerToolbar({ className, ...rest }: ComponentProps<'div'>) {
         'flex h-toolbar shrink-0 items-center gap-1 overflow-x-auto whitespace-nowrap border-line border-b px-1.5 text-ink-2 text-sm [scrollbar-width:none]',
         className,
       )}
+      onWheel={scrollSideways}
       {...rest}
     />
   );

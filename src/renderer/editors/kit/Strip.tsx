@@ -2,6 +2,7 @@ import './strip.css';
 import { ChevronsLeft, ChevronsRight } from 'lucide-react';
 import { type ComponentProps, useCallback, useRef, useState } from 'react';
 import { cn } from '../../kit/cn';
+import { scrollSideways } from '../../kit/scrollSideways';
 
 type Rest = 'none' | 'behind' | 'before';
 
@@ -50,9 +51,7 @@ export function Strip({ className, ...rest }: ComponentProps<'div'>) {
           'side-strip flex min-w-0 flex-1 items-center overflow-x-auto [scrollbar-width:none]',
           className,
         )}
-        onWheel={({ currentTarget, deltaX, deltaY }) => {
-          if (deltaX === 0) currentTarget.scrollLeft += deltaY;
-        }}
+        onWheel={scrollSideways}
         {...rest}
       />
       {hidden !== 'none' && (

@@ -27,7 +27,7 @@ export function SheetViewer({ tab }: ViewerProps) {
   const name = names[shown?.index ?? 0] ?? '';
   return (
     <ViewerFrame>
-      <ViewerToolbar className="overflow-x-auto [scrollbar-width:none]">
+      <ViewerToolbar>
         {names.length === 0 && <span className="truncate px-1.5">{tab.title}</span>}
         {names.map((sheet, index) => (
           <button

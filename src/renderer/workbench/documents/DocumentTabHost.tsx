@@ -7,6 +7,7 @@ import { activeTabOf, type DocumentTab, EditorTabsStore, localPathOf } from '../
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
 import { DolvaMark } from '../../kit/logo';
+import { scrollSideways } from '../../kit/scrollSideways';
 import { Hint } from '../../kit/Tooltip';
 import { ToolbarIconButton } from '../../kit/toolbar';
 import { closeDocument } from './closing';
@@ -52,6 +53,7 @@ function TabStrip({ tabs, active }: TabsProps) {
         role="tablist"
         aria-label="Documents"
         className="flex min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
+        onWheel={scrollSideways}
       >
         {tabs.map((tab) => (
           <DocumentTabButton

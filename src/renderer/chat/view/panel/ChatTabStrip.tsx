@@ -1,6 +1,7 @@
 import { useEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { scrollSideways } from '../../../kit/scrollSideways';
 import { ChatTab } from './ChatTab';
 
 const FADE_PX = 20;
@@ -41,6 +42,7 @@ export function ChatTabStrip({ projectId }: { readonly projectId: string }) {
       ref={strip}
       className="min-w-0 flex-1 overflow-x-auto [mask-image:linear-gradient(to_right,transparent,black_var(--before),black_calc(100%-var(--after)),transparent)] [scrollbar-width:none]"
       style={{ scrollPaddingInline: FADE_PX }}
+      onWheel={scrollSideways}
     >
       <div ref={list} role="tablist" aria-label="Chats" className="flex w-max gap-0.5">
         {tabs.map((tab) => (

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
+import { scrollSideways } from '../../../kit/scrollSideways';
 import { type CommandId, commandOf } from '../commands/table';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditorView } from '../editorTypes';
@@ -53,6 +54,7 @@ export function ViewTabBar() {
         role="tablist"
         aria-label="Views"
         className="flex min-w-0 flex-1 overflow-x-auto [scrollbar-width:none]"
+        onWheel={scrollSideways}
       >
         {views.map((view, at) => (
           <ViewTab
