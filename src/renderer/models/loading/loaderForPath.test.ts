@@ -12,6 +12,12 @@ test.each([
   expect(log).toHaveBeenCalledTimes(text ? 1 : 0);
 });
 
+test('says that a file is too old, not that it is damaged', async () => {
+  const file = '; FBX 6.1.0 project file\nFBXHeaderExtension: {\n\tFBXVersion: 6100\n}\n';
+  const loading = loaderForPath('fbx')?.load(new TextEncoder().encode(file));
+  await expect(loading).rejects.toThrow('This FBX file is too old to be read.');
+});
+
 test('other files have no loader', () => {
   expect(loaderForPath('stl')).toBeUndefined();
 });

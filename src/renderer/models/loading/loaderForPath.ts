@@ -1,5 +1,8 @@
-import { readAs } from '../../app/files/readAs';
+import { ReadProblem, readAs } from '../../app/files/readAs';
 import type { ModelLoader } from '../preparedModel';
+
+/** Errors of the libraries for files that are intact, but older than the versions they can read. */
+const TOO_OLD = /version not supported|Legacy binary/;
 
 /** Creates a loader. The code for its format is loaded with the first file. */
 function loader(
@@ -11,7 +14,15 @@ function loader(
     exts,
     async load(bytes, options) {
       const load = await start();
-      return readAs(format, bytes, () => load(bytes, options));
+      return readAs(format, bytes, async () => {
+        try {
+          return await load(bytes, options);
+        } catch (error) {
+          if (!(error instanceof Error && TOO_OLD.test(error.message))) throw error;
+          const advice = 'Export it again with a newer version of the format.';
+          throw new ReadProblem(`This ${format} file is too old to be read. ${advice}`, { cause: error });
+        }
+      });
     },
   };
 }
