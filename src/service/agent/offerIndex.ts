@@ -8,6 +8,9 @@ interface IndexStatus {
 
 const START = 'Index this project’s models';
 
+/** Tells the user where indexing can be started at any time. */
+export const HOW_TO_INDEX = `“${START}” in the menu beside the project’s name starts it.`;
+
 /**
  * Asks the user to have the project's models indexed, and waits until they are. Throws `Unable` with the reason if
  * there is nothing to index or the user doesn't agree.

@@ -91,10 +91,12 @@ test('says at once that a file can’t be indexed', async () => {
 
 test('says why no model can be queried', async () => {
   const reason = 'not a readable Rhino file';
-  const status = { app: 'rhino', state: 'failed', usable: false, error: reason };
+  const status = { app: 'rhino', state: 'failed', skipped: true, usable: false, error: reason };
   models.splice(0, models.length, { projectId: 'p', path: '/p/Shape.3dm', file: '', status } as IndexedModel);
   page.ask('how many walls are in the model', '/p');
-  expect(await page.answer()).toBe(`Couldn’t be indexed:\n\n- Shape.3dm: ${reason}`);
+  expect(await page.answer()).toBe(
+    `Couldn’t be indexed:\n\n- Shape.3dm: ${reason}\n\nIndexing was skipped. “Index this project’s models” in the menu beside the project’s name starts it.`,
+  );
 });
 
 test('asks which model is meant, accepts a typed name, and refuses unknown parameters', async () => {

@@ -2,7 +2,7 @@ import { projectProgram } from '../../../shared/cad/programs';
 import type { ModelIndexState } from '../../../shared/records/models';
 import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code, codeBlock, count } from '../markdown';
-import { offerIndex } from '../offerIndex';
+import { HOW_TO_INDEX, offerIndex } from '../offerIndex';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 import type { Ability } from './ability';
@@ -67,6 +67,8 @@ interface IndexedModel {
   readonly app: string;
   readonly usable: boolean;
   readonly state: ModelIndexState;
+  /** Whether the user chose to continue without an index of this model. */
+  readonly skipped?: boolean;
   readonly stage?: string;
   /** Reason why the model can't be indexed now. */
   readonly error?: string;
@@ -256,14 +258,7 @@ async function chooseModel(
         'This project contains no Archicad, Revit or Rhino models, and other models can’t be indexed.',
       );
     }
-    const wanted = named ? [named] : models;
-    const head = wanted.some(({ state }) => IN_PROGRESS.has(state))
-      ? 'Still being indexed:'
-      : 'Couldn’t be indexed:';
-    const reasons = wanted.map(
-      (model) => `${nameOfModel(model)}: ${model.error ?? model.stage ?? model.state}`,
-    );
-    throw new Unable(`${head}\n\n${bullets(reasons)}`);
+    throw notIndexed(named ? [named] : models, nameOfModel);
   }
   const names = usable.map(nameOfModel);
   const unknown = (written: string) =>
@@ -276,4 +271,18 @@ async function chooseModel(
   const chosen = usable.find((model) => isNamed(model, written));
   if (!chosen) throw unknown(written);
   return { ...chosen, place };
+}
+
+/** Explains why none of these models can be queried. */
+function notIndexed(models: readonly IndexedModel[], nameOf: (model: IndexedModel) => string): Unable {
+  const isInProgress = models.some(({ state, skipped }) => IN_PROGRESS.has(state) && !skipped);
+  const reasons = models.map((model) => `${nameOf(model)}: ${model.error ?? model.stage ?? model.state}`);
+  const wasSkipped = models.some(({ skipped }) => skipped);
+  return new Unable(
+    [
+      isInProgress ? 'Still being indexed:' : 'Couldn’t be indexed:',
+      bullets(reasons),
+      ...(wasSkipped ? [`Indexing was skipped. ${HOW_TO_INDEX}`] : []),
+    ].join('\n\n'),
+  );
 }

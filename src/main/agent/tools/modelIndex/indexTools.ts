@@ -53,7 +53,7 @@ export const modelIndexStatus = telling(async (_args, { context }, { modelIndex 
 
 async function describe(index: IndexReading, model: IndexedModel): Promise<Row> {
   const { path, status, projectId, file } = model;
-  const { app, state, usable, revision, indexedAt, stage, error, done, total } = status;
+  const { app, state, skipped, usable, revision, indexedAt, stage, error, done, total } = status;
   const known = {
     model: path,
     app,
@@ -62,6 +62,7 @@ async function describe(index: IndexReading, model: IndexedModel): Promise<Row> 
     revision,
     index_file: file,
     indexed_at: indexedAt,
+    ...(skipped && { skipped }),
     ...(stage && { stage }),
     ...(error && { error }),
     ...(state === 'building' && { progress: { done, total } }),

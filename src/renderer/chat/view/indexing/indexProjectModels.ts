@@ -5,31 +5,34 @@ import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { START_FAILED } from './IndexOfferPanel';
 import { IndexStatusStore } from './IndexStatusStore';
 
-/** Whether the project has local folders whose models have not been indexed yet. */
+/** Whether the project has local folders with models that are not indexed, perhaps because the user skipped them. */
 export function useCanIndex(projectId: string): boolean {
   const hasFolders = useStore(ProjectsStore, ({ localRoots }) => localRoots(projectId).length > 0);
-  const isIndexed = useStore(
-    IndexStatusStore,
-    ({ byProject }) => (byProject[projectId]?.models ?? []).length > 0,
-  );
+  const isIndexed = useStore(IndexStatusStore, ({ byProject }) => {
+    const { models = [] } = byProject[projectId] ?? {};
+    return models.length > 0 && !models.some(({ skipped }) => skipped);
+  });
   return hasFolders && !isIndexed;
 }
 
 /**
- * Indexes the models of a project at the user's request, even if an earlier offer was declined. The progress
- * is shown in the chat panel.
+ * Indexes the models of a project at the user's request, even if an earlier offer was declined or a model was
+ * skipped. The progress is shown in the chat panel.
  */
 export async function indexProjectModels(projectId: string): Promise<void> {
-  const { accept } = IndexStatusStore.getState();
+  const { accept, retry } = IndexStatusStore.getState();
+  const models = () => IndexStatusStore.getState().byProject[projectId]?.models ?? [];
   try {
     await accept(projectId, ProjectsStore.getState().localRoots(projectId));
+    const skipped = models().filter((model) => model.skipped);
+    for (const { path } of skipped) await retry(projectId, path);
+    if (skipped.length > 0) toast.message('The skipped models are now indexed in the background.');
   } catch {
     toast.error(START_FAILED);
     return;
   }
   LayoutStore.getState().setRightOpen(true);
-  const models = IndexStatusStore.getState().byProject[projectId]?.models ?? [];
-  if (models.length > 0) return;
+  if (models().length > 0) return;
   toast.message(
     'The folders of this project contain no Archicad, Revit or Rhino models. New models are indexed automatically.',
   );

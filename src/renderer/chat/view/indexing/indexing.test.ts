@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ModelIndexStatus, ProjectIndexOffer } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { IndexStatusStore } from './IndexStatusStore';
+import { indexProjectModels } from './indexProjectModels';
 import { installPlugin } from './installPlugin';
 import {
   currentModel,
@@ -108,6 +109,15 @@ describe('the choice to index a project', () => {
     answer({ indexing: false, declined: true, models: 1 });
     await opened;
     expect(choice()).toBe('start');
+  });
+
+  test('the command to index a project includes models that the user has skipped', async () => {
+    const models = [queuedModel({ path: '/p/a.pln', skipped: true }), queuedModel({ path: '/p/b.pln' })];
+    const retryIndex = vi.fn(async () => statusOf('p'));
+    const indexStatus = async () => ({ ...statusOf('p'), models });
+    vi.stubGlobal('dolva', fakeDolva({ models: { indexStatus, retryIndex } }).api);
+    await indexProjectModels('p');
+    expect(retryIndex.mock.calls).toEqual([['p', '/p/a.pln']]);
   });
 
   test('only reads the status of a project without local folders', async () => {
