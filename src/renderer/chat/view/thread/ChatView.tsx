@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { useShallow } from 'zustand/react/shallow';
 import { FeedbackStore } from '../../../app/feedback/FeedbackStore';
@@ -33,9 +33,12 @@ export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatVi
     (files) => void ChatSessionStore.getState().addAttachments(chatId, files),
   );
   const thread = useRef<ChatThreadHandle>(null);
+  // The threads of all tabs together take seconds to draw, so each waits until the user opens its tab.
+  const [wasActive, setWasActive] = useState(active);
+  if (active && !wasActive) setWasActive(true);
   return (
     <div className="relative flex h-full min-h-0 flex-col" {...handlers}>
-      <ChatThread ref={thread} chatId={chatId} onScrolledChange={onScrolledChange} />
+      {wasActive && <ChatThread ref={thread} chatId={chatId} onScrolledChange={onScrolledChange} />}
       <ChatComposer
         chatId={chatId}
         projectId={projectId}
