@@ -39,7 +39,7 @@ function materialOf({ objectsByElement }: PreparedModel, id: string): MeshStanda
 test('products of an IFC file become elements with storeys and styles', async () => {
   const model = await load(walls);
   expect(model.elements).toHaveLength(6);
-  expect(model.elements[3]).toEqual({
+  expect(model.elements).toContainEqual({
     id: guidOf('wall', 3),
     name: 'Wall 3',
     type: 'IfcWall',
@@ -125,7 +125,7 @@ test('the first products of a large file are distributed over the whole building
   api.CloseModel(model);
   expect(places).toHaveLength(2000);
   const sizeOf = (shown: Vector3[]) => new Box3().setFromPoints(shown).getSize(new Vector3());
-  const part = sizeOf(places.slice(0, 200)).divide(sizeOf(places));
+  const part = sizeOf(places.slice(0, 20)).divide(sizeOf(places));
   expect(Math.min(...part.toArray())).toBeGreaterThan(0.7);
 });
 
@@ -161,7 +161,7 @@ test('transparent styles become transparent materials', async () => {
 
 test('levels of a file without storeys are guessed from its elements', async () => {
   const model = await load(walls.replaceAll(/^.*IFCRELCONTAINEDINSPATIALSTRUCTURE.*$/gm, ''));
-  expect(model.elements[0]).toEqual({ id: guidOf('wall', 0), name: 'Wall 0', type: 'IfcWall' });
+  expect(model.elements).toContainEqual({ id: guidOf('wall', 0), name: 'Wall 0', type: 'IfcWall' });
   expect(model.storeys.map(({ name }) => name)).toEqual(['Level 1', 'Level 2']);
 });
 
@@ -170,7 +170,7 @@ test('products without an id and storeys without a name get one', async () => {
     walls.replace(`IFCWALL('${guidOf('wall', 0)}'`, 'IFCWALL($').replace("'Floor 0'", '$'),
   );
   const id = expect.stringMatching(/^\d+$/);
-  expect(model.elements[0]).toMatchObject({ id, name: 'Wall 0', storey: 'Storey 1' });
+  expect(model.elements).toContainEqual(expect.objectContaining({ id, name: 'Wall 0', storey: 'Storey 1' }));
 });
 
 test('a style is found through the assignment that older files contain', async () => {

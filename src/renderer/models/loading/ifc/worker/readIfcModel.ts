@@ -112,14 +112,14 @@ function moveToFirst(api: IfcAPI, model: number, products: readonly number[]): v
 const SHELL_TYPES = [IFCSLAB, IFCROOF, IFCWALL, IFCWALLSTANDARDCASE, IFCCURTAINWALL];
 
 /**
- * Sorts products so that the first ones show the whole building: its shell comes first, and runs of products
- * are taken from all over the file. In the order of the file, a preview would begin with a single room.
+ * Sorts products so that the first ones show the whole building: its shell comes first, and neighbours are
+ * far apart. In the order of the file, a preview would begin with a single room.
  */
 function wholeBuildingFirst(products: readonly number[], lines: IfcLines): number[] {
   const shell = new Set(SHELL_TYPES.flatMap((type) => lines.idsOf(type)));
   const rankOf = (product: number, index: number) => {
     // A random number from 0 to 1 that is the same each time the file is read.
-    const random = Math.abs(Math.sin(Math.floor(index / RUN)) * 10_000) % 1;
+    const random = Math.abs(Math.sin(index) * 10_000) % 1;
     return shell.has(product) ? random : random + 1;
   };
   return products
