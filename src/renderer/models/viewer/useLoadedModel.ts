@@ -6,6 +6,7 @@ import { KeptModels } from './KeptModels';
 import type { LoadedModel } from './LoadedModel';
 import { loadModel } from './loadModel';
 import { ModelPreview } from './ModelPreview';
+import { keptModelView } from './modelView';
 import type { ViewerLoadState } from './ViewerLoadState';
 
 export const keptTabModels = new KeptModels<LoadedModel>();
@@ -48,6 +49,8 @@ export function useLoadedModel(tab: DocumentTab, viewport: ModelViewport | null)
       const preview = new ModelPreview(viewport);
       signal.addEventListener('abort', preview.dispose);
       void loadModel(tab.src, { ...attempt, signal, tell, preview }).then((end) => {
+        // The user may have moved the view while it showed the preview.
+        if (preview.isShown && !viewport.showsMain) keptModelView(tab).places['3d'] = viewport.place;
         // The view gets the model before the preview is removed, so that no frame is empty.
         flushSync(() => finish(end));
         preview.dispose();

@@ -48,7 +48,7 @@ export function ModelViewer({ tab }: ViewerProps) {
       <div className="group relative min-h-0 flex-1">
         <section ref={surfaceRef} aria-label={tab.title} className="absolute inset-0" />
         {loaded && <Crosshair />}
-        <div className="absolute inset-0 empty:hidden">
+        <div className="pointer-events-none absolute inset-0 *:pointer-events-auto">
           {failed ? (
             <ErrorState title="WebGL is not available">
               3D models are drawn with it. Your graphics driver may need an update.
