@@ -40,14 +40,15 @@ const BASELINE = 'the library alone reading the file and handing out its geometr
 export const ifcFile: Figure = {
   name: 'The whole of an IFC file of 10,000 elements',
   baseline: BASELINE,
-  atMost: 4,
+  atMost: 2,
   measure: () => measureFile(1000, sees('10,000 meshes')),
 };
 
 export const ifcPreview: Figure = {
   name: 'The first picture of an IFC file of 20,000 elements',
   baseline: BASELINE,
-  atMost: 0.8,
+  // Without a preview, this would be the time of the whole file, which is about that of the library.
+  atMost: 0.6,
   measure: () => measureFile(2000, seesPreview),
 };
 
@@ -72,6 +73,10 @@ const seesPreview: Wait = (page) =>
     PATIENCE,
   );
 
+/** Waits until the view has drawn what the text announces. */
+const draws: Wait = (page) =>
+  page.evaluate(() => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve))));
+
 async function measureFile(wallsPerStorey: number, isShown: Wait) {
   const app = await App.start();
   const { person, machine } = app;
@@ -91,6 +96,7 @@ async function measureFile(wallsPerStorey: number, isShown: Wait) {
         name,
       );
       await isShown(person.page);
+      await draws(person.page);
     });
     // The rest of the file would slow down the baseline.
     await sees(`${(STOREYS * wallsPerStorey).toLocaleString('en')} meshes`)(person.page);
