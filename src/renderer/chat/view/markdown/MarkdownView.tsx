@@ -5,7 +5,7 @@ import { cn } from '../../../kit/cn';
 import { PieceBoundary } from '../PieceBoundary';
 import { boundMarkers, boundNesting } from './boundNesting';
 import { markdownElements, safeAddress } from './elements';
-import { keepAsterisks } from './plainAsterisks';
+import { escapeProse } from './escapeProse';
 import { markSpacedPaths } from './relativeLinks';
 import { splitBlocks } from './splitBlocks';
 import './markdown.css';
@@ -37,7 +37,7 @@ export const MarkdownView = memo(function MarkdownView({
   gradual = false,
 }: MarkdownViewProps) {
   const elements = useMemo(() => (baseDir ? markdownElements(baseDir) : PLAIN_ELEMENTS), [baseDir]);
-  const blocks = useMemo(() => splitBlocks(keepAsterisks(markSpacedPaths(boundMarkers(content)))), [content]);
+  const blocks = useMemo(() => splitBlocks(escapeProse(markSpacedPaths(boundMarkers(content)))), [content]);
   const [end, setEnd] = useState(gradual ? FIRST_BLOCKS : Number.POSITIVE_INFINITY);
   useEffect(() => {
     if (end < blocks.length) startTransition(() => setEnd(Math.min(end * 2, end + BLOCKS_AT_ONCE)));

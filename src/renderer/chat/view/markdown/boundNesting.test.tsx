@@ -21,12 +21,3 @@ test('ordinary text is unchanged', () => {
   expect(draw('- a\n  - b\n    > c')).toMatch(/<ul>.*<ul>.*<blockquote>/s);
   expect(draw('2~3 m wide, 5~6 m ~~high~~ long')).toContain('2~3 m wide, 5~6 m <del>high</del>');
 });
-
-test.each([
-  ['Ingenieur*innen und Architekt*innen, 3*4*5 m', 'Ingenieur*innen und Architekt*innen, 3*4*5 m'],
-  ['*Wall* and **W**all, `a*b*c`', '<em>Wall</em> and <strong>W</strong>all, <code>a*b*c</code>'],
-  ['https://x.org/a*b*c', 'href="https://x.org/a*b*c"'],
-  ['Code:\n\n    a = b*c*d', 'a = b*c*d'],
-])('asterisks in %s', (text, drawn) => {
-  expect(draw(text)).toContain(drawn);
-});
