@@ -28,8 +28,9 @@ export function useShownModel(
   useLayoutEffect(() => {
     if (!viewport || !loaded) return;
     const { places } = keptModelView(tab);
-    viewport.setMode(mode);
-    viewport.fitMain();
+    // A change of the mode also fits the view.
+    if (viewport.mode === mode) viewport.fitMain();
+    else viewport.setMode(mode);
     if (places[mode]) viewport.place = places[mode];
     return () => {
       places[mode] = viewport.showsMain ? null : viewport.place;
