@@ -200,7 +200,9 @@ interface NumbersDialogProps {
 
 function NumbersDialog(props: NumbersDialogProps) {
   const { title, description, className = 'sm:max-w-[380px]', okDisabled, onOk, children } = props;
-  const { closeDialog: close } = useArchicad().store.getState();
+  const { store } = useArchicad();
+  const { closeDialog: close } = store.getState();
+  const [selected] = useState(() => store.getState().selected);
   const form = useRef<HTMLFormElement>(null);
   const confirm = () => {
     const invalidField = form.current?.querySelector<HTMLInputElement>('[aria-invalid=true]');
@@ -211,6 +213,9 @@ function NumbersDialog(props: NumbersDialogProps) {
     }
     if (okDisabled) return;
     close();
+    // The dialog is about the elements that were selected when it opened. Meanwhile, the user may have selected
+    // others in Archicad.
+    if (store.getState().selected !== selected) store.getState().setSelected(selected);
     onOk();
   };
   return (
