@@ -17,7 +17,13 @@ import type {
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
 import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds';
-import { type EditSpan, failureBetween, findCompletedOperation, findLostOutcome } from './lostAnswers';
+import {
+  type EditSpan,
+  failureBetween,
+  findCompletedOperation,
+  findLostOutcome,
+  type LostOutcome,
+} from './lostAnswers';
 import { uniqueIds } from './replies';
 import {
   archicadOpTouchedIds,
@@ -51,6 +57,8 @@ export type AppliedOutcome =
   | Exclude<ArchicadOpsOutcome, { readonly status: 'ok' }>
   | { readonly status: 'ok'; readonly result: Omit<ArchicadOpsResult, 'undo'> };
 
+type Refusal = LostOutcome | Extract<ArchicadOpsOutcome, { readonly status: 'rejected' }>;
+
 export interface AppliedStep {
   readonly outcome: AppliedOutcome;
   /** The step for the undo history, or null if there is nothing to undo. */
@@ -71,68 +79,160 @@ export async function applyOpsStep(
   parts: ApplyParts,
 ): Promise<AppliedStep> {
   const { file, journal } = ctx;
-  const { operations, label } = request;
-  const touched = uniqueIds(operations.flatMap(archicadOpTouchedIds));
-  const op = operations.length > 1 ? 'ac.batch' : (operations[0]?.op ?? null);
-  const endNote = journal.noteEditorOp(operations.some(makesUnknownIds) ? [] : touched, op, label);
+  const { run, span } = await runAndRecord(ctx, request, mode, history, parts);
+  const { ran, cleanup, hasWritten } = run;
+  const ending = endingOf(request, mode, run);
+  const isInDoubt = ending.kind === 'unclear' || ending.kind === 'failed';
+  if (hasWritten && isInDoubt) history.doubt(changesDuring(span));
+  if (hasWritten) journal.assumeModified();
+  const hasStories = ran.some(({ op, result }) => op.op === 'ac.stories' && result.failed.length === 0);
+  if (hasStories) parts.watches.noteArchicadStoriesEdited(file);
 
+  const replaced = ran.flatMap(({ result }) => result.replaced);
+  if (ending.kind === 'done' || ending.kind === 'partly') {
+    const { revision, counter } = journal.revision();
+    const left = ending.kind === 'partly' ? notDone(request.operations.slice(ran.length), ending.error) : [];
+    const hasStep = mode !== 'undo' && request.operations.some(leavesStep);
+    const step = hasStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
+    // The data stored for undoing isn't needed if the step can't be undone.
+    if (!step?.inverse) history.addCleanup(cleanup);
+    const outcome = { status: 'ok', result: resultOf(ran, left, revision) } as const;
+    return { outcome, step, replaced, lapsed: null, rest: null };
+  }
+
+  history.addCleanup(cleanup);
+  const outcome = await refusalOf(ending, request, run, span);
+  await noteRefusal(file, request, mode, outcome, parts);
+  return {
+    outcome,
+    step: null,
+    replaced,
+    lapsed: ending.kind === 'refused' ? ending.lapsed : null,
+    rest: ending.kind === 'halfUndone' ? ending.rest : null,
+  };
+}
+
+/** Runs the operations, and waits until the journal has recorded what they changed. */
+async function runAndRecord(
+  ctx: EditContext,
+  request: StepRequest,
+  mode: StepMode,
+  history: UndoHistory,
+  parts: ApplyParts,
+): Promise<{ readonly run: RunUnderLock; readonly span: EditSpan }> {
+  const { file, journal } = ctx;
+  const { operations, label, databaseId } = request;
+  const ids = operations.some(makesUnknownIds) ? [] : touchedBy(request);
+  const endNote = journal.noteEditorOp(ids, journalOpOf(request), label);
   const before = journal.revision();
-  const first = await runUnderLock(ctx, request, mode, history, parts);
-  const { cleanup, hasWritten } = first;
-  const created = createdBy(first.ran);
-  if (!request.databaseId) parts.plans.noteCreatedElements(file, created);
+  const run = await runUnderLock(ctx, request, mode, history, parts);
+  const created = createdBy(run.ran);
+  if (!databaseId) parts.plans.noteCreatedElements(file, created);
   const span = { journal, before, endedAt: Date.now() };
   history.settle();
   // Checked after a failure as well, so that the changes made before it become visible.
   await journal.check('write');
   endNote(created);
-  const run = withFoundDone(request, first, span);
-  const { ran, failure } = run;
-  const results = ran.map(({ result }) => result);
-  const replaced = results.flatMap((result) => result.replaced);
-  // If an operation was refused before it changed anything, the operations before it remain valid and form a
-  // step of their own.
-  const isHalfDone = failure !== null && !run.isUnclear && ran.some(tookEffect);
-  const isPartly = isHalfDone && mode !== 'undo';
-  // The next undo continues with these operations. If it started from the beginning, it would move elements
-  // twice.
-  const rest = isHalfDone && mode === 'undo' ? operations.slice(ran.length) : null;
-  if (failure && hasWritten && !isHalfDone) {
-    history.doubt(journal.changesSince(before.counter ?? 0, before.session).sets);
-  }
-  if (hasWritten) journal.assumeModified();
-  const hasStories = ran.some((each) => each.op.op === 'ac.stories' && each.result.failed.length === 0);
-  if (hasStories) parts.watches.noteArchicadStoriesEdited(file);
+  return { run: withFoundDone(request, run, span), span };
+}
 
-  const left = isPartly ? notDone(operations.slice(ran.length), failure.error) : [];
-  const failed = [...results.flatMap((result) => result.failed), ...left];
-  const mayHaveChanged = run.isUnclear || (ran.some(tookEffect) && !isHalfDone);
-  const lapsed = mode === 'edit' || failure || ran.some(tookEffect) ? null : lapseOf(results);
-  const refusal =
-    failure && !isPartly
-      ? mayHaveChanged
-        ? await findLostOutcome(request, run, span)
-        : failureBetween(failure.error, rest !== null)
-      : failed.length > 0 && !ran.some(tookEffect)
-        ? { status: 'rejected' as const, failed, message: failed[0]?.message || 'Archicad refused the edit.' }
-        : lapsed !== null
-          ? { status: 'rejected' as const, failed, message: lapsed }
-          : null;
-  if (refusal) {
-    history.addCleanup(cleanup);
-    const line = { source: 'editor', kind: mode === 'edit' ? 'ops' : mode, ids: touched, op };
-    const result = refusal.status === 'unknown' ? 'unknown' : 'failed';
-    await parts.journals
-      .appendJournalLine(file, { ...line, key: request.key, label, result })
-      .catch((error: unknown) => console.warn('[archicad] journal line not written', error));
-    return { outcome: refusal, step: null, replaced, lapsed, rest };
+const touchedBy = ({ operations }: StepRequest): readonly string[] =>
+  uniqueIds(operations.flatMap(archicadOpTouchedIds));
+
+/** Returns the name under which the journal lists the operations. */
+const journalOpOf = ({ operations }: StepRequest): string | null =>
+  operations.length > 1 ? 'ac.batch' : (operations[0]?.op ?? null);
+
+const changesDuring = ({ journal, before }: EditSpan) =>
+  journal.changesSince(before.counter ?? 0, before.session).sets;
+
+/** How an edit, undo or redo has ended. */
+type Ending =
+  /** All operations ran. Some elements may have been refused. */
+  | { readonly kind: 'done' }
+  /**
+   * An operation failed before it changed anything. The operations before it remain valid and form a step of
+   * their own.
+   */
+  | { readonly kind: 'partly'; readonly error: unknown }
+  /**
+   * An undo failed between two operations. The next undo continues with the rest. If it started from the
+   * beginning, it would move elements twice.
+   */
+  | { readonly kind: 'halfUndone'; readonly error: unknown; readonly rest: readonly ArchicadOp[] }
+  /** The first operation failed before it changed anything. */
+  | { readonly kind: 'failed'; readonly error: unknown }
+  /** The failed operation may have been carried out, completely or in part. */
+  | { readonly kind: 'unclear' }
+  /**
+   * All operations ran without an effect. `lapsed` is the reason why another attempt can't succeed either, or
+   * null if it may.
+   */
+  | {
+      readonly kind: 'refused';
+      readonly failed: readonly RefusedElement[];
+      readonly lapsed: string | null;
+    };
+
+function endingOf(
+  { operations }: StepRequest,
+  mode: StepMode,
+  { ran, failure, isUnclear }: RunUnderLock,
+): Ending {
+  const hasChanges = ran.some(tookEffect);
+  if (failure) {
+    const { error } = failure;
+    if (isUnclear) return { kind: 'unclear' };
+    if (!hasChanges) return { kind: 'failed', error };
+    return mode === 'undo'
+      ? { kind: 'halfUndone', error, rest: operations.slice(ran.length) }
+      : { kind: 'partly', error };
   }
-  const { revision, counter } = journal.revision();
-  const hasStep = mode !== 'undo' && operations.some(leavesStep);
-  const step = hasStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
-  // The data stored for undoing isn't needed if the step can't be undone.
-  if (!step?.inverse) history.addCleanup(cleanup);
-  return { outcome: { status: 'ok', result: resultOf(ran, left, revision) }, step, replaced, lapsed, rest };
+  if (hasChanges) return { kind: 'done' };
+  const results = ran.map(({ result }) => result);
+  const failed = results.flatMap((result) => result.failed);
+  const lapsed = mode === 'edit' ? null : lapseOf(results);
+  return failed.length > 0 || lapsed !== null ? { kind: 'refused', failed, lapsed } : { kind: 'done' };
+}
+
+async function refusalOf(
+  ending: Exclude<Ending, { readonly kind: 'done' | 'partly' }>,
+  request: StepRequest,
+  run: RunUnderLock,
+  span: EditSpan,
+): Promise<Refusal> {
+  switch (ending.kind) {
+    case 'unclear':
+      return findLostOutcome(request, run, span);
+    case 'failed':
+    case 'halfUndone':
+      return failureBetween(ending.error, ending.kind === 'halfUndone');
+    case 'refused': {
+      const { failed, lapsed } = ending;
+      const message = failed.length > 0 ? failed[0]?.message : lapsed;
+      return { status: 'rejected', failed, message: message || 'Archicad refused the edit.' };
+    }
+  }
+}
+
+async function noteRefusal(
+  file: string,
+  request: StepRequest,
+  mode: StepMode,
+  { status }: Refusal,
+  { journals }: Pick<ApplyParts, 'journals'>,
+): Promise<void> {
+  await journals
+    .appendJournalLine(file, {
+      source: 'editor',
+      kind: mode === 'edit' ? 'ops' : mode,
+      ids: touchedBy(request),
+      op: journalOpOf(request),
+      key: request.key,
+      label: request.label,
+      result: status === 'unknown' ? 'unknown' : 'failed',
+    })
+    .catch((error: unknown) => console.warn('[archicad] journal line not written', error));
 }
 
 /** Treats an operation whose response was lost as completed if the elements show that it was. */
