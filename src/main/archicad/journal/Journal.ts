@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import { stat } from 'node:fs/promises';
 import type { ArchicadSelection } from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
 import { Notice, Owner } from '../../../shared/lifecycle';
@@ -24,6 +23,7 @@ import { Checks } from './Checks';
 import { Connection, type ConnectionNews, isOpeningOrClosing } from './Connection';
 import { NotifiedChanges } from './NotifiedChanges';
 import { guidsOf } from './references';
+import { SaveState } from './SaveState';
 import { StateTracker } from './StateTracker';
 
 const QUIET_MS = 700;
@@ -90,12 +90,9 @@ export class Journal implements ArchicadJournal {
   };
   #written = Promise.resolve();
   #lastStatus = JSON.stringify(this.status());
-  #saves = 0;
-  #notifiedAt = 0;
+  readonly #saveState: SaveState;
   /** GUIDs of the elements whose changes Archicad has reported since the last check began. */
   #reported = new Set<string>();
-  /** Whether the project has unsaved changes, or null if unknown. */
-  #isModified: boolean | null = null;
 
   constructor(
     readonly file: string,
@@ -104,6 +101,7 @@ export class Journal implements ArchicadJournal {
     private readonly instances: ArchicadInstances,
   ) {
     this.#owner = new Owner(`journal of ${file}`);
+    this.#saveState = new SaveState(file);
   }
 
   /** Rejects if no port is available for events. */
@@ -160,22 +158,16 @@ export class Journal implements ArchicadJournal {
     return this.#session?.log.revision ?? this.#lastRevision;
   }
 
-  async version() {
-    const file = await stat(this.file).catch(() => null);
-    return {
-      guid: file && `${Math.round(file.mtimeMs)}:${file.size}`,
-      saves: this.#saves,
-      modified: this.#isModified,
-    };
+  version() {
+    return this.#saveState.version();
   }
 
   assumeClean(): void {
-    this.#isModified = false;
+    this.#saveState.noteClean();
   }
 
   assumeModified(): void {
-    this.#isModified = true;
-    this.#notifiedAt = Date.now();
+    this.#saveState.noteChange();
   }
 
   async reconnect(): Promise<void> {
@@ -228,7 +220,7 @@ export class Journal implements ArchicadJournal {
       await this.#beginSession(holder.port, canTrack, isOther);
       if (this.#owner.ended) return;
     }
-    if (isReopened) this.#isModified = false;
+    if (isReopened) this.#saveState.noteClean();
     this.#flush();
     const isTracking = Boolean(this.#session?.tracker);
     const untracked = `${WITHOUT_TRACKING}${holder.addon?.ok ? '.' : ' until Dolva’s Archicad plugin is loaded.'}`;
@@ -274,17 +266,15 @@ export class Journal implements ArchicadJournal {
     await session.tracker?.end();
   }
 
+  /** Compares the elements with their state at the last check, and logs what has changed since. */
   async #compare(reason: CheckReason): Promise<ChangeSet | null> {
     const { log, tracker } = this.#session ?? {};
     if (!log || !tracker) return null;
-    const earlier = this.#reported;
+    const reportedBefore = this.#reported;
     this.#reported = new Set();
     const found = await tracker.compare(reason === 'write' || reason === 'read').catch((error: unknown) => {
-      for (const guid of earlier) this.#reported.add(guid);
-      // Only `reason` is searched, because `message` begins with the command's name, which itself contains
-      // "State".
-      const isLost = error instanceof ArchicadBridgeError && error.code === 'command_failed';
-      if (isLost && /state/i.test(error.reason) && log === this.#session?.log) this.#restartSession();
+      for (const guid of reportedBefore) this.#reported.add(guid);
+      if (isStateLost(error) && log === this.#session?.log) this.#restartSession();
       throw error;
     });
     if (!found || log !== this.#session?.log) return null;
@@ -302,14 +292,10 @@ export class Journal implements ArchicadJournal {
     // Periodic checks only look for lost notifications, so elements that have already been reported are left
     // out. The changes of an edit in progress are kept, because the edit waits for them.
     const isForLost = reason === 'idle' && who.source !== 'editor';
-    const isUnreported = (guid: string) => !(isForLost && (earlier.has(guid) || this.#reported.has(guid)));
-    const unreported = {
-      added: found.added.filter(isUnreported),
-      modified: found.modified.filter(isUnreported),
-      deleted: found.deleted.filter(isUnreported),
-    };
-    if (idsOf(unreported).length === 0) return null;
-    return this.#append(log, { ...who, ...unreported, checkpoint: true });
+    const changes = isForLost ? withoutElements(found, [reportedBefore, this.#reported]) : found;
+    if (idsOf(changes).length === 0) return null;
+    const { added, modified, deleted } = changes;
+    return this.#append(log, { ...who, added, modified, deleted, checkpoint: true });
   }
 
   #restartSession(): void {
@@ -334,7 +320,7 @@ export class Journal implements ArchicadJournal {
     const { source, added, modified, deleted, op, label, counter } = set;
     const ids = idsOf(set);
     const hasElements = ids.length > 0;
-    if (hasElements) this.#isModified = true;
+    if (hasElements) this.#saveState.noteFound();
     this.#written = this.lines.append({
       writer: 'desktop',
       source,
@@ -360,7 +346,7 @@ export class Journal implements ArchicadJournal {
     const { selectionChanged, projectEvent } = notification;
     const isHeld = Boolean(this.#connection?.holder);
     if (isHeld && this.#notified.collect(notification)) {
-      this.#notifiedAt = Date.now();
+      this.#saveState.noteReport();
       this.#burst.note();
     }
     if (isHeld && isRecord(selectionChanged)) {
@@ -397,15 +383,12 @@ export class Journal implements ArchicadJournal {
 
   async #noteSaved(): Promise<void> {
     this.#flush();
-    this.#saves += 1;
-    this.#isModified = false;
+    const savedAt = this.#saveState.noteSaved();
     // The project may have been saved under another name, which makes it another project.
     void this.reconnect();
-    const savedAt = new Date();
-    this.#updateStatus({ savedAt: savedAt.toISOString() });
+    this.#updateStatus({ savedAt: new Date(savedAt).toISOString() });
     await this.check('save');
-    // The changes that this check found were saved as well, unless others were reported since.
-    if (this.#notifiedAt <= savedAt.getTime()) this.#isModified = false;
+    this.#saveState.confirmSaved(savedAt);
   }
 
   async #noteWindow(port: number, { event }: ProjectEvent): Promise<void> {
@@ -424,6 +407,25 @@ export class Journal implements ArchicadJournal {
     this.#lastStatus = text;
     quietly(() => this.#statuses.emit(status));
   }
+}
+
+/**
+ * Whether Archicad no longer has the stored state. Only `reason` is searched, because `message` begins with
+ * the command's name, which itself contains "State".
+ */
+const isStateLost = (error: unknown): boolean =>
+  error instanceof ArchicadBridgeError && error.code === 'command_failed' && /state/i.test(error.reason);
+
+function withoutElements(
+  { added, modified, deleted }: Pick<ChangeSet, 'added' | 'modified' | 'deleted'>,
+  omitted: readonly ReadonlySet<string>[],
+): Pick<ChangeSet, 'added' | 'modified' | 'deleted'> {
+  const isKept = (guid: string) => !omitted.some((guids) => guids.has(guid));
+  return {
+    added: added.filter(isKept),
+    modified: modified.filter(isKept),
+    deleted: deleted.filter(isKept),
+  };
 }
 
 /** Calls a listener whose errors must not affect the journal. */
