@@ -340,3 +340,15 @@ export function segmentIntersection(a: Ends, b: Ends, isLine = { a: false, b: fa
   if ((!isLine.a && !isOn(alongA)) || (!isLine.b && !isOn(alongB))) return null;
   return { x: a.ax + ux * alongA, y: a.ay + uy * alongA };
 }
+
+/** Lists the columns and rows of the cells in a rectangle. */
+export function cellBlock(
+  fromX: number,
+  toX: number,
+  fromY: number,
+  toY: number,
+): (readonly [number, number])[] {
+  const cells: (readonly [number, number])[] = [];
+  for (let cy = fromY; cy <= toY; cy++) for (let cx = fromX; cx <= toX; cx++) cells.push([cx, cy]);
+  return cells;
+}

@@ -1,7 +1,9 @@
 import type { PlanConnector, PlanPoint } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
 import type { Segment } from '../planTypes';
+import { alignPointer } from './alignment';
 import {
+  cellBlock,
   cellIntersections,
   POINT_KINDS,
   type SnapIndex,
@@ -25,8 +27,6 @@ import {
 /** Factor by which the snap distance is larger for connectors, because they are small and important. */
 const CONNECTOR_REACH = 1.4;
 const MAX_CELLS = 4096;
-/** Maximum distance in metres between the pointer and a point with which it is aligned. */
-const ALIGNMENT_REACH = 30;
 /**
  * Minimum distance from the anchor for angle snaps, in CSS pixels. Closer to the anchor, the direction is too
  * unstable.
@@ -180,10 +180,10 @@ class Resolution {
     const toX = cells(x + reach);
     const fromY = cells(y - reach);
     const toY = cells(y + reach);
-    if ((toX - fromX + 1) * (toY - fromY + 1) <= MAX_CELLS) return block(fromX, toX, fromY, toY);
+    if ((toX - fromX + 1) * (toY - fromY + 1) <= MAX_CELLS) return cellBlock(fromX, toX, fromY, toY);
     const cx = cells(x);
     const cy = cells(y);
-    return block(cx - 32, cx + 32, cy - 32, cy + 32);
+    return cellBlock(cx - 32, cx + 32, cy - 32, cy + 32);
   }
 
   #findOnSegment(segment: SnapSegment): void {
@@ -218,67 +218,19 @@ class Resolution {
     });
   }
 
-  /** Aligns the pointer with a distant point, unless there is a better candidate. */
+  /** Aligns the pointer with distant points, unless there is a better candidate. */
   #findAlignment(): void {
     const hasBetter = this.#candidates.some(({ kind }) => SNAP_PRIORITY[kind] <= SNAP_PRIORITY.center);
     if (this.#ortho || hasBetter || !this.#isEnabled('alignment')) return;
-    const { x, y } = this.#raw;
-    let above: PlanPoint | null = null;
-    let beside: PlanPoint | null = null;
-    let toAbove = ALIGNMENT_REACH;
-    let toBeside = ALIGNMENT_REACH;
-    for (const point of this.#alignmentPoints()) {
-      const distance = pointDistance(point, this.#raw);
-      if (distance < this.#reach) continue;
-      if (distance < toAbove && Math.abs(point.x - x) <= this.#reach) [above, toAbove] = [point, distance];
-      if (distance < toBeside && Math.abs(point.y - y) <= this.#reach) [beside, toBeside] = [point, distance];
-    }
-    const axis = this.#anchorAxis(above !== null || beside !== null);
-    if (axis === 'vertical') above = this.#context.anchor;
-    if (axis === 'horizontal') beside = this.#context.anchor;
-    if (!above && !beside) return;
-    const point = { x: above?.x ?? x, y: beside?.y ?? y };
-    const guides = [above, beside].flatMap((a) => (a ? [{ a, b: point }] : []));
-    const both = above && beside ? 'Intersection of alignments' : null;
-    const label = both ?? (above ? 'Vertical alignment' : 'Horizontal alignment');
-    this.#add({ kind: 'alignment', label, point, guides });
-  }
-
-  /**
-   * Returns the axis through the anchor along which the user is drawing. Other points must not pull the line
-   * off this axis, or walls would be slightly crooked. So if another point is aligned, the axis also applies
-   * within the tolerance of angle snaps.
-   */
-  #anchorAxis(isBesideOthers: boolean): 'vertical' | 'horizontal' | null {
-    const { anchor } = this.#context;
-    if (!anchor || pointDistance(anchor, this.#raw) < this.#reach) return null;
-    const dx = Math.abs(anchor.x - this.#raw.x);
-    const dy = Math.abs(anchor.y - this.#raw.y);
-    if (Math.min(dx, dy) <= this.#reach) return dx < dy ? 'vertical' : 'horizontal';
-    const round = isBesideOthers ? this.#atRoundAngle()?.point : null;
-    if (!round) return null;
-    if (Math.abs(round.x - anchor.x) < 1e-6) return 'vertical';
-    return Math.abs(round.y - anchor.y) < 1e-6 ? 'horizontal' : null;
-  }
-
-  *#alignmentPoints(): Iterable<PlanPoint> {
-    yield* this.#context.extra ?? [];
-    const index = this.#index;
-    if (!index || this.#reach >= ALIGNMENT_REACH) return;
-    const cx = Math.floor(this.#raw.x / index.cell);
-    const cy = Math.floor(this.#raw.y / index.cell);
-    const aside = Math.max(1, Math.ceil(this.#reach / index.cell));
-    const far = Math.ceil(ALIGNMENT_REACH / index.cell);
-    const column = block(cx - aside, cx + aside, cy - far, cy + far);
-    const row = block(cx - far, cx + far, cy - aside, cy + aside);
-    for (const [x, y] of [...column, ...row]) {
-      const cell = snapCellIndex(index, x, y);
-      if (cell < 0) continue;
-      for (const at of snapPointsInCell(index, cell)) {
-        const kind = POINT_KINDS[index.pk[at] ?? 0];
-        if (kind === 'endpoint' || kind === 'connector') yield { x: index.px[at] ?? 0, y: index.py[at] ?? 0 };
-      }
-    }
+    const { anchor, extra = [] } = this.#context;
+    const alignment = alignPointer(this.#raw, {
+      index: this.#index,
+      reach: this.#reach,
+      anchor,
+      extra,
+      atRoundAngle: () => this.#atRoundAngle()?.point ?? null,
+    });
+    if (alignment) this.#add({ kind: 'alignment', ...alignment });
   }
 
   #withoutCandidates(): SnapResult {
@@ -346,12 +298,6 @@ function ranked(candidates: readonly SnapCandidate[]): readonly SnapCandidate[] 
     if (!kept.some((other) => isSame(other, candidate))) kept.push(candidate);
   }
   return kept;
-}
-
-function block(fromX: number, toX: number, fromY: number, toY: number): (readonly [number, number])[] {
-  const cells: (readonly [number, number])[] = [];
-  for (let cy = fromY; cy <= toY; cy++) for (let cx = fromX; cx <= toX; cx++) cells.push([cx, cy]);
-  return cells;
 }
 
 type Ends = Pick<SnapSegment, 'ax' | 'ay' | 'bx' | 'by'>;
