@@ -48,7 +48,7 @@ export const relations = {
   },
 
   'ac.group': {
-    async run(archicad, { ids, before }) {
+    async run(archicad, { ids, recreates }) {
       const elementGroups = [{ elements: elementsOf(ids) }];
       const [entry] = itemsOf((await archicad.tapir('CreateGroups', { elementGroups })).groupGuids);
       const group = madeGuid(entry, 'groupId');
@@ -56,7 +56,11 @@ export const relations = {
         const message = errorMessage(entry, 'Archicad did not group them');
         return { failed: ids.map((id) => ({ id, message })) };
       }
-      return { ok: ids, createdGroups: [group], replaced: before === undefined ? [] : [[before, group]] };
+      return {
+        ok: ids,
+        createdGroups: [group],
+        replaced: recreates === undefined ? [] : [[recreates, group]],
+      };
     },
     inverse: undoneBy((_op, { createdGroups: groupIds }) =>
       groupIds.length > 0 ? [{ op: 'ac.ungroup', groupIds }] : [],
@@ -68,9 +72,9 @@ export const relations = {
       const members = await readGroupMembers(archicad);
       return {
         undo: ({ ok }) =>
-          ok.flatMap((before): readonly ArchicadOp[] => {
-            const ids = members.get(before) ?? [];
-            return ids.length > 1 ? [{ op: 'ac.group', ids, before }] : [];
+          ok.flatMap((recreates): readonly ArchicadOp[] => {
+            const ids = members.get(recreates) ?? [];
+            return ids.length > 1 ? [{ op: 'ac.group', ids, recreates }] : [];
           }),
       };
     },

@@ -89,7 +89,10 @@ export type CreatedType =
   | ('Line' | 'Arc' | 'Circle' | 'PolyLine' | 'Spline' | 'Hatch' | 'Hotspot' | 'GridElement' | 'Worksheet')
   | ('Text' | 'Label' | 'Dimension' | 'LevelDimension' | 'RadialDimension' | 'AngleDimension');
 
-/** Arguments of each kind of edit. `before` holds old values for undo, and is never sent to Archicad. */
+/**
+ * Arguments of each kind of edit. `before` always holds the values that the user saw before the edit: undo
+ * restores them, and values that others have changed since aren't overwritten. It is never sent to Archicad.
+ */
 interface Arguments {
   'ac.move': { readonly ids: Ids; readonly by: OpVector; readonly copy?: boolean };
   'ac.rotate': { readonly ids: Ids; readonly copy?: boolean } & OpRotation;
@@ -147,7 +150,7 @@ interface Arguments {
      * Group that this one recreates. It is reported as replaced, because earlier undo steps still refer to
      * it.
      */
-    readonly before?: string;
+    readonly recreates?: string;
   };
   'ac.ungroup': { readonly groupIds: Ids };
   'ac.lock': { readonly ids: Ids };
@@ -166,8 +169,8 @@ interface Arguments {
   'ac.stories': {
     readonly stories: readonly OpStory[];
     /**
-     * List before the edit. Values that are the same in both lists keep their current value in Archicad, and
-     * stories added there since then are kept.
+     * Values that are the same in both lists keep their current value in Archicad, and stories that were added
+     * there since then are kept.
      */
     readonly before?: readonly OpStory[];
     /** Indexes of the stories that may be deleted together with their elements. */
@@ -177,7 +180,6 @@ interface Arguments {
     readonly attributeType: string;
     readonly items: readonly {
       readonly data: Fields;
-      /** Attribute as it was read. If Archicad has changed it since then, it isn't overwritten. */
       readonly before?: Fields;
       /** Names of the only fields to write. All other fields keep their current value in Archicad. */
       readonly only?: readonly string[];
