@@ -40,6 +40,11 @@ beforeEach(async () => {
       response.end(
         `<title>Film</title><button onclick="this.requestFullscreen()" ${keys} ${FILLING}>Play</button>`,
       );
+    } else if (pathname === '/form') {
+      const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';
+      response.end(
+        `<title>Form</title>${ask}<textarea oninput="document.title = this.value" ${FILLING}></textarea>`,
+      );
     } else if (pathname === '/plans.zip') response.end('all plans');
     else if (pathname === '/twice') {
       response.removeHeader('x-frame-options');
@@ -153,6 +158,27 @@ test('a page that fails to load shows an error until another page has loaded, wh
   await person.page.keyboard.type('ada');
   await person.key('Enter');
   await person.sees('Plans of ada');
+});
+
+test('closing a tab asks first if its web page has unsaved input', async () => {
+  const shown = await openSite('form');
+  const { person } = shown;
+  const closeTab = async () => {
+    await person.page.keyboard.down('Control');
+    await person.key('w');
+    await person.page.keyboard.up('Control');
+  };
+  await person.sees('Form');
+  await pressPage(shown);
+  await person.page.keyboard.type('Two stairs');
+  await person.sees('Two stairs');
+  await closeTab();
+  await person.press('Stay');
+  await person.page.keyboard.type(' and a lift');
+  await person.sees('Two stairs and a lift');
+  await closeTab();
+  await person.press('Leave');
+  await person.sees('Open a file from the explorer');
 });
 
 test('a full-screen web page receives keys, and its context menu opens above it', async () => {

@@ -6,6 +6,8 @@ import type { Box, FieldToPick, FindWay, Found } from './guestWire';
  */
 export type HostMessage =
   | readonly ['load', address: string]
+  /** Closes the web page. If it has unsaved input, it first opens a dialog that lets the user stay. */
+  | readonly ['close']
   | readonly ['go', where: 'back' | 'forward' | 'reload' | 'stop']
   | readonly ['surface', Surface]
   | readonly ['shown', isShown: boolean]
@@ -47,6 +49,8 @@ export type ViewMessage =
 
 /** Code with which the connection is closed if the app doesn't allow the address. */
 export const VIEW_REFUSED = 4403;
+/** Code with which the connection is closed after the web page was closed as requested. */
+export const VIEW_CLOSED = 4410;
 
 export interface ViewState {
   readonly address: string;

@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { WebSocket } from 'ws';
 import { Notice, Question } from '../../shared/lifecycle';
-import { type ClipboardContent, VIEW_REFUSED } from '../../shared/webViewWire';
+import { type ClipboardContent, VIEW_CLOSED, VIEW_REFUSED } from '../../shared/webViewWire';
 import type { ShellBrowser, WebView } from '../browser';
 import { ChromiumProcess, type Params } from '../chromium/ChromiumProcess';
 import type { PageConnection } from '../door/PageConnection';
@@ -221,10 +221,22 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   }
 
   #notice(method: string, params: Params): void {
-    if (method === 'Browser.downloadProgress') void this.#downloads.follow(params);
-    if (method !== 'Browser.downloadWillBegin') return;
-    const views = [...this.#views.values()];
-    const view = views.find(({ sessions }) => sessions.hasFrame(params.frameId as string));
-    if (view) this.#downloads.begin(params, view);
+    const viewWith = (fits: (view: EmbeddedView) => boolean) => [...this.#views.values()].find(fits);
+    switch (method) {
+      case 'Browser.downloadProgress':
+        void this.#downloads.follow(params);
+        return;
+      case 'Browser.downloadWillBegin': {
+        const view = viewWith(({ sessions }) => sessions.hasFrame(params.frameId as string));
+        if (view) this.#downloads.begin(params, view);
+        return;
+      }
+      case 'Target.detachedFromTarget': {
+        const view = viewWith(({ sessions }) => sessions.target.sessionId === params.sessionId);
+        if (view?.isClosing) view.end(VIEW_CLOSED);
+        return;
+      }
+      default:
+    }
   }
 }

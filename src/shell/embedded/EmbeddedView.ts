@@ -54,6 +54,8 @@ export class EmbeddedView implements WebView {
   readonly screencast: Screencast;
   surface: Surface = { width: 800, height: 600, scale: 1, isDark: false };
   hasFocus = false;
+  /** Whether the app's page has asked to close the web page. */
+  isClosing = false;
   menu: readonly MenuEntry[] = [];
   /** Element on which the last menu was opened, with the frame that contains it. */
   clicked: { readonly click: GuestClick; readonly world: GuestWorld } | null = null;
@@ -192,8 +194,8 @@ export class EmbeddedView implements WebView {
     this.sessions.askEverywhere(`guest.focus(${this.hasFocus})`);
   }
 
-  end(): void {
-    this.socket.close();
+  end(code?: number): void {
+    this.socket.close(code);
   }
 
   #recentPresses(): readonly number[] {

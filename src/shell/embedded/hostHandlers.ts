@@ -15,6 +15,10 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
   const { sessions, input, screencast, keeper } = view;
   return {
     load: (url) => sessions.tell('Page.navigate', { url }),
+    close: () => {
+      view.isClosing = true;
+      sessions.tell('Page.close');
+    },
     go: (where) => {
       if (where === 'back') view.goBack();
       else if (where === 'forward') view.goForward();

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { FindWay } from '../../../shared/guestWire';
+import { closeDocumentWith } from '../../app/tabs/documentClosers';
 import { activeTabOf, type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
@@ -27,6 +28,13 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   const found = useStore(client.state, (state) => state.found);
   const inspected = useStore(client.state, (state) => state.inspected);
   const isShown = useStore(EditorTabsStore, (state) => activeTabOf(state)?.id === tab.id);
+  useEffect(
+    () =>
+      closeDocumentWith(tab.id, (done) =>
+        client.close(done, () => EditorTabsStore.getState().setActive(tab.id)),
+      ),
+    [client, tab.id],
+  );
   const [isFinding, setFinding] = useState(false);
   const [showsSource, setShowsSource] = useState(false);
   const addressRef = useRef<HTMLInputElement>(null);

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import { pathKey } from '../../app/folders/pathKey';
+import { documentCloserOf } from '../../app/tabs/documentClosers';
 import { type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { focusDocument } from '../../app/tabs/focusDocument';
 import { type UnfinishedWork, UnfinishedWorkStore } from '../../app/tabs/unfinishedWork';
@@ -33,8 +34,10 @@ export function closeDocument(tab: DocumentTab): void {
     // The focus was in the closed tab, and the user reads on in the next one.
     requestAnimationFrame(() => document.activeElement === document.body && focusDocument());
   };
-  if (work.length === 0) close();
-  else ask({ tab: tab.title, work, close });
+  const closer = documentCloserOf(tab.id);
+  if (work.length > 0) ask({ tab: tab.title, work, close });
+  else if (closer) closer(close);
+  else close();
 }
 
 /** Makes the core ask this page before it closes the window, as long as there is unfinished work. */

@@ -7,6 +7,7 @@ import {
   type HostMessage,
   type MenuLine,
   type PageDialog,
+  VIEW_CLOSED,
   VIEW_REFUSED,
   type ViewMessage,
   type ViewState,
@@ -32,6 +33,15 @@ export interface WebViewData {
 
 export type WebViewQuery = { readonly address: string } | { readonly inspected: string };
 
+/** Time in ms after which a web page that doesn't respond is closed without its consent. */
+const CLOSE_TIMEOUT_MS = 1000;
+
+interface Closing {
+  readonly timer: ReturnType<typeof setTimeout>;
+  readonly onQuestion: () => void;
+  readonly done: () => void;
+}
+
 /** Messages that are sent again on a new connection. */
 const LASTING: ReadonlySet<HostMessage[0]> = new Set(['surface', 'shown', 'focus']);
 
@@ -45,6 +55,7 @@ export class WebViewClient {
   pressedAt = { x: 0, y: 0 };
   readonly #lasting = new Map<string, HostMessage>();
   #socket: WebSocket | null = null;
+  #closing: Closing | null = null;
 
   constructor(private readonly query: WebViewQuery) {
     this.state = createStore<WebViewData>(() => ({
@@ -81,6 +92,20 @@ export class WebViewClient {
     else this.#connect({ address });
   }
 
+  /**
+   * Closes the web page and then calls `done`. If the page has unsaved input, `onQuestion` is called first, and
+   * the user may decide to stay.
+   */
+  close(done: () => void, onQuestion: () => void): void {
+    if (!this.#isConnected) {
+      done();
+      return;
+    }
+    clearTimeout(this.#closing?.timer);
+    this.#closing = { done, onQuestion, timer: setTimeout(done, CLOSE_TIMEOUT_MS) };
+    this.post('close');
+  }
+
   async paste(): Promise<void> {
     // If the system's clipboard can't be read, the browser pastes what a web page copied last.
     this.post('paste', await dolvaShell.readClipboard().catch(() => ({})));
@@ -94,7 +119,12 @@ export class WebViewClient {
     found: (found) => this.state.setState({ found }),
     menu: (menu) => this.state.setState({ menu }),
     field: (field) => this.state.setState({ field }),
-    dialog: (dialog) => this.state.setState({ dialog }),
+    dialog: (dialog) => {
+      this.state.setState({ dialog });
+      if (dialog.type !== 'beforeunload' || !this.#closing) return;
+      clearTimeout(this.#closing.timer);
+      this.#closing.onQuestion();
+    },
     'dialog-gone': () => this.state.setState({ dialog: null }),
     'full-screen': (isFullScreen) => this.state.setState({ isFullScreen }),
     'pointer-lock': (hasPointer) => this.state.setState({ hasPointer }),
@@ -123,6 +153,11 @@ export class WebViewClient {
       else handle(this.#handlers, JSON.parse(data) as ViewMessage);
     };
     socket.onclose = ({ code }) => {
+      clearTimeout(this.#closing?.timer);
+      if (code === VIEW_CLOSED) {
+        this.#closing?.done();
+        return;
+      }
       const { page } = this.state.getState();
       const failure =
         code === VIEW_REFUSED ? null : { address: page.address, reason: 'The browser has stopped working.' };
