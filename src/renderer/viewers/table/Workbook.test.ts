@@ -64,6 +64,20 @@ test.each([
 });
 
 test.each([
+  [1234.5, '#,##0.00 "€"', '1,234.50 €', '1.234,50 €'],
+  [1500, '#,##0', '1,500', '1.500'],
+  [0.18, 'General', '0.18', '0,18'],
+  [0.256, '0.0%', '25.6%', '25,6%'],
+])('the number %d with the format %s is shown as %s or %s', (value, format, english, german) => {
+  const bytes = workbookOf([[{ t: 'n', v: value, z: format }, '1,500.5']]);
+  const rows = ['en-US', 'de'].map((language) => new Workbook(bytes, language).sheet(0).rows[0]);
+  expect(rows).toEqual([
+    [english, '1,500.5'],
+    [german, '1,500.5'],
+  ]);
+});
+
+test.each([
   ['an empty file', ''],
   ['binary data', '\u0001\u0000\u0002\u0003'],
 ])('refuses %s, which the library would read as a table', (_name, text) => {

@@ -1,7 +1,16 @@
-import { type ParsingOptions, type Range, read, utils, type WorkBook, type WorkSheet } from '@e965/xlsx';
+import {
+  type CellObject,
+  type ParsingOptions,
+  type Range,
+  read,
+  utils,
+  type WorkBook,
+  type WorkSheet,
+} from '@e965/xlsx';
 import { looksBinary } from '../../../shared/fileText';
 import { ReadProblem } from '../../app/files/readAs';
 import { DateTexts } from './DateTexts';
+import { separatorsOf } from './numberSeparators';
 import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
 
 /** The beginning of a sheet, with the sheet's own row numbers. The header holds the column letters. */
@@ -31,10 +40,11 @@ export class Workbook {
   #isWhole = false;
 
   readonly #dates: DateTexts;
+  readonly #withSeparators: (text: string) => string;
 
   constructor(
     private readonly bytes: Uint8Array,
-    /** The user's language, for dates. */
+    /** The user's language, for dates and numbers. */
     language = 'en-US',
   ) {
     const beginning = String.fromCharCode(...bytes.subarray(0, 2));
@@ -43,6 +53,7 @@ export class Workbook {
       throw new ReadProblem('This file is not a workbook');
     }
     this.#workbook = read(bytes, { ...FORMAT, sheetRows: ROWS_READ });
+    this.#withSeparators = separatorsOf(language);
     this.#dates = new DateTexts(language, this.#workbook.Workbook?.WBProps?.date1904);
   }
 
@@ -67,10 +78,17 @@ export class Workbook {
       const cells = sheet['!data']?.[start.r + at];
       return columns.map((column) => {
         const cell = cells?.[column];
-        return cell ? (this.#dates.textOf(cell) ?? utils.format_cell(cell)) : '';
+        return cell ? this.#textOf(cell) : '';
       });
     });
     return { header: columns.map(utils.encode_col), rows, startIndex: start.r + 1, rowCount, columnCount };
+  }
+
+  #textOf(cell: CellObject): string {
+    const date = this.#dates.textOf(cell);
+    if (date !== null) return date;
+    const text = utils.format_cell(cell);
+    return cell.t === 'n' ? this.#withSeparators(text) : text;
   }
 }
 
