@@ -100,7 +100,7 @@ export function HostModelView3D(props: HostModelView3DProps) {
   useImperativeHandle(props.ref, () => {
     const current = () => host?.shown?.scene ?? null;
     return {
-      fit: () => viewport?.fit(current()?.visibleBox() ?? undefined),
+      fit: () => viewport?.fitOnRequest(),
       setSideView: (side) => viewport?.setSide(side),
       pickPoint: (x, y) => viewport && hostPointAt(viewport, current(), idCodec, x, y),
       screenYOf: (height) => viewport && screenYOfHeight(viewport, height),

@@ -12,7 +12,8 @@ import {
   WebGLRenderer,
 } from 'three';
 import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
-import { extentOf, fitPerspective, fitPlan, fitSide, keepInRange, setAspect } from './fitCamera';
+import { Fitting } from './Fitting';
+import { setAspect } from './fitCamera';
 import { createLights } from './lights';
 import { OptionalParts } from './OptionalParts';
 import { rayAt } from './rayAt';
@@ -33,22 +34,12 @@ export interface CameraPlace {
   readonly zoom: number;
 }
 
-/** What the view was last fitted to, and the camera that resulted. */
-interface FittedView {
-  readonly box: Box3;
-  /** Whether the viewport chose the box itself. */
-  readonly isMain: boolean;
-  readonly mode: ViewMode;
-  readonly camera: ViewCamera;
-}
-
-/** Share of the distance between camera and target by which rounding may move the camera. */
-const ROUNDING = 1e-6;
-
 /** The model in a viewport, as far as the viewport needs to know it. */
 export interface ViewedModel {
   pickHit(raycaster: Raycaster): { readonly distance: number } | null;
-  /** Returns the box that views show by default, or null if nothing is visible. */
+  /** Returns the box around everything visible, or null if nothing is. */
+  visibleBox(): Box3 | null;
+  /** Returns the same box without elements that lie far from the rest. */
   mainBox(): Box3 | null;
 }
 
@@ -80,14 +71,10 @@ export class ModelViewport {
   readonly #interactions = new Set<string>();
   readonly #turn: Turn;
   readonly #walk: Walk;
+  readonly #fitting = new Fitting(this);
   readonly #optional = new OptionalParts(this.container, () => this.requestRender());
   #frame = 0;
   #askedAt = 0;
-  /** Diagonal in metres of the box that was fitted last. */
-  #diagonal = 1;
-  /** Near distance of the perspective camera when it was last fitted. */
-  #near = 0.1;
-  #fitted: FittedView | null = null;
 
   constructor(private readonly parent: HTMLElement) {
     const { canvas, controls, scene } = this;
@@ -137,7 +124,10 @@ export class ModelViewport {
   /** Size in metres of the visible area, which determines the walking speed. */
   get reach(): number {
     if (this.mode !== '3d') return (this.ortho.top - this.ortho.bottom) / this.ortho.zoom;
-    return Math.max(this.perspective.position.distanceTo(this.controls.target), 0.05 * this.#diagonal);
+    return Math.max(
+      this.perspective.position.distanceTo(this.controls.target),
+      0.05 * this.#fitting.diagonal,
+    );
   }
 
   readonly requestRender = (): void => {
@@ -163,21 +153,8 @@ export class ModelViewport {
     const ratio = Math.min(window.devicePixelRatio || 1, MAX_PIXEL_RATIO);
     const wanted = this.#interactions.size > 0 ? Math.min(ratio, MOVING_PIXEL_RATIO) : ratio;
     if (this.renderer.getPixelRatio() !== wanted) this.renderer.setPixelRatio(wanted);
-    this.#bringNear();
+    this.#fitting.bringNear();
     this.renderer.render(this.scene, this.activeCamera);
-  }
-
-  /**
-   * Moves the near plane closer if needed. On a large site, the one that suits the whole model would cut open
-   * a room that the user looks into.
-   */
-  #bringNear(): void {
-    const { perspective, controls } = this;
-    const close = perspective.position.distanceTo(controls.target) / 50;
-    const near = Math.max(0.01, Math.min(this.#near, close));
-    if (perspective.near === near || this.mode !== '3d') return;
-    perspective.near = near;
-    perspective.updateProjectionMatrix();
   }
 
   /** Calls the listener after every frame, for example to move an overlay with the view. */
@@ -192,17 +169,14 @@ export class ModelViewport {
     else if (this.#interactions.delete(means)) this.requestRender();
   }
 
-  get #aspect(): number {
-    return Math.max(1, this.parent.clientWidth) / Math.max(1, this.parent.clientHeight);
-  }
-
   readonly #resize = (): void => {
-    const { clientWidth, clientHeight } = this.parent;
-    this.renderer.setSize(Math.max(1, clientWidth), Math.max(1, clientHeight), false);
-    this.perspective.aspect = this.#aspect;
+    const width = Math.max(1, this.parent.clientWidth);
+    const height = Math.max(1, this.parent.clientHeight);
+    this.renderer.setSize(width, height, false);
+    this.perspective.aspect = width / height;
     this.perspective.updateProjectionMatrix();
-    setAspect(this.ortho, this.#aspect);
-    if (this.#fitted && this.#isAsFitted(this.#fitted)) this.#fit(this.#fitted.box, this.#fitted.isMain);
+    setAspect(this.ortho, width / height);
+    this.#fitting.repeat();
     // Drawn immediately, because resizing clears the canvas.
     this.#render();
   };
@@ -260,49 +234,26 @@ export class ModelViewport {
 
   /** Fits the view to the main part of the model. Elements far away appear when the user zooms out. */
   fitMain(): void {
-    this.#fit(this.viewedModel()?.mainBox() ?? visibleBox(this.container), true);
+    this.#fitting.showMain();
   }
 
   /** Fits the view to a box in world space, or to everything visible. */
-  fit(box = visibleBox(this.container)): void {
-    this.#fit(box, false);
+  fit(box = this.viewedModel()?.visibleBox() ?? visibleBox(this.container)): void {
+    this.#fitting.show(box);
   }
 
-  #fit(box: Box3 | null, isMain: boolean): void {
-    if (!box || box.isEmpty()) return;
-    const { centre, diagonal } = extentOf(box);
-    this.#diagonal = diagonal;
-    if (this.mode === '3d') {
-      fitPerspective(this.perspective, box);
-      this.#near = this.perspective.near;
-    } else if (this.mode === 'plan') fitPlan(this.ortho, box, this.#aspect);
-    else fitSide(this.ortho, box, this.#aspect, this.side);
-    const all = visibleBox(this.container);
-    if (all) keepInRange(this.activeCamera, all);
-    this.controls.target.copy(centre);
-    this.controls.update();
-    this.#fitted = { box, isMain, mode: this.mode, camera: this.activeCamera.clone() };
-    this.requestRender();
+  /**
+   * Called when the user asks to fit the view. Shows the main part of the model, and everything the next time, so
+   * that users find elements far away and can return from them.
+   */
+  fitOnRequest(): void {
+    if (this.showsMain) this.fit();
+    else this.fitMain();
   }
 
   /** Whether the view still shows the main part of the model, as `fitMain` left it. */
   get showsMain(): boolean {
-    return this.#fitted?.isMain === true && this.#isAsFitted(this.#fitted);
-  }
-
-  /**
-   * Whether the view hasn't been moved since it was fitted. It is then fitted again when its size changes. The
-   * target isn't compared, because it follows the pointer.
-   */
-  #isAsFitted({ mode, camera }: FittedView): boolean {
-    const { position, quaternion, zoom } = this.activeCamera;
-    return (
-      mode === this.mode &&
-      zoom === camera.zoom &&
-      // The controls calculate the position for each frame, with small differences.
-      position.distanceTo(camera.position) <= ROUNDING * this.reach &&
-      quaternion.angleTo(camera.quaternion) <= ROUNDING
-    );
+    return this.#fitting.showsMain;
   }
 
   get place(): CameraPlace {

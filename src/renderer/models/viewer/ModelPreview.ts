@@ -3,6 +3,7 @@ import { mainBoxOf } from '../elements/mainElements';
 import { mergeMeshes } from '../elements/mergeMeshes';
 import type { SceneElement } from '../elements/SceneElement';
 import type { ModelViewport } from '../scene/ModelViewport';
+import { visibleBox } from '../scene/visibleBox';
 
 /** Time in ms after the first part until the preview appears. Smaller models are complete by then. */
 const FIRST_AFTER_MS = 600;
@@ -22,7 +23,11 @@ export class ModelPreview {
   /** Parts that have been read since the last update. */
   #parts: Object3D[] = [];
   readonly #elements: SceneElement[] = [];
-  readonly #viewedModel = () => ({ pickHit: () => null, mainBox: () => mainBoxOf(this.#elements) });
+  readonly #viewedModel = () => ({
+    pickHit: () => null,
+    visibleBox: () => visibleBox(this.#root),
+    mainBox: () => mainBoxOf(this.#elements),
+  });
   /** Time of the first part, in ms. */
   #startedAt: number | null = null;
   /** Time in ms from which on the next update may start. */

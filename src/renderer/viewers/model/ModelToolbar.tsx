@@ -67,7 +67,7 @@ export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolb
         ))}
       </div>
       <ToolbarSeparator />
-      <ToolbarTool label="Fit to view" disabled={disabled} onClick={() => viewport?.fit()}>
+      <ToolbarTool label="Fit to view" disabled={disabled} onClick={() => viewport?.fitOnRequest()}>
         <Scan aria-hidden="true" />
       </ToolbarTool>
       <ToolbarTool
