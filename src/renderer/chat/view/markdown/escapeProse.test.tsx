@@ -9,6 +9,7 @@ test.each([
   ['Code:\n\n    a = b*c*d', 'a = b*c*d'],
   ['In \\\\srv\\Haus A\\_alt_\\#3.pdf', 'In \\\\srv\\Haus A\\_alt_\\#3.pdf'],
   ['[a](C:\\Haus\\_alt\\a.pdf)', 'href="C:%5CHaus%5C_alt%5Ca.pdf"'],
+  ['[a](alt\\_neu\\a b.pdf)', 'href="alt%5C_neu%5Ca%20b.pdf"'],
   ['C:\\\\Haus\\\\a.pdf', 'C:\\Haus\\a.pdf'],
 ])('asterisks and Windows paths stay as they are: %s', (text, drawn) => {
   expect(renderToStaticMarkup(<MarkdownView content={text} />)).toContain(drawn);

@@ -2,9 +2,12 @@ import { mapProse } from './mapProse';
 
 /** Matches inline code and URLs, which stay as they are. */
 const UNTOUCHED = /(`+)[^`].*?\1|https?:\/\/\S+/;
-/** Matches a Windows path. A space only belongs to the path if a backslash follows soon. */
+/**
+ * Matches an absolute Windows path, or a relative one that is the target of a link. A space only belongs to the path
+ * if a backslash follows soon.
+ */
 const WINDOWS_PATH =
-  /(?<![\p{L}\p{N}\\])(?:[a-z]:\\|\\\\(?=[\p{L}\p{N}]))(?:[^\s`|<>"*]| (?=[^\\`|<>"*:]{1,60}\\))*/u;
+  /(?:(?<![\p{L}\p{N}\\])(?:[a-z]:\\|\\\\(?=[\p{L}\p{N}]))|(?<=\]\(<?)(?=[\p{L}\p{N}._-]+\\))(?:[^\s`|<>"*]| (?=[^\\`|<>"*:]{1,60}\\))*/u;
 /** Matches an asterisk within a word or a product. */
 const INNER_ASTERISK = /(?<=[\p{L}\p{N}])\*(?=[\p{L}\p{N}])/u;
 const SIGNS = new RegExp(`${UNTOUCHED.source}|(${WINDOWS_PATH.source})|${INNER_ASTERISK.source}`, 'giu');
@@ -28,5 +31,5 @@ export function escapeProse(text: string): string {
 
 /** Whether the author has already escaped the backslashes of a path, as Markdown requires. */
 function isEscaped(path: string): boolean {
-  return /^[a-z]:\\\\/i.test(path);
+  return /^[^\\]+\\\\/.test(path);
 }
