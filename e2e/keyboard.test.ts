@@ -221,5 +221,14 @@ test('F6 moves the focus between the panes, and Tab skips the conversation in on
   await person.page.keyboard.type('roof');
   await person.press('Close notes.txt');
   await person.page.keyboard.type(', too');
-  expect(await person.page.$eval(message, ({ textContent }) => textContent)).toBe('And the roof, too');
+  const written = () => person.page.$eval(message, ({ textContent }) => textContent);
+  expect(await written()).toBe('And the roof, too');
+
+  // So does pasted text.
+  await person.page.keyboard.down('Control');
+  await person.key('a', 'x');
+  await person.page.click('[aria-label=Conversation]');
+  await person.key('v');
+  await person.page.keyboard.up('Control');
+  await expect.poll(written).toBe('And the roof, too');
 });

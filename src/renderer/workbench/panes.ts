@@ -1,6 +1,6 @@
 import { focusDocument } from '../app/tabs/focusDocument';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
-
+import { hasMod } from '../kit/commands/command';
 import { isWriting } from '../kit/commands/keys';
 
 const focusExplorer = () => document.querySelector<HTMLElement>('[data-pane=explorer] [role=tree]')?.focus();
@@ -11,10 +11,18 @@ const focusExplorer = () => document.querySelector<HTMLElement>('[data-pane=expl
  */
 const FOR_MESSAGE = '[data-pane=chat], [data-pane=document]:not(:has([role=tabpanel]))';
 
-/** Moves the focus to the message box when the user types in one of these panes outside a text field. */
+/** Whether a key pastes outside a text field, where the browser has no place for the text. */
+function isPastingNowhere(event: KeyboardEvent): boolean {
+  const isField =
+    event.target instanceof HTMLElement &&
+    (event.target.isContentEditable || event.target.matches('input, textarea'));
+  return hasMod(event) && !event.altKey && event.key.toLowerCase() === 'v' && !isField;
+}
+
+/** Moves the focus to the message box when the user types or pastes in one of these panes outside a text field. */
 export function typeToChat(event: KeyboardEvent, pane: Element | null): boolean {
-  // Returning false lets the browser write the character into the newly focused field.
-  if (isWriting(event) && pane?.matches(FOR_MESSAGE)) focusMessageBox();
+  // Returning false lets the browser write the text into the newly focused field.
+  if ((isWriting(event) || isPastingNowhere(event)) && pane?.matches(FOR_MESSAGE)) focusMessageBox();
   return false;
 }
 
