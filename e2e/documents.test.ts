@@ -68,6 +68,20 @@ test('a document can be read on with the keyboard after it was opened, after usi
   await readsOn('long.docx');
 });
 
+test('a large PDF shows its first page and then the others', async () => {
+  app = await App.start();
+  const { person } = app;
+  // Ends the text and starts a comment, which takes up space but isn't drawn.
+  const filler = `)Tj%${''.padEnd(20 * 2 ** 20)}`;
+  await app.openFolderWith({ 'plans.pdf': makePdf(['Ground floor', `First floor${filler}`, 'Roof']) });
+  await person.click('plans.pdf');
+  await person.sees('Ground floor');
+  await person.press('Next page');
+  await person.selectText('First floor');
+  await person.press('Next page');
+  await person.sees('Roof');
+});
+
 test('zooming a PDF keeps the point under the pointer in place, and its page is kept while another tab is shown', async () => {
   app = await App.start();
   const { person } = app;

@@ -13,7 +13,7 @@ import { look } from './look';
 import { indexBuild, indexChange, indexQuery } from './modelIndex';
 import { modelView } from './modelView';
 import { nextModel } from './nextModel';
-import { pdf } from './pdf';
+import { largePdf, pdf } from './pdf';
 import { plan } from './plan';
 import { planScene } from './planScene';
 import { request } from './request';
@@ -30,6 +30,7 @@ export const FIGURES: readonly Figure[] = [
   file,
   terminal,
   pdf,
+  largePdf,
   listing,
   scrolling,
   chatScrolling,

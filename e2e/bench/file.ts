@@ -2,6 +2,7 @@ import { createReadStream, writeFileSync } from 'node:fs';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import type { Page } from 'puppeteer-core';
 import { App } from '../driver/App';
 import { alternate, type Figure } from './figure';
 
@@ -23,13 +24,7 @@ export const file: Figure = {
     const { port } = server.address() as AddressInfo;
     const { page } = app.person;
 
-    const ours = () =>
-      page.evaluate(async (wanted) => {
-        const start = performance.now();
-        const bytes = await dolva.fs.readFileBuffer(wanted);
-        if (bytes.length !== 200 * 1024 * 1024) throw new Error(`only ${bytes.length} bytes came`);
-        return performance.now() - start;
-      }, path);
+    const ours = () => timeUntilRead(page, path);
     const plain = () =>
       page.evaluate(async (address) => {
         const start = performance.now();
@@ -46,3 +41,13 @@ export const file: Figure = {
     return result;
   },
 };
+
+/** Returns the time in ms until the page has read a file of at least 200 MB. */
+export function timeUntilRead(page: Page, path: string): Promise<number> {
+  return page.evaluate(async (wanted) => {
+    const start = performance.now();
+    const { length } = await dolva.fs.readFileBuffer(wanted);
+    if (length < 200 * 1024 * 1024) throw new Error(`only ${length} bytes came`);
+    return performance.now() - start;
+  }, path);
+}

@@ -7,6 +7,7 @@ import puppeteer, { type Page } from 'puppeteer-core';
 import { App } from '../driver/App';
 import { makePdf } from '../driver/documents';
 import { alternate, type Figure } from './figure';
+import { timeUntilRead } from './file';
 
 const LIBRARY = resolve(import.meta.dirname, '../../node_modules/pdfjs-dist/build');
 const FILE = makePdf(Array.from({ length: 500 }, (_, index) => `Sheet ${index + 1}`));
@@ -37,7 +38,7 @@ export const pdf: Figure = {
     const bare = await browser.newPage();
     await bare.goto(`http://localhost:${(server.address() as AddressInfo).port}/`);
 
-    const ours = () => timeUntilDrawn(app.person.page, openInApp, closeInApp);
+    const ours = () => timeUntilDrawn(app.person.page, openInApp, closeInApp, 'plans.pdf');
     const plain = () => timeUntilDrawn(bare, openInLibrary, clearPage);
     await ours();
     await plain();
@@ -49,13 +50,44 @@ export const pdf: Figure = {
   },
 };
 
+export const largePdf: Figure = {
+  name: 'First page of a 200 MB PDF on screen',
+  baseline: 'reading the whole file',
+  // An app that reads the whole file first can't get below 1.
+  atMost: 0.8,
+  async measure() {
+    const app = await App.start();
+    const path = join(app.machine.home, 'large.pdf');
+    // Pages that are drawn contain little, so that the figure measures reading.
+    const sheets = Array.from({ length: 110 }, (_, at) => `Sheet ${at + 1}`.padEnd(at < 10 ? 0 : 2 ** 21));
+    writeFileSync(path, makePdf(sheets));
+    await app.signIn();
+    await app.openFolder(app.machine.home);
+    await app.person.sees('large.pdf');
+
+    const { page } = app.person;
+    const ours = () => timeUntilDrawn(page, openInApp, closeInApp, 'large.pdf');
+    const plain = () => timeUntilRead(page, path);
+    await ours();
+    await plain();
+    const result = await alternate(7, ours, plain);
+    await app.end();
+    return result;
+  },
+};
+
 /**
  * Returns the time until the first line of the first page is visible. Measures both the app and the simplest
  * way to show the file.
  */
-async function timeUntilDrawn(page: Page, open: () => void, close: () => void): Promise<number> {
+async function timeUntilDrawn(
+  page: Page,
+  open: (name: string) => void,
+  close: (name: string) => void,
+  name = '',
+): Promise<number> {
   const start = await page.evaluate(() => performance.now());
-  await page.evaluate(open);
+  await page.evaluate(open, name);
   const drawn = await page.waitForFunction(() => {
     const canvas = document.querySelector<HTMLCanvasElement>('canvas:not(.hiddenCanvasElement)');
     const sample = new OffscreenCanvas(100, 100).getContext('2d');
@@ -66,17 +98,17 @@ async function timeUntilDrawn(page: Page, open: () => void, close: () => void): 
     return hasInk && performance.now();
   });
   const end = Number(await drawn.jsonValue());
-  await page.evaluate(close);
+  await page.evaluate(close, name);
   return end - start;
 }
 
-function openInApp() {
+function openInApp(name: string) {
   const rows = [...document.querySelectorAll<HTMLElement>('[role=treeitem]')];
-  rows.find(({ textContent }) => textContent?.includes('plans.pdf'))?.click();
+  rows.find(({ textContent }) => textContent?.includes(name))?.click();
 }
 
-function closeInApp() {
-  document.querySelector<HTMLElement>('[aria-label="Close plans.pdf"]')?.click();
+function closeInApp(name: string) {
+  document.querySelector<HTMLElement>(`[aria-label="Close ${name}"]`)?.click();
 }
 
 async function openInLibrary() {

@@ -16,7 +16,7 @@ export function makePdf(
       const text = `BT/F1 24 Tf 72 720 Td(${line})Tj ET`;
       return [
         `<</Type/Page/Parent 2 0 R/MediaBox[0 0 ${(sizes[index] ?? A4).join(' ')}]/Resources<</Font<</F1 3 0 R>>>>/Contents ${5 + 2 * index} 0 R>>`,
-        `<</Length ${text.length}>>stream\n${text}\nendstream`,
+        `<</Length ${text.length}>>stream\n${text}\nendstream\n`,
       ];
     }),
   ];

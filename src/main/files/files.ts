@@ -58,6 +58,7 @@ export function createFiles({ home, shell }: FilesNeeds): Files {
       FS_STAT: (_caller, path) => files.stat(path),
       FS_READ_IMAGE_DATA_URL: (_caller, path, maxBytes) => files.readImage(path, maxBytes),
       FS_READ_FILE_BUFFER: (_caller, path) => files.read(path),
+      FS_FILE_TICKET: (_caller, path) => files.read(path),
       FS_READ_REDUCED_IMAGE: async (_caller, path) => reducedImage((await files.read(path)).path),
       FS_READ_URL_BUFFER: (_caller, url, readId) => web.readUrlToBuffer(url, readId),
       FS_CANCEL_URL_READ: (_caller, readId) => web.cancelUrlRead(readId),

@@ -1,3 +1,4 @@
+import type { ByteTicket } from '../pageWire';
 import type {
   CreateProjectFolderOptions,
   CreateProjectFolderResult,
@@ -25,6 +26,7 @@ export const filesChannels = {
   FS_STAT: request('dolva:fs:stat', 'fs', 'stat', of<(path: string) => FileStat>()),
   FS_READ_IMAGE_DATA_URL: request('dolva:fs:read-image-data-url', 'fs', 'readImageDataUrl', of<(path: string, maxBytes?: number) => string | null>()),
   FS_READ_FILE_BUFFER: request('dolva:fs:read-file-buffer', 'fs', 'readFileBuffer', of<(path: string) => Uint8Array>(), { bytes: 'answer' }),
+  FS_FILE_TICKET: request('dolva:fs:file-ticket', 'fs', 'fileTicket', of<(path: string) => ByteTicket, (path: string) => Uint8Array>(), { bytes: 'ticket' }),
   FS_READ_REDUCED_IMAGE: request('dolva:fs:read-reduced-image', 'fs', 'readReducedImage', of<(path: string) => Uint8Array>(), { bytes: 'answer' }),
   FS_READ_URL_BUFFER: request('dolva:fs:read-url-buffer', 'fs', 'readUrlBuffer', of<(url: string, readId: string) => Uint8Array>(), { bytes: 'answer' }),
   FS_CANCEL_URL_READ: send('dolva:fs:cancel-url-read', 'fs', 'cancelUrlRead', of<(readId: string) => void>()),

@@ -5,8 +5,11 @@ type Signature = (...args: any[]) => unknown;
 export type ChannelKind = 'request' | 'send' | 'push';
 
 export interface ChannelOptions<Page extends Signature> {
-  /** Which side carries byte arrays. They travel over HTTP beside the message, never inside it. */
-  readonly bytes?: 'arguments' | 'answer';
+  /**
+   * Which side carries byte arrays. They travel over HTTP beside the message, never inside it. With `ticket`,
+   * the response has bytes as well, but the page gets their ticket and fetches them itself.
+   */
+  readonly bytes?: 'arguments' | 'answer' | 'ticket';
   /** Converts the arguments of the page's method into those that are sent to the core. */
   readonly pass?: (...args: Parameters<Page>) => readonly unknown[];
 }

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { open } from 'node:fs/promises';
+import { type FileHandle, open } from 'node:fs/promises';
 import type { IncomingMessage, ServerResponse } from 'node:http';
-import { pipeline } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
 import { type ByteTicket, isByteTicket } from '../../shared/pageWire';
 import { FileBytes } from '../fileBytes';
 
@@ -13,9 +13,13 @@ const MAX_UPLOAD_BYTES = 512 * 1024 * 1024;
  * Transfers byte arrays between a page and the core over HTTP, separately from their messages. Each array is
  * fetched once. Arrays are kept as long as the page exists, because it may fetch many of them, a few at a
  * time.
+ *
+ * While a file is being sent, the page can also request parts of it. They come from the same open file, even
+ * if another file has replaced it meanwhile.
  */
 export class ByteExchange {
   readonly #kept = new Map<string, Bytes>();
+  readonly #filesBeingSent = new Map<string, FileHandle>();
 
   /** Provides bytes for the page and returns a ticket with which it can fetch them. */
   offer(bytes: Bytes): ByteTicket {
@@ -38,12 +42,20 @@ export class ByteExchange {
 
   async answer(request: IncomingMessage, response: ServerResponse, id: string): Promise<void> {
     if (request.method === 'POST') return this.#receive(request, response);
+    const { parts } = request.headers;
+    const fileBeingSent = this.#filesBeingSent.get(id);
+    if (fileBeingSent && typeof parts === 'string') return sendParts(response, fileBeingSent, parts);
     const bytes = this.#take(id);
-    if (bytes === null) {
+    const file = bytes instanceof FileBytes ? await open(bytes.path).catch(() => null) : null;
+    if (file) {
+      this.#filesBeingSent.set(id, file);
+      await sendFile(request, response, file).finally(() => this.#filesBeingSent.delete(id));
+      return;
+    }
+    if (!(bytes instanceof Uint8Array)) {
       response.writeHead(404).end();
       return;
     }
-    if (bytes instanceof FileBytes) return sendFile(request, response, bytes.path);
     startAnswer(response, bytes.byteLength);
     response.end(bytes);
   }
@@ -82,12 +94,7 @@ function startAnswer(response: ServerResponse, length: number): void {
   });
 }
 
-async function sendFile(request: IncomingMessage, response: ServerResponse, path: string): Promise<void> {
-  const file = await open(path).catch(() => null);
-  if (!file) {
-    response.writeHead(404).end();
-    return;
-  }
+async function sendFile(request: IncomingMessage, response: ServerResponse, file: FileHandle): Promise<void> {
   // Measured after opening, because the file may have been replaced since the request.
   const { size } = await file.stat();
   startAnswer(response, size);
@@ -97,9 +104,21 @@ async function sendFile(request: IncomingMessage, response: ServerResponse, path
     return;
   }
   const stream = file.createReadStream({ end: size - 1, highWaterMark: 1024 * 1024 });
-  pipeline(stream, response, () => {
-    // The file has shrunk during the transfer. Closing the connection tells the page that the rest won't
-    // arrive.
-    if (stream.bytesRead < size) request.socket.destroy();
+  // Fails when the page cancels the request.
+  await pipeline(stream, response).catch(() => {});
+  // The file has shrunk during the transfer. Closing the connection tells the page that the rest won't arrive.
+  if (stream.bytesRead < size) request.socket.destroy();
+}
+
+/** Sends the parts that `parts` lists, such as `0-65536,131072-196608`, without anything in between. */
+async function sendParts(response: ServerResponse, file: FileHandle, parts: string): Promise<void> {
+  const pieces = parts.split(',').map(async (part) => {
+    const [start = 0, end = 0] = part.split('-').map(Number);
+    const { bytesRead, buffer } = await file.read(Buffer.allocUnsafe(end - start), 0, end - start, start);
+    if (bytesRead < end - start) throw new Error('The file has shrunk since it was opened.');
+    return buffer;
   });
+  const bytes = Buffer.concat(await Promise.all(pieces));
+  startAnswer(response, bytes.length);
+  response.end(bytes);
 }

@@ -1,6 +1,6 @@
-import { mkdtempSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, renameSync, writeFileSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
-import { request } from 'node:http';
+import { type IncomingMessage, request } from 'node:http';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -210,6 +210,28 @@ test('a file that was replaced since the request is read completely', async () =
   ];
   writeFileSync(file, '{"levels":3}');
   expect((await ask(`${path}bytes/${ticket.$bytes}`, { cookie })).body.toString()).toBe('{"levels":3}');
+});
+
+test('while a file is being sent, the page can request parts of it, even after it was replaced', async () => {
+  const file = join(folder, 'plan.pdf');
+  // Too large for the buffers between the core and a page that doesn't read its response yet.
+  const size = 32 * 1024 * 1024;
+  writeFileSync(file, Buffer.alloc(size, 'old '));
+  const { path, cookie, request: send } = await openPage(() => new FileBytes(file));
+  const [, , { $bytes }] = (await send('dolva:fs:file-ticket', file)) as [string, number, { $bytes: string }];
+  const address = `${path}bytes/${$bytes}`;
+  const headers = { host: `dolva.localhost:${door.port}`, cookie };
+  const whole = await new Promise<IncomingMessage>((resolve) => {
+    request({ host: '127.0.0.1', port: door.port, path: address, headers }, resolve).end();
+  });
+
+  writeFileSync(`${file}.new`, 'new');
+  renameSync(`${file}.new`, file);
+  const parts = await ask(address, { cookie, parts: `0-3,${size - 4}-${size}` });
+  expect(parts.body.toString()).toBe('oldold ');
+
+  whole.destroy();
+  await expect.poll(async () => (await ask(address, { cookie, parts: '0-3' })).status).toBe(404);
 });
 
 test('a response that can’t be serialized is reported as a failure', async () => {

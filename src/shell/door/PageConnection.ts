@@ -143,7 +143,8 @@ export class PageConnection implements ShellPage {
         const [, id, channel, args] = message;
         this.#answer(socket, id, async () => {
           const answer = await this.#receiver().request(this, channel, this.#argumentsOf(channel, args));
-          const carriesBytes = ROWS.get(channel)?.bytes === 'answer';
+          const carried = ROWS.get(channel)?.bytes;
+          const carriesBytes = carried === 'answer' || carried === 'ticket';
           const isBytes = answer instanceof Uint8Array || answer instanceof FileBytes;
           if (!carriesBytes || !isBytes) return answer;
           if (socket !== this.#socket)

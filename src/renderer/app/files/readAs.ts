@@ -7,10 +7,11 @@ export class ReadProblem extends Error {}
  */
 export async function readAs<Value>(
   kind: string,
-  bytes: Uint8Array,
+  /** Null if the library requests the content itself. */
+  bytes: Uint8Array | null,
   read: () => Value | Promise<Value>,
 ): Promise<Value> {
-  if (bytes.length === 0) throw new ReadProblem(`This ${kind} file is empty.`);
+  if (bytes?.length === 0) throw new ReadProblem(`This ${kind} file is empty.`);
   try {
     return await read();
   } catch (error) {
@@ -28,10 +29,10 @@ const COMPOUND_FILE = '\xd0\xcf\x11\xe0';
 /** Name of the entry that contains the encrypted document, as UTF-16. */
 const ENCRYPTED_PART = Array.from('EncryptedPackage').join('\0');
 
-function needsPassword(bytes: Uint8Array, error: unknown): boolean {
+function needsPassword(bytes: Uint8Array | null, error: unknown): boolean {
   if (error instanceof Error && /password/i.test(error.message)) return true;
   // A library may have transferred the bytes to its worker, as the PDF library does.
-  if (bytes.length === 0) return false;
+  if (!bytes?.length) return false;
   const beginning = String.fromCharCode(...bytes.subarray(0, COMPOUND_FILE.length));
   return beginning === COMPOUND_FILE && new TextDecoder('latin1').decode(bytes).includes(ENCRYPTED_PART);
 }

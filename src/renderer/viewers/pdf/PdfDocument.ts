@@ -9,6 +9,9 @@ import PdfWorker from './worker?worker';
  */
 const idle = [new PdfWorker()];
 
+/** Size in bytes from which the first page is shown before the whole file has been read. */
+const LARGE_FILE = 16 * 1024 * 1024;
+
 /** An open PDF file. A worker of its own reads and draws it. */
 export class PdfDocument {
   readonly #calls: WorkerCalls<PdfCalls>;
@@ -33,6 +36,27 @@ export class PdfDocument {
     signal.throwIfAborted();
     const pdf = new PdfDocument(signal);
     return Object.assign(pdf, await pdf.#calls.call('open', [data], { transfer: [data.buffer] }));
+  }
+
+  /**
+   * Opens a file as soon as its first page can be drawn. Call `readRest` next: until then, the core keeps a
+   * large file open. The document is closed when the signal aborts.
+   */
+  static async openFirstPage(source: string, signal: AbortSignal): Promise<PdfDocument> {
+    // For a file on the web, the size is 0.
+    const { size } = await dolva.fs.stat(source);
+    if (size < LARGE_FILE) return PdfDocument.open(source, signal);
+    const { $bytes } = await dolva.fs.fileTicket(source);
+    signal.throwIfAborted();
+    const pdf = new PdfDocument(signal);
+    const address = new URL(`bytes/${$bytes}`, location.href).href;
+    const opened = await pdf.#calls.call('openLarge', [address, size]);
+    return Object.assign(pdf, opened);
+  }
+
+  /** Reads the rest of the file after `openFirstPage`. If that fails, pages may be missing. */
+  readRest(): Promise<void> {
+    return this.#calls.call('readRest', []);
   }
 
   sizes(first: number, count: number): Promise<readonly PageSize[]> {

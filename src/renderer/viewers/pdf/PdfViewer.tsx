@@ -1,5 +1,5 @@
 import './pdf.css';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
@@ -22,7 +22,8 @@ const MARGIN = 32;
 
 export function PdfViewer({ tab }: ViewerProps) {
   const viewRef = useRef<HTMLDivElement>(null);
-  const { value: pdf, loading, error } = useSource(tab.src, PdfDocument.open, 'Failed to open PDF');
+  const { value: pdf, loading, error } = useSource(tab.src, PdfDocument.openFirstPage, 'Failed to open PDF');
+  const restError = useRestOfFile(pdf);
   const [kept] = useState(() => keptViewOf(tab));
   const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
     kept,
@@ -53,10 +54,10 @@ export function PdfViewer({ tab }: ViewerProps) {
         aria-label={tab.title}
         className="focus-inset min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable]"
       >
-        {pdf ? (
+        {pdf && restError === null ? (
           <PdfPages pdf={pdf} scale={scale} kept={kept} viewRef={viewRef} />
         ) : (
-          <ViewerStatePanel loading={loading} error={error} />
+          <ViewerStatePanel loading={loading} error={error ?? restError} />
         )}
       </section>
       <SelectionToChat
@@ -68,4 +69,13 @@ export function PdfViewer({ tab }: ViewerProps) {
       />
     </ViewerFrame>
   );
+}
+
+/** Reads the rest of a file, and returns the error message if that fails. */
+function useRestOfFile(pdf: PdfDocument | null): string | null {
+  const [failure, setFailure] = useState<{ pdf: PdfDocument; message: string } | null>(null);
+  useEffect(() => {
+    pdf?.readRest().catch(({ message }: Error) => setFailure({ pdf, message }));
+  }, [pdf]);
+  return failure?.pdf === pdf ? (failure?.message ?? null) : null;
 }

@@ -24,9 +24,19 @@ export interface PageText {
   readonly viewport: PageViewport;
 }
 
+export interface OpenedPdf {
+  readonly pageCount: number;
+  /** Size of the first page. */
+  readonly pageSize: PageSize;
+}
+
 /** Requests to the worker that holds a document. Page numbers start at 1. */
 export type PdfCalls = {
-  open(data: Uint8Array): { readonly pageCount: number; readonly pageSize: PageSize };
+  open(data: Uint8Array): OpenedPdf;
+  /** Opens a file of `size` bytes at an address of the core, before the whole file has been read. */
+  openLarge(address: string, size: number): OpenedPdf;
+  /** Reads the rest of a large file. */
+  readRest(): void;
   sizes(first: number, count: number): readonly PageSize[];
   /**
    * Draws a region with `density` device pixels per point. The drawing appears on the canvas step by step.

@@ -1,6 +1,7 @@
 import {
   getDocument,
   type PageViewport,
+  type PDFDataRangeTransport,
   type PDFDocumentLoadingTask,
   type PDFDocumentProxy,
   type PDFPageProxy,
@@ -9,7 +10,8 @@ import {
 import ParsingWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
 import { readAs } from '../../../app/files/readAs';
 import { answerCalls } from '../../kit/workerCalls';
-import type { PageSize, PdfCalls } from './calls';
+import type { OpenedPdf, PageSize, PdfCalls } from './calls';
+import { LargeFile, PART_SIZE } from './LargeFile';
 import { MaskFilters } from './MaskFilters';
 import { ownerDocument } from './scope';
 
@@ -25,12 +27,40 @@ const folder = (name: string) => new URL(`/pdfjs/${name}/`, location.origin).hre
 
 const LETTER: PageSize = { width: 612, height: 792 };
 
+/** Time in ms after which the rest of a large file is read, even if its first drawing isn't finished. */
+const FIRST_DRAWING_MS = 2000;
+
 let opening: PDFDocumentLoadingTask;
 let doc: PDFDocumentProxy;
+let largeFile: LargeFile | null = null;
 
 function sizeOf(page: PDFPageProxy): PageSize {
   const { width, height } = page.getViewport({ scale: 1 });
   return { width, height };
+}
+
+async function openDocument(
+  source: { readonly data: Uint8Array } | { readonly range: PDFDataRangeTransport },
+): Promise<OpenedPdf> {
+  opening = getDocument({
+    ...source,
+    rangeChunkSize: PART_SIZE,
+    worker,
+    ownerDocument: ownerDocument as unknown as HTMLDocument,
+    FilterFactory: MaskFilters,
+    cMapUrl: folder('cmaps'),
+    iccUrl: folder('iccs'),
+    standardFontDataUrl: folder('standard_fonts'),
+    wasmUrl: folder('wasm'),
+    useWorkerFetch: true,
+    // Prevents a file from running code.
+    isEvalSupported: false,
+  });
+  const task = opening;
+  doc = await task.promise.catch((error) => {
+    throw task.destroyed ? new DOMException('The file was closed.', 'AbortError') : error;
+  });
+  return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
 }
 
 type Handlers = {
@@ -40,27 +70,26 @@ type Handlers = {
 };
 
 const handlers: Handlers = {
-  open: (data) =>
-    readAs('PDF', data, async () => {
-      opening = getDocument({
-        data,
-        worker,
-        ownerDocument: ownerDocument as unknown as HTMLDocument,
-        FilterFactory: MaskFilters,
-        cMapUrl: folder('cmaps'),
-        iccUrl: folder('iccs'),
-        standardFontDataUrl: folder('standard_fonts'),
-        wasmUrl: folder('wasm'),
-        useWorkerFetch: true,
-        // Prevents a file from running code.
-        isEvalSupported: false,
-      });
-      const task = opening;
-      doc = await task.promise.catch((error) => {
-        throw task.destroyed ? new DOMException('The file was closed.', 'AbortError') : error;
-      });
-      return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
-    }),
+  open: (data) => readAs('PDF', data, () => openDocument({ data })),
+
+  async openLarge(address, size) {
+    const file = new LargeFile(address, size);
+    largeFile = file;
+    try {
+      return await readAs('PDF', null, () => file.unlessBroken(openDocument({ range: file })));
+    } catch (error) {
+      file.abort();
+      throw error;
+    }
+  },
+
+  async readRest() {
+    const file = largeFile;
+    if (!file) return;
+    // A hidden window may never draw.
+    setTimeout(() => file.readRest(), FIRST_DRAWING_MS);
+    await file.rest;
+  },
 
   sizes: (first, count) =>
     Promise.all(Array.from({ length: count }, (_, at) => doc.getPage(first + at).then(sizeOf, () => LETTER))),
@@ -72,6 +101,7 @@ const handlers: Handlers = {
     const task = page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport });
     signal.addEventListener('abort', () => task.cancel());
     await task.promise;
+    largeFile?.readRest();
     return createImageBitmap(canvas);
   },
 
@@ -93,7 +123,10 @@ const handlers: Handlers = {
     return { content: await page.getTextContent(), viewport };
   },
 
-  close: () => opening.destroy(),
+  close() {
+    largeFile = null;
+    return opening.destroy();
+  },
 };
 
 answerCalls(handlers);
