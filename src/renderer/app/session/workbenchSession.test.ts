@@ -64,6 +64,19 @@ test('closing a folder saves pending changes, which don’t affect the next fold
   expect(writes()).toHaveLength(1);
 });
 
+test('the tabs of the window that leaves a folder last are kept', async () => {
+  const key = 'workbench:session:%2Fwork%2Fhouse';
+  bindWorkbenchSession('/work/house', 'house');
+  projects().select('house', 'b');
+  await vi.advanceTimersByTimeAsync(250);
+  for (const leave of [() => window.dispatchEvent(new Event('pagehide')), unbindWorkbenchSession]) {
+    // Another window with the same folder has saved its session.
+    await core.api.store.set(key, { chats: { ids: ['a'], activeId: 'a' } });
+    leave();
+    expect(await core.api.store.get(key)).toMatchObject({ chats: { ids: ['b'], activeId: 'b' } });
+  }
+});
+
 test('a closed folder gets no tabs, and a damaged session results in one draft', async () => {
   await core.api.store.set('workbench:session:%2Fwork%2Fhouse', { chats: { ids: ['a', 7], activeId: [] } });
   await restoreChatTabsFor('/work/house', 'house', () => false);

@@ -46,9 +46,9 @@ export function persistWorkbenchSession(): Stop {
       if (now.tabs !== before.tabs || now.activeTabId !== before.activeTabId) saveSoon();
     }),
   );
-  window.addEventListener('pagehide', save);
+  window.addEventListener('pagehide', saveAgain);
   owner.own(() => {
-    window.removeEventListener('pagehide', save);
+    window.removeEventListener('pagehide', saveAgain);
     clearTimeout(timer);
   });
   return owner.end;
@@ -59,9 +59,9 @@ export function bindWorkbenchSession(path: string, projectId: string): void {
   binding = { path, projectId, written: '' };
 }
 
-/** Saves pending changes and stops saving. */
+/** Saves the session and stops following its changes. */
 export function unbindWorkbenchSession(): void {
-  save();
+  saveAgain();
   binding = null;
 }
 
@@ -114,6 +114,15 @@ function saveSoon(): void {
   if (!binding) return;
   clearTimeout(timer);
   timer = setTimeout(save, SAVE_DELAY_MS);
+}
+
+/**
+ * Saves the session even if it hasn't changed, because another window with the same folder may have saved its
+ * own. Next time, the folder opens with the tabs of the window that has left it last.
+ */
+function saveAgain(): void {
+  if (binding) binding.written = '';
+  save();
 }
 
 function save(): void {
