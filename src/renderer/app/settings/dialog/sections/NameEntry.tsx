@@ -48,12 +48,8 @@ export function NameEntry({ user }: { readonly user: AuthUser | null }) {
         </span>
       }
       control={
-        <form className="flex items-center gap-2" onSubmit={save}>
-          {user && changed && (
-            <GlassButton type="submit" size="sm" variant="primary" disabled={saving}>
-              {saving ? 'Saving' : 'Save'}
-            </GlassButton>
-          )}
+        // The button is shown before the field, but Tab must lead to it from there, and not to "Log out".
+        <form className="flex flex-row-reverse items-center gap-2" onSubmit={save}>
           <GlassInput
             ref={field}
             aria-label="Name"
@@ -68,6 +64,11 @@ export function NameEntry({ user }: { readonly user: AuthUser | null }) {
               setOutcome({ kind: 'none' });
             }}
           />
+          {user && changed && (
+            <GlassButton type="submit" size="sm" variant="primary" disabled={saving}>
+              {saving ? 'Saving' : 'Save'}
+            </GlassButton>
+          )}
         </form>
       }
     />
