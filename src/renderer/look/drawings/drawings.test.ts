@@ -39,7 +39,7 @@ test('lists the plans of a Revit project, and its other views and sheets while R
 });
 
 test('waits until Revit has exported a level, and reads the plan again if the level was empty', async () => {
-  vi.useFakeTimers({ toFake: ['setTimeout', 'performance'] });
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   let levelsDone: number[] = [];
   const elements = revitHouse.elements.filter(({ story }) => story === 0);
   const fake = fakeRevit({ plan: { ...revitHouse, elements }, progress: () => ({ levelsDone }) });
