@@ -140,14 +140,16 @@ test('the history shows the changes of others, and why the 3D view is not up to 
   page.push('models.onRhinoEvent', { ...event, source: 'editor', ids: ['a'] });
   page.push('models.onRhinoEvent', { ...event, source: 'agent', ids: ['a', 'b', 'c'] });
   page.push('models.onRhinoEvent', { ...event, source: 'rhino', ids: ['a'] });
+  page.push('models.onRhinoEvent', { ...event, source: 'rhino', ids: [], label: 'Layer' });
   const output = Array.from({ length: 8 }, (_, line) => `${line}`);
   page.push('models.onRhinoCommandFinished', { path: PATH, key: 'k', ok: true, output });
   change = { status: 'failed', message: 'Rhino wrote no file.' };
   page.push('models.onRhinoPatch', rhinoPatch({ has3d: true }));
-  await soon(() => expect(lines()).toHaveLength(9));
+  await soon(() => expect(lines()).toHaveLength(10));
   expect(lines()).toEqual([
     'Dolva changed 3 objects',
     'Rhino changed 1 object',
+    'Rhino changed the document (Layer)',
     '2',
     '3',
     '4',

@@ -260,7 +260,9 @@ export function followDocument(
   function logEvent({ kind, source, label, ids }: RhinoEvent): void {
     if (kind !== 'change' || source === 'editor') return;
     const objects = ids.length === 1 ? '1 object' : `${ids.length} objects`;
-    state().log(`${source === 'agent' ? 'Dolva' : 'Rhino'} changed ${objects}${label ? ` (${label})` : ''}`);
+    // Without objects, a layer or another setting has changed.
+    const what = ids.length === 0 ? 'the document' : objects;
+    state().log(`${source === 'agent' ? 'Dolva' : 'Rhino'} changed ${what}${label ? ` (${label})` : ''}`);
   }
 
   const ofThisDocument =
