@@ -213,11 +213,11 @@ test('a floor, a stair and a revision cloud are drawn, and can be undone', async
   await isMade([1, 1, 1]);
   await person.sees('Ask Dolva about selection');
 
-  for (const kind of ['RevisionCloud', 'Stairs', 'Floor']) {
+  for (const made of ['Revision Cloud', 'Stair', 'Floor']) {
     await page.keyboard.down('Control');
     await person.key('KeyZ');
     await page.keyboard.up('Control');
-    await person.sees(`Undid: Dolva: ${kind}`);
+    await person.sees(`Undid: Create ${made}`);
   }
   await isMade([0, 0, 0]);
 });
@@ -227,11 +227,11 @@ test('a dimension, a line and a text are added to a plan, the text is edited, an
   const { page } = person;
   const notes = () =>
     [...revit.document.elements.values()].flatMap(({ shape }) => (shape.kind === 'text' ? shape.text : []));
-  const undo = async (of: string) => {
+  const undo = async (step: string) => {
     await page.keyboard.down('Control');
     await person.key('KeyZ');
     await page.keyboard.up('Control');
-    await person.sees(`Undid: Dolva: ${of}`);
+    await person.sees(`Undid: ${step}`);
   };
   await person.sees('80 elements');
   await plan.click({ x: -3.7, y: -1 });
@@ -267,8 +267,8 @@ test('a dimension, a line and a text are added to a plan, the text is edited, an
   // Undo is possible only after Revit has responded.
   await person.sees(`rev ${revit.document.revision.split('.', 2).join('.')}`);
 
-  await undo('revit.update');
-  for (const kind of ['Text', 'DetailLine', 'Dimension']) await undo(kind);
+  await undo('Edit Text');
+  for (const kind of ['Text', 'Detail Line', 'Aligned Dimension']) await undo(`Create ${kind}`);
   await person.sees('80 elements');
 });
 

@@ -6,7 +6,7 @@ import { PopoverContent } from '../../../kit/Popover';
 import { countLabel } from '../../../kit/text';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
-import { type HistoryRow, revitHistoryRows, undoableRow, withJournal } from './historyRows';
+import { type HistoryRow, revitHistoryRows, undoableRow, withJournal } from '../edits/historyRows';
 
 /** Maximum number of journal lines that are read, and of rows shown. */
 const MAX_ROWS = 100;

@@ -4,7 +4,8 @@ import type { Stop } from '../../../../shared/lifecycle';
 import { refusedEdit } from '../../kit/edits/outcome';
 import type { RevitEditsController, RevitOutcome } from '../editorTypes';
 import type { EditDesk } from './desk';
-import { revitOutcome, revitStatusMessage, revitUndoMessage } from './messages';
+import { revitHistoryRows } from './historyRows';
+import { revitOutcome, revitStatusMessage } from './messages';
 
 const UNDO = 'revit-undo';
 const SAVE = 'revit-save';
@@ -97,7 +98,8 @@ export function createRevitHistory(desk: EditDesk): History {
     });
     if (kind === openStep?.kind) {
       settle({ status: 'done', reply: { posted: true, revision_after: revision } });
-      toast.success(revitUndoMessage(kind, transactions), { id: UNDO });
+      const [{ step = 'the last change' } = {}] = revitHistoryRows(state().history);
+      toast.success(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${step}`, { id: UNDO });
     }
   }
 

@@ -162,8 +162,3 @@ export function revitPlacementError(result: RevitOpsResult, label: string): stri
       return REVIT_WORDINGS.find(([wording]) => wording.test(message))?.[1];
   }
 }
-
-export function revitUndoMessage(kind: 'undo' | 'redo', transactions: readonly string[]): string {
-  const names = transactions.filter((name) => name !== '').join(', ');
-  return `${kind === 'undo' ? 'Undid' : 'Redid'}: ${names || 'the last change'}`;
-}

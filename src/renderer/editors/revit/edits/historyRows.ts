@@ -20,6 +20,8 @@ export interface HistoryRow {
   readonly result: RevitHistoryEntry['result'];
   readonly revision: string | null;
   readonly category: Category;
+  /** For undo and redo steps: the affected change, if it is known. */
+  readonly step?: string;
 }
 
 const CATEGORIES: Readonly<Record<RevitHistoryEntry['kind'], Category>> = {
@@ -99,9 +101,9 @@ function withStepsNamed(rows: readonly HistoryRow[]): readonly HistoryRow[] {
     }
     const [from, to, word] = category === 'undo' ? [done, undone, 'Undo'] : [undone, done, 'Redo'];
     const last = from.pop();
-    const about = isOwnStep || text === word ? last : text;
+    const step = isOwnStep || text === word ? last : text;
     if (last !== undefined) to.push(last);
-    return { ...row, text: about ? `${word} ${about}` : word };
+    return step ? { ...row, text: `${word} ${step}`, step } : { ...row, text: word };
   });
   return named.reverse();
 }
