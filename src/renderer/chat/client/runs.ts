@@ -71,13 +71,18 @@ function lengthOfCollapsed(text: string, wanted: number): number {
   return text.length;
 }
 
+/** Matches the end of a sentence or line. */
+const SENTENCE_END = /[\p{P}\n]\s*$/u;
+
 /** Returns the part of an answer that the narration above it doesn't contain. */
 export function answerAfterNarration(message: string, steps: readonly RunStep[]): string {
   let answer = message.trim();
   for (const step of steps) {
     if (step.type !== 'narration' || !step.text.trim()) continue;
     const { rest, matched } = stripNarrationPrefix(answer, step.text);
-    if (!matched) break;
+    const repeated = answer.slice(0, answer.length - rest.length);
+    // An answer such as "No doors are missing" may begin by chance with the word that was said before.
+    if (!matched || (rest !== '' && !SENTENCE_END.test(repeated))) break;
     answer = rest;
   }
   return answer;

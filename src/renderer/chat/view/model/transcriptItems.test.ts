@@ -56,4 +56,7 @@ test("an answer only shows what the narration of its run doesn't contain", () =>
   expect(transcriptItems(source([covered], steps))).toMatchObject([
     { kind: 'run', keepOpen: true, collapsedAnswer: covered },
   ]);
+
+  const similar = answer('No doors are missing.');
+  expect(transcriptItems(source([similar], [says('No')])).at(-1)).toMatchObject({ text: similar.content });
 });
