@@ -2,6 +2,7 @@ import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
+import { showWhole } from '../../kit/showWhole';
 import { countLabel } from '../../kit/text';
 import { ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { WorkerCalls } from '../kit/workerCalls';
@@ -32,6 +33,7 @@ export function SheetViewer({ tab }: ViewerProps) {
         {names.map((sheet, index) => (
           <button
             key={sheet}
+            ref={index === shown?.index ? showWhole : undefined}
             type="button"
             aria-pressed={index === shown?.index}
             className={cn(
