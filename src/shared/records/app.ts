@@ -58,4 +58,6 @@ export interface BrowserShortcut {
 export type WindowNews =
   | { readonly kind: 'setting'; readonly key: string; readonly value: unknown }
   | { readonly kind: 'project-gone'; readonly projectId: string }
+  /** A file or folder was moved or renamed. */
+  | { readonly kind: 'moved'; readonly from: string; readonly to: string }
   | { readonly kind: 'answer'; readonly id: string; readonly answer: unknown };

@@ -34,6 +34,12 @@ function showFailedItems(failed: readonly ItemFailure[], failure: (name: string)
   for (const { path, message } of failed) toast.error(`${failure(baseName(path))}: ${message}`);
 }
 
+/** Updates the open documents of all windows after a file or folder was moved. */
+function moveTabs(from: string, to: string): void {
+  EditorTabsStore.getState().renamePrefix(from, to);
+  dolva.window.tellOthers({ kind: 'moved', from, to });
+}
+
 export function fileActions(
   { getState, setState }: Pick<StoreApi<ExplorerState>, 'getState' | 'setState'>,
   reader: FolderReader,
@@ -69,7 +75,7 @@ export function fileActions(
       const { rootPath } = getState();
       const answer = await showingFailure(dolva.explorer.rename({ path, newName }));
       if (!answer.ok) return answer;
-      EditorTabsStore.getState().renamePrefix(path, answer.path);
+      moveTabs(path, answer.path);
       await show(rootPath, [parentPath(answer.path)], [answer.path], (state) =>
         moveEntry(state, path, answer.path),
       );
@@ -110,7 +116,7 @@ export function fileActions(
       const [first] = imported;
       if (first === undefined) return;
       const moved = mode === 'move' ? imported : [];
-      for (const { from, to } of moved) EditorTabsStore.getState().renamePrefix(from, to);
+      for (const { from, to } of moved) moveTabs(from, to);
       const added = imported.map(({ to }) => to);
       const changed = [targetDir, ...moved.map(({ from }) => parentPath(from))];
       await show(rootPath, changed, added, (state) => {

@@ -4,13 +4,18 @@ import { FolderStore } from '../folders/FolderStore';
 import { pathKey } from '../folders/pathKey';
 import { type DocumentTab, EditorTabsStore, localPathOf } from './EditorTabsStore';
 
-/** Watches the files of all open tabs for changes on disk. */
+/** Watches the files of all open tabs for changes on disk, and follows those that another window moves. */
 export function watchOpenFiles(): Stop {
   const owner = new Owner('open files');
   owner.own(
     dolva.explorer.onChanged((change) => {
       if (change.rootMissing) FolderStore.getState().markFolderMissing();
       refreshOpenFiles(change);
+    }),
+  );
+  owner.own(
+    dolva.window.onNews((news) => {
+      if (news.kind === 'moved') EditorTabsStore.getState().renamePrefix(news.from, news.to);
     }),
   );
   let followed = '';
