@@ -117,8 +117,9 @@ function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
           onChange={(event) => onView({ storey: Number(event.target.value), cutHeight: null })}
         >
           {cutHeight !== null && <option value="custom">Custom height</option>}
-          {model.storeys.map(({ name, elevation }, index) => (
-            <option key={`${name} ${elevation}`} value={index}>
+          {model.storeys.map(({ name, elevation, globalId }, index) => (
+            // Several buildings in a file can have the same storeys.
+            <option key={globalId ?? `${name} ${elevation}`} value={index}>
               {name}
             </option>
           ))}
