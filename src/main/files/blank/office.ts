@@ -26,7 +26,7 @@ export type Cell = string | number | null;
 /** Returns an Excel workbook with one sheet. */
 export function xlsxOf(rows: readonly (readonly Cell[])[]): Buffer {
   const cells = rows.map((row) => `<row>${row.map(cellXml).join('')}</row>`).join('');
-  const sheetData = cells === '' ? '<sheetData/>' : `<sheetData>${cells}</sheetData>`;
+  const sheetData = cells === '' ? '<sheetData/>' : `${columnsXml(rows)}<sheetData>${cells}</sheetData>`;
   return buildStoredZip([
     contentTypes({
       '/xl/workbook.xml': `${FORMATS}.spreadsheetml.sheet.main+xml`,
@@ -58,6 +58,24 @@ export function xlsxOf(rows: readonly (readonly Cell[])[]): Buffer {
       '</styleSheet>',
     ),
   ]);
+}
+
+/** Range of column widths, in characters. */
+const COLUMN_WIDTHS = { min: 9, max: 60 };
+
+/** Makes columns as wide as their texts. By default, the next column would cover most of them. */
+function columnsXml(rows: readonly (readonly Cell[])[]): string {
+  const widths: number[] = [];
+  for (const row of rows) {
+    for (const [column, cell] of row.entries()) {
+      const length = typeof cell === 'string' ? cell.length + 2 : 0;
+      widths[column] = Math.max(widths[column] ?? COLUMN_WIDTHS.min, Math.min(length, COLUMN_WIDTHS.max));
+    }
+  }
+  const columns = widths.map(
+    (width, column) => `<col min="${column + 1}" max="${column + 1}" width="${width}" customWidth="1"/>`,
+  );
+  return columns.length > 0 ? `<cols>${columns.join('')}</cols>` : '';
 }
 
 function cellXml(cell: Cell): string {

@@ -1,5 +1,6 @@
-import { existsSync, mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
+import { read } from '@e965/xlsx';
 import { beforeAll, expect, test } from 'vitest';
 import { isUnderWine } from '../../../../shell/testing/systems';
 import { buildWorker } from '../../../workers/testing/buildWorker';
@@ -176,4 +177,16 @@ test('a table with a text that is too long for Excel is refused', async () => {
   const rows = [['Ids'], ['x'.repeat(32_768)]];
   expect(await use('save_table', { path: 'Doors.xlsx', rows })).toContain('a cell in row 2 has more than');
   expect(existsSync(join(folder, 'Doors.xlsx'))).toBe(false);
+});
+
+test('the columns of a saved table are as wide as their texts', async () => {
+  const { use, folder } = openFolder({ 'a.txt': '' });
+  const rows = [['Room', 'Area'], ['Kitchen with larder', 12.5], ['x'.repeat(500)]];
+  expect(await use('save_table', { path: 'Rooms.xlsx', rows })).toMatchObject({ rows: 3 });
+  const { Sheets } = read(readFileSync(join(folder, 'Rooms.xlsx')), { cellStyles: true });
+  expect(Sheets.Sheet1).toMatchObject({
+    A2: { v: 'Kitchen with larder' },
+    B2: { v: 12.5 },
+    '!cols': [{ width: 60 }, { width: 9 }],
+  });
 });
