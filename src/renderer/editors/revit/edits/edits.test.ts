@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RevitEvent, RevitLiveState } from '../../../../shared/cad/revit/link';
 import type {
@@ -147,6 +148,18 @@ test('deleting doors also deletes their tags, but other dependent elements only 
   await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['2']);
   expect(toasts.texts).toEqual(['Deleting 1 element also deletes 2 hosted elements']);
   expect(state()).toMatchObject({ selected: ['2'], optimistic: { hidden: new Set() } });
+});
+
+test('the question whether to delete many elements ends when they are deselected', () => {
+  const many = Array.from({ length: 21 }, (_, at) => `${at}`);
+  state().setSelected(many);
+  edits.deleteSelection();
+  expect(toasts.texts).toEqual(['Delete 21 elements?']);
+  state().setSelected([...many]);
+  expect(toast.dismiss).not.toHaveBeenCalled();
+  state().setSelected(['1']);
+  expect(toast.dismiss).toHaveBeenCalledOnce();
+  expect(sent).toEqual([]);
 });
 
 test('edits wait while the agent works, and stay in the queue if Revit has not processed them', async () => {

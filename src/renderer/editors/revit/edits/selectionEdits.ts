@@ -76,11 +76,19 @@ export function createSelectionEdits(
    * them quickly.
    */
   function askToDelete(ids: Ids, onClick: () => void): void {
-    if (ids.length <= ASK_ABOVE) onClick();
-    else {
-      const action = { label: 'Delete', onClick };
-      toast(`Delete ${elementCount(ids)}?`, { duration: OPTIMISTIC_MS, action });
+    if (ids.length <= ASK_ABOVE) {
+      onClick();
+      return;
     }
+    const action = { label: 'Delete', onClick };
+    const question = toast.message(`Delete ${elementCount(ids)}?`, { duration: OPTIMISTIC_MS, action });
+    // The question ends when one of the elements is deselected.
+    const stop = store.subscribe(({ selected }, before) => {
+      if (selected === before.selected || without(ids, selected).length === 0) return;
+      stop();
+      toast.dismiss(question);
+    });
+    desk.owner.own(stop);
   }
 
   const edits: SelectionEdits = {
