@@ -9,5 +9,5 @@ export interface AnswerTextProps {
 
 /** Shows a text of the agent without its citation marks. */
 export const AnswerText = memo(function AnswerText({ content, className }: AnswerTextProps) {
-  return <MarkdownView content={stripCitations(content)} className={className} />;
+  return <MarkdownView content={stripCitations(content)} className={className} keepsLines />;
 });

@@ -6,12 +6,16 @@ import { PieceBoundary } from '../PieceBoundary';
 import { boundMarkers, boundNesting } from './boundNesting';
 import { markdownElements, safeAddress } from './elements';
 import { escapeProse } from './escapeProse';
+import { keepLines } from './keepLines';
 import { markSpacedPaths } from './relativeLinks';
 import { splitBlocks } from './splitBlocks';
 import './markdown.css';
 
+type Plugins = NonNullable<Options['remarkPlugins']>;
+
 /** A single tilde doesn't strike text out, because it is common in ranges such as "2~3 m". */
-const PLUGINS: Options['remarkPlugins'] = [[remarkGfm, { singleTilde: false }], boundNesting];
+const PLUGINS: Plugins = [[remarkGfm, { singleTilde: false }], boundNesting];
+const LINE_PLUGINS: Plugins = [...PLUGINS, keepLines];
 const PLAIN_ELEMENTS = markdownElements();
 /**
  * Number of blocks that fill a window, and maximum number of blocks that are added at a time. The page stays
@@ -25,6 +29,8 @@ export interface MarkdownViewProps {
   readonly className?: string;
   /** Folder to which links and images are relative. */
   readonly baseDir?: string;
+  /** Whether line breaks within paragraphs are kept. */
+  readonly keepsLines?: boolean;
   /** Whether to render a long text in several steps, so that the page stays responsive. */
   readonly gradual?: boolean;
 }
@@ -34,6 +40,7 @@ export const MarkdownView = memo(function MarkdownView({
   content,
   className,
   baseDir,
+  keepsLines = false,
   gradual = false,
 }: MarkdownViewProps) {
   const elements = useMemo(() => (baseDir ? markdownElements(baseDir) : PLAIN_ELEMENTS), [baseDir]);
@@ -45,8 +52,13 @@ export const MarkdownView = memo(function MarkdownView({
   return (
     <div className={cn('markdown selectable', className)}>
       {blocks.slice(0, end).map((block, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.
-        <Block key={index} text={block} elements={elements} />
+        <Block
+          // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.
+          key={index}
+          text={block}
+          elements={elements}
+          plugins={keepsLines ? LINE_PLUGINS : PLUGINS}
+        />
       ))}
     </div>
   );
@@ -55,12 +67,13 @@ export const MarkdownView = memo(function MarkdownView({
 interface BlockProps {
   readonly text: string;
   readonly elements: Components;
+  readonly plugins: Plugins;
 }
 
-const Block = memo(function Block({ text, elements }: BlockProps) {
+const Block = memo(function Block({ text, elements, plugins }: BlockProps) {
   return (
     <PieceBoundary of={text} fallback={<p className="whitespace-pre-wrap">{text}</p>}>
-      <Markdown remarkPlugins={PLUGINS} components={elements} urlTransform={safeAddress}>
+      <Markdown remarkPlugins={plugins} components={elements} urlTransform={safeAddress}>
         {text}
       </Markdown>
     </PieceBoundary>
