@@ -6,8 +6,8 @@ export type { Bounds2 };
 export interface Segment {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
-  /** In outlines that several elements share: GUID of the only element that has this segment. */
-  readonly element?: string | undefined;
+  /** In outlines that several elements share: GUIDs of the elements that have this segment. */
+  readonly elements?: readonly string[];
 }
 
 /** A story or view as drawing instructions. Drawing, selecting and snapping all use this data. */

@@ -86,7 +86,7 @@ test('rings of one group lose their shared edges; between groups, one edge remai
   expect(edges(['a', 'a'])).toHaveLength(6);
   expect(edges(['a', 'b'])).toHaveLength(7);
   // Edges that several rings share are listed first.
-  expect(edges(['a', 'b'])[0]).toEqual({ a: at(1, 0), b: at(1, 1), level: 4 });
+  expect(edges(['a', 'b'])[0]).toMatchObject({ a: at(1, 0), b: at(1, 1), level: 4 });
 
   // All three rings are identical, and the group of the first one decides.
   const stacked = (...groups: readonly string[]) =>

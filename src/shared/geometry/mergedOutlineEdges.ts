@@ -15,8 +15,8 @@ export interface OutlineEdge {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
   readonly level: number;
-  /** Id of the element that has this edge. Missing if several elements share it. */
-  readonly element?: string | undefined;
+  /** Ids of the elements that have this edge. */
+  readonly elements: readonly string[];
 }
 
 /**
@@ -29,7 +29,7 @@ interface SharedEdge {
   readonly a: PlanPoint;
   readonly b: PlanPoint;
   readonly group: unknown;
-  element: string | undefined;
+  elements: readonly string[];
   level: number;
   count: number;
   /** Whether the edge also belongs to another ring of `group`. Such inner edges are left out. */
@@ -44,6 +44,7 @@ export class MergedOutlines {
   add({ ring, group, level = 0, element }: OutlineItem): void {
     this.#cornerOf ??= cornerNumbers(ring[0]);
     const cornerOf = this.#cornerOf;
+    const elements = element === undefined ? [] : [element];
     let a = ring[0];
     let from = a ? cornerOf(a) : 0;
     for (let index = 1; index <= ring.length; index++) {
@@ -57,8 +58,10 @@ export class MergedOutlines {
           known.count++;
           known.level = Math.max(known.level, level);
           known.inner ||= known.group === group;
-          if (known.element !== element) known.element = undefined;
-        } else this.#edges.set(key, { a, b, group, element, level, count: 1, inner: false });
+          if (!elements.every((id) => known.elements.includes(id))) {
+            known.elements = [...known.elements, ...elements];
+          }
+        } else this.#edges.set(key, { a, b, group, elements, level, count: 1, inner: false });
       }
       a = b;
       from = to;
@@ -69,8 +72,8 @@ export class MergedOutlines {
   edges(): OutlineEdge[] {
     const shared: OutlineEdge[] = [];
     const single: OutlineEdge[] = [];
-    for (const { a, b, level, element, count, inner } of this.#edges.values()) {
-      if (!inner) (count > 1 ? shared : single).push({ a, b, level, element });
+    for (const { a, b, level, elements, count, inner } of this.#edges.values()) {
+      if (!inner) (count > 1 ? shared : single).push({ a, b, level, elements });
     }
     return [...shared, ...single];
   }

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { PlanElement, PlanRing } from '../../../shared/cad/plan';
 import { boundsIsEmpty } from '../../../shared/geometry/bounds';
 import { mergePlanPatch } from '../mergePlanPatch';
-import type { PlanScene, SceneFilter } from '../planTypes';
+import type { SceneFilter } from '../planTypes';
 import { archicadHouse } from '../testing/archicadHouse';
 import { box, rectangle } from '../testing/house';
 import { planElement, planOf, sceneOf } from '../testing/planOf';
@@ -76,20 +76,22 @@ test('adjacent walls of the same material share an outline, and those of differe
   expect([outlineOf(['brick', 'brick']).length, outlineOf(['brick', 'wood']).length]).toEqual([6, 7]);
 });
 
-test('a wall that is left out takes its part of the shared outlines with it', () => {
-  const walls = [
-    wall('a', rectangle(0, 0, 1, 1)),
-    wall('b', rectangle(1, 0, 2, 1)),
-    wall('c', rectangle(5, 0, 6, 1)),
-  ];
-  const rightmost = ({ drawables }: PlanScene) =>
+test('walls that are left out take their part of the shared outlines with them', () => {
+  const scene = sceneOf(
+    planOf([
+      wall('a', rectangle(0, 0, 1, 1)),
+      wall('b', rectangle(1, 0, 2, 1)),
+      // Differs in its material, so there is a line between b and c.
+      wall('c', rectangle(2, 0, 3, 1), { material: 'wood' }),
+    ]),
+  );
+  const rightmost = (...omitted: readonly string[]) =>
     Math.max(
-      ...drawables.flatMap((drawable) =>
+      ...sceneWithout(scene, new Set(omitted)).drawables.flatMap((drawable) =>
         drawable.kind === 'edges' ? drawable.edges.map(({ b }) => b.x) : [],
       ),
     );
-  const scene = sceneOf(planOf(walls));
-  expect([rightmost(scene), rightmost(sceneWithout(scene, new Set(['c'])))]).toEqual([6, 2]);
+  expect([rightmost(), rightmost('c'), rightmost('b', 'c')]).toEqual([3, 2, 1]);
 });
 
 test('higher draw levels cover lower ones, and zone stamps cover everything', () => {

@@ -6,12 +6,11 @@ import type { PlanDrawable, PlanScene } from '../planTypes';
  */
 export function sceneWithout(scene: PlanScene, omitted: ReadonlySet<string>): PlanScene {
   if (omitted.size === 0) return scene;
-  const isShown = ({ element }: { readonly element?: string | undefined }) =>
-    element === undefined || !omitted.has(element);
+  const isShown = ({ element }: { readonly element: string }) => !omitted.has(element);
   const withoutEdges = (drawable: PlanDrawable): PlanDrawable => {
     // Only shared outlines have no element of their own.
     if (drawable.kind !== 'edges' || drawable.element !== '') return drawable;
-    const edges = drawable.edges.filter(isShown);
+    const edges = drawable.edges.filter(({ elements }) => !elements?.every((id) => omitted.has(id)));
     return edges.length === drawable.edges.length ? drawable : { ...drawable, edges };
   };
   return {
