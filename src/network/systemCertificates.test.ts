@@ -7,7 +7,7 @@ import { systemCertificates } from './systemCertificates';
 
 const certificate = (name: string) => `-----BEGIN CERTIFICATE-----\n${name}\n-----END CERTIFICATE-----`;
 
-// Newer versions of Node can read the certificates themselves.
+// Newer versions of Node can read the certificates themselves, and Windows can't run the script below.
 test.skipIf('getCACertificates' in tls || process.platform === 'win32')(
   'on macOS, certificates in the user’s keychain are used if the user trusts them',
   async () => {

@@ -38,8 +38,10 @@ test('a program runs in the given folder, and its output keeps umlauts', async (
   expect(result).toMatchObject({ stdout: 'Küche\n', stderr: `${folder}\n`, exit_code: 3 });
 });
 
-// On Wine, `taskkill` doesn't end the children of a program.
-test.skipIf(isUnderWine)('a program that times out is killed with its children', async () => {
+// Wine's `taskkill` refuses the option `/T`, which ends a program with its children.
+const killTest = test.skipIf(isUnderWine);
+
+killTest('a program that times out is killed with its children', async () => {
   const child = 'require("child_process").spawn(process.execPath, ["-e", "setInterval(() => {}, 1000)"])';
   const result = await node(`console.log(${child}.pid); setInterval(() => {}, 1000)`, { timeoutMs: 3000 });
   expect(result).toMatchObject({ exit_code: 124, timed_out: true });
@@ -69,14 +71,16 @@ test('keeps both ends of long output and passes all of it to the callback', asyn
   expect(stdout).toMatch(/^begin\nx+\n…\[truncated 999010 chars\]…\nx+end\n$/);
 });
 
-test('an abort signal ends the program', async () => {
+killTest('an abort signal ends the program', async () => {
   const quit = new AbortController();
   const options = { signal: quit.signal, onData: () => quit.abort() };
   const endless = 'console.log("started"); setInterval(() => {}, 1000)';
-  const { exit_code, pid } = await node(endless, options);
-  expect(exit_code).toBe(1);
-  expect(isRunning(Number(pid))).toBe(false);
-  expect(await node(endless, options)).toMatchObject({ exit_code: 1, timed_out: false });
+  // The second program starts after the signal has been aborted.
+  for (let count = 1; count <= 2; count += 1) {
+    const { pid, ...end } = await node(endless, options);
+    expect(end).toMatchObject({ exit_code: 1, timed_out: false });
+    await vi.waitFor(() => expect(isRunning(Number(pid))).toBe(false));
+  }
 });
 
 posixTest('a timeout kills the child processes, and doesn’t wait for detached ones', async () => {

@@ -1,6 +1,7 @@
 import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { posixTest } from '../../shell/testing/systems';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { type RunProcess, runProcess } from './process';
 import { createPython, pythonMissing } from './python';
@@ -38,7 +39,7 @@ test.each([
   expect(await python.pythonCommand(['a b'])).toMatchObject({ file, args: ['-lc', /python3/, {}, 'a b'] });
 });
 
-test.skipIf(process.platform === 'win32').each([
+posixTest.each([
   ['without them', 'exit 2', undefined, { exit_code: 127, stdout: '' }],
   ['with them', 'echo /Library/Developer/CommandLineTools', undefined, { exit_code: 0, stdout: '3 a b\n' }],
   ['without them, but with another Python', 'exit 2', '/bin/echo', { exit_code: 0, stdout: 'a b\n' }],

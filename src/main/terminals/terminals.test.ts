@@ -8,6 +8,7 @@ import { loadPtyModule } from '../os/nativeModules';
 import { isRunning } from '../os/testing/isRunning';
 import { createTerminals, type TerminalFacts } from './terminals';
 
+// The tests type commands of a POSIX shell, which Windows doesn't have.
 const isAvailable = process.platform !== 'win32' && (await loadPtyModule()).ok;
 
 let home: string;

@@ -4,8 +4,8 @@ import { expect, test } from 'vitest';
 const isWindows = process.platform === 'win32';
 
 /**
- * Test that needs shell scripts, links or file modes. It is skipped on Windows, which lacks them or only
- * allows them to administrators.
+ * Test that needs shell scripts, links, file modes or paths with slashes. It is skipped on Windows, which
+ * lacks them or only allows them to administrators.
  */
 export const posixTest: ReturnType<typeof test.skipIf> = test.skipIf(isWindows);
 

@@ -17,6 +17,7 @@ import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { UpdateNotice } from '../../shell';
+import { posixTest } from '../../testing/systems';
 import { SingleFileUpdates } from './SingleFileUpdates';
 
 vi.mock('node:fs/promises', { spy: true });
@@ -81,21 +82,18 @@ function open(quit = () => {}, failed?: string) {
 }
 const kinds = () => notices.map(({ kind }) => kind);
 
-test.skipIf(process.platform === 'win32')(
-  'a signed release replaces the program when the app quits, and is started on request',
-  async () => {
-    latest = releaseOf('1.10.0', content);
-    const updates = open(() => updates.install());
-    await Promise.all([updates.check(false), updates.check(false)]);
-    await vi.waitFor(() => expect(notices.at(-1)).toEqual({ kind: 'downloaded', version: '1.10.0' }));
-    expect(notices.slice(0, 2)).toEqual([{ kind: 'checking' }, { kind: 'available', version: '1.10.0' }]);
-    expect(notices.at(-2)).toEqual({ kind: 'progress', percent: 100 });
-    expect(downloads).toBe(1);
-    expect(readFileSync(program, 'utf8')).toBe('old');
-    updates.quitAndInstall();
-    await vi.waitFor(() => expect(readFileSync(`${program}.note`, 'utf8')).toBe(`${program} runs\n`));
-  },
-);
+posixTest('a signed release replaces the program when the app quits, and is started on request', async () => {
+  latest = releaseOf('1.10.0', content);
+  const updates = open(() => updates.install());
+  await Promise.all([updates.check(false), updates.check(false)]);
+  await vi.waitFor(() => expect(notices.at(-1)).toEqual({ kind: 'downloaded', version: '1.10.0' }));
+  expect(notices.slice(0, 2)).toEqual([{ kind: 'checking' }, { kind: 'available', version: '1.10.0' }]);
+  expect(notices.at(-2)).toEqual({ kind: 'progress', percent: 100 });
+  expect(downloads).toBe(1);
+  expect(readFileSync(program, 'utf8')).toBe('old');
+  updates.quitAndInstall();
+  await vi.waitFor(() => expect(readFileSync(`${program}.note`, 'utf8')).toBe(`${program} runs\n`));
+});
 
 test('a release that is identical to the running program isn’t installed, whatever its version', async () => {
   latest = releaseOf('2.0.0', 'old');
@@ -103,29 +101,26 @@ test('a release that is identical to the running program isn’t installed, what
   expect(kinds()).toEqual(['checking', 'none']);
 });
 
-test.skipIf(process.platform === 'win32')(
-  'a release that can’t replace the program is reported, and not tried again',
-  async () => {
-    latest = releaseOf('2.0.0', content);
-    writeFileSync(program, '#!/bin/sh\necho "$DOLVA_UPDATE_FAILED" > "$0.note"\n');
-    chmodSync(program, 0o755);
-    vi.spyOn(console, 'error').mockImplementation(() => {});
-    const updates = open(() => updates.install());
-    await updates.check(false);
-    await vi.waitFor(() => expect(kinds().at(-1)).toBe('downloaded'));
-    vi.spyOn(fs, 'renameSync').mockImplementationOnce(() => {
-      throw new Error('EPERM');
-    });
-    updates.quitAndInstall();
-    const failed = () => readFileSync(`${program}.note`, 'utf8').trim();
-    await vi.waitFor(() => expect(failed()).toBe(digestOf(content)));
+posixTest('a release that can’t replace the program is reported, and not tried again', async () => {
+  latest = releaseOf('2.0.0', content);
+  writeFileSync(program, '#!/bin/sh\necho "$DOLVA_UPDATE_FAILED" > "$0.note"\n');
+  chmodSync(program, 0o755);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const updates = open(() => updates.install());
+  await updates.check(false);
+  await vi.waitFor(() => expect(kinds().at(-1)).toBe('downloaded'));
+  vi.spyOn(fs, 'renameSync').mockImplementationOnce(() => {
+    throw new Error('EPERM');
+  });
+  updates.quitAndInstall();
+  const failed = () => readFileSync(`${program}.note`, 'utf8').trim();
+  await vi.waitFor(() => expect(failed()).toBe(digestOf(content)));
 
-    notices = [];
-    await open(undefined, failed()).check(false);
-    expect(kinds()).toEqual(['checking', 'none']);
-    expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(program));
-  },
-);
+  notices = [];
+  await open(undefined, failed()).check(false);
+  expect(kinds()).toEqual(['checking', 'none']);
+  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining(program));
+});
 
 /** Replacements for the macOS programs that updates use. */
 const MAC_PROGRAMS = {
@@ -134,7 +129,7 @@ const MAC_PROGRAMS = {
   open: '"$2/Contents/MacOS/Dolva"',
 };
 
-test.skipIf(process.platform === 'win32').each([
+posixTest.each([
   ['replaces the whole app', 'echo new > "$0.note"', 'downloaded', 'new'],
   ['without a valid signature is rejected', 'echo unsigned', 'error', 'old'],
   ['that is identical to the running program is skipped', 'echo old > "$0.note"', 'none', 'old'],
@@ -158,18 +153,15 @@ test.skipIf(process.platform === 'win32').each([
   expect(readdirSync(folder).filter((name) => /\.(?:old|new|update)$/.test(name))).toEqual([]);
 });
 
-test.skipIf(process.platform === 'win32')(
-  'an app that macOS runs from a temporary copy must be moved first',
-  async () => {
-    program = join(folder, 'AppTranslocation/1/d/Dolva.app/Contents/MacOS/Dolva');
-    mkdirSync(dirname(program), { recursive: true });
-    writeFileSync(program, 'old');
-    latest = releaseOf('2.0.0', content);
-    await open().check(false);
-    expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('into the Applications folder'));
-    expect(downloads).toBe(0);
-  },
-);
+posixTest('an app that macOS runs from a temporary copy must be moved first', async () => {
+  program = join(folder, 'AppTranslocation/1/d/Dolva.app/Contents/MacOS/Dolva');
+  mkdirSync(dirname(program), { recursive: true });
+  writeFileSync(program, 'old');
+  latest = releaseOf('2.0.0', content);
+  await open().check(false);
+  expect(tell).toHaveBeenCalledExactlyOnceWith(expect.stringContaining('into the Applications folder'));
+  expect(downloads).toBe(0);
+});
 
 test('a folder without write permission is reported once, and nothing is downloaded', async () => {
   vi.useFakeTimers({ toFake: ['Date'] });

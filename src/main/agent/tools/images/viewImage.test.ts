@@ -109,6 +109,7 @@ test.each([
   expect(await view(file)).toEqual({ failure: `view_image: ${message}` });
 });
 
+// Windows has no pipes in folders.
 test.skipIf(process.platform === 'win32')('does not wait for a named pipe', async () => {
   const { view, path } = open();
   execFileSync('mkfifo', [path('pipe.png')]);
