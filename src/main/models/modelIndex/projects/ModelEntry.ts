@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import { reasonOf } from '../../../../shared/reasonOf';
 import type { ModelIndexEntryStatus } from '../../../../shared/records/models';
+import { ArchicadBridgeError } from '../../../archicad/bridge';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
 import { INDEX_DOMAINS, type IndexPlugin, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
@@ -276,7 +277,7 @@ export class ModelEntry {
     const isLost = isDamaged(error);
     if (isLost) await this.#index.dropDamaged(error);
     const state = isInBackground && !isLost ? 'stale' : 'failed';
-    this.#set({ state, stage: null, etaS: null, error: reasonOf(error) });
+    this.#set({ state, stage: null, etaS: null, error: reasonForUsers(error) });
     this.#log(`failed: ${reasonOf(error)}`);
     if (state === 'failed') this.#retryLater();
   }
@@ -324,7 +325,7 @@ export class ModelEntry {
       if (this.isClosed) return;
       this.link.forget();
       if (isDamaged(error)) await this.replaceDamaged(error);
-      else this.#set({ state: 'stale', stage: null, error: reasonOf(error) });
+      else this.#set({ state: 'stale', stage: null, error: reasonForUsers(error) });
     }
   }
 
@@ -428,3 +429,7 @@ export class ModelEntry {
     this.#needs.tell();
   }
 }
+
+/** Returns the reason of an error without the name of the command that failed in Archicad. */
+const reasonForUsers = (error: unknown): string =>
+  error instanceof ArchicadBridgeError ? error.reason : reasonOf(error);
