@@ -3,6 +3,7 @@ import type { DocumentTab } from '../../../app/tabs/EditorTabsStore';
 import { TabState } from '../../../app/tabs/TabState';
 import type { ReadonlyStore } from '../../../kit/readonlyStore';
 import { releaseDrawing } from '../../../models/disposeObjectTree';
+import { mainElements } from '../../../models/elements/mainElements';
 import type { RhinoCommandContext, RhinoEditor, RhinoSceneRefs } from '../editorTypes';
 import { createRhinoEdits } from '../edits/createRhinoEdits';
 import { parts } from '../parts';
@@ -68,6 +69,12 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     }
   }
 
+  /** Shows a newly opened model without objects that lie far from the rest. */
+  function zoomToMain({ layered, wires }: DrawnModel): void {
+    const surfaces = layered.elements.filter(({ visible }) => visible);
+    engine?.fitAll(mainElements([...surfaces, ...wires.shown]).box);
+  }
+
   function show(): void {
     const drawn = document.drawn();
     if (drawn) {
@@ -98,7 +105,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
         engine.wires.add(drawn.wires.root);
         const place = JSON.stringify(drawn.frame);
         engine.frame = drawn.frame;
-        if (fitted !== place) zoomTo();
+        if (fitted !== place) zoomToMain(drawn);
         fitted = place;
       }
       engine.invalidateLook();

@@ -207,6 +207,11 @@ export class RhinoWireOverlay implements RhinoWires {
     return box;
   }
 
+  /** Returns the lines of all visible objects. */
+  get shown(): readonly Wire[] {
+    return [...this.wires].flatMap(([id, wire]) => (this.#isShown(id) ? [wire] : []));
+  }
+
   pick(
     camera: Camera,
     x: number,
