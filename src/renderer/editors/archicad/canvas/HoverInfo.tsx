@@ -1,9 +1,10 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { ScreenPoint } from '../../../plans/planTypes';
 import { useArchicad, useArchicadSelector } from '../editorContext';
+import { typeTitle } from '../fields/typeTitle';
 import { activePlan, activeView, isPlanOrWorksheetView } from '../store/readers';
 import { REACH_PX } from './canvasActions';
-import { hoveredPart, hoverLines, hoverName } from './hoverText';
+import { hoveredPart, hoverLines } from './hoverText';
 import { shownElements } from './selectionHandles';
 import { hasNoteField } from './ViewAnnotations';
 
@@ -92,7 +93,7 @@ function Tip({ id, pointer }: { readonly id: string; readonly pointer: ScreenPoi
     >
       {lead && <p className="truncate italic">{lead}</p>}
       <p className="truncate font-medium text-ink">
-        {hoverName(element.type)}
+        {typeTitle(element.type)}
         {state.selected.includes(element.guid) && ' (Selected)'}
       </p>
       {hoverLines(element, plan).map((line) => (

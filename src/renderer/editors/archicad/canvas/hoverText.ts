@@ -3,18 +3,6 @@ import { pointInRing } from '../../../../shared/geometry/rings';
 import { elementContours } from '../geometry/contours';
 import { nearestWitness } from '../geometry/hits';
 
-const TYPE_NAMES: Readonly<Record<string, string>> = {
-  Hatch: 'Fill',
-  PolyLine: 'Polyline',
-  CurtainWall: 'Curtain Wall',
-  LinearDimension: 'Dimension',
-  LevelDimension: 'Level Dimension',
-  RadialDimension: 'Radial Dimension',
-  AngleDimension: 'Angle Dimension',
-};
-
-export const hoverName = (type: string): string => TYPE_NAMES[type] ?? type;
-
 const mm = (metres: number | undefined) => (metres === undefined ? undefined : Math.round(metres * 1000));
 
 const nameIn = (list: readonly { readonly guid: string; readonly name: string }[], guid?: string | null) =>

@@ -3,12 +3,12 @@ import { useArchicadSelector } from '../editorContext';
 import type { InfoField } from '../editorTypes';
 import { placedDimensionText } from '../fields/annotations';
 import { commonEditType, fieldEditSpec, selectionFields } from '../fields/selectionFields';
+import { typeTitle } from '../fields/typeTitle';
 import { fieldSetting } from '../infoBox/fieldSetting';
 import type { ShownSetting } from '../infoBox/settings';
 import { Note, SettingLine, SettingsGroup } from './layout';
 import type { SettingsTabProps } from './SelectionSettingsDialog';
 import { fieldKey } from './stagedChanges';
-import { typeTitle } from './typeTitle';
 
 const SECTIONS = {
   geometry: 'Geometry',

@@ -16,6 +16,7 @@ import { commandContext } from '../commands/availability';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { FieldContext } from '../editorTypes';
 import { keepsDraft } from '../fields/fields';
+import { typeTitle } from '../fields/typeTitle';
 import { activeDatabaseId, activePlan } from '../store/readers';
 import { ClassificationTab } from './ClassificationTab';
 import { GeneralTab } from './GeneralTab';
@@ -24,7 +25,6 @@ import { Note } from './layout';
 import { ParametersTab } from './ParametersTab';
 import { readSelectionSettings, type SelectionSettingsData } from './readSelectionSettings';
 import { type StagedChange, type StagedChanges, stagedEdit, withChanges } from './stagedChanges';
-import { typeTitle } from './typeTitle';
 
 export interface SelectionSettingsDialogProps {
   /** Field or tab that is shown first. */
