@@ -53,8 +53,10 @@ export function MainGroup({ selection, tool }: MainGroupProps) {
 function iconOfType(type: string | null): EditorIcon {
   if (type === null) return ArrowToolIcon;
   const name = `${type.charAt(0).toLowerCase()}${type.slice(1)}`;
+  // One tool draws both arcs and circles.
+  const drawnType = type === 'Circle' ? 'Arc' : type;
   const tool =
-    TOOLS.find(({ draws }) => draws?.kind === type) ??
+    TOOLS.find(({ draws }) => draws?.kind === drawnType) ??
     TOOLBOX.flatMap(({ tools }) => tools).find((each) => each.tool === name);
   return tool?.draws?.icon ?? ArrowToolIcon;
 }
