@@ -199,6 +199,8 @@ export interface ArchicadJournal {
   assumeClean(): void;
   /** Records a change that affects no elements, but that Archicad would ask the user to save. */
   assumeModified(): void;
+  /** Begins a new revision after a change that Archicad doesn't report for each element. */
+  noteChangeOfAll(): void;
   reconnect(): Promise<void>;
   check(reason: CheckReason): Promise<ChangeSet | null>;
   /** Whether a check that began after the given time was successful. */
@@ -269,7 +271,8 @@ export interface ArchicadPlans {
     deleted: readonly string[],
     reach: PatchReach,
   ): Promise<PlanPatch | null>;
-  refreshPlanStories(path: string): Promise<readonly PlanStory[]>;
+  /** Returns null if the elements have moved with their stories, so that the plan must be read again. */
+  refreshPlanStories(path: string): Promise<readonly PlanStory[] | null>;
   /** Records that elements created by the editor are on the floor plan, whatever window is active. */
   noteCreatedElements(path: string, guids: readonly string[]): void;
   floorPlanInFront(port: number): Promise<boolean>;

@@ -95,11 +95,7 @@ export class PlanPatches {
       read: (unread) => this.#read(unread),
       isAway: isArchicadAway,
       onFailed: (isWaiting) => this.onTried(isWaiting ? 'waiting' : 'unread'),
-      onGivenUp: () => {
-        this.#patchedTo = this.journal.revision().revision;
-        this.#modelTo = this.#patchedTo;
-        this.onTried(null);
-      },
+      onGivenUp: () => this.#leaveToPages(),
     });
   }
 
@@ -141,12 +137,25 @@ export class PlanPatches {
     return port !== null && !agentBusy;
   }
 
+  /** Makes the pages read the plan and the 3D model again. */
+  #leaveToPages(): void {
+    if (this.#isStopped) return;
+    this.#patchedTo = this.journal.revision().revision;
+    this.#modelTo = this.#patchedTo;
+    this.onTried(null);
+  }
+
   async #read(unread: Unread): Promise<void> {
     const { changed, deleted, hasStories } = unread;
     // Changes made during the read are covered by the next patch.
     const { revision } = this.journal.revision();
     const reach = { from: this.patchedTo, to: revision };
     const stories = hasStories ? await this.plans.refreshPlanStories(this.file) : undefined;
+    if (stories === null) {
+      this.journal.noteChangeOfAll();
+      this.#leaveToPages();
+      return;
+    }
     const patch = hasElements(unread)
       ? await this.plans.readPlanPatch(this.file, changed, deleted, reach)
       : NOTHING;

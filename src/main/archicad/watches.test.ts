@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
+import type { PlanStory } from '../../shared/cad/plan';
 import { Notice } from '../../shared/lifecycle';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import type {
@@ -47,6 +48,9 @@ function begin() {
     status: (): Partial<JournalStatus> => status,
     revision: () => ({ revision: `s.${counter}.0`, counter, session: 's', serial: '' }),
     reconnect: async () => {},
+    noteChangeOfAll: () => {
+      counter += 1;
+    },
     onSet: sets.on,
     onProject: events.on,
     onSelection: selections.on,
@@ -59,7 +63,11 @@ function begin() {
   };
   const plans = {
     readPlanPatch: vi.fn(async (..._asked: Parameters<ArchicadPlans['readPlanPatch']>) => NO_PATCH),
-    refreshPlanStories: vi.fn(async () => [{ index: 0, name: 'Ground floor', level: 0, height: 3 }]),
+    refreshPlanStories: vi.fn(
+      async (): Promise<readonly PlanStory[] | null> => [
+        { index: 0, name: 'Ground floor', level: 0, height: 3 },
+      ],
+    ),
     floorPlanInFront: vi.fn(async () => true),
   };
   const watches = createArchicadWatches({
@@ -146,6 +154,13 @@ test('a change of stories reads no elements', async () => {
   await vi.advanceTimersByTimeAsync(100);
   expect(patchesOf(page)).toMatchObject([{ elements: [], stories: [{ name: 'Ground floor' }] }]);
   expect(plans.readPlanPatch).not.toHaveBeenCalled();
+
+  // If the elements have moved with their stories, the pages must read the plan again.
+  plans.refreshPlanStories.mockResolvedValueOnce(null);
+  events.emit({ event: 'ChangeProjectDB', cause: 'StoriesEdited', sequence: 2 });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(patchesOf(page)).toHaveLength(1);
+  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.1.0', modelTo: 's.1.0' });
 });
 
 test('retries changes that can’t be read, and leaves them to the pages in the end', async () => {

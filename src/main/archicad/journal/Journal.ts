@@ -170,6 +170,12 @@ export class Journal implements ArchicadJournal {
     this.#saveState.noteChange();
   }
 
+  noteChangeOfAll(): void {
+    const nothing = { added: [], modified: [], deleted: [], op: null, label: null };
+    const log = this.#session?.log;
+    if (log) this.#append(log, { ...nothing, source: 'archicad', checkpoint: false });
+  }
+
   async reconnect(): Promise<void> {
     await this.#connection?.reconnect();
   }

@@ -280,4 +280,11 @@ test('keeps the scale of the plan when stories are edited', async () => {
   const stories = await plans.refreshPlanStories(path);
   expect(stories).toMatchObject([{ name: 'Cellar', viewScale: 100 }, { name: 'Story 0' }]);
   expect((await plans.readCachedPlan(path))?.stories).toEqual(stories);
+  archicad.act('stories', {
+    stories: [
+      { name: 'Cellar', index: -1 },
+      { index: 0, level: 0.5 },
+    ],
+  });
+  expect(await plans.refreshPlanStories(path)).toBeNull();
 });

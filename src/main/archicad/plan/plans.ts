@@ -93,7 +93,7 @@ export function createArchicadPlans(
         );
         await instances.projects.confirm(path, port);
         if (plan) await files.writeIfPossible(path, { ...plan, stories });
-        return stories;
+        return plan && hasMovedStory(plan.stories, stories) ? null : stories;
       });
     },
     noteCreatedElements(path, guids) {
@@ -110,3 +110,10 @@ export function createArchicadPlans(
     },
   };
 }
+
+/** Whether a story has another level than before. All of its elements have then moved with it. */
+const hasMovedStory = (before: readonly PlanStory[], now: readonly PlanStory[]): boolean =>
+  before.some(({ index, level }) => {
+    const story = now.find((other) => other.index === index);
+    return story !== undefined && Math.abs(story.level - level) > 1e-4;
+  });
