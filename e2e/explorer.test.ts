@@ -62,7 +62,8 @@ test('tabs keep working after their folder is renamed, and are restored after a 
   writeFileSync(join(folder, 'Survey', 'doors.csv'), 'Door,Width\nD-01,900\n');
   await app.signIn();
   await app.openFolder(folder);
-  await app.person.press('Survey', 'treeitem');
+  // A folder stays open after a double-click, which many users are used to.
+  await app.person.page.locator('::-p-aria([name="Survey"][role="treeitem"])').click({ count: 2 });
   await app.person.press('doors.csv', 'treeitem');
   await app.person.sees('D-01');
   await app.person.press('notes.txt', 'treeitem');

@@ -105,7 +105,9 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
         )}
         onKeyDown={onKeyDown}
         onContextMenu={onContextMenu}
-        onClick={({ target: pressed, clientY }) => {
+        onClick={({ target: pressed, clientY, detail }) => {
+          // The second click of a double-click would close the folder again.
+          if (detail === 2) return;
           // Assistive technology may click a row without coordinates.
           const item = pressed instanceof Element ? pressed.closest('[role="treeitem"]') : null;
           const row = item ? rows[Number(item.id.slice(id.length + 1))] : rowAt(clientY);
