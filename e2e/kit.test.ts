@@ -24,6 +24,27 @@ test('a confirmation dialog stays open while its action runs or after it fails, 
   await person.hasFocusOn('Delete project');
 });
 
+test('the second click of a double-click neither closes the dialog that it has opened nor acts in it', async () => {
+  const { person } = gallery;
+  const { page } = person;
+  await gallery.show('kit/dialogs');
+  const click = async (clickCount: number, name?: string) => {
+    if (name) await page.hover(`::-p-aria([name="${name}"][role="button"])`);
+    await page.mouse.down({ clickCount });
+    await page.mouse.up({ clickCount });
+    await new Promise((wait) => setTimeout(wait, 100));
+  };
+  const isOpen = async () => (await page.$('[data-slot=dialog-content][data-state=open]')) !== null;
+  await click(1, 'Delete project');
+  await click(2);
+  expect(await isOpen()).toBe(true);
+  // Now with a button of the dialog in the place of the second click.
+  await click(2, 'Cancel');
+  expect(await isOpen()).toBe(true);
+  await click(1);
+  expect(await isOpen()).toBe(false);
+});
+
 test('menus and hints opened from a dialog are shown above it', async () => {
   const { person } = gallery;
   await gallery.show('kit/dialogs');

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { Dialog as Base } from 'radix-ui';
-import { type ComponentProps, useRef } from 'react';
+import { type ComponentProps, type MouseEvent, useRef } from 'react';
 import { cn } from './cn';
 
 export const Dialog = Base.Root;
@@ -15,6 +15,32 @@ function DialogOverlay({ className, ...rest }: ComponentProps<typeof Base.Overla
       {...rest}
     />
   );
+}
+
+/** Time in ms within which two clicks count as a double-click on most systems. */
+const DOUBLE_CLICK_MS = 500;
+
+/**
+ * Returns handlers that ignore the second half of a double-click whose first half has opened the dialog. It would
+ * otherwise hit something in the dialog, or close it.
+ */
+function useStrayClicks() {
+  const openedAt = useRef(0);
+  const isUsed = useRef(false);
+  const ignoreStray = (event: MouseEvent) => {
+    if (event.detail < 2) isUsed.current = true;
+    if (isUsed.current) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  return {
+    opened: () => {
+      openedAt.current = performance.now();
+      isUsed.current = false;
+    },
+    isStrayOutside: () => performance.now() - openedAt.current < DOUBLE_CLICK_MS,
+    handlers: { onClickCapture: ignoreStray, onDoubleClickCapture: ignoreStray },
+  };
 }
 
 export interface DialogContentProps extends ComponentProps<typeof Base.Content> {
@@ -34,6 +60,7 @@ export function DialogContent({
 }: DialogContentProps) {
   // Most dialogs are opened by a store, so no trigger can take the focus back.
   const focusedBefore = useRef<Element | null>(null);
+  const strayClicks = useStrayClicks();
   return (
     <Base.Portal data-slot="dialog-portal">
       <DialogOverlay className={overlayClassName} />
@@ -46,12 +73,13 @@ export function DialogContent({
         )}
         onInteractOutside={(event) => {
           // Toasts are outside of every dialog, but clicking one must not close the dialog.
-          if (event.target instanceof Element && event.target.closest('[data-sonner-toaster]')) {
-            event.preventDefault();
-          }
+          const isOnToast = event.target instanceof Element && event.target.closest('[data-sonner-toaster]');
+          if (isOnToast || strayClicks.isStrayOutside()) event.preventDefault();
           onInteractOutside?.(event);
         }}
+        {...strayClicks.handlers}
         onOpenAutoFocus={(event) => {
+          strayClicks.opened();
           // A menu that opened this dialog no longer exists when the dialog closes, so its button gets the
           // focus.
           const menu = document.activeElement?.closest('[role="menu"]');
