@@ -1,9 +1,12 @@
 import { type FSWatcher, watch } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { Burst } from '../Burst';
+import { answersWithin } from '../files/answering';
 
 const QUIET_MS = 200;
 const LATEST_MS = 1000;
+/** Time in ms that a server may take to respond. */
+const SERVER_MS = 10_000;
 
 /**
  * Reports changes to single files, such as open documents outside of the project folder. Their folders are
@@ -17,6 +20,8 @@ export class FileWatches {
   readonly #burst = new Burst(QUIET_MS, LATEST_MS, () => {
     const files = [...this.#changed];
     this.#changed.clear();
+    // A folder may have been deleted and created again.
+    void this.follow(this.#files);
     this.onChange(files);
   });
 
@@ -26,24 +31,25 @@ export class FileWatches {
     private readonly fold: (path: string) => string,
   ) {}
 
-  /** Replaces the list of watched files. */
-  follow(files: readonly string[]): void {
+  /** Replaces the list of watched files. Resolves when all of their folders that can be reached are watched. */
+  async follow(files: readonly string[]): Promise<void> {
     this.#files = files;
     const folders = new Set(files.map((file) => dirname(file)));
-    for (const [folder, watcher] of this.#watchers) {
-      if (folders.has(folder)) continue;
-      watcher.close();
-      this.#watchers.delete(folder);
-    }
-    for (const folder of folders) if (!this.#watchers.has(folder)) this.#open(folder);
+    for (const folder of this.#watchers.keys()) if (!folders.has(folder)) this.#close(folder);
+    await Promise.all(Array.from(folders, (folder) => this.#open(folder)));
   }
 
   stop(): void {
-    this.follow([]);
+    void this.follow([]);
     this.#burst.stop();
   }
 
-  #open(folder: string): void {
+  async #open(folder: string): Promise<void> {
+    if (this.#watchers.has(folder)) return;
+    // Watching a folder on a server that is out of reach would block the whole app.
+    if (!(await answersWithin(folder, SERVER_MS))) return;
+    const isWanted = this.#files.some((file) => dirname(file) === folder);
+    if (!isWanted || this.#watchers.has(folder)) return;
     try {
       const watcher = watch(folder, { persistent: false }, (_type, name) => this.#note(folder, name));
       watcher.on('error', () => this.#note(folder, null));
@@ -53,12 +59,18 @@ export class FileWatches {
     }
   }
 
+  #close(folder: string): void {
+    this.#watchers.get(folder)?.close();
+    this.#watchers.delete(folder);
+  }
+
   /** Notes a changed entry of a folder. Without a name, or if the folder itself is gone, any file may differ. */
   #note(folder: string, name: string | null): void {
     const isWhole = name === null || name === basename(folder);
     const changed = this.#files.filter((file) =>
       isWhole ? dirname(file) === folder : this.fold(file) === this.fold(join(folder, name)),
     );
+    if (isWhole) this.#close(folder);
     if (changed.length === 0) return;
     for (const file of changed) this.#changed.add(file);
     this.#burst.note();

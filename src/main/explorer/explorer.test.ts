@@ -330,6 +330,27 @@ it('reports changes of an open file outside the root, but not of other files bes
   expect(files).toEqual([]);
 });
 
+posixTest('an open file outside the root is still followed after its folder was replaced', async () => {
+  const results = join(folder, 'results');
+  const report = join(results, 'report.txt');
+  const replace = async () => {
+    await rm(results, { recursive: true, force: true });
+    await mkdir(results);
+    await writeFile(report, '');
+  };
+  await replace();
+  const files: string[] = [];
+  await explorer.openRoot(PAGE, root, (change) => files.push(...change.files));
+  await explorer.followFiles(PAGE, [report]);
+  await replace();
+  await vi.waitFor(() => expect(files).toContain(report));
+  files.length = 0;
+  await vi.waitFor(async () => {
+    await writeFile(report, 'next');
+    expect(files).toContain(report);
+  });
+});
+
 // Other systems can watch a whole tree, so they have no limit.
 it.runIf(process.platform === 'linux')(
   'reports changes of an open file even if there are too many folders to watch',

@@ -90,12 +90,14 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
     watches.get(page)?.cover(relative(realRoot, realPath));
     return path;
   };
-  const coverFollowed = async (page: number) => {
+  const followOutside = async (page: number) => {
     const files = followedFiles.get(page) ?? [];
-    outsideWatches.get(page)?.follow(files.filter((file) => !roots.hasPath(page, file)));
+    await outsideWatches.get(page)?.follow(files.filter((file) => !roots.hasPath(page, file)));
+  };
+  const coverFollowed = async (page: number) => {
+    const folders = new Set(followedFiles.get(page)?.map((file) => dirname(file)));
     // Some folders may be outside the root or deleted.
-    for (const folder of new Set(files.map((file) => dirname(file))))
-      await cover(page, folder).catch(() => {});
+    for (const folder of folders) await cover(page, folder).catch(() => {});
   };
 
   const closeRoot = (page: number) => {
@@ -131,6 +133,8 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
         if (watch) watches.set(page, watch);
         const tellFiles = (files: readonly string[]) => onChange({ root, dirs: [], files, overflow: false });
         outsideWatches.set(page, new FileWatches(tellFiles, roots.fold.bind(roots)));
+        // Not awaited, because a server outside the root may be out of reach.
+        void followOutside(page);
         await coverFollowed(page);
         return { root, name: basename(root) || root, key: roots.fold(realRoot) };
       }),
@@ -159,9 +163,9 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
         const path = await cover(page, folder);
         return readFolder(path);
       }),
-    followFiles: (page, paths) => {
+    followFiles: async (page, paths) => {
       followedFiles.set(page, paths);
-      return coverFollowed(page);
+      await Promise.all([followOutside(page), coverFollowed(page)]);
     },
     create: (page, request) => resultOf(() => createEntry(roots, page, request)),
     rename: (page, request) =>
