@@ -73,16 +73,16 @@ export function MarkdownViewer({ tab }: ViewerProps) {
   );
 }
 
-/** Scrolls to the heading or footnote that a link within the document refers to. */
+/** Scrolls to the heading or footnote that a link within the document refers to. The link "#" leads to the top. */
 function followLinkWithin(event: MouseEvent<HTMLElement>) {
   const link = event.target instanceof Element ? event.target.closest('a')?.getAttribute('href') : null;
   if (!link?.startsWith('#')) return;
   event.preventDefault();
   event.stopPropagation();
+  const document = event.currentTarget;
   const id = decodedPart(link.slice(1));
-  const headings = [...event.currentTarget.querySelectorAll('h1, h2, h3, h4, h5, h6')];
+  const headings = [...document.querySelectorAll('h1, h2, h3, h4, h5, h6')];
   const ids = headingIds(headings.map(({ textContent }) => textContent));
-  const target =
-    event.currentTarget.querySelector(`#${CSS.escape(id)}`) ?? headings[ids.indexOf(id.toLowerCase())];
-  target?.scrollIntoView();
+  const target = id === '' ? document : document.querySelector(`#${CSS.escape(id)}`);
+  (target ?? headings[ids.indexOf(id.toLowerCase())])?.scrollIntoView();
 }
