@@ -9,7 +9,7 @@ interface IndexStatus {
 const START = 'Index this project’s models';
 
 /** Tells the user where indexing can be started at any time. */
-export const HOW_TO_INDEX = `“${START}” in the menu beside the project’s name starts it.`;
+export const HOW_TO_INDEX = `To start indexing, choose “${START}” in the menu beside the project’s name.`;
 
 /**
  * Asks the user to have the project's models indexed, and waits until they are. Throws `Unable` with the reason if
@@ -31,7 +31,7 @@ export async function offerIndex(turn: Turn): Promise<void> {
   // The user may also have typed an answer.
   if (!/^(?:index|start|yes|ok|sure)\b/i.test(answer ?? '')) {
     throw new Unable(
-      `The project’s models aren’t indexed, so nothing can be looked up in them. To index them, choose “${START}” in the menu beside the project’s name.`,
+      `The project’s models aren’t indexed, so nothing can be looked up in them. ${HOW_TO_INDEX}`,
     );
   }
   await turn.use('index_models', {}, { purpose: 'index the models', detail: 'models' });

@@ -95,7 +95,7 @@ test('says why no model can be queried', async () => {
   models.splice(0, models.length, { projectId: 'p', path: '/p/Shape.3dm', file: '', status } as IndexedModel);
   page.ask('how many walls are in the model', '/p');
   expect(await page.answer()).toBe(
-    `Couldn’t be indexed:\n\n- Shape.3dm: ${reason}\n\nIndexing was skipped. “Index this project’s models” in the menu beside the project’s name starts it.`,
+    `Couldn’t be indexed:\n\n- Shape.3dm: ${reason}\n\nIndexing was skipped. To start indexing, choose “Index this project’s models” in the menu beside the project’s name.`,
   );
 });
 

@@ -26,9 +26,11 @@ export function indexPercent(models: Models): number {
   return all === 0 ? 0 : Math.min(100, Math.max(0, Math.round((done / all) * 100)));
 }
 
+const unfinished = (models: Models): Models => models.filter((model) => !isOver(model));
+
 /** Returns null if the time is unknown. */
 export function timeLeft(models: Models): string | null {
-  const seconds = models.flatMap(({ state, etaS }) =>
+  const seconds = unfinished(models).flatMap(({ state, etaS }) =>
     etaS !== null && ['queued', 'building', 'syncing'].includes(state) ? [etaS] : [],
   );
   if (seconds.length === 0) return null;
@@ -39,7 +41,7 @@ export function timeLeft(models: Models): string | null {
 }
 
 export function currentModel(models: Models): ModelIndexEntryStatus | undefined {
-  const left = models.filter((model) => !isOver(model));
+  const left = unfinished(models);
   return (
     left.find(({ state }) => state === 'building' || state === 'syncing') ??
     left.find(({ state }) => state === 'queued')
@@ -48,7 +50,7 @@ export function currentModel(models: Models): ModelIndexEntryStatus | undefined 
 
 /** Returns the models whose indexing can't continue at the moment. */
 export const stalledModels = (models: Models): Models =>
-  models.filter((model) => !isOver(model) && (model.state === 'waiting' || model.state === 'failed'));
+  unfinished(models).filter(({ state }) => state === 'waiting' || state === 'failed');
 
 export function stalledMessage({ error, state, app }: ModelIndexEntryStatus): string {
   return error ?? (state === 'failed' ? 'Indexing failed' : `Waiting for ${APPS[app] ?? 'the app'}`);

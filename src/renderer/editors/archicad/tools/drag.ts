@@ -106,7 +106,9 @@ function createDrag(
   const offsetsTo = ({ movement, openings }: Dragged) =>
     offsetsOf(openingMoves(), [movement.x, movement.y], openings);
 
-  const resetMoved = () => store.getState().setMoved(null);
+  function resetMoved(): void {
+    if (store.getState().moved) store.getState().setMoved(null);
+  }
 
   function drop(dragged: Dragged, screen?: ScreenPoint): void {
     if (mode === 'multiple') {
