@@ -7,6 +7,7 @@ import { boundMarkers, boundNesting } from './boundNesting';
 import { markdownElements, safeAddress } from './elements';
 import { escapeProse } from './escapeProse';
 import { keepLines } from './keepLines';
+import { readTags } from './readTags';
 import { markSpacedPaths } from './relativeLinks';
 import { splitBlocks } from './splitBlocks';
 import './markdown.css';
@@ -14,7 +15,7 @@ import './markdown.css';
 type Plugins = NonNullable<Options['remarkPlugins']>;
 
 /** A single tilde doesn't strike text out, because it is common in ranges such as "2~3 m". */
-const PLUGINS: Plugins = [[remarkGfm, { singleTilde: false }], boundNesting];
+const PLUGINS: Plugins = [[remarkGfm, { singleTilde: false }], boundNesting, readTags];
 const LINE_PLUGINS: Plugins = [...PLUGINS, keepLines];
 const PLAIN_ELEMENTS = markdownElements();
 /**

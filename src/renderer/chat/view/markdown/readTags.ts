@@ -1,0 +1,34 @@
+import type { Html, Nodes, Parents, Root } from 'mdast';
+
+const LINE_BREAK = /^<br\s*\/?>$/i;
+const RAISED_END = /^<\/(sub|sup)>$/i;
+
+/**
+ * Reads the HTML tags that Markdown has no characters for: line breaks, as in the cells of tables, and raised or
+ * lowered text, as in m<sup>2</sup>. All other HTML is shown as text.
+ */
+export function readTags() {
+  return (tree: Root): void => readTagsIn(tree);
+}
+
+function readTagsIn(parent: Parents): void {
+  const read: Nodes[] = [];
+  for (const child of parent.children) {
+    if ('children' in child) readTagsIn(child);
+    if (child.type === 'html') readTag(child, read);
+    else if (child.type === 'text' && read.at(-1)?.type === 'break') {
+      read.push({ ...child, value: child.value.replace(/^\n/, '') });
+    } else read.push(child);
+  }
+  // Parents of inline HTML may also contain these nodes.
+  (parent as { children: Nodes[] }).children = read;
+}
+
+/** Adds a tag to the nodes before it. An end tag encloses the text after its start tag. */
+function readTag(tag: Html, before: Nodes[]): void {
+  const name = RAISED_END.exec(tag.value)?.[1]?.toLowerCase();
+  const [start, text] = before.slice(-2);
+  if (name && text?.type === 'text' && start?.type === 'html' && start.value.toLowerCase() === `<${name}>`) {
+    before.splice(-2, 2, { type: 'emphasis', data: { hName: name }, children: [text] });
+  } else before.push(LINE_BREAK.test(tag.value) ? { type: 'break' } : tag);
+}
