@@ -32,14 +32,13 @@ export function RecentRow({ recent, homeDir, onOpen, onRemove, onLocate }: Recen
       <button
         type="button"
         title={path}
-        className={cn(
-          'focus-inset flex h-13 w-full items-center gap-3 pr-11 pl-4 text-left transition-colors hover:bg-hover active:bg-pressed',
-          missing && 'opacity-70',
-        )}
+        className="focus-inset flex h-13 w-full items-center gap-3 pr-11 pl-4 text-left transition-colors hover:bg-hover active:bg-pressed"
         onClick={onOpen}
       >
-        <FileIcon kind="folder" className="size-6" />
-        <span className="min-w-0 flex-1 truncate font-medium text-md">{name}</span>
+        <FileIcon kind="folder" className={cn('size-6', missing && 'opacity-70')} />
+        <span className={cn('min-w-0 flex-1 truncate font-medium text-md', missing && 'text-ink-2')}>
+          {name}
+        </span>
         {missing ? (
           <span className="shrink-0 rounded-full bg-warning-soft px-2 text-warning text-xs">
             Folder not found

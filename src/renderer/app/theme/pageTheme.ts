@@ -9,7 +9,16 @@ export function initialTheme(): Theme {
 }
 
 export function applyPageTheme(theme: Theme): void {
+  const { documentElement: page } = document;
+  const { colorScheme } = page.style;
   markPage(theme);
+  if (page.style.colorScheme !== colorScheme) {
+    // Text whose colour fades can't be read while its background has already changed. Reading the layout
+    // applies the new colours before the transitions are allowed again.
+    page.dataset.themeChange = '';
+    page.getBoundingClientRect();
+    delete page.dataset.themeChange;
+  }
   rememberTheme(theme);
   // The core also sets the theme of the native window. This changes the colour preference that a page with
   // the theme `system` follows.

@@ -76,5 +76,5 @@ export function RowLine({
 
 /** A remark such as "· failed". */
 export function LineRemark({ children }: { readonly children: ReactNode }) {
-  return <span className="shrink-0 opacity-80">{children}</span>;
+  return <span className="shrink-0">{children}</span>;
 }
