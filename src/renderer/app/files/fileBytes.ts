@@ -10,7 +10,7 @@ export async function readFileBytes(source: string, signal?: AbortSignal): Promi
     return owned(
       isHttpUrl(source)
         ? await readFromWeb(source, signal)
-        : await withLoadingToast(() => downloadMessage(source), dolva.fs.readFileBuffer(source)),
+        : await withDownloadNotice(source, dolva.fs.readFileBuffer(source)),
     );
   } catch (error) {
     throw new Error(coreErrorMessage(error));
@@ -20,10 +20,12 @@ export async function readFileBytes(source: string, signal?: AbortSignal): Promi
 /** The core returns bytes in a buffer of their own, which most readers require. */
 const owned = (bytes: Uint8Array) => bytes as Uint8Array<ArrayBuffer>;
 
-/** Returns the message for a file that the system downloads when it is read, or null for other files. */
-async function downloadMessage(path: string): Promise<string | null> {
-  const stat = await dolva.fs.stat(path);
-  return stat.exists && stat.isOnlyInCloud ? `Downloading ${stat.name}…` : null;
+/** Shows a notice for as long as a read takes, if the system has to download the file for it. */
+export function withDownloadNotice<Result>(path: string, reading: Promise<Result>): Promise<Result> {
+  return withLoadingToast(async () => {
+    const stat = await dolva.fs.stat(path);
+    return stat.exists && stat.isOnlyInCloud ? `Downloading ${stat.name}…` : null;
+  }, reading);
 }
 
 async function readFromWeb(address: string, signal?: AbortSignal): Promise<Uint8Array> {

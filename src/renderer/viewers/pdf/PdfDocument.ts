@@ -1,4 +1,4 @@
-import { readFileBytes } from '../../app/files/fileBytes';
+import { readFileBytes, withDownloadNotice } from '../../app/files/fileBytes';
 import { WorkerCalls } from '../kit/workerCalls';
 import type { PagePicture, PageRegion, PageSize, PageText, PdfCalls } from './worker/calls';
 import PdfWorker from './worker?worker';
@@ -53,7 +53,7 @@ export class PdfDocument {
     signal.throwIfAborted();
     const pdf = new PdfDocument(signal);
     const address = new URL(`bytes/${$bytes}`, location.href).href;
-    const opened = await pdf.#calls.call('openLarge', [address, size]);
+    const opened = await withDownloadNotice(source, pdf.#calls.call('openLarge', [address, size]));
     return Object.assign(pdf, opened);
   }
 
