@@ -32,7 +32,7 @@ test('the agent answers questions from the index of a project, which includes ne
   for (const [question, answer] of [
     ['how many windows are in House.pln', 'House.pln has 17 windows'],
     ['how many doors are in the kitchen', 'House.pln has 1 door in Kitchen'],
-    ['how many walls are in the kitchen', 'The index doesn’t tell which walls are in a room'],
+    ['how many walls are in the kitchen', 'The index only contains the storeys of walls'],
     ['how many doors are in the cellar', 'There is no storey or room cellar'],
   ] as const) {
     await app.write(question);
@@ -42,5 +42,5 @@ test('the agent answers questions from the index of a project, which includes ne
   archicad.act('delete', { ids: ['D-03'] });
   await app.write('which doors on Ground Floor have no fire rating?');
   await person.sees(/has 4 doors on Ground Floor without fire rating/i);
-  expect(await person.shown()).not.toContain('The index is behind');
+  expect(await person.shown()).not.toContain('The index is older');
 });
