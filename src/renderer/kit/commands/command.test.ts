@@ -34,4 +34,5 @@ test('a shortcut is shown in the style of the system', () => {
   expect(chordText('Mod+Alt+Shift+B')).toBe('⌘⌥⇧B');
   globalThis.dolva = fakeDolva({ platform: 'win32' }).api;
   expect(chordText('Mod++')).toBe('Ctrl++');
+  expect(chordText('Mod+Alt+Shift+B')).toBe('Ctrl+Alt+Shift+B');
 });

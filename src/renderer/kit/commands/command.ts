@@ -57,11 +57,12 @@ const KEY_TEXTS: Readonly<Record<string, string>> = {
   ArrowDown: '↓',
 };
 
-/** Returns a shortcut as menus and tooltips show it: "⌘⌥B" on macOS, "Ctrl+⌥B" elsewhere. */
+/** Returns a shortcut as menus and tooltips show it: "⌘⌥B" on macOS, "Ctrl+Alt+B" elsewhere. */
 export function chordText(chord: KeyChord): string {
   const { mod, alt, shift, key } = partsOf(chord);
-  const modText = dolva.platform === 'darwin' ? '⌘' : 'Ctrl+';
-  return `${mod ? modText : ''}${alt ? '⌥' : ''}${shift ? '⇧' : ''}${KEY_TEXTS[key] ?? key}`;
+  const [modText, altText, shiftText] =
+    dolva.platform === 'darwin' ? ['⌘', '⌥', '⇧'] : ['Ctrl+', 'Alt+', 'Shift+'];
+  return `${mod ? modText : ''}${alt ? altText : ''}${shift ? shiftText : ''}${KEY_TEXTS[key] ?? key}`;
 }
 
 /**

@@ -28,6 +28,6 @@ export const menuLook = {
   checks: 'pl-[25px]',
   check: 'absolute top-1/2 left-2 size-[11px] -translate-y-1/2',
   separator: 'mx-2.5 my-[5px] h-px shrink-0 bg-(--ac-edge)',
-  shortcut: 'ml-auto shrink-0 pl-6 text-(--ac-text-3) text-sm',
+  shortcut: 'ml-auto shrink-0 pl-6 text-(--ac-text-3) text-sm in-data-disabled:text-inherit',
   note: 'px-2.5 py-1 text-(--ac-text-3) text-xs',
 } as const;

@@ -36,7 +36,7 @@ interface FieldLook extends Pick<ComponentProps<'input'>, 'disabled' | 'title' |
 
 const fieldClass = (variant: FieldLook['variant'], className = '') =>
   cn(
-    'field h-[22px] min-w-0 rounded-[5px] px-1.5 text-sm disabled:text-(--ac-text-off)',
+    'field h-[22px] min-w-0 rounded-[5px] px-1.5 text-sm',
     variant === 'nav' && 'w-full flex-1',
     variant === 'info' && 'size-full',
     className,
@@ -198,7 +198,7 @@ export function SelectField(props: SelectFieldProps) {
         {...rest}
         value={value ?? (emptyLabel === undefined ? VARIES_TEXT : '')}
         className={cn(
-          'field size-full appearance-none truncate rounded-[5px] pr-4 pl-1.5 text-sm disabled:text-(--ac-text-off)',
+          'field size-full appearance-none truncate rounded-[5px] pr-4 pl-1.5 text-sm',
           Icon && 'pl-7',
           iconOnly && 'text-transparent!',
           // The text is only a placeholder, not a choice of the user.

@@ -234,7 +234,7 @@ function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProp
         <input
           type="checkbox"
           aria-label={`${label} on sections`}
-          className="accent-(--ac-accent)"
+          className="mx-auto block accent-(--ac-accent)"
           checked={dispOnSections}
           onChange={({ target }) => change(storyEdits.onSections, target.checked)}
         />
