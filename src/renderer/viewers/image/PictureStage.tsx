@@ -2,12 +2,15 @@ import { Maximize, ZoomIn, ZoomOut } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { perVersion } from '../../app/tabs/perVersion';
+import { pathExtension } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
 import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { type PanZoomTransform, usePanZoom } from '../../kit/usePanZoom';
 import { useTabFocus } from '../kit/useTabFocus';
 
 const ZOOM_STEP = 1.25;
+/** Maximum scale at which a vector drawing fits the view. */
+const VECTOR_FIT_MAX = 8;
 const ARROW_PX = 60;
 const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowLeft: [ARROW_PX, 0],
@@ -32,7 +35,8 @@ export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProp
   const stage = useRef<HTMLDivElement>(null);
   const [size, setSize] = useState<{ readonly w: number; readonly h: number } | null>(null);
   const { transform, setTransform, zoomAt, fitToView, isFitted, reset, dragging, handlers } =
-    usePanZoom(stage);
+    // Vector drawings stay sharp, and many don't say how large they are.
+    usePanZoom(stage, pathExtension(tab.src ?? '') === 'svg' ? { fitMax: VECTOR_FIT_MAX } : {});
   const { scale, x, y } = transform;
   const kept = lastViewOf(tab);
   useTabFocus(stage);
