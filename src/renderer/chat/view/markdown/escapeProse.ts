@@ -8,8 +8,12 @@ const UNTOUCHED = /(`+)[^`].*?\1|https?:\/\/\S+/;
  */
 const WINDOWS_PATH =
   /(?:(?<![\p{L}\p{N}\\])(?:[a-z]:\\|\\\\(?=[\p{L}\p{N}]))|(?<=\]\(<?)(?=[\p{L}\p{N}._-]+\\))(?:[^\s`|<>"*]| (?=[^\\`|<>"*:]{1,60}\\))*/u;
-/** Matches an asterisk within a word or a product. */
-const INNER_ASTERISK = /(?<=[\p{L}\p{N}])\*(?=[\p{L}\p{N}])/u;
+/**
+ * Matches an asterisk within a word or a product. Languages such as Chinese don't separate words, so that an asterisk
+ * between two of their characters can begin an emphasis.
+ */
+const INNER_ASTERISK =
+  /(?<=[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\p{N}])\*(?=[\p{sc=Latn}\p{sc=Grek}\p{sc=Cyrl}\p{N}])/u;
 const SIGNS = new RegExp(`${UNTOUCHED.source}|(${WINDOWS_PATH.source})|${INNER_ASTERISK.source}`, 'giu');
 /** Matches a line of indented code, where an escape would be visible. */
 const INDENTED_CODE = /^(?: {4}|\t)\s*(?![-+*\d\s])/;
