@@ -28,6 +28,7 @@ export const archicadEdit: Figure = {
         plans: { noteCreatedElements: () => {} },
         watches: {
           noteArchicadStoriesEdited: () => {},
+          noteArchicadAttributesEdited: () => {},
           archicadViewerWatching: () => true,
           onArchicadWatched: () => () => {},
         },

@@ -16,7 +16,7 @@ import type {
   ArchicadUndoState,
 } from '../../shared/cad/archicad/operations';
 import type { ChangeSource } from '../../shared/cad/live';
-import type { PlanDocument, PlanStory } from '../../shared/cad/plan';
+import type { PlanAttributes, PlanDocument, PlanStory } from '../../shared/cad/plan';
 import type { PatchReach } from '../../shared/cad/revision';
 import type { Stop } from '../../shared/lifecycle';
 import type { PrepareOptions, PrepareResult } from '../../shared/records/models';
@@ -273,6 +273,12 @@ export interface ArchicadPlans {
   ): Promise<PlanPatch | null>;
   /** Returns null if the elements have moved with their stories, so that the plan must be read again. */
   refreshPlanStories(path: string): Promise<readonly PlanStory[] | null>;
+  refreshPlanAttributes(path: string): Promise<{
+    /** Only the lists that Archicad can return. */
+    readonly attributes: Partial<PlanAttributes>;
+    /** Zones whose category has changed. Their drawing contains its colour, so they must be read again. */
+    readonly zones: readonly string[];
+  }>;
   /** Records that elements created by the editor are on the floor plan, whatever window is active. */
   noteCreatedElements(path: string, guids: readonly string[]): void;
   floorPlanInFront(port: number): Promise<boolean>;
@@ -299,6 +305,8 @@ export interface ArchicadWatches {
    * change too late.
    */
   noteArchicadStoriesEdited(path: string): void;
+  /** Reads the pens, fills, layers and other attributes again after the editor has changed some. */
+  noteArchicadAttributesEdited(path: string): void;
   /** Returns the revision that a 3D model has to cover, or null if no page watches the project. */
   revisionToModel(path: string): string | null;
   archicadViewerWatching(path: string): boolean;

@@ -23,35 +23,38 @@ const NOTHING: PlanPatch = {
  */
 export type PlanProblem = 'waiting' | 'unread' | 'unkept';
 
+/** Parts of the plan that are read as a whole. */
+type PlanPart = 'stories' | 'attributes';
+
 interface Unread extends Changes<string> {
-  readonly hasStories: boolean;
+  readonly parts: ReadonlySet<PlanPart>;
 }
 
 class UnreadPlanChanges implements ChangeQueue<Unread> {
   readonly #ids = new ChangedIds<string>();
-  #hasStories = false;
+  #parts = new Set<PlanPart>();
 
   get isEmpty(): boolean {
-    return this.#ids.isEmpty && !this.#hasStories;
+    return this.#ids.isEmpty && this.#parts.size === 0;
   }
 
   add(changes: Changes<string>): void {
     this.#ids.add(changes);
   }
 
-  addStories(): void {
-    this.#hasStories = true;
+  addPart(part: PlanPart): void {
+    this.#parts.add(part);
   }
 
   take(): Unread {
-    const taken = { ...this.#ids.take(), hasStories: this.#hasStories };
-    this.#hasStories = false;
+    const taken = { ...this.#ids.take(), parts: this.#parts };
+    this.#parts = new Set();
     return taken;
   }
 
   putBack(taken: Unread): void {
     this.#ids.putBack(taken);
-    this.#hasStories ||= taken.hasStories;
+    for (const part of taken.parts) this.#parts.add(part);
   }
 }
 
@@ -121,8 +124,8 @@ export class PlanPatches {
     this.#reader.scheduleRead();
   }
 
-  noteStories(): void {
-    this.#unread.addStories();
+  notePart(part: PlanPart): void {
+    this.#unread.addPart(part);
     this.#reader.scheduleRead();
   }
 
@@ -146,15 +149,20 @@ export class PlanPatches {
   }
 
   async #read(unread: Unread): Promise<void> {
-    const { changed, deleted, hasStories } = unread;
+    const { changed, deleted, parts } = unread;
     // Changes made during the read are covered by the next patch.
     const { revision } = this.journal.revision();
     const reach = { from: this.patchedTo, to: revision };
-    const stories = hasStories ? await this.plans.refreshPlanStories(this.file) : undefined;
+    const stories = parts.has('stories') ? await this.plans.refreshPlanStories(this.file) : undefined;
     if (stories === null) {
       this.journal.noteChangeOfAll();
       this.#leaveToPages();
       return;
+    }
+    const refreshed = parts.has('attributes') ? await this.plans.refreshPlanAttributes(this.file) : undefined;
+    if (refreshed && refreshed.zones.length > 0) {
+      this.#unread.add({ changed: refreshed.zones, deleted: [] });
+      this.#reader.scheduleRead();
     }
     const patch = hasElements(unread)
       ? await this.plans.readPlanPatch(this.file, changed, deleted, reach)
@@ -176,6 +184,7 @@ export class PlanPatches {
       pendingPolygons: this.#pending.size,
       reach,
       ...(stories && { stories }),
+      ...(refreshed && { attributes: refreshed.attributes }),
     });
     this.onTried(patch.isKept ? null : 'unkept');
   }
@@ -196,7 +205,7 @@ export class PlanPatches {
     if (port === null) return;
     const isInFront = await this.plans.floorPlanInFront(port).catch(() => false);
     if (!isInFront || this.#isStopped) return;
-    this.#unread.putBack({ changed: [...this.#pending], deleted: [], hasStories: false });
+    this.#unread.putBack({ changed: [...this.#pending], deleted: [], parts: new Set() });
     this.#pending.clear();
     this.#forgetPending();
     this.#reader.scheduleRead();

@@ -68,6 +68,7 @@ function begin() {
         { index: 0, name: 'Ground floor', level: 0, height: 3 },
       ],
     ),
+    refreshPlanAttributes: vi.fn(async () => ({ attributes: { penTable: 'Office' }, zones: ['Z'] })),
     floorPlanInFront: vi.fn(async () => true),
   };
   const watches = createArchicadWatches({
@@ -161,6 +162,16 @@ test('a change of stories reads no elements', async () => {
   await vi.advanceTimersByTimeAsync(100);
   expect(patchesOf(page)).toHaveLength(1);
   expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.1.0', modelTo: 's.1.0' });
+});
+
+test('after an edit of attributes, the zones that contain them are read again', async () => {
+  const { watches, plans } = begin();
+  const page = new ScriptedPage(1, shell);
+  await watches.watchArchicadProject(FILE, page);
+  watches.noteArchicadAttributesEdited(FILE);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(patchesOf(page)).toMatchObject([{ attributes: { penTable: 'Office' } }, {}]);
+  expect(plans.readPlanPatch.mock.calls.map(([, changed]) => changed)).toEqual([['Z']]);
 });
 
 test('retries changes that can’t be read, and leaves them to the pages in the end', async () => {

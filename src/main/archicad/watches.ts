@@ -70,7 +70,10 @@ export function createArchicadWatches(parts: Parts): ArchicadWatches {
       await parts.journals.stopAllJournals();
     },
     noteArchicadStoriesEdited(path) {
-      watches.get(path)?.noteStories();
+      watches.get(path)?.notePart('stories');
+    },
+    noteArchicadAttributesEdited(path) {
+      watches.get(path)?.notePart('attributes');
     },
     revisionToModel: (path) => watches.get(path)?.modelTo ?? null,
     archicadViewerWatching: (path) => watches.get(path) !== undefined,
@@ -107,8 +110,8 @@ class Watch {
     return this.#patches?.modelTo ?? null;
   }
 
-  noteStories(): void {
-    this.#patches?.noteStories();
+  notePart(part: Parameters<PlanPatches['notePart']>[0]): void {
+    this.#patches?.notePart(part);
   }
 
   stateOf(journal: ArchicadJournal): Omit<ArchicadLiveState, 'path'> {
@@ -167,7 +170,7 @@ class Watch {
     this.#owner.own(
       journal.onProject((event) => {
         this.#tellEvent(event, journal);
-        if (event.event === 'ChangeProjectDB' && event.cause === 'StoriesEdited') patches.noteStories();
+        if (event.event === 'ChangeProjectDB' && event.cause === 'StoriesEdited') patches.notePart('stories');
       }),
     );
     this.#owner.own(

@@ -46,7 +46,10 @@ export interface ApplyParts {
   readonly plans: Pick<ArchicadPlans, 'noteCreatedElements'>;
   readonly watches: Pick<
     ArchicadWatches,
-    'noteArchicadStoriesEdited' | 'archicadViewerWatching' | 'onArchicadWatched'
+    | 'noteArchicadStoriesEdited'
+    | 'noteArchicadAttributesEdited'
+    | 'archicadViewerWatching'
+    | 'onArchicadWatched'
   >;
 }
 
@@ -87,6 +90,8 @@ export async function applyOpsStep(
   if (hasWritten) journal.assumeModified();
   const hasStories = ran.some(({ op, result }) => op.op === 'ac.stories' && result.failed.length === 0);
   if (hasStories) parts.watches.noteArchicadStoriesEdited(file);
+  const hasAttributes = ran.some(({ op }) => op.op === 'ac.attr.save' || op.op === 'ac.attr.delete');
+  if (hasAttributes) parts.watches.noteArchicadAttributesEdited(file);
 
   const replaced = ran.flatMap(({ result }) => result.replaced);
   if (ending.kind === 'done' || ending.kind === 'partly') {

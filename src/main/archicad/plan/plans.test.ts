@@ -274,6 +274,22 @@ test('only elements on the floor plan are added to the plan', async () => {
   expect(await planned('DRAWN')).toBeDefined();
 });
 
+test('lists the zones whose category has changed', async () => {
+  await prepare();
+  expect(await plans.refreshPlanAttributes(path)).toMatchObject({ zones: [] });
+  const { house } = archicad;
+  const [living, ...others] = house.attributes.get('ZoneCategory') ?? [];
+  const color = { red: 1, green: 0, blue: 0 };
+  if (living) {
+    const changed = { ...living, fields: { ...living.fields, color } };
+    house.attributes = new Map([...house.attributes, ['ZoneCategory', [changed, ...others]]]);
+  }
+  const { attributes, zones } = await plans.refreshPlanAttributes(path);
+  expect(attributes.zoneCategories?.[0]).toMatchObject({ name: 'Living', color: [1, 0, 0] });
+  const named = (await plans.readCachedPlan(path))?.elements.filter(({ guid }) => zones.includes(guid));
+  expect(named?.map(({ zone }) => zone?.name)).toContain('Kitchen');
+});
+
 test('keeps the scale of the plan when stories are edited', async () => {
   await prepare();
   archicad.act('stories', { stories: [{ name: 'Cellar', index: -1 }, { index: 0 }] });

@@ -1,5 +1,5 @@
 import { upperGuids, withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
-import type { PlanStory } from '../../../shared/cad/plan';
+import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/cad/plan';
 import { patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
 import { PlanFiles } from '../../cad/PlanFiles';
@@ -13,6 +13,8 @@ import type {
   ArchicadPlans,
   PlanPatch,
 } from '../parts';
+import { readPlanAttributes } from './attributes';
+import { planCommandClient } from './client';
 import { floorPlanInFront } from './floorPlanWindow';
 import { readPatch } from './patch';
 import { isRecent, preparePlan } from './preparePlan';
@@ -96,6 +98,19 @@ export function createArchicadPlans(
         return plan && hasMovedStory(plan.stories, stories) ? null : stories;
       });
     },
+    refreshPlanAttributes(path) {
+      return inOpenProject(instances.projects, path, async ({ port }) => {
+        const plan = await files.read(path);
+        const all = await readPlanAttributes(planCommandClient(port), []);
+        await instances.projects.confirm(path, port);
+        // A list is empty if Archicad could not return it.
+        const attributes: Partial<PlanAttributes> = Object.fromEntries(
+          Object.entries(all).filter(([, list]) => list.length > 0),
+        );
+        if (plan) await files.writeIfPossible(path, { ...plan, ...attributes });
+        return { attributes, zones: plan ? zonesOfChangedCategories(plan, all) : [] };
+      });
+    },
     noteCreatedElements(path, guids) {
       if (guids.length === 0) return;
       const folder = files.folder(path);
@@ -117,3 +132,16 @@ const hasMovedStory = (before: readonly PlanStory[], now: readonly PlanStory[]):
     const story = now.find((other) => other.index === index);
     return story !== undefined && Math.abs(story.level - level) > 1e-4;
   });
+
+function zonesOfChangedCategories(
+  { zoneCategories, elements }: PlanDocument,
+  now: PlanAttributes,
+): readonly string[] {
+  const before = new Map(zoneCategories.map((category) => [category.guid, JSON.stringify(category)]));
+  const changed = new Set(
+    now.zoneCategories
+      .filter((category) => before.get(category.guid) !== JSON.stringify(category))
+      .map(({ guid }) => guid),
+  );
+  return elements.flatMap(({ guid, zone }) => (zone?.category && changed.has(zone.category) ? [guid] : []));
+}

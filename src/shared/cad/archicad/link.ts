@@ -1,5 +1,5 @@
 import type { JournalLine, LiveEvent, LiveState, OpenDocument } from '../live';
-import type { PlanElement, PlanStory, ViewDrawing } from '../plan';
+import type { PlanAttributes, PlanElement, PlanStory, ViewDrawing } from '../plan';
 import type { PatchReach } from '../revision';
 
 /** Version of the add-on that an Archicad instance has loaded. */
@@ -43,6 +43,8 @@ export interface ArchicadPlanPatch {
   readonly pendingPolygons: number;
   readonly reach: PatchReach;
   readonly stories?: readonly PlanStory[];
+  /** Pens, fills, layers and other attributes. Lists that could not be read are missing. */
+  readonly attributes?: Partial<PlanAttributes>;
 }
 
 export interface ArchicadSelection {

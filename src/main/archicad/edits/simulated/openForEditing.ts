@@ -60,6 +60,7 @@ export async function openForEditing(): Promise<OpenProject> {
   let isWatched = true;
   const watches = {
     noteArchicadStoriesEdited,
+    noteArchicadAttributesEdited: () => {},
     archicadViewerWatching: () => isWatched,
     onArchicadWatched: watched.on,
   };

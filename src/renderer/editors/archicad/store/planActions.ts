@@ -157,10 +157,11 @@ function movementsMissingIn(
 
 function withPatch(state: State, patch: ArchicadPlanPatch): Change {
   if (!state.plan) return {};
-  const { elements, removed, reach, stories, pendingPolygons } = patch;
+  const { elements, removed, reach, stories, attributes, pendingPolygons } = patch;
   const plan: PlanDocument = {
     ...mergePlanPatch(state.plan, elements, removed),
     ...(stories?.length && { stories }),
+    ...attributes,
     revision: patchedRevision(state.plan.revision, reach),
     createdAt: new Date().toISOString(),
   };
