@@ -208,7 +208,7 @@ test('damaged files show what is wrong', async () => {
   await person.sees("This Word file can't be read. It is damaged or incomplete.");
   await person.sees('Open in default app');
   await person.click('cut.ifc');
-  await person.sees('This file ends in its middle');
+  await person.sees('This file is incomplete');
 });
 
 test('a remote image is requested only after the user has agreed to load it', async () => {

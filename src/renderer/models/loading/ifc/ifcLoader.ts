@@ -24,11 +24,11 @@ export const loadIfc: ModelLoader['load'] = async (bytes, options = {}) => {
   const isCut = endsInMiddle(bytes);
   try {
     const model = await loadWith(readerCount(bytes.length), bytes, options);
-    if (isCut) model.warnings.push('This file ends in its middle: parts of the model are missing.');
+    if (isCut) model.warnings.push('This file is incomplete, so parts of the model are missing.');
     return model;
   } catch (error) {
     if (!isCut || isAbort(error)) throw error;
-    throw new ReadProblem("This IFC file can't be read: it ends in its middle.", { cause: error });
+    throw new ReadProblem("This IFC file can't be read: it is incomplete.", { cause: error });
   } finally {
     startIfcReader();
   }
