@@ -44,11 +44,8 @@ export class PdfDocument {
    */
   static async openFirstPage(source: string, signal: AbortSignal): Promise<PdfDocument> {
     // For a file on the web, the size is 0.
-    const stat = await dolva.fs.stat(source);
-    const { size } = stat;
-    // A file that is only in the cloud is downloaded as a whole, and the user is told about it.
-    const isOnlyInCloud = stat.exists && stat.isOnlyInCloud;
-    if (size < LARGE_FILE || isOnlyInCloud) return PdfDocument.open(source, signal);
+    const { size } = await dolva.fs.stat(source);
+    if (size < LARGE_FILE) return PdfDocument.open(source, signal);
     const { $bytes } = await dolva.fs.fileTicket(source);
     signal.throwIfAborted();
     const pdf = new PdfDocument(signal);

@@ -1,7 +1,7 @@
 import { mapProse } from './mapProse';
 
 /** Matches inline code and URLs, which stay as they are. */
-const UNTOUCHED = /(`+)[^`].*?\1|https?:\/\/\S+/;
+const UNTOUCHED = /(`+)[^`].*?\1|(?:https?:\/\/|www\.)\S+/;
 /**
  * Matches an absolute Windows path, or a relative one that is the target of a link. A space only belongs to the path
  * if a backslash follows soon.
