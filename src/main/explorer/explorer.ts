@@ -43,8 +43,8 @@ export interface Explorer {
   closeRoot(owner: number): void;
   readFolder(owner: number, folder: string): Promise<FileResult<ExplorerListing>>;
   /**
-   * Reports changes to these files, even if they are outside the root or the root has too many folders to watch
-   * them all. Replaces the previous list.
+   * Reports changes to these files, even if they are outside the root or the root has too many folders to
+   * watch them all. Replaces the previous list.
    */
   followFiles(owner: number, paths: readonly string[]): Promise<void>;
   create(owner: number, request: ExplorerCreateRequest): Promise<FileResult<{ path: string }>>;

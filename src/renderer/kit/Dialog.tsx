@@ -21,8 +21,8 @@ function DialogOverlay({ className, ...rest }: ComponentProps<typeof Base.Overla
 const DOUBLE_CLICK_MS = 500;
 
 /**
- * Returns handlers that ignore the second half of a double-click whose first half has opened the dialog. It would
- * otherwise hit something in the dialog, or close it.
+ * Returns handlers that ignore the second half of a double-click whose first half has opened the dialog. It
+ * would otherwise hit something in the dialog, or close it.
  */
 function useStrayClicks() {
   const openedAt = useRef(0);

@@ -1,8 +1,8 @@
 import type { Stop } from '../../../shared/lifecycle';
 
 /**
- * Closes the document of a tab, and then calls `done`. Never calls it if the user decides to keep the document
- * open.
+ * Closes the document of a tab, and then calls `done`. Never calls it if the user decides to keep the
+ * document open.
  */
 export type DocumentCloser = (done: () => void) => void;
 

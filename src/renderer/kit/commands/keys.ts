@@ -79,8 +79,8 @@ function onKeyDown(event: KeyboardEvent): void {
 }
 
 /**
- * What the focused element does with a key: it uses the key itself, leaves it to the document and the page, or
- * also releases the focus, because the user continues elsewhere.
+ * What the focused element does with a key: it uses the key itself, leaves it to the document and the page,
+ * or also releases the focus, because the user continues elsewhere.
  */
 type Claim = 'uses' | 'leaves' | 'releases';
 

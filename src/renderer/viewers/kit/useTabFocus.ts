@@ -4,8 +4,9 @@ import { type RefObject, useLayoutEffect } from 'react';
 const TOOLS = '[data-slot=viewer-toolbar] button:not([aria-haspopup])';
 
 /**
- * Passes the focus of the tab on to the element that scrolls the document or uses its keys, so that the user can
- * read on with the keyboard without clicking into the document first. An element that is still hidden isn't ready.
+ * Passes the focus of the tab on to the element that scrolls the document or uses its keys, so that the user
+ * can read on with the keyboard without clicking into the document first. An element that is still hidden
+ * isn't ready.
  */
 export function useTabFocus(ref: RefObject<HTMLElement | null>, isReady = true): void {
   useLayoutEffect(() => {

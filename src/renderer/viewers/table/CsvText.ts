@@ -13,7 +13,9 @@ export interface CsvPage {
  */
 const PROBED_CHARS = 1_000_000;
 
-/** Matches a first line that only names the delimiter. It is written for Excel, which doesn't show it either. */
+/**
+ * Matches a first line that only names the delimiter. It is written for Excel, which doesn't show it either.
+ */
 const DELIMITER_LINE = /^sep=(.)\r?\n/i;
 
 /**

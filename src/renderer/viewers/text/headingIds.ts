@@ -1,6 +1,7 @@
 /**
- * Returns the name by which links within a Markdown document refer to each heading: in lower case, with hyphens for
- * spaces and without punctuation. Headings with the same text are numbered from the second one on.
+ * Returns the name by which links within a Markdown document refer to each heading: in lower case, with
+ * hyphens for spaces and without punctuation. Headings with the same text are numbered from the second one
+ * on.
  */
 export function headingIds(headings: readonly string[]): readonly string[] {
   const counts = new Map<string, number>();

@@ -96,8 +96,8 @@ export class WebViewClient {
   }
 
   /**
-   * Closes the web page and then calls `done`. If the page has unsaved input, `onQuestion` is called first, and
-   * the user may decide to stay.
+   * Closes the web page and then calls `done`. If the page has unsaved input, `onQuestion` is called first,
+   * and the user may decide to stay.
    */
   close(done: () => void, onQuestion: () => void): void {
     if (!this.#isConnected) {
