@@ -17,8 +17,9 @@ export function FittingRow({ more, className, ...rest }: FittingRowProps) {
       <div
         ref={ref}
         className={cn(
-          // Parts that don't fit wrap to a line below the row, which is clipped.
-          'relative flex min-w-0 flex-1 flex-wrap content-start gap-y-12 overflow-hidden [&>[inert]]:invisible',
+          // Parts that don't fit wrap to a line below the row, which is clipped. The margin leaves space for focus
+          // rings.
+          'relative flex min-w-0 flex-1 flex-wrap content-start gap-y-12 overflow-clip [overflow-clip-margin:3px] [&>[inert]]:invisible',
           className,
         )}
         {...rest}
