@@ -69,6 +69,8 @@ export function DialogContent({
         className={cn(
           'pop fixed inset-0 z-130 m-auto grid h-fit max-h-[calc(100dvh-2rem)] w-full max-w-[calc(100%-2rem)] gap-4',
           'overflow-y-auto rounded-xl bg-raised p-6 text-ink shadow-lg sm:max-w-lg',
+          // Keeps focused fields above the footer.
+          'has-data-[slot=dialog-footer]:scroll-pb-16',
           className,
         )}
         onInteractOutside={(event) => {
@@ -121,11 +123,19 @@ export function DialogHeader({ className, ...rest }: ComponentProps<'div'>) {
   );
 }
 
+/**
+ * Shows the buttons of a dialog, which stay in view when the dialog has to scroll in a small window. The negative
+ * margins cover the padding of `DialogContent`.
+ */
 export function DialogFooter({ className, ...rest }: ComponentProps<'div'>) {
   return (
     <div
       data-slot="dialog-footer"
-      className={cn('flex flex-col-reverse gap-2 sm:flex-row sm:justify-end', className)}
+      className={cn(
+        'sticky -bottom-6 -mx-6 -mt-3 -mb-6 flex flex-col-reverse gap-2 bg-raised px-6 pt-3 pb-6',
+        'sm:flex-row sm:justify-end',
+        className,
+      )}
       {...rest}
     />
   );
