@@ -216,13 +216,13 @@ export interface ArchicadJournal {
   freshen(isNow?: boolean): Promise<void>;
   /**
    * Call this before an edit is sent. Call the returned function when the edit has ended, with the ids of the
-   * elements that it has created.
+   * elements that it has created, or with null if it has changed nothing.
    */
   noteEditorOp(
     ids: readonly string[],
     op?: string | null,
     label?: string | null,
-  ): (created?: readonly string[]) => void;
+  ): (created?: readonly string[] | null) => void;
   onSet(listener: (set: ChangeSet) => void): Stop;
   onProject(listener: (event: ProjectEvent) => void): Stop;
   onSelection(listener: (selection: Omit<ArchicadSelection, 'path'>) => void): Stop;

@@ -131,13 +131,16 @@ async function runAndRecord(
   const endNote = journal.noteEditorOp(ids, journalOpOf(request), label);
   const before = journal.revision();
   const run = await runUnderLock(ctx, request, mode, history, parts);
+  const hasChanges = run.isUnclear || run.ran.some(tookEffect);
+  // Without an effect of the edit, the check below only finds changes by others.
+  if (!hasChanges) endNote(null);
   const created = createdBy(run.ran);
   if (!databaseId) parts.plans.noteCreatedElements(file, created);
   const span = { journal, before, endedAt: Date.now() };
   history.settle();
   // Checked after a failure as well, so that the changes made before it become visible.
-  await journal.check('write');
-  endNote(created);
+  await journal.check(hasChanges ? 'write' : 'read');
+  if (hasChanges) endNote(created);
   return { run: withFoundDone(request, run, span), span };
 }
 

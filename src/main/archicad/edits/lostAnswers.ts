@@ -22,7 +22,7 @@ export interface EditSpan {
 
 /**
  * Returns the operation whose response was lost if its elements show that it was completed. Returns null if
- * they don't, or if another operation has changed them as well.
+ * they don't, or if another operation or a user of Archicad has changed them as well.
  */
 export function findCompletedOperation(
   { operations }: { readonly operations: readonly ArchicadOp[] },
@@ -34,8 +34,10 @@ export function findCompletedOperation(
   if (!op || !isLost || !isOneCommand(op) || !journal.hasCheckedSince(endedAt)) return null;
   const ok = archicadOpTouchedIds(op);
   const ids = uniqueIds(ok);
-  const others = new Set(uniqueIds(ran.flatMap((each) => archicadOpTouchedIds(each.op))));
   const { complete, sets } = journal.changesSince(before.counter ?? 0, before.session);
+  // Archicad only reports changes by its users. Checks also find those of edits.
+  const reported = sets.filter(({ checkpoint }) => !checkpoint).flatMap(idsOf);
+  const others = new Set(uniqueIds([...ran.flatMap((each) => archicadOpTouchedIds(each.op)), ...reported]));
   const changed = new Set(
     sets.flatMap(({ modified, deleted }) => (op.op === 'ac.delete' ? deleted : modified)),
   );

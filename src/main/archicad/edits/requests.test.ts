@@ -147,6 +147,20 @@ test('asks before an undo overwrites someone else’s change', async () => {
   expect(await project.undo(true)).toMatchObject({ result: { undo: { canUndo: false, canRedo: true } } });
 });
 
+test.each([
+  ['fail', 'failed'],
+  ['cut', 'unknown'],
+])('an edit that didn’t happen isn’t credited with someone else’s change (%s)', async (way, status) => {
+  const project = await openForEditing();
+  const { archicad } = project;
+  await project.edit(move(id));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
+  archicad.act(way, { command: 'MoveElements', code: 7 });
+  archicad.act('move', { ids: ['IW-02'], by: [0, 1] });
+  expect(await project.edit(move(id))).toMatchObject({ status });
+  expect(await project.undo()).toMatchObject({ status: 'changed', undo: { undoLabel: 'Edit 1' } });
+});
+
 test('a step that can’t be undone is reported once, and then discarded', async () => {
   const project = await openForEditing();
   expect(await project.undo()).toMatchObject({ status: 'not_undoable', message: 'Nothing to undo.' });

@@ -20,16 +20,21 @@ export class Attribution {
 
   /**
    * Records an edit that begins now, and returns a function to call when it has ended. An edit without ids
-   * creates elements whose GUIDs aren't known yet, so all changes are attributed to it until it ends.
+   * creates elements whose GUIDs aren't known yet, so all changes are attributed to it until it ends. Null
+   * instead of the created elements means that the edit has changed nothing.
    */
   noteEdit(
     ids: readonly string[],
     op: string | null,
     label: string | null,
-  ): (created?: readonly string[]) => void {
+  ): (created?: readonly string[] | null) => void {
     const edit: Mark = { ids: new Set(ids), op, label, until: Number.POSITIVE_INFINITY };
     this.#edits = [...this.#edits, edit];
     return (created = []) => {
+      if (created === null) {
+        this.#edits = this.#edits.filter((other) => other !== edit);
+        return;
+      }
       for (const id of created) edit.ids.add(id);
       edit.until = Date.now() + EDITOR_MS;
     };
