@@ -27,6 +27,7 @@ export const ToolGroupRow = memo(function ToolGroupRow({
 }: ToolGroupRowProps) {
   const [open, setOpen] = useState(defaultOpen);
   const phrase = groupPhrase(steps);
+  const failures = steps.filter((step) => step.status === 'error').length;
   return (
     <div>
       <RowLine
@@ -38,6 +39,7 @@ export const ToolGroupRow = memo(function ToolGroupRow({
         onToggle={() => setOpen(!open)}
       >
         <LineRemark>{steps.length}</LineRemark>
+        {failures > 0 && <LineRemark>· {failures} failed</LineRemark>}
       </RowLine>
       <Reveal open={open}>
         <div className="ml-[7px] border-line-strong border-l pb-1 pl-4">
