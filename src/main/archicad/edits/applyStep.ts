@@ -31,6 +31,7 @@ import {
   leavesStep,
   makesUnknownIds,
   type RanOperation,
+  repeatable,
   runArchicadOp,
   runArchicadOpSequence,
   type SequenceResult,
@@ -98,7 +99,10 @@ export async function applyOpsStep(
     const { revision, counter } = journal.revision();
     const left = ending.kind === 'partly' ? notDone(request.operations.slice(ran.length), ending.error) : [];
     const hasStep = mode !== 'undo' && request.operations.some(leavesStep);
-    const step = hasStep ? stepOf(request, ran, cleanup, counter ?? 0) : null;
+    // A redo must not make the changes that the edit has held back. Redos keep all operations, so that their
+    // new elements can be matched with those of the edit.
+    const done = mode === 'edit' ? ran.filter(tookEffect).map(repeatable) : ran;
+    const step = hasStep ? stepOf(request, done, cleanup, counter ?? 0) : null;
     // The data stored for undoing isn't needed if the step can't be undone.
     if (!step?.inverse) history.addCleanup(cleanup);
     const outcome = { status: 'ok', result: resultOf(ran, left, revision) } as const;
@@ -299,7 +303,7 @@ function resultOf(
 }
 
 function stepOf(
-  { key, label, databaseId, operations }: StepRequest,
+  { key, label, databaseId }: StepRequest,
   ran: readonly RanOperation[],
   cleanup: readonly ArchicadOp[],
   counterAfter: number,
@@ -310,8 +314,7 @@ function stepOf(
     key,
     label,
     databaseId,
-    // Without the operations that were skipped after one was refused.
-    forward: operations.slice(0, ran.length),
+    forward: ran.map(({ op }) => op),
     inverse,
     cleanup: inverse ? cleanup : [],
     ids: uniqueIds([...ran.flatMap(({ op }) => archicadOpTouchedIds(op)), ...createdBy(ran)]),

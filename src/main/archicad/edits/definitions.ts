@@ -39,6 +39,10 @@ type AttributeItem = ArchicadOp<'ac.attr.save'>['items'][number];
 export const definitions = {
   'ac.attr.save': {
     run: saveAttributes,
+    withoutRefused(op, result) {
+      const isRefused = refusalIn(result);
+      return { ...op, items: op.items.filter(({ data }) => !isRefused(data)) };
+    },
     inverse: ({ attributeType, items }) => {
       const changed = items.filter(({ data }) => isKnown(data));
       const before = changed.flatMap(({ data, before: old }) => {
@@ -49,9 +53,10 @@ export const definitions = {
       });
       if (before.length < changed.length) return null;
       return {
-        undo({ createdAttributes, failed }) {
-          const refused = new Set(failed.map(({ id }) => id));
-          const written = before.filter((_, index) => !refused.has(nameOf(changed[index]?.data)));
+        undo(result) {
+          const { createdAttributes } = result;
+          const isRefused = refusalIn(result);
+          const written = before.filter((_, index) => !isRefused(changed[index]?.data));
           return [
             ...(createdAttributes.length > 0
               ? [{ op: 'ac.attr.delete', attributes: createdAttributes } as const]
@@ -172,6 +177,12 @@ export const creationFailed = (id: string, entry: unknown, fallback: string): Pa
 const isKnown = ({ index }: Fields): boolean => index !== undefined && index !== null && index !== '';
 
 const nameOf = (data: Fields | undefined): string => filledOr(data?.name, 'attribute');
+
+/** Returns a function that checks whether an attribute was refused or held back. */
+function refusalIn({ failed }: OpResult): (data: Fields | undefined) => boolean {
+  const refused = new Set(failed.map(({ id }) => id));
+  return (data) => refused.has(nameOf(data));
+}
 
 const isWritten = (type: string): type is WrittenType => type in attributeCommandsByType;
 

@@ -155,6 +155,11 @@ export interface OperationKind<Kind extends ArchicadOpKind = ArchicadOpKind> {
   /** Set if there is nothing to undo or redo. */
   readonly leavesNoStep?: true;
   /**
+   * Returns the part of the operation that was carried out, for a redo. By default, a redo repeats the whole
+   * operation.
+   */
+  readonly withoutRefused?: (op: ArchicadOp<Kind>, result: OpResult) => ArchicadOp<Kind>;
+  /**
    * Runs the operation and returns the fields that differ from `NOTHING_DONE`. Throws if Archicad refuses the
    * whole operation.
    */

@@ -218,6 +218,7 @@ test('doesn’t overwrite an attribute that was changed in Archicad in the meant
   expect(await read('Oak')).toMatchObject({ transparency: 5 });
   await paint('Glass', 40);
   expect(await redo()).toMatchObject({ status: 'ok', result: { failed: [] } });
+  expect(names()).toContain('Oak');
   const attributeIds = [{ attributeId: { guid: attributeGuid('Surface', 'Glass') } }];
   expect((await tapirCall(port, 'GetSurfaces', { attributeIds })).surfaces).toMatchObject([
     { surface: { name: 'Window', transparency: 40 } },
@@ -290,6 +291,22 @@ test.each<
   // An undo that would be refused every time is discarded, so that the step before it can be undone.
   expect(await undo()).toMatchObject({ status: 'not_undoable', undo: { canUndo: false } });
   expect(content()).toContain('Theirs');
+});
+
+test('a redo doesn’t repeat an operation that was held back', async () => {
+  const project = await openForEditing();
+  const { archicad, edit, undo, redo } = project;
+  const { company } = await ask(project, 'GetProjectNotes');
+  await tapirCall(archicad.port, 'SetProjectNotes', { client: 'Family See' });
+  const before = { client: 'Family Berg', company: String(company) };
+  const outcome = await edit(
+    { op: 'ac.projectNotes', set: { client: 'Family Tal', company: 'Tal' }, before },
+    { op: 'ac.move', ids: [wall('IW-02')], by: [1, 0, 0] },
+  );
+  expect(outcome).toMatchObject({ status: 'ok', result: { failed: [{ isHeldBack: true }] } });
+  await undo();
+  expect(await redo()).toMatchObject({ status: 'ok', result: { failed: [] } });
+  expect(await ask(project, 'GetProjectNotes')).toMatchObject({ client: 'Family See', company });
 });
 
 test('a new property is available for every classification', async () => {

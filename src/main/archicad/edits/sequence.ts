@@ -96,6 +96,13 @@ export interface SequenceResult {
   readonly failure: Failure | null;
 }
 
+/** Returns the operation as a redo repeats it. */
+export const repeatable = ({ op, result, undoing }: RanOperation): RanOperation => ({
+  op: kindOf(op).withoutRefused?.(op, result) ?? op,
+  result,
+  undoing,
+});
+
 /**
  * Returns the result of an operation that must not run because its host has refused an earlier change,
  * otherwise null. The windows of a wall that kept its shape would get positions that belong to the new shape.
