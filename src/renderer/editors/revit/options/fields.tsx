@@ -4,7 +4,9 @@ import { readTyped, type TypedKind } from '../../../kit/typedNumber';
 import { selectAll, useTypedText } from '../../kit/useTypedText';
 import type { ToolOption } from './toolOption';
 
-const LABEL = 'flex shrink-0 items-center gap-1.5 whitespace-nowrap has-disabled:opacity-50';
+// The label fades together with its field, which would otherwise fade twice.
+const LABEL =
+  'flex shrink-0 items-center gap-1.5 whitespace-nowrap has-disabled:opacity-50 [&>:disabled]:opacity-100';
 
 interface TypedFieldProps {
   readonly label: string;
