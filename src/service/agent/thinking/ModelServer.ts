@@ -11,6 +11,10 @@ const MAX_PIECE_LENGTH = 8 * 1024 * 1024;
 const OPTIONAL = ['stream_options', 'reasoning_effort'];
 const BROKEN_OFF = 'The connection to the model’s server ended in the middle of the answer.';
 
+/** Replaces halves of surrogate pairs. They remain where a long text was cut, and some servers reject them. */
+const wellFormed = (_name: string, value: unknown): unknown =>
+  typeof value === 'string' ? value.replace(/\p{Surrogate}/gu, '\uFFFD') : value;
+
 /** Sends requests to the server of the language model. */
 export class ModelServer {
   /** Optional fields that the server has refused. */
@@ -77,7 +81,7 @@ export class ModelServer {
       const response = await fetch(`${address}/chat/completions`, {
         method: 'POST',
         headers: { 'Content-Type': 'application/json', ...(key && { Authorization: `Bearer ${key}` }) },
-        body: JSON.stringify(Object.fromEntries(sent)),
+        body: JSON.stringify(Object.fromEntries(sent), wellFormed),
         // Following a redirect would send the key to another address.
         redirect: 'manual',
         signal,

@@ -169,6 +169,12 @@ test('never reveals the key of the model', async () => {
   expect(JSON.stringify([model.requests, page.frames])).not.toContain(KEY);
 });
 
+test('sends no half of a character to the model', async () => {
+  page.ask('Roof 🏠'.slice(0, -1), '/House');
+  await page.answer();
+  expect(model.requests[0]?.messages.at(-1).content).toBe('Roof \uFFFD');
+});
+
 test('tells the model which shell its commands run in', async () => {
   page.ask('Hello', 'C:\\House');
   await page.answer();
