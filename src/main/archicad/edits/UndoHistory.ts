@@ -3,6 +3,7 @@ import type { Stop } from '../../../shared/lifecycle';
 import { idsOf } from '../journal/ChangeLog';
 import type { ArchicadJournal, ChangeSet } from '../parts';
 import { afterRedo, finalIds, recreatedIds, type UndoStep, withReplacedIds } from './undoSteps';
+import type { WallOpenings } from './wallOpenings';
 
 const MAX_STEPS = 50;
 
@@ -92,20 +93,21 @@ export class UndoHistory {
     );
   }
 
-  undone(step: UndoStep): void {
+  /** `openings` are the doors and windows of the walls that the undo has deleted. */
+  undone(step: UndoStep, openings: WallOpenings): void {
     this.drop(step);
-    this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [] })];
+    this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [], openings })];
   }
 
   /**
    * Moves a redone step back to the undo list. Recreated elements have new ids, so the remaining redo steps
-   * are updated to them.
+   * are updated to them. `openings` are the doors and windows of recreated walls.
    */
-  redone(step: UndoStep, again: UndoStep | null): void {
+  redone(step: UndoStep, again: UndoStep | null, openings: WallOpenings): void {
     this.drop(step);
     if (!again) return;
     this.#add(again);
-    const ids = recreatedIds(step, again);
+    const ids = recreatedIds(step, again, openings);
     if (ids.size > 0)
       this.#redo = this.#redo.map((entry) => ({ ...entry, step: afterRedo(entry.step, ids) }));
   }

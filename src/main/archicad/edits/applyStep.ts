@@ -39,6 +39,7 @@ import {
 import { runStepOperation } from './stepOperations';
 import type { UndoHistory } from './UndoHistory';
 import type { UndoStep } from './undoSteps';
+import { readOpeningsByPosition, type WallOpenings } from './wallOpenings';
 import { inWorksheetWindow, onFloorPlanWindow } from './windows';
 
 export interface ApplyParts {
@@ -72,6 +73,11 @@ export interface AppliedStep {
   readonly lapsed: string | null;
   /** Remaining operations of an undo that was interrupted after some of them were done, otherwise null. */
   readonly rest: readonly ArchicadOp[] | null;
+  /**
+   * Doors and windows of the walls that an undo has deleted or a redo has recreated. Empty if no later step
+   * can be redone, because only these need them.
+   */
+  readonly openings: WallOpenings;
 }
 
 /** Runs one edit, undo or redo, and makes the journal record its changes. */
@@ -84,7 +90,7 @@ export async function applyOpsStep(
 ): Promise<AppliedStep> {
   const { file, journal } = ctx;
   const { run, span } = await runAndRecord(ctx, request, mode, history, parts);
-  const { ran, cleanup, hasWritten } = run;
+  const { ran, cleanup, openings, hasWritten } = run;
   const ending = endingOf(request, mode, run);
   const isInDoubt = ending.kind === 'unclear' || ending.kind === 'failed';
   if (hasWritten && isInDoubt) history.doubt(changesDuring(span));
@@ -106,7 +112,7 @@ export async function applyOpsStep(
     // The data stored for undoing isn't needed if the step can't be undone.
     if (!step?.inverse) history.addCleanup(cleanup);
     const outcome = { status: 'ok', result: resultOf(ran, left, revision) } as const;
-    return { outcome, step, replaced, lapsed: null, rest: null };
+    return { outcome, step, replaced, lapsed: null, rest: null, openings };
   }
 
   history.addCleanup(cleanup);
@@ -118,6 +124,7 @@ export async function applyOpsStep(
     replaced,
     lapsed: ending.kind === 'refused' ? ending.lapsed : null,
     rest: ending.kind === 'halfUndone' ? ending.rest : null,
+    openings,
   };
 }
 
@@ -342,6 +349,7 @@ function inverseOf(ran: readonly RanOperation[]): readonly ArchicadOp[] | null {
 }
 
 interface RunUnderLock extends SequenceResult {
+  readonly openings: WallOpenings;
   readonly hasWritten: boolean;
   /** Whether the failed operation may have been carried out, completely or in part. */
   readonly isUnclear: boolean;
@@ -376,7 +384,13 @@ async function runUnderLock(
     };
     const runOne = (of: EditedArchicad, op: ArchicadOp) =>
       mode === 'edit' ? runArchicadOp(of, op) : runStepOperation(of, op, () => isUnclear);
-    return runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
+    const isFollowed = mode === 'undo' && history.nextRedo !== null;
+    const deleted = isFollowed ? operations.flatMap((op) => (op.op === 'ac.delete' ? op.ids : [])) : [];
+    const before = await readOpeningsByPosition(archicad, deleted);
+    const sequence = await runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
+    const isNeeded = mode === 'redo' && history.nextRedo?.openings?.size;
+    const openings = isNeeded ? await readOpeningsByPosition(archicad, createdBy(sequence.ran)) : before;
+    return { ...sequence, openings };
   };
   const task = async (holder: ArchicadHolder) => {
     // The project is now open in another Archicad, and its journal has to follow it there first.
@@ -388,6 +402,7 @@ async function runUnderLock(
       ran: [],
       cleanup: [],
       failure: { error, undoing: null },
+      openings: new Map(),
     }),
   );
   return { ...result, hasWritten, isUnclear };

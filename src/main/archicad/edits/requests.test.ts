@@ -245,6 +245,22 @@ test('a redo also finds copies that Archicad doesn’t report', async () => {
   }
 });
 
+test('a redo also finds doors that were copied with their wall', async () => {
+  const project = await openForEditing();
+  const { house } = project.archicad;
+  const known = new Set(house.elements.keys());
+  await project.edit(copy(wall('IW-01'), other));
+  const copied = [...house.elements.values()].filter(({ guid, type }) => type === 'Door' && !known.has(guid));
+  const ids = [copied[1]?.guid ?? '', door('D-02')];
+  await project.edit({ op: 'ac.modify', elementType: 'Door', ids, fields: { width: 1.3 } });
+  const after = contentOf(house, known);
+  for (let round = 0; round < 2; round += 1) {
+    for (let step = 0; step < 2; step += 1) await project.undo();
+    for (let step = 0; step < 2; step += 1) expect(await project.redo()).toMatchObject({ status: 'ok' });
+    expect(contentOf(house, known)).toEqual(after);
+  }
+});
+
 test('the history contains up to fifty steps of one session', async () => {
   const project = await openForEditing();
   const { archicad, journal, edits, file } = project;

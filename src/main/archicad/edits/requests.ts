@@ -119,7 +119,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
           history.drop(step);
           return unable('not_undoable', `Dolva cannot undo “${label}”: ${lapsed}.`, history);
         }
-        if (outcome.status === 'ok') history.undone(step);
+        if (outcome.status === 'ok') history.undone(step, applied.openings);
         else if (rest) history.leaveToUndo(step, rest);
         history.rename(replaced);
         return withUndoState(outcome, history);
@@ -140,7 +140,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
           history.drop(step);
           return unable('not_undoable', `Dolva cannot redo “${label}”: ${applied.lapsed}.`, history);
         }
-        if (applied.outcome.status === 'ok') history.redone(step, applied.step);
+        if (applied.outcome.status === 'ok') history.redone(step, applied.step, applied.openings);
         history.rename(applied.replaced);
         return withUndoState(applied.outcome, history);
       }),

@@ -1,6 +1,7 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { uniqueIds } from './replies';
+import type { WallOpenings } from './wallOpenings';
 
 /** One edit in the undo history. */
 export interface UndoStep {
@@ -21,6 +22,8 @@ export interface UndoStep {
    */
   readonly created: readonly (readonly (string | null)[] | null)[];
   readonly unmatched: readonly string[];
+  /** Doors and windows that were deleted together with their walls when the step was undone. */
+  readonly openings?: WallOpenings;
   /** Counter of the journal after the edit. */
   readonly counterAfter: number;
   /** The reason why the step can't be redone. */
@@ -57,8 +60,11 @@ export function withReplacedIds(step: UndoStep, ids: ReadonlyMap<string, string>
   };
 }
 
-/** Maps the ids that a step created originally to those that its redo has created. */
-export function recreatedIds(old: UndoStep, now: UndoStep): NewIds {
+/**
+ * Maps the ids that a step created originally to those that its redo has created. `openings` are the doors
+ * and windows of the recreated walls, which have new ids as well.
+ */
+export function recreatedIds(old: UndoStep, now: UndoStep, openings: WallOpenings): NewIds {
   const ids = new Map<string, string | null>();
   const note = (id: string | null, successor: string | null) => {
     if (id && id !== successor) ids.set(id, successor);
@@ -71,6 +77,10 @@ export function recreatedIds(old: UndoStep, now: UndoStep): NewIds {
     });
   });
   for (const id of old.unmatched) note(id, null);
+  for (const [wall, own] of old.openings ?? []) {
+    const recreated = openings.get(ids.get(wall) ?? wall);
+    for (const [position, id] of own) note(id, recreated?.get(position) ?? ids.get(id) ?? null);
+  }
   return ids;
 }
 
