@@ -1,6 +1,7 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
+import { SLOWDOWN } from '../scripts/slowdown';
 import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { objectRecord } from '../src/simulators/rhino/records';
 import { seedState } from '../src/simulators/rhino/seed';
@@ -85,7 +86,8 @@ test('a document shows its saved file, follows Rhino while it is open there, and
       await page.mouse.down();
       await page.mouse.move(box.x + box.width - 3, box.y + box.height - 3, { steps: 3 });
       await page.mouse.up();
-      await wait(300);
+      // Otherwise the selections of a slow app would pile up, and delay the changes that it waits for.
+      await wait(300 * SLOWDOWN);
       return new Set(document.selection);
     };
     await expect.poll(selectAll, { timeout: 15_000 }).toEqual(new Set(wanted));
