@@ -72,6 +72,20 @@ test('a panned plan looks the same as one that is drawn from scratch', async () 
   await expect.poll(async () => differing(moved, await pixelsOf(plan.canvas))).toBeLessThan(0.0005);
 });
 
+test('a plan with a wall far away shows the house, and everything when it is fitted again', async () => {
+  const { canvas } = await openPlan('plans/testing/distantWall');
+  const { person } = gallery;
+  await canvas.focus();
+  const house = await pixelsOf(canvas);
+  await person.key('Home');
+  // The house and the wall are only dots now.
+  const everything = await pixelsOf(canvas);
+  expect(differing(house, everything)).toBeGreaterThan(0.02);
+  expect(differing(everything, Buffer.alloc(everything.length, everything[0]))).toBeLessThan(0.01);
+  await person.key('Home');
+  expect(differing(house, await pixelsOf(canvas))).toBeLessThan(0.0005);
+});
+
 test('walls are drawn with mouse and keyboard, and Escape ends the tool step by step', async () => {
   const { person } = gallery;
   const plan = await openPlan('plans/tools/drawing');

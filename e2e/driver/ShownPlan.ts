@@ -22,8 +22,8 @@ export class ShownPlan {
       ? `${documentFolder(project, home, '')}/plan.json`
       : `${documentFolder(project, home, 'archicad-')}/plan.v5.json`;
     const plan: PlanDocument = JSON.parse(readFileSync(file, 'utf8'));
-    const { bounds } = buildPlanScene(plan, story, planStyleMaps(plan));
-    const view = box && fittedView(bounds, box.width, box.height);
+    const { mainBounds } = buildPlanScene(plan, story, planStyleMaps(plan));
+    const view = box && fittedView(mainBounds, box.width, box.height);
     if (!view) throw new Error('No plan is shown.');
     return new ShownPlan(app, ({ x, y }) => [
       box.x + view.ox + x * view.scale,

@@ -62,8 +62,10 @@ export class InteractivePlan implements PlanCanvasHandle {
   #view = FIRST_VIEW;
   #drawnView = FIRST_VIEW;
   #hasFitted = false;
-  /** The view that shows the whole plan, while the user has not panned or zoomed. Compared by identity. */
+  /** The view that resulted from fitting, while the user has not panned or zoomed. Compared by identity. */
   #fittedView: PlanView | null = null;
+  /** Whether the fitted view includes the elements that lie far from all others. */
+  #showsDistant = false;
   /** Whether to fit the plan once the tool is finished, because the canvas was resized during its use. */
   #needsFit = false;
 
@@ -143,18 +145,27 @@ export class InteractivePlan implements PlanCanvasHandle {
     // The first element drawn on an empty plan must not change the view.
     if (changed('scene') && last.scene && boundsIsEmpty(last.scene.bounds)) this.#fittedView = null;
     const canFit = this.#needsFit && !this.#rules.tool && this.#view === this.#fittedView;
-    if (props.scene && (!this.#hasFitted || canFit)) this.fit();
+    if (props.scene && (!this.#hasFitted || canFit)) this.#fitAgain();
     else if (changed('scene', 'selected', 'overlay', 'highlight', 'grid')) this.redraw();
   }
 
   // Methods for the owner of the canvas
 
   fit(): void {
+    const { scene } = this.#props;
+    const showsMain = this.#view === this.#fittedView && !this.#showsDistant;
+    this.#showsDistant = showsMain && scene?.mainBounds !== scene?.bounds;
+    this.#fitAgain();
+  }
+
+  /** Fits the same part of the plan as the last time, at first the main part. */
+  #fitAgain(): void {
     const { clientWidth, clientHeight } = this.#canvas;
     const { scene } = this.#props;
     if (!scene || clientWidth === 0 || clientHeight === 0) return;
+    const bounds = this.#showsDistant ? scene.bounds : scene.mainBounds;
     // An empty story keeps the view of the story shown before.
-    const fitted = fittedView(scene.bounds, clientWidth, clientHeight);
+    const fitted = fittedView(bounds, clientWidth, clientHeight);
     const view = fitted ?? (this.#hasFitted ? this.#view : emptyView(clientWidth, clientHeight));
     this.#view = view;
     this.#fittedView = view;
@@ -168,7 +179,7 @@ export class InteractivePlan implements PlanCanvasHandle {
   }
 
   chosenView(): PlanView | null {
-    return this.#view === this.#fittedView ? null : this.#view;
+    return this.#view === this.#fittedView && !this.#showsDistant ? null : this.#view;
   }
 
   screenToPlan(x: number, y: number): PlanPoint {
@@ -293,16 +304,16 @@ export class InteractivePlan implements PlanCanvasHandle {
     const before = this.#position;
     // In a background tab the canvas has neither size nor position.
     if (width > 0) this.#position = { x: left, y: top };
-    const isWhole = !this.#hasFitted || this.#view === this.#fittedView;
+    const isFitted = !this.#hasFitted || this.#view === this.#fittedView;
     const isDrawing = this.#hasPointer && (this.#rules.tool || this.#gesture.drag);
     if (this.#hasFitted && before && width > 0 && isDrawing) {
       // A notice that appears beside the plan must not shift the plan under the pointer while the user draws.
       const { scale, ox, oy } = this.#view;
       this.#view = { scale, ox: ox + before.x - left, oy: oy + before.y - top };
-      if (isWhole) this.#fittedView = this.#view;
-      this.#needsFit = isWhole;
+      if (isFitted) this.#fittedView = this.#view;
+      this.#needsFit = isFitted;
       this.#draw();
-    } else if (isWhole && this.#props.scene) this.fit();
+    } else if (isFitted && this.#props.scene) this.#fitAgain();
     // Drawn immediately, because the browser would stretch the old image until the next frame.
     else this.#draw();
   }

@@ -6,6 +6,7 @@ import {
   growBounds,
   joinBounds,
 } from '../../../shared/geometry/bounds';
+import { separateDistant } from '../../../shared/geometry/separateDistant';
 import { PLAN_BUCKETS, type PlanBucket, type PlanDrawable, type PlanHit, type PlanScene } from '../planTypes';
 import type { ElementDrawing } from './ElementDrawing';
 
@@ -23,16 +24,16 @@ export const ONE_LEVEL: DrawLevel = () => 0;
 export class SceneBuilder {
   readonly #levels = new Map<number, Buckets>();
   readonly #hits: PlanHit[] = [];
-  #bounds = EMPTY_BOUNDS;
+  /** Bounds of each element that can be selected. */
+  readonly #elements: Bounds2[] = [];
   #count = 0;
 
   add({ drawables, hits }: ElementDrawing, level = ONE_LEVEL): void {
     this.#count++;
     for (const { bucket, drawable } of drawables) this.on(level(bucket))[bucket].push(drawable);
-    for (const hit of hits) {
-      this.#hits.push(hit);
-      this.#bounds = joinBounds(this.#bounds, hit.bounds);
-    }
+    for (const hit of hits) this.#hits.push(hit);
+    const bounds = allBounds(hits.map((hit) => hit.bounds));
+    if (!boundsIsEmpty(bounds)) this.#elements.push(bounds);
   }
 
   on(level: number): Buckets {
@@ -58,13 +59,28 @@ export class SceneBuilder {
     const lists = levels.flatMap((buckets) => PLAN_BUCKETS.map((bucket) => buckets[bucket]));
     const stamps = levels.map((buckets) => buckets.stamps);
     const none: PlanDrawable[] = [];
-    const bounds = joinBounds(this.#bounds, frame);
+    const framed = (elements: readonly Bounds2[]) => {
+      const bounds = joinBounds(allBounds(elements), frame);
+      return boundsIsEmpty(bounds) ? EMPTY_BOUNDS : growBounds(bounds, margin);
+    };
+    const bounds = framed(this.#elements);
+    const { main, distant } = separateDistant(
+      this.#elements.map((element) => ({ element, box: boxOf(element) })),
+    );
     return {
       story,
       drawables: none.concat(...lists, ...stamps),
       hits: this.#hits,
-      bounds: boundsIsEmpty(bounds) ? EMPTY_BOUNDS : growBounds(bounds, margin),
+      bounds,
+      mainBounds: distant.length > 0 ? framed(main.map(({ element }) => element)) : bounds,
       count: this.#count,
     };
   }
 }
+
+const allBounds = (bounds: readonly Bounds2[]): Bounds2 => bounds.reduce(joinBounds, EMPTY_BOUNDS);
+
+const boxOf = ({ minX, minY, maxX, maxY }: Bounds2) => ({
+  min: { x: minX, y: minY, z: 0 },
+  max: { x: maxX, y: maxY, z: 0 },
+});
