@@ -15,10 +15,13 @@ export function AwayNote({ text, mend }: AwayNoteProps) {
   return (
     <div
       role="status"
-      className="flex min-h-8 shrink-0 items-center gap-2 border-line border-b bg-warning-soft px-3 py-1 text-sm"
+      className="flex min-h-8 shrink-0 flex-wrap items-center gap-x-2 gap-y-1 border-line border-b bg-warning-soft px-3 py-1 text-sm"
     >
-      <Unplug aria-hidden="true" className="size-3.5 shrink-0 text-warning" />
-      <span className="selectable min-w-0">{text}</span>
+      {/* The button moves to a line of its own before the text becomes narrower than this. */}
+      <div className="flex max-w-max flex-1 basis-48 items-center gap-2">
+        <Unplug aria-hidden="true" className="size-3.5 shrink-0 text-warning" />
+        <span className="selectable min-w-0">{text}</span>
+      </div>
       {mend && (
         <GlassButton size="xs" className="shrink-0" disabled={mend.disabled} onClick={mend.onClick}>
           {mend.label}
