@@ -3,13 +3,11 @@ import { isRecord } from '../../../shared/isRecord';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import type { ElementLookup, PlanScene, SceneFilter } from '../../plans/planTypes';
-import { buildPlanScene, buildViewScene } from '../../plans/scene/buildPlanScene';
+import { buildPlanScene, buildViewScene, SHEET_KINDS } from '../../plans/scene/buildPlanScene';
 import { type DrawingEntry, type DrawingSet, type ProjectPlan, readPlan } from './loadDrawingSet';
 
 const PROGRESS_EVERY_MS = 1500;
 const PATIENCE_MS = 120_000;
-/** Drawings whose coordinates are metres on paper. */
-const PAPER_KINDS = ['Layout', 'MasterLayout'];
 
 /** A drawing that can be drawn with some of its elements hidden. */
 export interface OpenDrawing {
@@ -68,7 +66,7 @@ export async function openDrawingSource(
         storyNames,
         northUp: false,
         isLayered: true,
-        inModelUnits: !PAPER_KINDS.includes(databaseKind),
+        inModelUnits: !SHEET_KINDS.includes(databaseKind),
       };
     }
     default:

@@ -20,6 +20,15 @@ export type DrawLevel = (bucket: PlanBucket) => number;
 
 export const ONE_LEVEL: DrawLevel = () => 0;
 
+export interface SceneFrame {
+  /** Bounds that the view has of its own. */
+  readonly frame?: Bounds2 | undefined;
+  /** Whether the frame is a sheet of paper, which is always shown whole. */
+  readonly isSheet?: boolean;
+  /** Width of the empty margin around the drawing, in metres. */
+  readonly margin?: number;
+}
+
 /** Sorts the drawables of all elements by draw level, and within each level by bucket. */
 export class SceneBuilder {
   readonly #levels = new Map<number, Buckets>();
@@ -32,7 +41,7 @@ export class SceneBuilder {
     this.#count++;
     for (const { bucket, drawable } of drawables) this.on(level(bucket))[bucket].push(drawable);
     for (const hit of hits) this.#hits.push(hit);
-    const bounds = allBounds(hits.map((hit) => hit.bounds));
+    const bounds = hits.reduce((all, hit) => joinBounds(all, hit.bounds), EMPTY_BOUNDS);
     if (!boundsIsEmpty(bounds)) this.#elements.push(bounds);
   }
 
@@ -54,31 +63,35 @@ export class SceneBuilder {
     return buckets;
   }
 
-  build(story: PlanStory, frame: Bounds2 = EMPTY_BOUNDS, margin = MARGIN): PlanScene {
+  build(
+    story: PlanStory,
+    { frame = EMPTY_BOUNDS, isSheet = false, margin = MARGIN }: SceneFrame = {},
+  ): PlanScene {
     const levels = [...this.#levels].sort(([a], [b]) => a - b).map(([, buckets]) => buckets);
     const lists = levels.flatMap((buckets) => PLAN_BUCKETS.map((bucket) => buckets[bucket]));
     const stamps = levels.map((buckets) => buckets.stamps);
     const none: PlanDrawable[] = [];
-    const framed = (elements: readonly Bounds2[]) => {
-      const bounds = joinBounds(allBounds(elements), frame);
+    const boundsOf = (elements: readonly Bounds2[], around: Bounds2) => {
+      const bounds = elements.reduce(joinBounds, around);
       return boundsIsEmpty(bounds) ? EMPTY_BOUNDS : growBounds(bounds, margin);
     };
-    const bounds = framed(this.#elements);
+    const bounds = boundsOf(this.#elements, frame);
     const { main, distant } = separateDistant(
       this.#elements.map((element) => ({ element, box: boxOf(element) })),
     );
+    const mainElements = main.map(({ element }) => element);
+    // The frame of a view that is no sheet also encloses the distant elements.
+    const mainFrame = isSheet ? frame : EMPTY_BOUNDS;
     return {
       story,
       drawables: none.concat(...lists, ...stamps),
       hits: this.#hits,
       bounds,
-      mainBounds: distant.length > 0 ? framed(main.map(({ element }) => element)) : bounds,
+      mainBounds: distant.length > 0 ? boundsOf(mainElements, mainFrame) : bounds,
       count: this.#count,
     };
   }
 }
-
-const allBounds = (bounds: readonly Bounds2[]): Bounds2 => bounds.reduce(joinBounds, EMPTY_BOUNDS);
 
 const boxOf = ({ minX, minY, maxX, maxY }: Bounds2) => ({
   min: { x: minX, y: minY, z: 0 },

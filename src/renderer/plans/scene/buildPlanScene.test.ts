@@ -233,6 +233,29 @@ test('other views are drawn as the CAD program has sent them', () => {
   });
 });
 
+test.each([
+  ['Worksheet', 20],
+  // A sheet is shown whole.
+  ['Layout', 5002],
+])('the main part of a %s with a distant line ends at %i m', (kind, end) => {
+  const lineAt = (x: number) =>
+    planElement('Line', `${x}`, {
+      primitives: [{ k: 'line', a: { x, y: 0 }, b: { x: x + 1, y: 0 }, pen: 1 }],
+    });
+  const view = {
+    databaseId: 'db',
+    kind,
+    name: 'View',
+    scale: 100,
+    elements: [...Array(19).keys(), 5000].map(lineAt),
+    bounds: { xMin: 0, yMin: 0, xMax: 5001, yMax: 0 },
+    windowOpened: false,
+    readAt: '',
+  };
+  const { mainBounds } = buildViewScene(view, planStyleMaps(archicadHouse));
+  expect(mainBounds.maxX).toBeCloseTo(end, 0);
+});
+
 test('a scene built in steps is reused until one of its inputs changes', () => {
   const steps = planSceneSteps(archicadHouse, 0);
   let step = steps.next();

@@ -86,9 +86,12 @@ function storyOf({ stories }: PlanDocument, index: number, { storyByIndex }: Pla
 const paperScale = ({ viewScale = 0 }: PlanStory, scale = 0): MillimetreFactor =>
   ([scale, viewScale].find((known) => known > 0) ?? FALLBACK_SCALE) / 1000;
 
+/** Kinds of views that are sheets of paper. Their coordinates are metres on the sheet. */
+export const SHEET_KINDS: readonly string[] = ['Layout', 'MasterLayout'];
+
 /** Builds the drawing of a view that is not a floor plan, such as a section, a worksheet or a layout. */
 export function buildViewScene(view: ViewDrawing, maps: PlanStyleMaps, filter: SceneFilter = {}): PlanScene {
-  const { name, scale, bounds } = view;
+  const { kind, name, scale, bounds } = view;
   const mmToMetres = scale / 1000;
   // Pen weights and margins are made for floor plans. A layout is a hundred times smaller, so they are scaled
   // down.
@@ -109,8 +112,7 @@ export function buildViewScene(view: ViewDrawing, maps: PlanStyleMaps, filter: S
   const frame = bounds && { minX: bounds.xMin, minY: bounds.yMin, maxX: bounds.xMax, maxY: bounds.yMax };
   return scene.build(
     { index: -1, name, level: 0, height: 0, viewScale: scale },
-    frame ?? undefined,
-    MARGIN * size,
+    { frame: frame ?? undefined, isSheet: SHEET_KINDS.includes(kind), margin: MARGIN * size },
   );
 }
 
