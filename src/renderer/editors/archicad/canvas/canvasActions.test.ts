@@ -7,6 +7,7 @@ import type { ArchicadEditor, ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { commandInProgress } from '../store/readers';
 import { canvasActions } from './canvasActions';
+import { selectionHandles } from './selectionHandles';
 
 /** In px per metre: the reach of 8 px is 16 cm. */
 const SCALE = 50;
@@ -114,6 +115,18 @@ test('an element that is still being moved reacts at its new position, and press
   expect(actions.onDragStart(pointer(2, 0))).toBe(false);
   expect(dragStart).toHaveBeenCalledOnce();
   expect(state().modifyTool).toBeNull();
+});
+
+test('an element has no handles while an edit that moves or deletes it waits for Archicad', () => {
+  state().setSelected(['a', 'b', 'slab']);
+  const nodes = () => selectionHandles(state(), sceneOf(PLAN)).nodes;
+  expect(nodes()).toEqual([at(0, 0), at(5, 0), at(0, 3), at(5, 3), ...square(20, 30), ...square(22, 24)]);
+  const edit = { id: '1', label: '', createdAt: 0, databaseId: null, revision: null };
+  state().setPending([
+    { ...edit, spec: { op: 'ac.move', by: [0, 1, 0] }, ids: ['a'] },
+    { ...edit, spec: { op: 'ac.delete' }, ids: ['slab'] },
+  ]);
+  expect(nodes()).toEqual([at(0, 3), at(5, 3)]);
 });
 
 test('a double click opens a selected text, except at its corners', () => {

@@ -3,10 +3,11 @@ import { pointInRing } from '../../../../shared/geometry/rings';
 import { hitsOf, piecesOfElement } from '../../../plans/draw/pieces';
 import type { ElementLookup, PlanScene } from '../../../plans/planTypes';
 import type { ArchicadEditorState, EditHit } from '../editorTypes';
+import { plannedChanges } from '../edits/ahead';
 import { hitTestElement } from '../geometry/hits';
 import { elementHotspots, textBoxCorners } from '../geometry/hotspots';
 import { hitGeometryOf } from '../picking/hitGeometry';
-import { activePlan } from '../store/readers';
+import { activeDatabaseId, activePlan } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 
 const USUAL_SCALE = 100;
@@ -30,15 +31,18 @@ export function paperMillimetre(state: ArchicadEditorState): number {
 }
 
 /**
- * Returns the selected elements that the view draws, in the order in which they were selected. Elements on
- * their way to a new position are left out, because the plan doesn't have them there yet.
+ * Returns the selected elements that the view draws, in the order in which they were selected. Elements that
+ * an edit moves or deletes are left out, because the plan still has them in their old position.
  */
 export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null): readonly PlanElement[] {
+  const plan = activePlan(state);
+  if (!plan || !scene) return [];
   const elements = shownElements(state);
-  const moving = new Set(state.sentMovements.flatMap(({ movement }) => movement.ids));
+  const { moved, deleted } = plannedChanges(state, plan, activeDatabaseId(state));
+  const changing = new Set([...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
   return state.selected.flatMap((id) => {
     const element = elements.get(id);
-    return element && scene && !moving.has(id) && isDrawn(scene, id) ? [element] : [];
+    return element && !changing.has(id) && isDrawn(scene, id) ? [element] : [];
   });
 }
 

@@ -48,7 +48,6 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
   const quickHeld = useArchicadSelector((state) => state.quickHeld);
   const quickSelection = useArchicadUiPrefs((prefs) => prefs.quickSelection);
   const moved = useArchicadSelector((state) => state.moved);
-  const sentMovements = useArchicadSelector((state) => state.sentMovements);
   const ghosts = useArchicadSelector((state) => state.added);
   const guides = useArchicadSelector((state) => state.guides);
   const showRefLines = useArchicadSelector((state) => state.showRefLines);
@@ -56,7 +55,7 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
   // biome-ignore lint/correctness/useExhaustiveDependencies: these values are read from the store.
   const handles = useMemo(
     () => selectionHandles(store.getState(), scene.whole),
-    [store, scene.whole, selectedIds, elements, pickedHole, windowScale, sentMovements],
+    [store, scene.whole, scene.waiting, selectedIds, elements, pickedHole, windowScale],
   );
   // The function changes with everything that it draws, because that makes the canvas redraw.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store is read while drawing.
