@@ -124,6 +124,8 @@ const handlers: Handlers = {
   },
 
   close() {
+    // Otherwise, the core would keep the file open until all of it is read.
+    largeFile?.abort();
     largeFile = null;
     return opening.destroy();
   },
