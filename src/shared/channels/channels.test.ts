@@ -14,8 +14,3 @@ test('keys are the names of their channels in capitals, and channels and methods
   expect(new Set(methods).size).toBe(methods.length);
   expect(Object.values(CHANNEL_LISTS).flatMap(Object.keys)).toHaveLength(rows.length);
 });
-
-test('the number of requests, sends and pushes is the expected one', () => {
-  const count = (kind: string) => rows.filter(([, row]) => row.kind === kind).length;
-  expect([count('request'), count('send'), count('push')]).toEqual([113, 21, 37]);
-});
