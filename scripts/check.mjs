@@ -6,7 +6,9 @@ import { checkFileNames } from './fileNames.mjs';
 import { checkGuide } from './guide.mjs';
 import { root, setUp } from './setup.mjs';
 
-/** Runs the compiler, the lint rules and the project's own checks at the same time; returns whether all pass. */
+/**
+ * Runs the compiler, the lint rules and the project's own checks at the same time; returns whether all pass.
+ */
 export async function check() {
   const run = (program, ...args) =>
     new Promise((done) => {

@@ -21,8 +21,8 @@ const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’�
 
 /**
  * Decodes a text file. Besides UTF-8 it supports UTF-16, which Revit uses for schedules, and Windows-1252,
- * which many other programs on Windows use. In Windows-1252 every byte is a character, so any other content survives
- * reading and writing. If `bytes` is only part of a file, an incomplete last character is left out.
+ * which many other programs on Windows use. In Windows-1252 every byte is a character, so any other content
+ * survives reading and writing. If `bytes` is only part of a file, an incomplete last character is left out.
  */
 export function decodeText(bytes: Uint8Array, isPart = false): FileText {
   const encoding = encodingByMark(bytes);

@@ -6,8 +6,8 @@ import type { Changes } from './ChangedIds';
  * Knows which changes of a document the 3D model on each page lacks. The version of a model is the number of
  * changes that it contains: a page that shows version 5 lacks the sixth change and all later ones.
  *
- * Pages load an export of the whole model, and after that a patch for each group of changes. A page that opens
- * the document later loads the export with all its patches.
+ * Pages load an export of the whole model, and after that a patch for each group of changes. A page that
+ * opens the document later loads the export with all its patches.
  */
 export class ModelChanges<Id> {
   #version = 0;
@@ -58,8 +58,8 @@ export class ModelChanges<Id> {
   }
 
   /**
-   * Returns the latest patch if it brings the page up to date, as when several pages show the model. Otherwise
-   * returns null, and a new patch has to be made.
+   * Returns the latest patch if it brings the page up to date, as when several pages show the model.
+   * Otherwise returns null, and a new patch has to be made.
    */
   reusePatch(page: ShellPage): ModelPatch | null {
     const last = this.#lastPatch;
@@ -76,8 +76,8 @@ export class ModelChanges<Id> {
   }
 
   /**
-   * Records a new export. `version` is the one at which the export began, because later changes may be missing
-   * from it.
+   * Records a new export. `version` is the one at which the export began, because later changes may be
+   * missing from it.
    */
   noteExport(version: number): void {
     this.#exportedVersion = version;

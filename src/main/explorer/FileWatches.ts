@@ -31,7 +31,9 @@ export class FileWatches {
     private readonly fold: (path: string) => string,
   ) {}
 
-  /** Replaces the list of watched files. Resolves when all of their folders that can be reached are watched. */
+  /**
+   * Replaces the list of watched files. Resolves when all of their folders that can be reached are watched.
+   */
   async follow(files: readonly string[]): Promise<void> {
     this.#files = files;
     const folders = new Set(files.map((file) => dirname(file)));
@@ -64,7 +66,9 @@ export class FileWatches {
     this.#watchers.delete(folder);
   }
 
-  /** Notes a changed entry of a folder. Without a name, or if the folder itself is gone, any file may differ. */
+  /**
+   * Notes a changed entry of a folder. Without a name, or if the folder itself is gone, any file may differ.
+   */
   #note(folder: string, name: string | null): void {
     const isWhole = name === null || name === basename(folder);
     const changed = this.#files.filter((file) =>

@@ -124,8 +124,8 @@ export function DialogHeader({ className, ...rest }: ComponentProps<'div'>) {
 }
 
 /**
- * Shows the buttons of a dialog, which stay in view when the dialog has to scroll in a small window. The negative
- * margins cover the padding of `DialogContent`.
+ * Shows the buttons of a dialog, which stay in view when the dialog has to scroll in a small window. The
+ * negative margins cover the padding of `DialogContent`.
  */
 export function DialogFooter({ className, ...rest }: ComponentProps<'div'>) {
   return (

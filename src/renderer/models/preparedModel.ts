@@ -44,7 +44,10 @@ export interface LoadOptions {
   /** Whether another program wrote the file, so that its unit may not be metres. */
   readonly isForeign?: boolean;
   readonly onProgress?: (done: number, total: number) => void;
-  /** Called with each part as soon as it is read, and with the share read so far, 0 to 1. The loader keeps the part. */
+  /**
+   * Called with each part as soon as it is read, and with the share read so far, 0 to 1. The loader keeps the
+   * part.
+   */
   readonly onPart?: ((part: Object3D, share: number) => void) | undefined;
 }
 

@@ -87,7 +87,9 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
       set({ ...shown, folder, selection, reading: false, typed: null, problem: null, replaces: null });
     }
 
-    /** Shows the folder that `ask` resolves with. Returns false if the read failed or a later one replaced it. */
+    /**
+     * Shows the folder that `ask` resolves with. Returns false if the read failed or a later one replaced it.
+     */
     async function showRead(ask: () => Promise<FolderView>, selected?: string): Promise<boolean> {
       reads.next();
       const still = reads.current();

@@ -15,8 +15,8 @@ function cleaned(text: string): string {
 }
 
 /**
- * Returns the absolute path for a typed one, which may be relative to `folder`. A leading "~" stays, because only the
- * shell knows the home folder.
+ * Returns the absolute path for a typed one, which may be relative to `folder`. A leading "~" stays, because
+ * only the shell knows the home folder.
  */
 export function absoluteTypedPath(text: string, folder: string): string {
   const path = cleaned(text);

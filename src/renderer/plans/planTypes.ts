@@ -17,7 +17,10 @@ export interface PlanScene {
   readonly drawables: readonly PlanDrawable[];
   readonly hits: readonly PlanHit[];
   readonly bounds: Bounds2;
-  /** Bounds without the few elements that lie far from all others. The same object as `bounds` if there are none. */
+  /**
+   * Bounds without the few elements that lie far from all others. The same object as `bounds` if there are
+   * none.
+   */
   readonly mainBounds: Bounds2;
   /** Number of elements drawn. */
   readonly count: number;

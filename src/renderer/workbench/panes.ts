@@ -19,7 +19,10 @@ function isPastingNowhere(event: KeyboardEvent): boolean {
   return hasMod(event) && !event.altKey && event.key.toLowerCase() === 'v' && !isField;
 }
 
-/** Moves the focus to the message box when the user types or pastes in one of these panes outside a text field. */
+/**
+ * Moves the focus to the message box when the user types or pastes in one of these panes outside a text
+ * field.
+ */
 export function typeToChat(event: KeyboardEvent, pane: Element | null): boolean {
   // Returning false lets the browser write the text into the newly focused field.
   if ((isWriting(event) || isPastingNowhere(event)) && pane?.matches(FOR_MESSAGE)) focusMessageBox();

@@ -12,8 +12,8 @@ const START = 'Index this project’s models';
 export const HOW_TO_INDEX = `To start indexing, choose “${START}” in the menu beside the project’s name.`;
 
 /**
- * Asks the user to have the project's models indexed, and waits until they are. Throws `Unable` with the reason if
- * there is nothing to index or the user doesn't agree.
+ * Asks the user to have the project's models indexed, and waits until they are. Throws `Unable` with the
+ * reason if there is nothing to index or the user doesn't agree.
  */
 export async function offerIndex(turn: Turn): Promise<void> {
   const about = { purpose: 'look for models', detail: 'models' };

@@ -22,7 +22,9 @@ interface Placed {
 
 export interface SeparatedElements<Element> {
   readonly main: readonly Element[];
-  /** The few elements that lie far from all others. A view that includes them would show the rest as a dot. */
+  /**
+   * The few elements that lie far from all others. A view that includes them would show the rest as a dot.
+   */
   readonly distant: readonly Element[];
 }
 

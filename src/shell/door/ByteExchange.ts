@@ -106,7 +106,8 @@ async function sendFile(request: IncomingMessage, response: ServerResponse, file
   const stream = file.createReadStream({ end: size - 1, highWaterMark: 1024 * 1024 });
   // Fails when the page cancels the request.
   await pipeline(stream, response).catch(() => {});
-  // The file has shrunk during the transfer. Closing the connection tells the page that the rest won't arrive.
+  // The file has shrunk during the transfer. Closing the connection tells the page that the rest won't
+  // arrive.
   if (stream.bytesRead < size) request.socket.destroy();
 }
 

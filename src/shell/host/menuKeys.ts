@@ -4,9 +4,9 @@ import type { MenuEntry, ShellWindow } from '../shell';
 export type MenuKey = (window: Pick<ShellWindow, 'close'>) => void;
 
 /**
- * Returns the actions of all shortcuts in a menu. The browser handles those of most standard items itself. The
- * exceptions are Quit, which would only quit the browser, and closing the window, because the browser's own
- * shortcut closes a tab.
+ * Returns the actions of all shortcuts in a menu. The browser handles those of most standard items itself.
+ * The exceptions are Quit, which would only quit the browser, and closing the window, because the browser's
+ * own shortcut closes a tab.
  */
 export function menuKeysOf(
   menu: readonly MenuEntry[],

@@ -53,7 +53,9 @@ export const FLOOR_PLAN: Database = {
   referenceId: '',
 };
 
-/** Returns the GUIDs of the elements that an element depends on: its host, or those that a dimension measures. */
+/**
+ * Returns the GUIDs of the elements that an element depends on: its host, or those that a dimension measures.
+ */
 const ownersOf = ({ details }: Element): readonly string[] => [
   ...(guidOf(details.ownerElementId) ? [guidOf(details.ownerElementId) ?? ''] : []),
   ...recordsOf(details.witnessPoints).flatMap(({ baseElementId }) => guidOf(baseElementId) ?? []),

@@ -10,7 +10,9 @@ import { drawingIn } from './records';
 import { type Drawing, drawingOf, type Shape } from './shapes';
 import type { State, Thing } from './state';
 
-/** Last bytes of a file that the simulator has written. Before them are the document's state and its length. */
+/**
+ * Last bytes of a file that the simulator has written. Before them are the document's state and its length.
+ */
 const MARK = Buffer.from('simulated by Dolva');
 
 let library: Promise<RhinoModule> | undefined;

@@ -93,8 +93,8 @@ const LISTS: Readonly<Partial<Record<ArchicadOpKind, ListReader>>> = {
 const GUID = /[0-9A-F]{8}(?:-[0-9A-F]{4}){3}-[0-9A-F]{12}/g;
 
 /**
- * Returns what an operation names and the project no longer has: elements, and also properties, classifications,
- * attributes and the like. Returns nothing if Archicad can't tell.
+ * Returns what an operation names and the project no longer has: elements, and also properties,
+ * classifications, attributes and the like. Returns nothing if Archicad can't tell.
  */
 export async function deletedThings(archicad: EditedArchicad, op: ArchicadOp): Promise<readonly string[]> {
   try {

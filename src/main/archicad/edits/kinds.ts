@@ -104,8 +104,8 @@ export const hasEffect = (result: OpResult): boolean => {
 };
 
 /**
- * Returns the ids of what an operation created, in the order of its request, so that a redo can match its new elements
- * with the old ones. Returns null if the order is unknown.
+ * Returns the ids of what an operation created, in the order of its request, so that a redo can match its new
+ * elements with the old ones. Returns null if the order is unknown.
  */
 export function createdIdsForUndo(result: OpResult): readonly (string | null)[] | null {
   const { created, createdByItem, createdGroups, createdNavigatorItems, createdAttributes } = result;

@@ -52,8 +52,8 @@ export type ProjectReading =
 
 export interface Projects extends ProjectsData {
   /**
-   * Loads the projects, with several retries. `loaded` shows whether this succeeded. `restart` cancels a request
-   * that is still waiting.
+   * Loads the projects, with several retries. `loaded` shows whether this succeeded. `restart` cancels a
+   * request that is still waiting.
    */
   load(restart?: boolean): Promise<void>;
   /** Returns null if the project was deleted or can't be loaded now. */

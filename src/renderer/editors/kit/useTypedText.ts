@@ -39,8 +39,8 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
   const [draft, setDraft] = useState<Draft | null>(null);
   const [shownBefore, setShownBefore] = useState(shown);
   /**
-   * Commits the text with the callback from the time when it was typed. When the field loses the focus, another
-   * element may already be selected.
+   * Commits the text with the callback from the time when it was typed. When the field loses the focus,
+   * another element may already be selected.
    */
   const send = useRef<(() => unknown) | null>(null);
   if (shown !== shownBefore) {

@@ -210,8 +210,8 @@ export interface RevitEditsController {
   deleteSelection(ids?: Ids): void;
   rotateSelection(angleDeg: number, ids?: Ids): Promise<void>;
   /**
-   * Calls `onRetry` with the key to send again when the user chooses to retry. Without `onRetry`, the retry runs and
-   * its result is not reported to the caller.
+   * Calls `onRetry` with the key to send again when the user chooses to retry. Without `onRetry`, the retry
+   * runs and its result is not reported to the caller.
    */
   runCreate(spec: RevitCreateSpec, onRetry?: (key: string) => void): Promise<RevitCreateResult>;
   /** Undo and redo resolve once Revit has reported the step. */

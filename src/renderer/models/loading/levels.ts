@@ -48,8 +48,8 @@ export function levelsOf(
 }
 
 /**
- * Returns the storeys of a file that have elements. A storey lies where its file says, unless the file gives all
- * storeys one height at which none of its elements stand.
+ * Returns the storeys of a file that have elements. A storey lies where its file says, unless the file gives
+ * all storeys one height at which none of its elements stand.
  */
 export function storeyLevels(
   storeys: readonly NamedLevel[],

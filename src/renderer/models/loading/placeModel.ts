@@ -13,7 +13,10 @@ const MAX_EXTENT_CM = 5000;
  * differ by half a millimetre there, and by half a metre in a national grid.
  */
 const MAX_DISTANCE_M = 5000;
-/** The distance in metres by which a model is moved is a multiple of this, so that coordinates stay recognisable. */
+/**
+ * The distance in metres by which a model is moved is a multiple of this, so that coordinates stay
+ * recognisable.
+ */
 const MOVE_STEP_M = 1000;
 
 /** Scales a model from another program to metres, and moves it towards the origin if it is far away. */

@@ -81,7 +81,10 @@ export class Fitting {
     return this.#last?.isMain === true && this.#isUnmoved(this.#last);
   }
 
-  /** Whether the camera is where it was after fitting. The target isn't compared, because it follows the pointer. */
+  /**
+   * Whether the camera is where it was after fitting. The target isn't compared, because it follows the
+   * pointer.
+   */
   #isUnmoved({ mode, camera }: FittedView): boolean {
     const { activeCamera, mode: currentMode, reach } = this.viewport;
     const { position, quaternion, zoom } = activeCamera;

@@ -243,8 +243,8 @@ export class ModelViewport {
   }
 
   /**
-   * Called when the user asks to fit the view. Shows the main part of the model, and everything the next time, so
-   * that users find elements far away and can return from them.
+   * Called when the user asks to fit the view. Shows the main part of the model, and everything the next
+   * time, so that users find elements far away and can return from them.
    */
   fitOnRequest(): void {
     if (this.showsMain) this.fit();

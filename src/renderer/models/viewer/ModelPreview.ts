@@ -8,7 +8,9 @@ import { visibleBox } from '../scene/visibleBox';
 /** Time in ms after the first part until the preview appears. Smaller models are complete by then. */
 const FIRST_AFTER_MS = 600;
 
-/** Share of the model after which the preview stays as it is, because the finished model will soon replace it. */
+/**
+ * Share of the model after which the preview stays as it is, because the finished model will soon replace it.
+ */
 const LAST_SHARE = 0.6;
 
 /** Share of the loading time that drawing the preview may take. */

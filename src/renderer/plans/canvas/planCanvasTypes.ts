@@ -67,8 +67,8 @@ export interface PlanCanvasProps {
 
 export interface PlanCanvasHandle {
   /**
-   * Fits the main part of the plan into the view, and everything the next time, so that users find elements far
-   * away and can return from them.
+   * Fits the main part of the plan into the view, and everything the next time, so that users find elements
+   * far away and can return from them.
    */
   fit(): void;
   /** Returns the visible area of these elements, or null if none is visible. */
@@ -78,7 +78,10 @@ export interface PlanCanvasHandle {
   redraw(): void;
   cancelBox(): void;
   view(): PlanView;
-  /** Returns the view that the user chose by panning or zooming, or null while the main part of the plan is fitted. */
+  /**
+   * Returns the view that the user chose by panning or zooming, or null while the main part of the plan is
+   * fitted.
+   */
   chosenView(): PlanView | null;
   areaElements(corners: readonly PlanPoint[], direction: BoxDirection, final?: boolean): readonly string[];
   setPreview(guids: ReadonlySet<string> | null): void;

@@ -30,7 +30,9 @@ export function CutHeightSlider({ box, storeys, value, onChange }: CutHeightSlid
   );
 }
 
-/** Describes a height by the storey in which it lies, because models may have been moved to another height. */
+/**
+ * Describes a height by the storey in which it lies, because models may have been moved to another height.
+ */
 function heightText(height: number, storeys: readonly Storey[]): string {
   const storey = storeys.findLast(({ elevation }) => elevation <= height);
   return storey

@@ -73,7 +73,10 @@ export function MarkdownViewer({ tab }: ViewerProps) {
   );
 }
 
-/** Scrolls to the heading or footnote that a link within the document refers to. The link "#" leads to the top. */
+/**
+ * Scrolls to the heading or footnote that a link within the document refers to. The link "#" leads to the
+ * top.
+ */
 function followLinkWithin(event: MouseEvent<HTMLElement>) {
   const link = event.target instanceof Element ? event.target.closest('a')?.getAttribute('href') : null;
   if (!link?.startsWith('#')) return;

@@ -17,8 +17,8 @@ function viewerKindOf({ src = '' }: DocumentTab): string {
 }
 
 /**
- * Asks for feedback once the user has worked with models for a while, and waits until nothing is selected or drawn in
- * the editor.
+ * Asks for feedback once the user has worked with models for a while, and waits until nothing is selected or
+ * drawn in the editor.
  */
 export function ViewerFeedbackPrompt(): null {
   const tab = useViewerContext();

@@ -146,8 +146,8 @@ export const askModel: Ability<ModelWish> = {
 };
 
 /**
- * Returns the condition that a parameter has no value. Throws if the model has no such parameter, which every element
- * would seem to lack.
+ * Returns the condition that a parameter has no value. Throws if the model has no such parameter, which every
+ * element would seem to lack.
  */
 async function lackingCondition(turn: Turn, model: string, lacking: string | undefined): Promise<Condition> {
   if (lacking === undefined) return { sql: '', params: [] };

@@ -11,7 +11,9 @@ const MAX_PIECE_LENGTH = 8 * 1024 * 1024;
 const OPTIONAL = ['stream_options', 'reasoning_effort'];
 const BROKEN_OFF = 'The connection to the model’s server ended in the middle of the answer.';
 
-/** Replaces halves of surrogate pairs. They remain where a long text was cut, and some servers reject them. */
+/**
+ * Replaces halves of surrogate pairs. They remain where a long text was cut, and some servers reject them.
+ */
 const wellFormed = (_name: string, value: unknown): unknown =>
   typeof value === 'string' ? value.replace(/\p{Surrogate}/gu, '\uFFFD') : value;
 

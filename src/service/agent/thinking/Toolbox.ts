@@ -10,7 +10,10 @@ import { type ModelSettings, withoutKey } from './modelSettings';
 import { formatForModel } from './seen';
 import { type ThinkingTool, type ToolContext, toolsFor } from './tools';
 
-/** Number of equal calls after which the next is refused, counting only those whose results the model still sees. */
+/**
+ * Number of equal calls after which the next is refused, counting only those whose results the model still
+ * sees.
+ */
 const OFTEN = 2;
 const TOO_OFTEN = 5;
 /** Maximum number of equal calls, whether the model still sees their results or not. */

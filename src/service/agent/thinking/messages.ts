@@ -20,8 +20,8 @@ export type Message =
   | { readonly role: 'tool'; readonly tool_call_id: string; readonly content: string };
 
 /**
- * Returns an id of nine letters and digits, since some servers take no others. The ids of the model can't be used: some
- * servers repeat them in each reply.
+ * Returns an id of nine letters and digits, since some servers take no others. The ids of the model can't be
+ * used: some servers repeat them in each reply.
  */
 export function newCallId(): string {
   return randomBytes(5).toString('hex').slice(1);
@@ -105,8 +105,8 @@ export function fitting(all: readonly Message[], room: number): readonly Message
 }
 
 /**
- * Shortens a text to a number of characters. Both ends stay, because people write their question before or after
- * a long text.
+ * Shortens a text to a number of characters. Both ends stay, because people write their question before or
+ * after a long text.
  */
 function withoutMiddle(text: string, length: number): string {
   if (text.length <= Math.max(length, 4 * SHORT)) return text;

@@ -69,8 +69,8 @@ export async function answerWithModel(
 }
 
 /**
- * Returns a function that asks for the next reply. It shows the reply as it grows, and keeps it in the conversation,
- * also if it breaks off.
+ * Returns a function that asks for the next reply. It shows the reply as it grows, and keeps it in the
+ * conversation, also if it breaks off.
  */
 function replying(run: ActiveRun, server: ModelServer, conversation: Conversation, request: () => object) {
   return async () => {

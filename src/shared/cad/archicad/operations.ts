@@ -169,8 +169,8 @@ interface Arguments {
   'ac.stories': {
     readonly stories: readonly OpStory[];
     /**
-     * Values that are the same in both lists keep their current value in Archicad, and stories that were added
-     * there since then are kept.
+     * Values that are the same in both lists keep their current value in Archicad, and stories that were
+     * added there since then are kept.
      */
     readonly before?: readonly OpStory[];
     /** Indexes of the stories that may be deleted together with their elements. */

@@ -44,8 +44,9 @@ const UNREAD = {
 } as const;
 
 /**
- * Manages one model of a project and its index. The index is updated in two ways: by a job, which may start the
- * model's program and waits for the jobs of other models, and by a sync, which only reads a model that is open.
+ * Manages one model of a project and its index. The index is updated in two ways: by a job, which may start
+ * the model's program and waits for the jobs of other models, and by a sync, which only reads a model that is
+ * open.
  */
 export class ModelEntry {
   /** Whether the user doesn't want this model to be indexed. */
@@ -388,7 +389,9 @@ export class ModelEntry {
     };
   }
 
-  /** Syncs with the program that has the model open. Returns its session, or nothing if there is none in time. */
+  /**
+   * Syncs with the program that has the model open. Returns its session, or nothing if there is none in time.
+   */
   async #syncInTime(timeoutMs: number): Promise<LiveSession | null | undefined> {
     const until = performance.now() + timeoutMs;
     const inTime = <Result>(work: Promise<Result>) => within(work, until - performance.now());

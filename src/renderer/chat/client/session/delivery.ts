@@ -22,7 +22,9 @@ type DeliveryState =
   | { readonly status: 'waiting'; readonly frame: RunStartFrame }
   /** The message was sent on the current connection, or before the page was reloaded. */
   | { readonly status: 'sent' }
-  /** Another connection has opened since, at this time in ms since 1970, and the message may have been lost. */
+  /**
+   * Another connection has opened since, at this time in ms since 1970, and the message may have been lost.
+   */
   | { readonly status: 'uncertain'; readonly since: number };
 
 /** Time in ms that the service may take to report a message on a working connection. */
@@ -94,8 +96,8 @@ export function connectionOpened(
 }
 
 /**
- * Moves all unconfirmed messages back into the composer, because the service refuses access to the chat and won't
- * report them.
+ * Moves all unconfirmed messages back into the composer, because the service refuses access to the chat and
+ * won't report them.
  */
 export function connectionRefused(client: ChatClient, chatId: string): void {
   const ids = unconfirmedIn(client, client.session(chatId)).map(([id]) => id);

@@ -27,7 +27,8 @@ export function useChatDrop(onFiles: (files: readonly PickedFile[]) => void): Ch
   const [under, setUnder] = useState<Element | null>(null);
   useEffect(() => {
     if (!under) return;
-    // Streamed text may remove the element below the pointer, and then no event reports that the pointer has left.
+    // Streamed text may remove the element below the pointer, and then no event reports that the pointer has
+    // left.
     const elsewhere = ({ target }: Event) => {
       if (!(target instanceof Node && under.contains(target))) setUnder(null);
     };

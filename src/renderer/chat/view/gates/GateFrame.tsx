@@ -9,8 +9,8 @@ export interface GateFrameProps extends ComponentProps<'div'> {
 }
 
 /**
- * Ignores the second click of a double-click on a button. The first click answers a card, and the next card may
- * already be under the pointer.
+ * Ignores the second click of a double-click on a button. The first click answers a card, and the next card
+ * may already be under the pointer.
  */
 function ignoreSecondClick(event: MouseEvent): void {
   if (event.detail > 1 && event.target instanceof Element && event.target.closest('button')) {

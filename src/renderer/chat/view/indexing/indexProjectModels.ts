@@ -5,7 +5,10 @@ import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { START_FAILED } from './IndexOfferPanel';
 import { IndexStatusStore } from './IndexStatusStore';
 
-/** Whether the project has local folders with models that are not indexed, perhaps because the user skipped them. */
+/**
+ * Whether the project has local folders with models that are not indexed, perhaps because the user skipped
+ * them.
+ */
 export function useCanIndex(projectId: string): boolean {
   const hasFolders = useStore(ProjectsStore, ({ localRoots }) => localRoots(projectId).length > 0);
   const isIndexed = useStore(IndexStatusStore, ({ byProject }) => {

@@ -9,8 +9,8 @@ import { RemoteImage } from './RemoteImage';
 import { isRelativeFileLink, linkTarget, resolveRelativeLink, withoutLine } from './relativeLinks';
 
 /**
- * Returns the target of a link or image, including paths, which only the click handler below reads. Returns an
- * empty string for targets that a browser could execute.
+ * Returns the target of a link or image, including paths, which only the click handler below reads. Returns
+ * an empty string for targets that a browser could execute.
  */
 export function safeAddress(written: string, attribute: string): string {
   const address = withoutLine(written);

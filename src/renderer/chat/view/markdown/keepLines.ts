@@ -1,8 +1,8 @@
 import type { Nodes, Parents, Root, Text } from 'mdast';
 
 /**
- * Keeps the line breaks within paragraphs. Markdown joins these lines, but language models often write one value on
- * each, as in an address.
+ * Keeps the line breaks within paragraphs. Markdown joins these lines, but language models often write one
+ * value on each, as in an address.
  */
 export function keepLines() {
   return (tree: Root): void => keepLinesIn(tree);

@@ -4,8 +4,8 @@ const LINE_BREAK = /^<br\s*\/?>$/i;
 const RAISED_END = /^<\/(sub|sup)>$/i;
 
 /**
- * Reads the HTML tags that Markdown has no characters for: line breaks, as in the cells of tables, and raised or
- * lowered text, as in m<sup>2</sup>. All other HTML is shown as text.
+ * Reads the HTML tags that Markdown has no characters for: line breaks, as in the cells of tables, and raised
+ * or lowered text, as in m<sup>2</sup>. All other HTML is shown as text.
  */
 export function readTags() {
   return (tree: Root): void => readTagsIn(tree);

@@ -1,8 +1,8 @@
 /** Matches definitions, including footnotes, and HTML, which may affect other blocks. */
 const AFFECTS_OTHER_BLOCKS = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
 /**
- * Maximum length of a text with definitions or HTML that is kept in one piece. Longer ones would take too long to
- * render at once.
+ * Maximum length of a text with definitions or HTML that is kept in one piece. Longer ones would take too
+ * long to render at once.
  */
 const WHOLE_CHARS = 4000;
 const DEFINITION = /^ {0,3}\[([^\]]+)\]:/;

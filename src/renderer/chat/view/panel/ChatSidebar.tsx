@@ -18,7 +18,10 @@ export interface ChatSidebarProps {
   readonly onRetryBind?: () => void;
 }
 
-/** Shows the chats of the open project in tabs. Chats in the background stay mounted, so that their runs continue. */
+/**
+ * Shows the chats of the open project in tabs. Chats in the background stay mounted, so that their runs
+ * continue.
+ */
 export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
   const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
   const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);

@@ -160,7 +160,8 @@ export function slideOpenings(
 }
 
 /**
- * Returns the movement of each element: `movement`, except for sliding openings and the elements attached to them.
+ * Returns the movement of each element: `movement`, except for sliding openings and the elements attached to
+ * them.
  */
 export function offsetsOf(
   { leaders }: OpeningMoves,

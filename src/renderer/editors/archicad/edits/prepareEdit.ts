@@ -18,7 +18,9 @@ export interface PreparedEdit {
   readonly offsets: OpeningOffsets | undefined;
 }
 
-/** Translates an edit into operations for the core. Returns the outcome instead if the edit can't be sent now. */
+/**
+ * Translates an edit into operations for the core. Returns the outcome instead if the edit can't be sent now.
+ */
 export function prepareEdit(
   state: ArchicadEditorState,
   { spec, ids, databaseId }: PendingEdit,

@@ -144,8 +144,8 @@ function movementsMissingIn(
 ): State['sentMovements'] {
   const moved = new Set<string>();
   const missing = sent.filter(({ movement: { ids }, revision: needed }) => {
-    // Archicad carries out edits in order, and its response may arrive after the new data. So data of an element
-    // is assumed to contain its first movement, but no later one.
+    // Archicad carries out edits in order, and its response may arrive after the new data. So data of an
+    // element is assumed to contain its first movement, but no later one.
     const isFirst = !ids.some((id) => moved.has(id));
     for (const id of ids) moved.add(id);
     // Revisions of different sessions can't be compared. The data is then assumed to be current.

@@ -47,8 +47,8 @@ export function activeDatabaseId(state: State): string | null {
 }
 
 /**
- * Returns the worksheet that contains an element, or null for the floor plan. The user may have opened another
- * view since the element was selected.
+ * Returns the worksheet that contains an element, or null for the floor plan. The user may have opened
+ * another view since the element was selected.
  */
 export function databaseOfElement(state: State, id: string | undefined): string | null {
   const contains = (elements: readonly PlanElement[] = []) => elements.some(({ guid }) => guid === id);

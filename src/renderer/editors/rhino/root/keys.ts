@@ -42,8 +42,8 @@ const COMMANDS: readonly Command<RhinoTabEditor>[] = [
 ];
 
 /**
- * Whether Enter may answer the running command or repeat the last one. While Rhino runs a command, the command
- * line is disabled. Text typed then is lost, and its Enter must not start anything.
+ * Whether Enter may answer the running command or repeat the last one. While Rhino runs a command, the
+ * command line is disabled. Text typed then is lost, and its Enter must not start anything.
  */
 function canEnter({ store, runner }: RhinoTabEditor): boolean {
   return runner.asks || store.getState().command?.active !== true;

@@ -65,8 +65,8 @@ const SLOW_FRAMES = 3;
 const REST_MS = 200;
 
 /**
- * The four views of a model, with their cameras and controls. Only views that have changed are drawn again, and
- * slow graphics draw one view after the other.
+ * The four views of a model, with their cameras and controls. Only views that have changed are drawn again,
+ * and slow graphics draw one view after the other.
  */
 export class RhinoViewportEngine implements RhinoEngine {
   readonly views = new Map<RhinoViewName, EngineView>();

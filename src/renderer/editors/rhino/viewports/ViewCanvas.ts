@@ -32,7 +32,9 @@ export interface DrawnView extends RhinoView {
   readonly settings: RhinoDisplaySettings | null;
 }
 
-/** The canvas that all views share, and the scene that they show. Each view is drawn into its own rectangle. */
+/**
+ * The canvas that all views share, and the scene that they show. Each view is drawn into its own rectangle.
+ */
 export class ViewCanvas {
   readonly models = new Group();
   readonly wires = new Group();

@@ -14,7 +14,10 @@ interface TextureEntry {
   extensions?: Record<string, unknown>;
 }
 
-/** Extension for compressed images that can't be decoded here. `source` then refers to an ordinary image, if there is one. */
+/**
+ * Extension for compressed images that can't be decoded here. `source` then refers to an ordinary image, if
+ * there is one.
+ */
 const COMPRESSED = 'KHR_texture_basisu';
 
 /** The fields of a glTF document that are used here. The reader has validated them. */

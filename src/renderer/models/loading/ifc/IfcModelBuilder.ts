@@ -105,7 +105,8 @@ function geometryOf(vertices: Float32Array, indices: Uint32Array): BufferGeometr
   geometry.setAttribute('position', new InterleavedBufferAttribute(shared, 3, 0));
   geometry.setAttribute('normal', new InterleavedBufferAttribute(shared, 3, 3));
   geometry.setIndex(new BufferAttribute(indices, 1));
-  // Computed here, while the page is idle between two batches. At the end, all geometries would need it at once.
+  // Computed here, while the page is idle between two batches. At the end, all geometries would need it at
+  // once.
   geometry.computeBoundingBox();
   geometry.computeBoundingSphere();
   return geometry;

@@ -10,13 +10,18 @@ const STOPPED =
   "This IFC file can't be read: the reader stopped, perhaps because there wasn't enough memory.";
 
 const MIB = 1024 * 1024;
-/** Number of readers for each file size, and the cores and memory that they need. Each reader holds the whole file. */
+/**
+ * Number of readers for each file size, and the cores and memory that they need. Each reader holds the whole
+ * file.
+ */
 const READERS = [
   { count: 4, fromBytes: 50 * MIB, cores: 8, memoryGb: 8 },
   { count: 2, fromBytes: 5 * MIB, cores: 4, memoryGb: 4 },
 ];
 
-/** Reader for the next file. It is started early, because starting it takes longer than reading a small file. */
+/**
+ * Reader for the next file. It is started early, because starting it takes longer than reading a small file.
+ */
 let waiting: Worker | undefined;
 
 export const loadIfc: ModelLoader['load'] = async (bytes, options = {}) => {
@@ -46,7 +51,10 @@ function readerCount(bytes: number): number {
   return fitting?.count ?? 1;
 }
 
-/** Loads a file with several readers. If they fail, for example because memory is low, a single one tries again. */
+/**
+ * Loads a file with several readers. If they fail, for example because memory is low, a single one tries
+ * again.
+ */
 async function loadWith(
   count: number,
   bytes: Uint8Array<ArrayBuffer>,
@@ -89,7 +97,9 @@ export function startIfcReader(): void {
   waiting ??= startWaiting();
 }
 
-/** Whether a file is cut off, as after an interrupted download. The library reads such files without an error. */
+/**
+ * Whether a file is cut off, as after an interrupted download. The library reads such files without an error.
+ */
 function endsInMiddle(bytes: Uint8Array): boolean {
   const text = (part: Uint8Array) => new TextDecoder('latin1').decode(part);
   // Some programs write blanks after the last line, so several kilobytes are searched.

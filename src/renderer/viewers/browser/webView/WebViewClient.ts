@@ -34,8 +34,8 @@ export interface WebViewData {
 export type WebViewQuery = { readonly address: string } | { readonly inspected: string };
 
 /**
- * Time in ms after which a web page that doesn't respond is closed without its consent. On a busy computer, a page
- * with unsaved input may take more than a second to ask.
+ * Time in ms after which a web page that doesn't respond is closed without its consent. On a busy computer, a
+ * page with unsaved input may take more than a second to ask.
  */
 const CLOSE_TIMEOUT_MS = 3000;
 

@@ -40,8 +40,8 @@ export function arcsPayload(
 }
 
 /**
- * Sets the layer of a new element. Older plugins create it on the default layer of Archicad's tool, so that it has to
- * be moved to its layer afterwards.
+ * Sets the layer of a new element. Older plugins create it on the default layer of Archicad's tool, so that
+ * it has to be moved to its layer afterwards.
  */
 export function layerPayload(
   { values, keepsOpeningDefaults }: PayloadContext<'layerIndex'>,

@@ -2,7 +2,10 @@ import type { IfcAPI, Vector } from 'web-ifc';
 
 export type IfcLine = Readonly<Record<string, unknown>> & { readonly type: number };
 
-/** Reads the lines of an open file. Lines that can't be read count as missing, because many files have faulty lines. */
+/**
+ * Reads the lines of an open file. Lines that can't be read count as missing, because many files have faulty
+ * lines.
+ */
 export class IfcLines {
   constructor(
     private readonly api: IfcAPI,

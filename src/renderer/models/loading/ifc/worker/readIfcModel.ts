@@ -18,7 +18,10 @@ import { IfcLines, listOf, textOf } from './IfcLines';
 import { placedStoreys, readIfcStoreys } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
 
-/** Time in ms between two batches. The page builds products faster than they are read, so batches don't pile up. */
+/**
+ * Time in ms between two batches. The page builds products faster than they are read, so batches don't pile
+ * up.
+ */
 const BATCH_MS = 24;
 
 /** Number of neighbouring products that the same reader reads in a row. */
@@ -97,7 +100,10 @@ function productsOf(api: IfcAPI, model: number, lines: IfcLines): number[] {
     .sort((a, b) => a - b);
 }
 
-/** Reads the first product with geometry. The library moves the model to it, so all readers must start with the same one. */
+/**
+ * Reads the first product with geometry. The library moves the model to it, so all readers must start with
+ * the same one.
+ */
 function moveToFirst(api: IfcAPI, model: number, products: readonly number[]): void {
   products.some((product) => {
     let hasGeometry = false;
