@@ -33,7 +33,8 @@ test('a note has up to twenty different files, and the number of rejected ones i
 });
 
 test('stored values of the wrong type are replaced by defaults', async () => {
-  vi.stubGlobal('document', { documentElement: { classList: { toggle() {} }, dataset: {}, style: {} } });
+  const page = { classList: { toggle() {} }, dataset: {}, style: {}, getBoundingClientRect() {} };
+  vi.stubGlobal('document', { documentElement: page });
   vi.stubGlobal('matchMedia', () => ({ matches: false }));
   await dolva.store.set('ui.theme', 'blue');
   await dolva.store.set('ui.approvalMode', 'Auto');
