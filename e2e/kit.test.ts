@@ -42,7 +42,8 @@ test('the second click of a double-click neither closes the dialog that it has o
   await click(2, 'Cancel');
   expect(await isOpen()).toBe(true);
   await click(1);
-  expect(await isOpen()).toBe(false);
+  // A dialog that is still fading out would block the clicks of the next test.
+  await page.waitForSelector('[data-slot=dialog-overlay]', { hidden: true });
 });
 
 test('menus and hints opened from a dialog are shown above it', async () => {
