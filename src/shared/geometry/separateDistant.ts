@@ -35,6 +35,7 @@ export interface SeparatedElements<Element> {
 export function separateDistant<Element extends Placed>(
   elements: readonly Element[],
 ): SeparatedElements<Element> {
+  if (areSpreadOut(elements)) return { main: elements, distant: [] };
   const middle = medianCentre(elements);
   const distances = elements.map(({ box }) => gapBetween(box, { min: middle, max: middle }));
   const nearby = quantile(distances, 1 - MAX_DISTANT_SHARE);
@@ -56,6 +57,28 @@ export function separateDistant<Element extends Placed>(
     main.push(element);
   }
   return { main, distant: [] };
+}
+
+/**
+ * Whether the elements are spread so evenly that none can be distant, as in most models. This is much faster
+ * than a search for distant elements. If there were any, the main part would be shorter than a quarter of the
+ * whole, so two neighbouring quarters would contain nearly all elements.
+ */
+function areSpreadOut(elements: readonly Placed[]): boolean {
+  const whole = elements.reduce<Box | null>((all, { box }) => (all ? joined(all, box) : box), null);
+  if (!whole) return true;
+  const lengthAlong = (axis: keyof Point) => whole.max[axis] - whole.min[axis];
+  const axes = ['x', 'y', 'z'] as const;
+  const longest = axes.reduce((best, axis) => (lengthAlong(axis) > lengthAlong(best) ? axis : best));
+  if (lengthAlong(longest) === 0) return true;
+  const quarters = [0, 0, 0, 0];
+  for (const { box } of elements) {
+    const place = ((box.min[longest] + box.max[longest]) / 2 - whole.min[longest]) / lengthAlong(longest);
+    const quarter = Math.min(3, Math.floor(4 * place));
+    quarters[quarter] = (quarters[quarter] ?? 0) + 1;
+  }
+  const pairs = quarters.slice(1).map((count, index) => count + (quarters[index] ?? 0));
+  return Math.max(...pairs) < (1 - MAX_DISTANT_SHARE) * elements.length;
 }
 
 /** Returns a point among most of the elements, which a few distant ones don't move. */

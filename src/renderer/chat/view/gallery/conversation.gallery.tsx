@@ -67,7 +67,7 @@ Door 0.27 stands in an existing wall whose thickness no drawing tells. Measure i
 export default {
   'A morning with the door schedule': () => (
     <Widths height={860}>
-      <ChatView chatId="doors" projectId="lindenhof" active={false} />
+      <ChatView chatId="doors" projectId="lindenhof" active />
     </Widths>
   ),
 };

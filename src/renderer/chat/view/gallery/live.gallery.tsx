@@ -72,7 +72,7 @@ export default {
         Play
       </GlassButton>
       <div className="h-160 w-105 overflow-hidden rounded-xl border border-line bg-surface">
-        <ChatView chatId={CHAT} projectId={null} active={false} />
+        <ChatView chatId={CHAT} projectId={null} active />
       </div>
     </div>
   ),

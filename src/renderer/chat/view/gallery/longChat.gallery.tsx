@@ -31,7 +31,7 @@ function LongChat() {
   const [isOpen, setOpen] = useState(false);
   return isOpen ? (
     <div className="h-215 w-190 border">
-      <ChatView chatId="long" projectId="lindenhof" active={false} />
+      <ChatView chatId="long" projectId="lindenhof" active />
     </div>
   ) : (
     <GlassButton onClick={() => setOpen(true)}>Open the chat</GlassButton>
