@@ -28,7 +28,7 @@ export function createListChanges(runProcess: RunProcess): ListChanges {
   const runningArchicadVersions = async (): Promise<ReadonlySet<number>> => {
     const { stdout, stderr, exit_code } = await runProcess({
       file: 'ps',
-      // Without "ww", `ps` truncates long paths.
+      // The option "ww" prevents `ps` from truncating long paths.
       args: ['-axwwo', 'comm='],
       timeoutMs: PROGRAM_MS,
     });

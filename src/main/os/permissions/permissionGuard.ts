@@ -15,7 +15,7 @@ export interface PermissionGuard {
 }
 
 export function createPermissionGuard(system: PermissionSystem, approvals: Approvals): PermissionGuard {
-  /** One wait for each permission, shared by all runs that need it. */
+  /** Waits for the user's decision, keyed by permission. All runs that need a permission share its wait. */
   const waits = new Map<string, PermissionWait>();
   /** Permissions that were refused, with the run. The same run doesn't ask again. */
   const declined = new Set<string>();

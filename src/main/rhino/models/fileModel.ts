@@ -74,7 +74,7 @@ export class FileModels {
     signal?: AbortSignal,
   ) {
     await mkdir(folder, { recursive: true });
-    // Without this record, the files in the folder don't count until all of them have been written again.
+    // The record is deleted first, so that an interrupted read leaves no incomplete files that seem valid.
     await rm(join(folder, PREPARED_META), { force: true });
     progress('Reading the Rhino file…');
     const result = await this.read(path, join(folder, MODEL), progress, signal);

@@ -356,7 +356,7 @@ export interface ArchicadEditorState {
   readonly story3d: number | null;
 
   readonly tool: 'arrow' | 'marquee';
-  /** In the order of selection. */
+  /** Ids of the selected elements, in the order in which they were selected. */
   readonly selected: Ids;
   readonly selectionSource: 'editor' | 'archicad';
   /**

@@ -23,7 +23,7 @@ export function NoteEditor({ command: { id, title }, note, missing, onDone }: No
   const { text, edit, save } = useNoteText(id, stored);
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
-    // By default, the caret would be placed before the text.
+    // Focusing a field places the caret before its text, but the user continues at the end.
     const end = field.current?.value.length ?? 0;
     field.current?.focus();
     field.current?.setSelectionRange(end, end);

@@ -325,7 +325,7 @@ describe('a message whose connection broke before it was confirmed', () => {
   });
 
   it('returns to the composer if it has not arrived, even if a later one was sent', async () => {
-    // By then the first message no longer blocks the composer.
+    // After this time, the first message no longer blocks the composer.
     await vi.advanceTimersByTimeAsync(19_000);
     chats.actions.setDraft('c', 'Two');
     await chats.actions.sendMessage('c');

@@ -13,7 +13,7 @@ export interface RowLineProps {
   /** Whether the chevron is hidden until the pointer or the focus is on the line. */
   readonly quiet?: boolean;
   readonly open?: boolean;
-  /** Without this callback, the line can't be expanded. */
+  /** Called when the user expands or collapses the line. If it is missing, the line can't be expanded. */
   readonly onToggle?: () => void;
   /** Remarks after the text, in a lighter colour. */
   readonly children?: ReactNode;

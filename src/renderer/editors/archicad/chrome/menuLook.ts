@@ -24,7 +24,7 @@ export const menuLook = {
     'ac-on-accent enabled:focus-visible:bg-(--ac-accent) enabled:focus-visible:text-white',
     'enabled:hover:bg-(--ac-accent) enabled:hover:text-white',
   ),
-  /** For all rows of a menu that contains a checked row. */
+  /** Indents all rows of a menu in which a row is checked, so that their texts are aligned. */
   checks: 'pl-[25px]',
   check: 'absolute top-1/2 left-2 size-[11px] -translate-y-1/2',
   separator: 'mx-2.5 my-[5px] h-px shrink-0 bg-(--ac-edge)',

@@ -67,7 +67,7 @@ export function TextField(props: TextFieldProps) {
 }
 
 export interface NumberFieldProps extends FieldLook {
-  /** In the unit of the model; null if the selected elements differ. */
+  /** Value in the unit of the model, or null if the selected elements have different values. */
   readonly value: number | null;
   readonly unit?: FieldUnit;
   onCommit(value: number): Committed;
