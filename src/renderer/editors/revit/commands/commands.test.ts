@@ -57,6 +57,7 @@ beforeEach(() => {
       ctrlKey: held.includes('ctrl'),
       altKey: held.includes('alt'),
       metaKey: false,
+      timeStamp: Date.now(),
       // Only the fields of the event that the handler reads.
     } as KeyboardEvent);
 });

@@ -45,10 +45,11 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
     }
   }
 
-  function type(letter: string): boolean {
-    const letters = first.letter !== '' && Date.now() - first.at < PAIR_MS ? first.letter + letter : letter;
+  /** `at` is the time when the key was pressed. A busy page may handle it much later. */
+  function type(letter: string, at: number): boolean {
+    const letters = first.letter !== '' && at - first.at < PAIR_MS ? first.letter + letter : letter;
     if (letters.length === 1) {
-      first = { letter, at: Date.now() };
+      first = { letter, at };
       return true;
     }
     forget();
@@ -88,7 +89,7 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
       runRevitRibbonCommand(editor, deleteItem);
       return true;
     }
-    return isLetter && type(key.toUpperCase());
+    return isLetter && type(key.toUpperCase(), event.timeStamp);
   };
 }
 

@@ -10,7 +10,7 @@ import { LineDraft, type PlanLine } from './LineDraft';
 import { revitCurrentLevel, shownOfType } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
-import { startTypedPlacement } from './placement/startRevitPlacement';
+import { createTypedPlacement } from './placement/startRevitPlacement';
 import {
   identityParameters,
   placementTypeRef,
@@ -43,7 +43,7 @@ export const beamTool: RevitToolSpec = {
 
 function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): RevitTool {
   const draft = new LineDraft();
-  let warning: () => string | null = () => null;
+  const typedPlacement = createTypedPlacement(context, spec, TYPE_WORDS, send);
   let sent = 0;
 
   const isChaining = () => context.placement()?.values.chain === true;
@@ -58,10 +58,16 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
   }
 
   function commit(from: PlanPoint, to: PlanPoint): void {
+    if (pointDistance(from, to) < MIN_LENGTH || !typedPlacement.canPlace()) return;
+    draft.finish([from, to], isChaining());
+    typedPlacement.place([from, to]);
+  }
+
+  function send(line: PlanLine): void {
     const level = revitCurrentLevel(context);
     const placement = context.placement();
-    if (pointDistance(from, to) < MIN_LENGTH || warning() !== null || !level || !placement) return;
-    const [a, b] = [from, to].map(planXY);
+    if (!level || !placement) return;
+    const [a, b] = line.map(planXY);
     const offset = roundLength(numberOr(placement.values.offset, 0));
     const type = placementTypeRef(placement);
     const op = revitCreateOp(
@@ -77,40 +83,41 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
       1,
     );
     sent++;
-    draft.finish([from, to], isChaining());
-    const made = { label: 'Create Beam', tool: 'beam', ops: [op], ghost: shapesOf([from, to]) };
+    const made = { label: 'Create Beam', tool: 'beam', ops: [op], ghost: shapesOf(line) };
     runRevitPlacement(context, revitModelSpec(context, made));
   }
 
+  const handlers = draft.handlers(commit);
   return {
     ...PLAIN_TOOL,
-    ...draft.handlers(commit),
+    ...handlers,
     spec,
     start() {
       if (!revitCurrentLevel(context)) return 'Beam: this plan has no Revit level to place on';
-      warning = startTypedPlacement(context, spec, TYPE_WORDS);
+      typedPlacement.start();
       context.store.getState().setSelected([]);
       return undefined;
     },
     down({ point }) {
       draft.cursor = point;
-      if (warning() !== null) return;
       if (draft.anchor) commit(draft.anchor, point);
-      else draft.anchor = point;
+      else if (typedPlacement.canPlace()) draft.anchor = point;
     },
+    escape: () => (handlers.escape() === 'exit' ? typedPlacement.escape() : 'consumed'),
     overlay(overlay) {
-      if (!draft.line) return;
       const { ctx, view, dpr, paper } = overlay;
-      const style = warning() === null ? 'place' : 'refused';
-      drawPreviewShapes(ctx, shapesOf(draft.line), view, dpr, paper, style);
+      const lines = draft.line ? [...typedPlacement.waiting, draft.line] : typedPlacement.waiting;
+      const style = typedPlacement.canPlace() ? 'place' : 'refused';
+      drawPreviewShapes(ctx, lines.flatMap(shapesOf), view, dpr, paper, style);
       draft.drawMeasures(overlay, context.typed());
     },
+    dispose: typedPlacement.dispose,
     ui: () => ({
       phase: draft.anchor ? 'end' : 'start',
       hint: draft.anchor
         ? 'Click to enter the beam end point; type a length.'
         : 'Click to enter the beam start point.',
-      warning: warning(),
+      warning: typedPlacement.missing(),
       chain: sent,
     }),
     command(id) {

@@ -46,6 +46,21 @@ test('a component is placed at the click, and Space aligns it to the wall and th
   expect(hand.created[0]).toMatchObject({ label: 'Place Desk: 60 cm' });
 });
 
+test('elements drawn before Revit has listed the types are placed once it has, even after Escape', async () => {
+  hand.types = [typeOf('OST_Columns')];
+  hand.take(revitToolSpecFor('arch.column') as RevitToolSpec);
+  hand.click([2, 2], [3, 2]);
+  hand.tools.escape();
+  expect(hand.created).toEqual([]);
+  await expect.poll(() => state().tool).toBeNull();
+  expect(hand.placed).toMatchObject([{ point: [2, 2] }, { point: [3, 2] }]);
+
+  hand.types = [typeOf('OST_StructuralFraming')];
+  hand.take(beamTool);
+  hand.click([0, 0], [3, 0]);
+  await expect.poll(() => hand.placed[2]).toMatchObject({ line: { a: [0, 0], b: [3, 0] }, type: { id: 5 } });
+});
+
 test('with rotation after placement, the second click sets the direction', async () => {
   hand.types = [typeOf('OST_Furniture')];
   await take('arch.component', { rotateAfter: true });

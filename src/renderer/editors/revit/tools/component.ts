@@ -18,7 +18,7 @@ import { revitCreateOp } from '../edits/placementOps';
 import { revitCurrentLevel, shownOfType, toolScale, wallAt } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
-import { isLevelBased, startTypedPlacement } from './placement/startRevitPlacement';
+import { createTypedPlacement, isLevelBased } from './placement/startRevitPlacement';
 import { identityParameters, planXY, roundLength, setPlacementValues } from './placement/values';
 
 const COMPONENTS = [
@@ -108,9 +108,27 @@ function columnHeights({ values }: RevitPlacementState): Readonly<Record<string,
   };
 }
 
+interface Click {
+  readonly point: PlanPoint;
+  readonly wall: WallHit | null;
+  /** Rotation of the element in degrees, unless the next click sets it. */
+  readonly degrees: number;
+}
+
 function createComponent(context: RevitToolContext<'component'>, spec: RevitToolSpec): RevitTool {
   const noun = spec.label.toLowerCase();
-  let missingType: () => string | null = () => null;
+  const typedPlacement = createTypedPlacement(
+    context,
+    spec,
+    {
+      reading: 'Reading the family types from Revit…',
+      choose: 'Choose a type in the Properties palette first',
+      noneLoaded:
+        'No family of this category is loaded. Load one in Revit (Insert › Load Family), then Refresh.',
+      noneLoadedToast: `No ${noun} family is loaded. Load one in Revit (Insert › Load Family), then Refresh.`,
+    },
+    onClick,
+  );
   let cursor: PlanPoint | null = null;
   let wall: WallHit | null = null;
   /** Position of the next element while the user sets its direction. */
@@ -123,8 +141,8 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
   const rotatesAfter = () => context.placement()?.values.rotateAfter === true;
   const angle = () => turn + numberOr(context.placement()?.values.rotation, 0);
 
-  function warning(): string | null {
-    const missing = missingType();
+  function warning(on = wall): string | null {
+    const missing = typedPlacement.missing();
     const chosen = type();
     if (missing !== null || !chosen) return missing;
     const family = chosen.family || chosen.name;
@@ -132,7 +150,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
       return `${family} needs a face or a work plane to sit on: ask Dolva in the chat to place it`;
     }
     // An element that already has its position is only rotated, so it needs no wall under the pointer.
-    const isOnWall = wall !== null || pending !== null;
+    const isOnWall = on !== null || pending !== null;
     return isWallHosted(chosen) && !isOnWall ? `${family} is hosted by a wall: move over a wall` : null;
   }
 
@@ -197,6 +215,17 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     runRevitPlacement(context, revitModelSpec(context, { ...made, ghost, dependsOn }));
   }
 
+  function onClick({ point, wall: under, degrees }: Click): void {
+    const chosen = type();
+    if (warning(under) !== null || !chosen) return;
+    const host = isWallHosted(chosen) ? under : null;
+    if (pending) {
+      place(pending.point, angleTo(pending.point, point), pending.host);
+      pending = null;
+    } else if (rotatesAfter()) pending = { point: host ? onAxis(host) : point, host };
+    else place(host ? onAxis(host) : point, degrees, host);
+  }
+
   /** Turns the element by 90 degrees. The first time near a wall, it is aligned to that wall instead. */
   function rotate(): void {
     const near = cursor && wallAt(context, cursor, ALIGN_REACH);
@@ -211,31 +240,17 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     spec,
     start() {
       if (!revitCurrentLevel(context)) return `${spec.label}: this plan has no Revit level to place on`;
-      missingType = startTypedPlacement(context, spec, {
-        reading: 'Reading the family types from Revit…',
-        choose: 'Choose a type in the Properties palette first',
-        noneLoaded:
-          'No family of this category is loaded. Load one in Revit (Insert › Load Family), then Refresh.',
-        noneLoadedToast: `No ${noun} family is loaded. Load one in Revit (Insert › Load Family), then Refresh.`,
-      });
+      typedPlacement.start();
       context.store.getState().setSelected([]);
       return undefined;
     },
     down(pointer) {
       follow(pointer);
-      const chosen = type();
-      if (warning() !== null || !chosen) return;
-      const { point } = pointer;
-      const host = isWallHosted(chosen) ? wall : null;
-      if (pending) {
-        place(pending.point, angleTo(pending.point, point), pending.host);
-        pending = null;
-      } else if (rotatesAfter()) pending = { point: host ? onAxis(host) : point, host };
-      else place(host ? onAxis(host) : point, angle(), host);
+      typedPlacement.place({ point: pointer.point, wall, degrees: angle() });
     },
     move: follow,
     escape() {
-      if (!pending) return 'exit';
+      if (!pending) return typedPlacement.escape();
       pending = null;
       return 'consumed';
     },
@@ -245,11 +260,14 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     },
     anchor: () => pending?.point ?? null,
     overlay({ ctx, view, dpr, paper }) {
+      const early = typedPlacement.waiting.flatMap(({ point, degrees }) => shapesAt(point, degrees));
+      drawPreviewShapes(ctx, early, view, dpr, paper, 'place');
       const at = pending?.point ?? cursor;
       if (!at || !cursor) return;
       const shapes = [...shapesAt(at, pending ? angleTo(at, cursor) : angle())];
       if (pending) shapes.push({ kind: 'path', points: [at, cursor], dash: true });
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, warning() === null ? 'place' : 'refused');
+      const isPlaceable = type() ? warning() === null : typedPlacement.canPlace();
+      drawPreviewShapes(ctx, shapes, view, dpr, paper, isPlaceable ? 'place' : 'refused');
     },
     ui() {
       const chosen = type();
@@ -265,6 +283,7 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
       if (id !== 'place.rotateAfter') return;
       setPlacementValues(context, { rotateAfter: !rotatesAfter() });
     },
+    dispose: typedPlacement.dispose,
     pressed(id) {
       if (id === 'place.onLevel') return true;
       return id === 'place.rotateAfter' ? rotatesAfter() : undefined;

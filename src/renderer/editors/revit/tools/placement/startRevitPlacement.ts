@@ -140,26 +140,71 @@ interface TypeWords {
   readonly noneLoadedToast?: string;
 }
 
-/**
- * Starts a placement for a tool that needs a type. Returns a function that returns what the tool is waiting
- * for, or null once it has a type.
- */
-export function startTypedPlacement(
+/** The placement of a tool that needs a type from Revit. */
+export interface TypedPlacement<Drawn> {
+  start(): void;
+  /** Returns what the tool is waiting for, or null once it has a type. */
+  missing(): string | null;
+  /** Whether `place` has an effect. */
+  canPlace(): boolean;
+  /** Places what the user has drawn, or keeps it until Revit has listed the types. */
+  place(drawn: Drawn): void;
+  /** What is drawn already and will be placed once the types are known. */
+  readonly waiting: readonly Drawn[];
+  /** Ends the tool as soon as nothing waits any more. A second call ends it immediately. */
+  escape(): 'exit' | 'consumed';
+  dispose(): void;
+}
+
+export function createTypedPlacement<Drawn>(
   context: RevitToolContext,
   spec: RevitToolSpec,
   { reading, choose, noneLoaded, noneLoadedToast = noneLoaded }: TypeWords,
-): () => string | null {
-  let waitsFor: string | null = reading;
-  startRevitPlacement(context, spec, {
-    onTypes(types) {
-      waitsFor = types.length > 0 ? choose : noneLoaded;
-      if (types.length === 0) toast.message(noneLoadedToast);
+  place: (drawn: Drawn) => void,
+): TypedPlacement<Drawn> {
+  let waitsFor = reading;
+  let waiting: readonly Drawn[] = [];
+  let endsSoon = false;
+
+  const missing = () => (context.placement()?.type && waitsFor !== noneLoaded ? null : waitsFor);
+
+  function stopReading(now: string): void {
+    waitsFor = now;
+    const drawn = waiting;
+    waiting = [];
+    if (missing() === null) drawn.forEach(place);
+    if (endsSoon) context.exit();
+  }
+
+  return {
+    start: () =>
+      startRevitPlacement(context, spec, {
+        onTypes(types) {
+          if (types.length === 0) toast.message(noneLoadedToast);
+          stopReading(types.length > 0 ? choose : noneLoaded);
+        },
+        onFailure: () => stopReading('Revit did not list the types: start the tool again to read them'),
+      }),
+    missing,
+    canPlace: () => missing() === null || missing() === reading,
+    place(drawn) {
+      if (missing() === null) place(drawn);
+      else if (missing() === reading) waiting = [...waiting, drawn];
     },
-    onFailure() {
-      waitsFor = 'Revit did not list the types: start the tool again to read them';
+    get waiting() {
+      return waiting;
     },
-  });
-  return () => (context.placement()?.type && waitsFor !== noneLoaded ? null : waitsFor);
+    escape() {
+      if (waiting.length === 0 || endsSoon) return 'exit';
+      endsSoon = true;
+      return 'consumed';
+    },
+    dispose() {
+      if (waiting.length > 0) {
+        toast.message(`${spec.label}: nothing was placed, because Revit had not listed its types yet`);
+      }
+    },
+  };
 }
 
 /** Returns the levels by elevation. Until Revit has returned them, the stories of the plan are used. */
