@@ -42,6 +42,10 @@ test('files are created, renamed, moved, imported and attached to the chat', asy
   // The open tab also has the new name.
   await person.press('Close Overview.docx');
 
+  await person.page.focus('[role=tree]');
+  await person.page.keyboard.type('br');
+  await person.page.waitForSelector('::-p-aria([name="brief.txt"][role="treeitem"])[aria-selected=true]');
+
   await person.drag('brief.txt', 'Model');
   await expect.poll(() => existsSync(join(model, 'brief.txt'))).toBe(true);
   await person.drop(elsewhere, 'Model');

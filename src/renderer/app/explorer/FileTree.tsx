@@ -2,6 +2,8 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef, useState
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { cn } from '../../kit/cn';
+import { isWriting } from '../../kit/commands/keys';
+import { LetterSearch } from '../../kit/LetterSearch';
 import { tabsUnder } from '../tabs/EditorTabsStore';
 import { DirStatusRow } from './DirStatusRow';
 import { ExplorerEditRow } from './ExplorerEditRow';
@@ -30,6 +32,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   const selectedAt = selected === null ? -1 : (positions.get(selected) ?? -1);
   const trashing = useRef<string | null>(null);
   const [asked, setAsked] = useState<string | null>(null);
+  const [search] = useState(() => new LetterSearch());
   const id = useId();
 
   useEffect(() => (ref.current ? followClipboard(ref.current) : undefined), [ref]);
@@ -65,9 +68,22 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
 
   const { openMenu, menu } = useTreeMenu(ref, rootPath, askToTrash);
 
+  /** Selects the next entry whose name begins with the typed letters. */
+  function findTyped(letter: string) {
+    const names = rows.map((row) => (row.kind === 'entry' ? row.entry.name : ''));
+    const found = rows[search.find(letter, names, selectedAt)];
+    if (found?.kind === 'entry') select(found.entry.path);
+  }
+
   function onKeyDown(event: KeyboardEvent) {
+    if (event.target !== ref.current) return;
+    if (isWriting(event.nativeEvent) || (event.key === ' ' && search.isRunning)) {
+      event.preventDefault();
+      findTyped(event.key);
+      return;
+    }
     const step = treeStep(event, rows, selectedAt, dolva.platform);
-    if (!step || event.target !== ref.current) return;
+    if (!step) return;
     event.preventDefault();
     if (step.kind === 'open') pick(step.entry);
     else if (step.kind === 'rename') explorer.beginRename(step.path);

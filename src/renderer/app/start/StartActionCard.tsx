@@ -19,10 +19,12 @@ export function StartActionCard({ icon: Icon, title, hint, shortcut, onClick }: 
         <Icon aria-hidden="true" className="size-5" strokeWidth={1.5} />
       </span>
       <span className="min-w-0 flex-1">
-        <span className="block font-medium text-md">{title}</span>
+        <span className="flex items-baseline justify-between font-medium text-md">
+          {title}
+          {shortcut && <kbd className="font-normal font-sans text-ink-3 text-sm">{shortcut}</kbd>}
+        </span>
         <span className="block text-ink-3">{hint}</span>
       </span>
-      {shortcut && <kbd className="font-sans text-ink-3 text-sm">{shortcut}</kbd>}
     </button>
   );
 }

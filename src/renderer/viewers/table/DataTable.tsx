@@ -5,7 +5,7 @@ import { useSelectAll } from '../kit/selection/useSelectAll';
 import { useTabFocus } from '../kit/useTabFocus';
 import { columnEdges, inOrder, useColumnsInView } from './columns';
 import type { Row, TableTexts } from './rows';
-import { CELL, ROW_HEIGHT, RowNumber, TableRow } from './TableRow';
+import { alignmentOf, CELL, ROW_HEIGHT, RowNumber, TableRow } from './TableRow';
 import { useHeldCells } from './useHeldCells';
 
 export interface DataTableProps extends TableTexts {
@@ -49,7 +49,7 @@ export function DataTable({ label, header, rows, startIndex, footer, rootRef }: 
                     key={index}
                     scope="col"
                     title={header[index]}
-                    className={cn(CELL, 'font-medium')}
+                    className={cn(CELL, 'font-medium', alignmentOf(rows[0]?.[index]))}
                     style={style}
                   >
                     {header[index]}

@@ -12,6 +12,9 @@ const DRAWN_CHARS = 1000;
 
 export const CELL = 'absolute inset-y-0 truncate border-r px-2.5 text-left leading-6.5';
 
+/** Returns the class that aligns numbers, amounts and dates at the right, as spreadsheets do. */
+export const alignmentOf = (text = ''): string | false => /^\P{L}*\d\P{L}*$/u.test(text) && 'text-right';
+
 export interface TableRowProps {
   readonly row: Row;
   readonly number: number;
@@ -31,7 +34,13 @@ export const TableRow = memo(function TableRow({ row, number, top, columns, numb
       {columns.map(({ index, style }) => {
         const text = row[index] ?? '';
         return (
-          <td key={index} data-r={number} data-c={index} className={cn(CELL, 'selectable')} style={style}>
+          <td
+            key={index}
+            data-r={number}
+            data-c={index}
+            className={cn(CELL, 'selectable', alignmentOf(text))}
+            style={style}
+          >
             {text.length > DRAWN_CHARS ? `${text.slice(0, DRAWN_CHARS)}…` : text}
           </td>
         );
