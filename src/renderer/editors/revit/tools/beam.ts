@@ -10,7 +10,7 @@ import { LineDraft, type PlanLine } from './LineDraft';
 import { revitCurrentLevel, shownOfType } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
-import { createTypedPlacement } from './placement/startRevitPlacement';
+import { createTypedPlacement } from './placement/typedPlacement';
 import {
   identityParameters,
   placementTypeRef,
@@ -48,8 +48,8 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
 
   const isChaining = () => context.placement()?.values.chain === true;
 
-  function shapesOf(line: PlanLine): readonly PreviewShape[] {
-    const type = context.placement()?.type;
+  function shapesOf(line: PlanLine, now = context): readonly PreviewShape[] {
+    const type = now.placement()?.type;
     const known = type?.dims?.width_m || shownOfType(context, type, ({ beam }) => beam?.width);
     return [
       { kind: 'path', points: wallPolygon(...line, known || DEFAULT_WIDTH), closed: true, dash: true },
@@ -58,14 +58,16 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
   }
 
   function commit(from: PlanPoint, to: PlanPoint): void {
-    if (pointDistance(from, to) < MIN_LENGTH || !typedPlacement.canPlace()) return;
+    if (pointDistance(from, to) < MIN_LENGTH || !typedPlacement.canDraw()) return;
+    sent++;
     draft.finish([from, to], isChaining());
-    typedPlacement.place([from, to]);
+    typedPlacement.place([from, to], shapesOf([from, to]));
   }
 
-  function send(line: PlanLine): void {
-    const level = revitCurrentLevel(context);
-    const placement = context.placement();
+  /** `now` is the context at the time when the line was drawn. */
+  function send(line: PlanLine, now: RevitToolContext<'beam'>): void {
+    const level = revitCurrentLevel(now);
+    const placement = now.placement();
     if (!level || !placement) return;
     const [a, b] = line.map(planXY);
     const offset = roundLength(numberOr(placement.values.offset, 0));
@@ -82,15 +84,13 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
       { category: { builtin: CATEGORY }, type },
       1,
     );
-    sent++;
-    const made = { label: 'Create Beam', tool: 'beam', ops: [op], ghost: shapesOf(line) };
-    runRevitPlacement(context, revitModelSpec(context, made));
+    const made = { label: 'Create Beam', tool: 'beam', ops: [op], ghost: shapesOf(line, now) };
+    runRevitPlacement(now, revitModelSpec(now, made));
   }
 
-  const handlers = draft.handlers(commit);
   return {
     ...PLAIN_TOOL,
-    ...handlers,
+    ...draft.handlers(commit),
     spec,
     start() {
       if (!revitCurrentLevel(context)) return 'Beam: this plan has no Revit level to place on';
@@ -101,17 +101,15 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
     down({ point }) {
       draft.cursor = point;
       if (draft.anchor) commit(draft.anchor, point);
-      else if (typedPlacement.canPlace()) draft.anchor = point;
+      else if (typedPlacement.canDraw()) draft.anchor = point;
     },
-    escape: () => (handlers.escape() === 'exit' ? typedPlacement.escape() : 'consumed'),
     overlay(overlay) {
+      if (!draft.line) return;
       const { ctx, view, dpr, paper } = overlay;
-      const lines = draft.line ? [...typedPlacement.waiting, draft.line] : typedPlacement.waiting;
-      const style = typedPlacement.canPlace() ? 'place' : 'refused';
-      drawPreviewShapes(ctx, lines.flatMap(shapesOf), view, dpr, paper, style);
+      const style = typedPlacement.canDraw() ? 'place' : 'refused';
+      drawPreviewShapes(ctx, shapesOf(draft.line), view, dpr, paper, style);
       draft.drawMeasures(overlay, context.typed());
     },
-    dispose: typedPlacement.dispose,
     ui: () => ({
       phase: draft.anchor ? 'end' : 'start',
       hint: draft.anchor

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts } from '../../../dev/spyOnToasts';
 import { revitToolSpecFor } from '../commands/table';
 import type { RevitToolSpec, RevitTypeRecord } from '../editorTypes';
+import { storyPlanView } from '../store/views';
 import { beamTool } from './beam';
 import { ToolHand } from './testing/ToolHand';
 import { straightWall } from './testing/walls';
@@ -46,19 +47,23 @@ test('a component is placed at the click, and Space aligns it to the wall and th
   expect(hand.created[0]).toMatchObject({ label: 'Place Desk: 60 cm' });
 });
 
-test('elements drawn before Revit has listed the types are placed once it has, even after Escape', async () => {
+test('elements drawn before Revit has listed the types are placed afterwards, even if the tool has ended', async () => {
   hand.types = [typeOf('OST_Columns')];
-  hand.take(revitToolSpecFor('arch.column') as RevitToolSpec);
-  hand.click([2, 2], [3, 2]);
-  hand.tools.escape();
+  hand.take(revitToolSpecFor('arch.column') as RevitToolSpec, { INSTANCE_ELEVATION_PARAM: 0.1 });
+  hand.click([2, 2]);
   expect(hand.created).toEqual([]);
-  await expect.poll(() => state().tool).toBeNull();
-  expect(hand.placed).toMatchObject([{ point: [2, 2] }, { point: [3, 2] }]);
-
+  expect(state()).toMatchObject({ inflightCreates: 1, optimistic: { added: { size: 1 } } });
   hand.types = [typeOf('OST_StructuralFraming')];
   hand.take(beamTool);
   hand.click([0, 0], [3, 0]);
-  await expect.poll(() => hand.placed[2]).toMatchObject({ line: { a: [0, 0], b: [3, 0] }, type: { id: 5 } });
+  state().openView(storyPlanView(1, state().plan));
+  await expect.poll(() => hand.created.length).toBe(2);
+  expect(hand.placed).toMatchObject([
+    { point: [2, 2], base_offset: 0.1, level: { id: 10 } },
+    { line: { a: [0, 0], b: [3, 0] }, level: { id: 10 }, type: { id: 5 } },
+  ]);
+  expect(hand.created.map(({ viewId }) => viewId)).toEqual([20, 20]);
+  expect(state()).toMatchObject({ inflightCreates: 0, optimistic: { added: { size: 0 } } });
 });
 
 test('with rotation after placement, the second click sets the direction', async () => {

@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import type { RevitCreateKind } from '../../../../shared/cad/revit/operations';
 import { numberOr } from '../../../../shared/read';
@@ -18,7 +19,8 @@ import { revitCreateOp } from '../edits/placementOps';
 import { revitCurrentLevel, shownOfType, toolScale, wallAt } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
-import { createTypedPlacement, isLevelBased } from './placement/startRevitPlacement';
+import { isLevelBased } from './placement/startRevitPlacement';
+import { createTypedPlacement } from './placement/typedPlacement';
 import { identityParameters, planXY, roundLength, setPlacementValues } from './placement/values';
 
 const COMPONENTS = [
@@ -108,14 +110,83 @@ function columnHeights({ values }: RevitPlacementState): Readonly<Record<string,
   };
 }
 
+type Context = RevitToolContext<'component'>;
+
+/** A click in the plan. `degrees` is the rotation of the element, unless the next click sets it. */
 interface Click {
   readonly point: PlanPoint;
   readonly wall: WallHit | null;
-  /** Rotation of the element in degrees, unless the next click sets it. */
   readonly degrees: number;
 }
 
-function createComponent(context: RevitToolContext<'component'>, spec: RevitToolSpec): RevitTool {
+const typeIn = (context: Context) => context.placement()?.type ?? null;
+const rotatesAfter = (context: Context) => context.placement()?.values.rotateAfter === true;
+
+/** Returns why the type can't be placed there, or null. */
+function typeProblem(type: RevitPlaceableType, isOnWall: boolean): string | null {
+  const family = type.family || type.name;
+  if (!isLevelBased(type)) {
+    return `${family} needs a face or a work plane to sit on: ask Dolva in the chat to place it`;
+  }
+  return isWallHosted(type) && !isOnWall ? `${family} is hosted by a wall: move over a wall` : null;
+}
+
+function footprint(context: Context): { readonly width: number; readonly depth: number } {
+  const type = typeIn(context);
+  const { width_m: width, depth_m: depth } = type?.dims ?? {};
+  if (width) return { width, depth: depth || width };
+  const shown = shownOfType(context, type, ({ object }) => object);
+  if (!shown) return { width: DEFAULT_SIZE, depth: DEFAULT_SIZE };
+  const { x, y } = shown.dimensions;
+  // The dimensions in the plan refer to its axes, so they are swapped for elements turned sideways.
+  const isAcross = Math.abs(Math.sin(shown.angle)) > 0.7;
+  return isAcross ? { width: y, depth: x } : { width: x, depth: y };
+}
+
+function shapesAt(context: Context, point: PlanPoint, degrees: number): readonly PreviewShape[] {
+  const { width, depth } = footprint(context);
+  const radians = inRadians(degrees);
+  const tick = {
+    x: point.x + Math.cos(radians) * 0.45 * depth,
+    y: point.y + Math.sin(radians) * 0.45 * depth,
+  };
+  return [
+    { kind: 'poly', rings: [rotatedRectangle(point, width, depth, radians)] },
+    { kind: 'path', points: [point, tick] },
+    { kind: 'circle', center: point, r: 0.04 },
+  ];
+}
+
+function place(context: Context, at: PlanPoint, degrees: number, host: WallHit | null): void {
+  const placement = context.placement();
+  const level = revitCurrentLevel(context);
+  const type = typeIn(context);
+  if (!placement || !level || !type) return;
+  const kind = CREATE_KINDS[type.category ?? ''] ?? 'FamilyInstance';
+  const offset = roundLength(numberOr(placement.values.INSTANCE_ELEVATION_PARAM, 0));
+  const rotation = wholeTurn(degrees);
+  const of = { type: { id: type.id } };
+  const op = revitCreateOp(
+    kind,
+    {
+      ...of,
+      point: planXY(at),
+      level: { id: level.id },
+      ...(kind === 'Column' ? columnHeights(placement) : offset !== 0 && { offset }),
+      ...(rotation !== 0 && { rotation_deg: rotation }),
+      ...(host && { host_id: Number(host.el.guid) }),
+      ...identityParameters(placement),
+    },
+    { ...of, ...(type.category && { category: { builtin: type.category } }) },
+    1,
+  );
+  const made = { label: `Place ${nameOf(type)}`, tool: 'component', ops: [op] };
+  const ghost = shapesAt(context, at, degrees);
+  const dependsOn = host ? [host.el.guid] : [];
+  runRevitPlacement(context, revitModelSpec(context, { ...made, ghost, dependsOn }));
+}
+
+function createComponent(context: Context, spec: RevitToolSpec): RevitTool {
   const noun = spec.label.toLowerCase();
   const typedPlacement = createTypedPlacement(
     context,
@@ -137,21 +208,12 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
   let alignedTo: string | null = null;
   let sent = 0;
 
-  const type = () => context.placement()?.type ?? null;
-  const rotatesAfter = () => context.placement()?.values.rotateAfter === true;
   const angle = () => turn + numberOr(context.placement()?.values.rotation, 0);
 
-  function warning(on = wall): string | null {
-    const missing = typedPlacement.missing();
-    const chosen = type();
-    if (missing !== null || !chosen) return missing;
-    const family = chosen.family || chosen.name;
-    if (!isLevelBased(chosen)) {
-      return `${family} needs a face or a work plane to sit on: ask Dolva in the chat to place it`;
-    }
+  function warning(): string | null {
+    const type = typeIn(context);
     // An element that already has its position is only rotated, so it needs no wall under the pointer.
-    const isOnWall = on !== null || pending !== null;
-    return isWallHosted(chosen) && !isOnWall ? `${family} is hosted by a wall: move over a wall` : null;
+    return typedPlacement.missing() ?? (type && typeProblem(type, wall !== null || pending !== null));
   }
 
   function follow({ point, raw }: ToolPointer): void {
@@ -160,70 +222,25 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     if (alignedTo && wallAt(context, point, ALIGN_REACH)?.el.guid !== alignedTo) alignedTo = null;
   }
 
-  function shapesAt(point: PlanPoint, degrees: number): readonly PreviewShape[] {
-    const { width, depth } = footprint();
-    const radians = inRadians(degrees);
-    const tick = {
-      x: point.x + Math.cos(radians) * 0.45 * depth,
-      y: point.y + Math.sin(radians) * 0.45 * depth,
-    };
-    return [
-      { kind: 'poly', rings: [rotatedRectangle(point, width, depth, radians)] },
-      { kind: 'path', points: [point, tick] },
-      { kind: 'circle', center: point, r: 0.04 },
-    ];
-  }
-
-  function footprint(): { readonly width: number; readonly depth: number } {
-    const { width_m: width, depth_m: depth } = type()?.dims ?? {};
-    if (width) return { width, depth: depth || width };
-    const shown = shownOfType(context, type(), ({ object }) => object);
-    if (!shown) return { width: DEFAULT_SIZE, depth: DEFAULT_SIZE };
-    const { x, y } = shown.dimensions;
-    // The dimensions in the plan refer to its axes, so they are swapped for elements turned sideways.
-    const isAcross = Math.abs(Math.sin(shown.angle)) > 0.7;
-    return isAcross ? { width: y, depth: x } : { width: x, depth: y };
-  }
-
-  function place(at: PlanPoint, degrees: number, host: WallHit | null): void {
-    const placement = context.placement();
-    const level = revitCurrentLevel(context);
-    const chosen = type();
-    if (!placement || !level || !chosen) return;
-    const kind = CREATE_KINDS[chosen.category ?? ''] ?? 'FamilyInstance';
-    const offset = roundLength(numberOr(placement.values.INSTANCE_ELEVATION_PARAM, 0));
-    const rotation = wholeTurn(degrees);
-    const of = { type: { id: chosen.id } };
-    const op = revitCreateOp(
-      kind,
-      {
-        ...of,
-        point: planXY(at),
-        level: { id: level.id },
-        ...(kind === 'Column' ? columnHeights(placement) : offset !== 0 && { offset }),
-        ...(rotation !== 0 && { rotation_deg: rotation }),
-        ...(host && { host_id: Number(host.el.guid) }),
-        ...identityParameters(placement),
-      },
-      { ...of, ...(chosen.category && { category: { builtin: chosen.category } }) },
-      1,
-    );
+  /** `now` is the context at the time of the click. */
+  function onClick({ point, wall: under, degrees }: Click, now: Context): void {
+    const type = typeIn(now);
+    const problem = type && typeProblem(type, under !== null || pending !== null);
+    if (!type || problem !== null) {
+      // The warning was not visible yet when the user clicked.
+      if (problem !== null && now !== context) toast.message(problem);
+      return;
+    }
+    const host = isWallHosted(type) ? under : null;
+    const at = host ? onAxis(host) : point;
+    if (!pending && rotatesAfter(now)) {
+      pending = { point: at, host };
+      return;
+    }
     sent++;
-    const made = { label: `Place ${nameOf(chosen)}`, tool: 'component', ops: [op] };
-    const ghost = shapesAt(at, degrees);
-    const dependsOn = host ? [host.el.guid] : [];
-    runRevitPlacement(context, revitModelSpec(context, { ...made, ghost, dependsOn }));
-  }
-
-  function onClick({ point, wall: under, degrees }: Click): void {
-    const chosen = type();
-    if (warning(under) !== null || !chosen) return;
-    const host = isWallHosted(chosen) ? under : null;
-    if (pending) {
-      place(pending.point, angleTo(pending.point, point), pending.host);
-      pending = null;
-    } else if (rotatesAfter()) pending = { point: host ? onAxis(host) : point, host };
-    else place(host ? onAxis(host) : point, degrees, host);
+    if (pending) place(now, pending.point, angleTo(pending.point, point), pending.host);
+    else place(now, at, degrees, host);
+    pending = null;
   }
 
   /** Turns the element by 90 degrees. The first time near a wall, it is aligned to that wall instead. */
@@ -246,11 +263,12 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     },
     down(pointer) {
       follow(pointer);
-      typedPlacement.place({ point: pointer.point, wall, degrees: angle() });
+      const { point } = pointer;
+      typedPlacement.place({ point, wall, degrees: angle() }, shapesAt(context, point, angle()));
     },
     move: follow,
     escape() {
-      if (!pending) return typedPlacement.escape();
+      if (!pending) return 'exit';
       pending = null;
       return 'consumed';
     },
@@ -260,18 +278,16 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     },
     anchor: () => pending?.point ?? null,
     overlay({ ctx, view, dpr, paper }) {
-      const early = typedPlacement.waiting.flatMap(({ point, degrees }) => shapesAt(point, degrees));
-      drawPreviewShapes(ctx, early, view, dpr, paper, 'place');
       const at = pending?.point ?? cursor;
       if (!at || !cursor) return;
-      const shapes = [...shapesAt(at, pending ? angleTo(at, cursor) : angle())];
+      const shapes = [...shapesAt(context, at, pending ? angleTo(at, cursor) : angle())];
       if (pending) shapes.push({ kind: 'path', points: [at, cursor], dash: true });
-      const isPlaceable = type() ? warning() === null : typedPlacement.canPlace();
+      const isPlaceable = typeIn(context) ? warning() === null : typedPlacement.canDraw();
       drawPreviewShapes(ctx, shapes, view, dpr, paper, isPlaceable ? 'place' : 'refused');
     },
     ui() {
-      const chosen = type();
-      const what = chosen ? nameOf(chosen) : `the ${noun}`;
+      const type = typeIn(context);
+      const what = type ? nameOf(type) : `the ${noun}`;
       return {
         phase: pending ? 'angle' : 'point',
         hint: pending ? 'Click to set the rotation.' : `Click to place ${what}. Space rotates.`,
@@ -281,12 +297,11 @@ function createComponent(context: RevitToolContext<'component'>, spec: RevitTool
     },
     command(id) {
       if (id !== 'place.rotateAfter') return;
-      setPlacementValues(context, { rotateAfter: !rotatesAfter() });
+      setPlacementValues(context, { rotateAfter: !rotatesAfter(context) });
     },
-    dispose: typedPlacement.dispose,
     pressed(id) {
       if (id === 'place.onLevel') return true;
-      return id === 'place.rotateAfter' ? rotatesAfter() : undefined;
+      return id === 'place.rotateAfter' ? rotatesAfter(context) : undefined;
     },
   };
 }

@@ -33,11 +33,6 @@ export function createRevitToolHost(
   // Only tools of the Revit editor are started here.
   const ours = (spec: ToolSpec<RevitDocState>) => spec as RevitToolSpec;
   const targetView = () => revitTargetView(state());
-  const toolEdits: RevitEditsController = {
-    ...edits,
-    runCreate: (spec, onRetry) =>
-      edits.runCreate('viewId' in spec ? spec : { ...spec, viewId: targetView()?.id ?? null }, onRetry),
-  };
   const session: RevitToolHost = new DrawingToolSession<RevitDocState>({
     story: () => shownStory(state()),
     snaps(story, onReady, force) {
@@ -57,7 +52,7 @@ export function createRevitToolHost(
         {
           ...context,
           store,
-          edits: toolEdits,
+          edits,
           targetView,
           placement: () => (session.active() === tool ? state().placement : null),
           placed: whileItRuns(context.placed),

@@ -14,11 +14,13 @@ interface Placement extends Pick<RevitCreateSpec, 'label' | 'tool' | 'ops'> {
   readonly dependsOn?: readonly string[];
 }
 
+/** The story and the view in which elements are created. */
+interface Target extends Pick<RevitToolContext, 'story'> {
+  targetView(): Pick<RevitTargetView, 'id'> | null;
+}
+
 /** Returns a request for new model elements on the current story. */
-export function revitModelSpec(
-  { story }: Pick<RevitToolContext, 'story'>,
-  placement: Placement,
-): RevitCreateSpec {
+export function revitModelSpec({ story, targetView }: Target, placement: Placement): RevitCreateSpec {
   const { ops, ghost = [], primary = ops.map(({ key }) => key), dependsOn = [] } = placement;
   return {
     type: 'create',
@@ -30,16 +32,17 @@ export function revitModelSpec(
     primary,
     ghost,
     dependsOn,
+    viewId: targetView()?.id ?? null,
   };
 }
 
 /** Returns a request for new annotations in a view, or null if no story is shown. */
 export function revitAnnotationSpec(
-  context: Pick<RevitToolContext, 'story'>,
-  { id: viewId }: Pick<RevitTargetView, 'id'>,
+  { story }: Pick<RevitToolContext, 'story'>,
+  view: Pick<RevitTargetView, 'id'>,
   placement: Placement,
 ): RevitCreateSpec | null {
-  return context.story() && { ...revitModelSpec(context, placement), viewId, annotation: true };
+  return story() && { ...revitModelSpec({ story, targetView: () => view }, placement), annotation: true };
 }
 
 /** Creates the operation for an annotation. Its `data` includes the view. */

@@ -14,8 +14,10 @@ import { nextRevitGridName, nextRevitLevelName, nextRevitRoomNumber } from './na
 import { revitCurrentLevel, selectionTypeIds } from './plan';
 import { valueNamed } from './values';
 
+/** The functions are also called if the tool has ended in the meantime. */
 interface PlacementOptions {
-  readonly onTypes?: (types: readonly RevitPlaceableType[]) => void;
+  /** Called with all types that Revit offers, and the one that the tool uses. */
+  readonly onTypes?: (types: readonly RevitPlaceableType[], picked: RevitPlaceableType | null) => void;
   readonly onFailure?: () => void;
 }
 
@@ -36,7 +38,7 @@ const SIZES = /WIDTH|HEIGHT|DIAMETER|SILL/;
  */
 export function startRevitPlacement(
   context: RevitToolContext,
-  { tool, categories = [], settings }: Pick<RevitToolSpec, 'tool' | 'categories' | 'settings'>,
+  { tool, label, categories = [], settings }: RevitToolSpec,
   { onTypes, onFailure }: PlacementOptions = {},
 ): void {
   const { store, edits } = context;
@@ -64,13 +66,19 @@ export function startRevitPlacement(
 
   function take(types: readonly RevitPlaceableType[]): void {
     const present = context.placement();
-    if (!present) return;
-    const { typeList: _, ...placement } = present;
     const picked = revitPickType(types, {
       plan: state().plan,
       selectionTypes,
-      previous: placement.type ? placement : (remembered ?? null),
+      previous: present?.type ? present : (remembered ?? null),
     });
+    if (present) use(picked, present);
+    onTypes?.(types, picked);
+    context.publish();
+    context.redraw();
+  }
+
+  function use(picked: RevitPlaceableType | null, present: RevitPlacementState): void {
+    const { typeList: _, ...placement } = present;
     const sized =
       picked && isFirstUse
         ? Object.entries(settings?.values?.(model, picked.dims ?? {}) ?? {}).filter(
@@ -80,18 +88,15 @@ export function startRevitPlacement(
         : [];
     const sizes = Object.fromEntries(sized);
     state().setPlacement({ ...placement, type: picked, values: { ...placement.values, ...sizes } });
-    onTypes?.(types);
-    context.publish();
-    context.redraw();
   }
+
   edits.loadPlaceableTypes(categories).then(
     (records) => take(records.map(revitPlaceableType).filter(isOffered)),
     () => {
-      if (!context.placement()) return;
-      state().updatePlacement({ typeList: 'failed' });
-      toast.error(
-        `${state().toolUi?.label}: Revit did not list its types. Start the tool again to read them.`,
-      );
+      if (context.placement()) {
+        state().updatePlacement({ typeList: 'failed' });
+        toast.error(`${label}: Revit did not list its types. Start the tool again to read them.`);
+      }
       onFailure?.();
       context.publish();
     },
@@ -130,81 +135,6 @@ function isChosen(
   if (value === valueNamed(remembered?.proposed ?? {}, key)) return false;
   if (!isUpperLevel || value === (key === 'ROOM_UPPER_LEVEL' ? levelId : UNCONNECTED)) return true;
   return typeof value === 'number' && levelsAbove.includes(value);
-}
-
-interface TypeWords {
-  readonly reading: string;
-  readonly choose: string;
-  readonly noneLoaded: string;
-  /** Shown once, after the types have been loaded. */
-  readonly noneLoadedToast?: string;
-}
-
-/** The placement of a tool that needs a type from Revit. */
-export interface TypedPlacement<Drawn> {
-  start(): void;
-  /** Returns what the tool is waiting for, or null once it has a type. */
-  missing(): string | null;
-  /** Whether `place` has an effect. */
-  canPlace(): boolean;
-  /** Places what the user has drawn, or keeps it until Revit has listed the types. */
-  place(drawn: Drawn): void;
-  /** What is drawn already and will be placed once the types are known. */
-  readonly waiting: readonly Drawn[];
-  /** Ends the tool as soon as nothing waits any more. A second call ends it immediately. */
-  escape(): 'exit' | 'consumed';
-  dispose(): void;
-}
-
-export function createTypedPlacement<Drawn>(
-  context: RevitToolContext,
-  spec: RevitToolSpec,
-  { reading, choose, noneLoaded, noneLoadedToast = noneLoaded }: TypeWords,
-  place: (drawn: Drawn) => void,
-): TypedPlacement<Drawn> {
-  let waitsFor = reading;
-  let waiting: readonly Drawn[] = [];
-  let endsSoon = false;
-
-  const missing = () => (context.placement()?.type && waitsFor !== noneLoaded ? null : waitsFor);
-
-  function stopReading(now: string): void {
-    waitsFor = now;
-    const drawn = waiting;
-    waiting = [];
-    if (missing() === null) drawn.forEach(place);
-    if (endsSoon) context.exit();
-  }
-
-  return {
-    start: () =>
-      startRevitPlacement(context, spec, {
-        onTypes(types) {
-          if (types.length === 0) toast.message(noneLoadedToast);
-          stopReading(types.length > 0 ? choose : noneLoaded);
-        },
-        onFailure: () => stopReading('Revit did not list the types: start the tool again to read them'),
-      }),
-    missing,
-    canPlace: () => missing() === null || missing() === reading,
-    place(drawn) {
-      if (missing() === null) place(drawn);
-      else if (missing() === reading) waiting = [...waiting, drawn];
-    },
-    get waiting() {
-      return waiting;
-    },
-    escape() {
-      if (waiting.length === 0 || endsSoon) return 'exit';
-      endsSoon = true;
-      return 'consumed';
-    },
-    dispose() {
-      if (waiting.length > 0) {
-        toast.message(`${spec.label}: nothing was placed, because Revit had not listed its types yet`);
-      }
-    },
-  };
 }
 
 /** Returns the levels by elevation. Until Revit has returned them, the stories of the plan are used. */
