@@ -26,6 +26,18 @@ test('urgent tasks run before waiting ones, and a failure releases the port', as
   expect(order).toEqual(['other port', 'high 1', 'high 2', 'a', 'b']);
 });
 
+test('tasks with normal priority also run while urgent ones arrive without a pause', async () => {
+  const locks = new PortLocks();
+  let urgent = 0;
+  const runUrgent = async () => {
+    urgent += 1;
+    if (urgent < 100) void locks.withLock(1, runUrgent, 'high');
+  };
+  void locks.withLock(1, runUrgent, 'high');
+  await locks.withLock(1, async () => {});
+  expect(urgent).toBeLessThan(10);
+});
+
 test('reports a task that takes long, and its end', async () => {
   vi.useFakeTimers({ now: 0 });
   const locks = new PortLocks();

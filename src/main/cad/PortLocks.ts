@@ -9,21 +9,27 @@ export type LockPriority = 'normal' | 'high';
  */
 const LONG_MS = 3000;
 
-interface Waiting {
-  readonly priority: LockPriority;
-  readonly start: () => void;
+/**
+ * Number of tasks with high priority after which one with normal priority runs. Otherwise a user who works
+ * without a pause would never see changes that were made in the program.
+ */
+const MAX_HIGH_IN_A_ROW = 3;
+
+/** Tasks that wait for a port, by priority. Each function starts its task. */
+interface Queue extends Readonly<Record<LockPriority, (() => void)[]>> {
+  /** Number of tasks with high priority that have started since the last one with normal priority. */
+  highInARow: number;
 }
 
 /**
  * Runs the tasks for each port one after the other, because a CAD program does one thing at a time. Tasks
- * with high priority, which a user is waiting for, go before all other waiting tasks, but don't interrupt a
- * running one. The locks are not re-entrant: a task that requests the lock of its own port again waits
- * forever.
+ * with high priority, which a user is waiting for, go before the others, but don't interrupt a running one.
+ * The locks are not re-entrant: a task that requests the lock of its own port again waits forever.
  */
 export class PortLocks {
   /** Emitted when a task has taken long enough to be reported to users, and with null when it ends. */
   readonly long = new Notice<[port: number, task: LongTask | null]>();
-  readonly #queues = new Map<number, Waiting[]>();
+  readonly #queues = new Map<number, Queue>();
   readonly #long = new Map<number, LongTask>();
 
   longTaskAt(port: number): LongTask | null {
@@ -47,16 +53,11 @@ export class PortLocks {
         });
       };
       const queue = this.#queues.get(port);
-      if (!queue) {
-        this.#queues.set(port, []);
+      if (queue) queue[priority].push(start);
+      else {
+        this.#queues.set(port, { high: [], normal: [], highInARow: 0 });
         start();
-        return;
       }
-      const behindHigh = queue.findIndex((waiting) => waiting.priority !== 'high');
-      queue.splice(priority === 'high' && behindHigh >= 0 ? behindHigh : queue.length, 0, {
-        priority,
-        start,
-      });
     });
   }
 
@@ -76,8 +77,13 @@ export class PortLocks {
   }
 
   #next(port: number): void {
-    const next = this.#queues.get(port)?.shift();
-    if (next) next.start();
+    const queue = this.#queues.get(port);
+    if (!queue) return;
+    const { high, normal, highInARow } = queue;
+    const isHigh = high.length > 0 && (normal.length === 0 || highInARow < MAX_HIGH_IN_A_ROW);
+    queue.highInARow = isHigh ? highInARow + 1 : 0;
+    const start = (isHigh ? high : normal).shift();
+    if (start) start();
     else this.#queues.delete(port);
   }
 }
