@@ -1,7 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
-import { SLOWDOWN } from '../scripts/slowdown';
 import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { objectRecord } from '../src/simulators/rhino/records';
 import { seedState } from '../src/simulators/rhino/seed';
@@ -86,8 +85,7 @@ test('a document shows its saved file, follows Rhino while it is open there, and
       await page.mouse.down();
       await page.mouse.move(box.x + box.width - 3, box.y + box.height - 3, { steps: 3 });
       await page.mouse.up();
-      // Otherwise the selections of a slow app would pile up, and delay the changes that it waits for.
-      await wait(300 * SLOWDOWN);
+      await wait(300);
       return new Set(document.selection);
     };
     await expect.poll(selectAll, { timeout: 15_000 }).toEqual(new Set(wanted));
@@ -100,6 +98,8 @@ test('a document shows its saved file, follows Rhino while it is open there, and
   // Text dots have no lines by which they could be selected.
   const isDrawn = ({ shape }: Thing) => shape.kind !== 'dot';
 
+  // This note appears once the model is loaded, and moves the views with the title that is double-clicked next.
+  await person.sees('which only Rhino can draw');
   const title = page.locator('::-p-aria([name="Front"][role="button"])');
   await title.click({ count: 2 });
   await page.waitForSelector('[data-rhino-view=Top]', { hidden: true });

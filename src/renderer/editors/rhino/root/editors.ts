@@ -15,6 +15,7 @@ import { rhinoVisibilityFilter } from '../store/visibility';
 import type { RhinoViewportEngine, SavedViews } from '../viewports/RhinoViewportEngine';
 import { rhinoViewCPlanes } from '../viewports/viewPresets';
 import { type FollowedDocument, followDocument } from './followDocument';
+import { mirrorSelection } from './mirrorSelection';
 import { type OpenedInRhino, openInRhino } from './openInRhino';
 
 export interface RhinoTabEditor extends RhinoEditor, Pick<FollowedDocument, 'load' | 'reload'> {
@@ -133,11 +134,8 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     }),
   );
 
-  function select(ids: Iterable<string>): void {
-    state().setSelected(ids);
-    // The selection in the tab stays valid even if Rhino fails to apply it.
-    if (state().tier === 'live') dolva.rhino.select(src, [...state().selected]).catch(() => {});
-  }
+  const { select, end: endMirroring } = mirrorSelection(store);
+  owner.own(endMirroring);
 
   const context: RhinoCommandContext = {
     runner,

@@ -132,6 +132,18 @@ test('changes that arrive while a document is being read are applied afterwards,
   await soon(() => expect(drawn()).toEqual(['b']));
 });
 
+test('the 3D view also follows changes that never pause', async () => {
+  watched = rhinoLive();
+  read = () => live(1);
+  await follow();
+  const changes = setInterval(() => page.push('models.onRhinoPatch', rhinoPatch({ has3d: true })), 50);
+  try {
+    await soon(() => expect(asked('models.patchRhino3D').length).toBeGreaterThan(1));
+  } finally {
+    clearInterval(changes);
+  }
+});
+
 test('the history shows the changes of others, and why the 3D view is not up to date', async () => {
   watched = rhinoLive();
   read = () => live(1);

@@ -1,11 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { canTakePatch, covers, parseRevision } from '../../../../shared/cad/revision';
-import type {
-  RhinoEvent,
-  RhinoLiveState,
-  RhinoPatch,
-  RhinoSelectionEvent,
-} from '../../../../shared/cad/rhino/link';
+import type { RhinoEvent, RhinoLiveState, RhinoPatch } from '../../../../shared/cad/rhino/link';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { pathKey } from '../../../app/folders/pathKey';
@@ -68,7 +63,8 @@ export function followDocument(
   let pendingPatches: RhinoPatch[] = [];
   let isPatching = false;
   let needsPatch = false;
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  let patchTimer: ReturnType<typeof setTimeout> | undefined;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   const current = keepCurrent({
     isBehind: () => areRecordsBehind() || isModelBehind(),
@@ -221,8 +217,8 @@ export function followDocument(
         }
         setWarning(UNPATCHED);
         needsPatch = true;
-        clearTimeout(timer);
-        timer = setTimeout(() => void patch3d(), PATCH_AGAIN_MS);
+        clearTimeout(retryTimer);
+        retryTimer = setTimeout(() => void patch3d(), PATCH_AGAIN_MS);
       }
     } finally {
       isPatching = false;
@@ -246,15 +242,11 @@ export function followDocument(
     state().applyPatch(patch);
     current.check();
     if (!patch.has3d) return;
-    clearTimeout(timer);
-    timer = setTimeout(() => void patch3d(), PATCH_3D_MS);
-  }
-
-  function takeSelection({ ids, truncated }: RhinoSelectionEvent): void {
-    const { selected } = state();
-    // Rhino reports only the beginning of a large selection. If all reported objects are selected here, the
-    // selection has not changed.
-    if (!truncated || ids.some((id) => !selected.has(id))) state().setSelected(ids);
+    // A pending timer isn't restarted, so that the view also follows changes that never pause.
+    patchTimer ??= setTimeout(() => {
+      patchTimer = undefined;
+      void patch3d();
+    }, PATCH_3D_MS);
   }
 
   function logEvent({ kind, source, label, ids }: RhinoEvent): void {
@@ -276,11 +268,11 @@ export function followDocument(
     drawn?.dispose();
     drawn = null;
   });
-  owner.own(() => clearTimeout(timer));
+  owner.own(() => clearTimeout(patchTimer));
+  owner.own(() => clearTimeout(retryTimer));
   owner.own(() => void models.unwatchRhino(src));
   owner.own(models.onRhinoLive(ofThisDocument(takeLive)));
   owner.own(models.onRhinoPatch(ofThisDocument(takePatch)));
-  owner.own(models.onRhinoSelection(ofThisDocument(takeSelection)));
   owner.own(models.onRhinoCommand(ofThisDocument(({ command }) => state().setCommand(command))));
   owner.own(
     models.onRhinoCommandFinished(
