@@ -49,3 +49,17 @@ test('textures are drawn upright, and transparent surfaces show what is behind t
   }, 10_000);
   expect(gallery.errors).toEqual([]);
 });
+
+test('a plan fills the walls that it cuts with their own colour', async () => {
+  const { person } = gallery;
+  await gallery.show('viewers/model/models');
+  await person.press('Plan');
+  const canvas = await person.page.waitForSelector('canvas');
+  const brickPixels = async () => {
+    const { data } = PNG.sync.read(Buffer.from((await canvas?.screenshot()) ?? []));
+    const pixels = Array.from({ length: data.length / 4 }, (_, at) => data.subarray(at * 4, at * 4 + 3));
+    return pixels.filter(([red = 0, green = 0]) => red > green + 40).length;
+  };
+  // Parapets below the cut have some 400 pixels, the gable walls and piers that are cut 1000 more.
+  await vi.waitFor(async () => expect(await brickPixels()).toBeGreaterThan(1000), 10_000);
+});

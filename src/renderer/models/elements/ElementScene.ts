@@ -146,6 +146,11 @@ export class ElementScene {
     this.#showLines();
   }
 
+  /** Sets whether solids are cut open, so that their insides are visible. */
+  showInsides(areShown: boolean): void {
+    for (const bucket of this.buckets) bucket.showInsides(areShown);
+  }
+
   #showLines(): void {
     if (!this.lines) return;
     // In the "hidden_line" style the lines must not be left out to save time: nothing else is visible.

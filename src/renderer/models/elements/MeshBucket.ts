@@ -1,4 +1,5 @@
 import {
+  BackSide,
   type Box3,
   BufferAttribute,
   BufferGeometry,
@@ -35,6 +36,7 @@ export class MeshBucket {
   normals = new Float32Array();
   /** Triangles of all elements. The index of the geometry holds only those that are shown. */
   fullIndex = new Uint32Array();
+  #insides: Mesh | null = null;
   readonly #extras: readonly Extra[];
   #vertexCount = 0;
   #indexCount = 0;
@@ -46,6 +48,20 @@ export class MeshBucket {
     this.mesh = new Mesh(this.geometry, material);
     this.mesh.matrixAutoUpdate = false;
     this.#extras = extrasOf(material);
+  }
+
+  /**
+   * Sets whether the undersides of solids that are cut open cover the floor on which they stand. Both have the
+   * same height, so walls would otherwise be filled with random patches of the floor.
+   */
+  showInsides(areShown: boolean): void {
+    if (areShown && !this.#insides && !this.material.transparent) {
+      const material = this.material.clone();
+      material.setValues({ side: BackSide, polygonOffset: false });
+      this.#insides = new Mesh(this.geometry, material);
+      this.mesh.add(this.#insides);
+    }
+    if (this.#insides) this.#insides.visible = areShown;
   }
 
   announce(source: BufferGeometry): void {

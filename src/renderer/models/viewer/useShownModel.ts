@@ -39,7 +39,8 @@ export function useShownModel(
 
   useLayoutEffect(() => {
     viewport?.setCut(cut);
-  }, [viewport, cut]);
+    loaded?.scene.showInsides(cut !== null && !wireframe);
+  }, [viewport, loaded, cut, wireframe]);
 
   useLayoutEffect(() => {
     loaded?.scene.setVisualStyle(wireframe ? 'wireframe' : 'shaded', mode === 'plan');
