@@ -179,12 +179,12 @@ test.each([
   hand.snaps = true;
   hand.items = ['Return Air', 'Supply Air', 'Exhaust Air'].map((name, at) => ({ id: 801 + at, name }));
   hand.take(revitToolSpecFor('sys.duct') as RevitToolSpec);
-  // Revit returns the systems after the first click.
-  hand.click([x, y]);
-  await Promise.resolve();
-  await Promise.resolve();
-  hand.click([x + 1, y + 2], [x + 2, y + 2]);
-  expect(hand.placed.map((data) => data.system_type)).toEqual([{ id: system }, { id: system }]);
+  // Revit returns the systems after these clicks.
+  hand.click([x, y], [x + 1, y + 2], [x + 2, y + 2]);
+  await expect
+    .poll(() => hand.placed.map((data) => data.system_type))
+    .toEqual([{ id: system }, { id: system }]);
+  expect(hand.placed[1]).toMatchObject({ from: [x + 1, y + 2], to: [x + 2, y + 2] });
 });
 
 test('among overlapping ducts and ends, those at the height of the run are used', async () => {

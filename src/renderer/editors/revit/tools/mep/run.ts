@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { numberOr } from '../../../../../shared/read';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
@@ -81,6 +82,11 @@ export const runTools = {
 
 const millimetres = (metres: number) => Math.round(metres * 1000);
 
+interface EarlySegment {
+  readonly from: PlanPoint;
+  readonly to: RunTarget;
+}
+
 type Systems = readonly RevitNamed[] | 'reading' | 'failed';
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '');
@@ -104,6 +110,8 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
   /** The connector, run or point under the pointer. */
   let aim: RunTarget | null = null;
   let systems: Systems = kind.system ? 'reading' : [];
+  /** Segments that the user has drawn before Revit has listed its systems. */
+  let early: readonly EarlySegment[] = [];
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
@@ -112,10 +120,14 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
   const look = () => runLook(kind, { type: context.placement()?.type ?? null, values: values() });
 
   function endRun(): void {
+    if (early.length > 0) {
+      toast.message(`${spec.label}: nothing was created, because Revit had not listed its system types yet`);
+    }
     const { cursor } = draft;
     draft = new LineDraft();
     draft.cursor = cursor;
     run = null;
+    early = [];
   }
 
   function follow(pointer: ToolPointer): RunTarget {
@@ -172,6 +184,11 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     const placement = context.placement();
     const { anchor } = draft;
     if (!run || !anchor || !level || !placement || pointDistance(anchor, to.point) < MIN_LENGTH) return;
+    if (systems === 'reading') {
+      early = [...early, { from: anchor, to }];
+      draft.finish([anchor, to.point], true);
+      return;
+    }
     // A segment that starts or ends at a connector takes over its system.
     const isConnected = (run.last === null && run.start.kind === 'connector') || to.kind === 'connector';
     const missing = isConnected ? null : missingSystem();
@@ -192,6 +209,29 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     });
   }
 
+  /** Draws the early segments again, as if the user had waited. */
+  function commitEarly(): void {
+    const segments = early;
+    early = [];
+    for (const { from, to } of segments) {
+      if (run) draft.anchor = from;
+      click(to);
+      const isRefused = run !== null && draft.anchor === from;
+      if (isRefused) return;
+    }
+  }
+
+  function click(target: RunTarget): void {
+    if (run) {
+      commit(target);
+      return;
+    }
+    run = { start: target, last: null, elevationBefore: null, slopedEnd: null };
+    draft.anchor = target.point;
+    inherit(target);
+    inheritSystem(target);
+  }
+
   function readSystems(): void {
     const { system: wanted } = kind;
     if (!wanted) return;
@@ -201,10 +241,12 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
         const usual = found.find(({ name }) => wanted.preferred.test(name)) ?? found[0];
         if (usual && !(numberOr(values()[wanted.key], -1) > 0)) set({ [wanted.key]: usual.id });
         if (run) inheritSystem(run.start);
+        commitEarly();
         context.publish();
       },
       () => {
         systems = 'failed';
+        commitEarly();
         context.publish();
       },
     );
@@ -258,7 +300,8 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     if (!anchor) return [];
     const now = look();
     const isRising = riser() !== null;
-    const shapes = isRising ? [...mepRiserSymbol(anchor, now)] : [];
+    const shapes = early.map(({ from, to }) => runOutline([from, to.point], now));
+    if (isRising) shapes.push(...mepRiserSymbol(anchor, now));
     if (!line) return shapes;
     shapes.push(runOutline(line, now), { kind: 'path', points: line, dash: true });
     const way = lineVector(line);
@@ -279,15 +322,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     },
     down(pointer) {
       const target = follow(pointer);
-      if (!revitCurrentLevel(context)) return;
-      if (run) {
-        commit(target);
-        return;
-      }
-      run = { start: target, last: null, elevationBefore: null, slopedEnd: null };
-      draft.anchor = target.point;
-      inherit(target);
-      inheritSystem(target);
+      if (revitCurrentLevel(context)) click(target);
     },
     move: follow,
     escape() {
