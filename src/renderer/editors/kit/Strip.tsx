@@ -48,7 +48,9 @@ export function Strip({ className, ...rest }: ComponentProps<'div'>) {
       <div
         ref={follow}
         className={cn(
-          'side-strip flex min-w-0 flex-1 items-center overflow-x-auto [scrollbar-width:none]',
+          'flex min-w-0 flex-1 items-center overflow-x-auto [scrollbar-width:none]',
+          // The browser would keep the fade of the last scroll position after everything fits again.
+          hidden !== 'none' && 'side-strip',
           className,
         )}
         onWheel={scrollSideways}
