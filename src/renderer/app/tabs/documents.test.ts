@@ -64,6 +64,17 @@ test('only texts that name a file or URL are links', () => {
   expect(['mailto:ada@office.pdf', 'version 1.2', ' '].some(openLinkIfFile)).toBe(false);
 });
 
+test('a link to a folder opens the file manager instead of a tab', async () => {
+  const showInFolder = vi.fn(async () => {});
+  globalThis.dolva = fakeDolva({
+    app: { showInFolder },
+    fs: { stat: async () => ({ kind: 'folder' }) as never },
+  }).api;
+  openLinkIfFile('/work/Photos');
+  await vi.waitFor(() => expect(showInFolder).toHaveBeenCalledWith('/work/Photos'));
+  expect(EditorTabsStore.getState().tabs).toEqual([]);
+});
+
 test.each([
   ['/a/Plan.PDF', 'pdf'],
   ['/a/logo.svg', 'image'],

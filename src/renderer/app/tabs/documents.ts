@@ -1,5 +1,7 @@
 import { followsProgram } from '../../../shared/cad/programs';
 import { fileNameOf } from '../../kit/text';
+import { kindOnDisk } from '../explorer/kindOnDisk';
+import { showInFolder } from '../files/showInFolder';
 import { type DocumentTab, EditorTabsStore, fileTabId, tabSets } from './EditorTabsStore';
 import { type ReferencePlace, resolveReference } from './fileSearch';
 import { focusDocument } from './focusDocument';
@@ -55,10 +57,15 @@ export function openModelSelection(path: string, { model_name, items }: ModelSel
   else openFileTab(path, { title: model_name, kind: 'model', data: { select: items.map(({ id }) => id) } });
 }
 
-/** Opens the target of a link. Returns false and does nothing if it can't be opened. */
+/**
+ * Opens the target of a link: a folder in the file manager, anything else in a tab. Returns false and does
+ * nothing if it can't be opened.
+ */
 export function openLinkIfFile(text: string): boolean {
   const openable = isOpenableTarget(text);
-  if (openable) openFileTab(text);
+  if (openable) {
+    void kindOnDisk(text).then((kind) => (kind === 'folder' ? showInFolder(text) : openFileTab(text)));
+  }
   return openable;
 }
 

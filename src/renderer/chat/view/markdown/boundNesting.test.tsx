@@ -30,9 +30,9 @@ test('an answer keeps the line breaks within its paragraphs', () => {
   );
 });
 
-test('tags for line breaks and raised text are read, and other HTML is shown as text', () => {
+test('tags for line breaks and raised text are read, comments are left out, and other HTML is shown as text', () => {
   const drawn = draw(
-    '| Room |\n|---|\n| Hall<br>12 m<sup>2</sup> |\n\nH<SUB>2</SUB>O<br/>\n<b>x</b> </sup> <sub>',
+    '<!-- Sizes -->\n| Room |\n|---|\n| Hall<br>12 m<sup>2</sup> |\n\nH<SUB>2</SUB>O<!-- or\nice --><br/>\n<b>x</b> </sup> <sub>',
   );
   expect(drawn).toContain('<td>Hall<br/>\n12 m<sup>2</sup></td>');
   expect(drawn).toContain('<p>H<sub>2</sub>O<br/>\n&lt;b&gt;x&lt;/b&gt; &lt;/sup&gt; &lt;sub&gt;</p>');

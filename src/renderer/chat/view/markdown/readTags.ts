@@ -1,11 +1,12 @@
 import type { Html, Nodes, Parents, Root } from 'mdast';
 
 const LINE_BREAK = /^<br\s*\/?>$/i;
+const COMMENT = /^<!--.*-->$/s;
 const RAISED_END = /^<\/(sub|sup)>$/i;
 
 /**
  * Reads the HTML tags that Markdown has no characters for: line breaks, as in the cells of tables, and raised
- * or lowered text, as in m<sup>2</sup>. All other HTML is shown as text.
+ * or lowered text, as in m<sup>2</sup>. Comments are left out, and all other HTML is shown as text.
  */
 export function readTags() {
   return (tree: Root): void => readTagsIn(tree);
@@ -15,6 +16,7 @@ function readTagsIn(parent: Parents): void {
   const read: Nodes[] = [];
   for (const child of parent.children) {
     if ('children' in child) readTagsIn(child);
+    if (child.type === 'html' && COMMENT.test(child.value)) continue;
     if (child.type === 'html') readTag(child, read);
     else if (child.type === 'text' && read.at(-1)?.type === 'break') {
       read.push({ ...child, value: child.value.replace(/^\n/, '') });
