@@ -24,8 +24,8 @@ export async function withSimulated<Result>(
 ): Promise<Result> {
   const home = mkdtempSync(join(tmpdir(), 'dolva-bench-'));
   const path = join(home, name);
-  const options = ['--port', '0', '--elements', String(elements), '--project', path];
-  const simulator = spawn(process.execPath, ['scripts/simulate.mjs', program, ...options], {
+  const options = ['--port', '0', '--elements', String(elements)];
+  const simulator = spawn(process.execPath, ['scripts/simulate.mjs', program, path, ...options], {
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   try {

@@ -1,10 +1,17 @@
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { parseArgs } from 'node:util';
 import { startArchicadSimulator } from './archicad/startArchicadSimulator';
 import type { RunningProgram } from './frame/startProgram';
 import { startRevitSimulator } from './revit/startRevitSimulator';
 import { startRhinoSimulator } from './rhino/startRhinoSimulator';
-import { type RunOptions, runOptions } from './runOptions';
+
+interface RunOptions {
+  /** Path of the project, which is created if it doesn't exist. */
+  readonly project?: string;
+  readonly port?: number;
+  readonly elements?: number;
+}
 
 const programs: Readonly<
   Record<
@@ -48,14 +55,23 @@ const examples = [
 
 /** Starts a program for `npm run simulate`. Returns whether it is running. */
 export async function simulate(args: readonly string[]): Promise<boolean> {
-  const options = runOptions(args);
-  const start = programs[options.program ?? ''];
-  if (!start) {
-    console.error('npm run simulate <program> -- [--project path] [--port n] [--elements n]');
-    console.error(`There are: ${Object.keys(programs).join(', ')}`);
+  const { values, positionals } = parseArgs({
+    args: [...args],
+    allowPositionals: true,
+    options: { port: { type: 'string' }, elements: { type: 'string' } },
+  });
+  const [program = '', project, ...others] = positionals;
+  const start = programs[program];
+  if (!start || others.length > 0) {
+    console.error(`npm run simulate <${Object.keys(programs).join('|')}> [project file] [-- --elements n]`);
     return false;
   }
-  const { running, contents, command } = await start(options);
+  const numberOf = (text?: string) => (text === undefined ? undefined : Number(text));
+  const { running, contents, command } = await start({
+    project,
+    port: numberOf(values.port),
+    elements: numberOf(values.elements),
+  });
   const address = `http://127.0.0.1:${running.port}`;
   console.log(`${address} has ${contents} open. Use these commands to act as its user, or to make it fail:`);
   const failure = ['fail', { command, message: 'No', times: 1 }] as const;
