@@ -111,7 +111,7 @@ test('a second start of the app passes control to the first and ends', async () 
   const { person, machine } = app;
   const second = new AppProcess(machine);
   await second.ends();
-  expect(second.printed).toBe('');
+  expect(second.printed).toMatch(/^Dolva is already running\..*\n$/);
   expect(await person.page.evaluate(() => dolva.app.info())).toMatchObject({ platform: process.platform });
 });
 

@@ -73,10 +73,11 @@ function serviceAddresses(): Promise<ServiceAddresses> {
 }
 
 async function failToStart(error: unknown): Promise<never> {
-  console.error('Dolva could not start:', error);
-  if (program && hasDisplay && !headless) {
-    await showStartFailure(program, startFailureIn(error, userData)).catch(() => {});
-  }
+  const reason = startFailureIn(error, userData);
+  // Other types of errors are faults of the program. Their stack is printed for developers.
+  const isExpected = error instanceof Error && error.constructor === Error;
+  console.error('Dolva could not start:', isExpected ? reason : error);
+  if (program && hasDisplay && !headless) await showStartFailure(program, reason).catch(() => {});
   process.exit(1);
 }
 
@@ -144,7 +145,10 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 
 const backendBase = async () => (await serviceAddresses()).backendBase;
 // The browser takes longest to start, so it is started before the other parts of the core are loaded.
-await shell.app.takeSingleInstanceLock().catch(failToStart);
+const isFirst = await shell.app.takeSingleInstanceLock().catch(failToStart);
+if (!isFirst) {
+  console.log('Dolva is already running. Without a display, its address is in the terminal that started it.');
+}
 const { startCore } = await import('./start');
 core = await startCore({ shell, platform, backendBase, mishaps }).catch(failToStart);
 

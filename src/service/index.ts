@@ -69,8 +69,9 @@ const quit = () => {
 
 process.on('SIGTERM', quit);
 if (process.send) {
-  // Ctrl+C is sent to the whole process group, but the app still needs the service while it quits.
-  process.on('SIGINT', () => {});
+  // Ctrl+C and closing the terminal signal the whole process group, but the app still needs the service while
+  // it quits.
+  for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {});
   process.on('disconnect', quit);
   // Ignores errors, because the app may have ended already.
   process.send({ port, mishaps }, () => {});
