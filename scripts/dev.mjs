@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { root, setUp } from './setup.mjs';
 
 const { env } = process;
-const browser = setUp({ needsBrowser: true });
+const browser = setUp({ needsBrowser: true, needsBuild: false });
 const { build, createServer } = await import('vite');
 const { builds } = await import('./builds.mjs');
 const { WebSocket } = await import('ws');
@@ -87,6 +87,7 @@ process.on('SIGINT', () => core ?? process.exit(0));
 const kit = await createServer({ ...builds.pages, server: { port: 5173, host: 'localhost' } });
 await kit.listen();
 console.log(`Every piece of the kit: ${kit.resolvedUrls.local[0]}kit.html`);
+console.log('Building the app …');
 await Promise.all([
   watch(['pages', 'bridge', 'overlayBridge', 'theme'], reloadPages),
   watch(['main', 'service', 'guest', 'clipboard'], restartCore),

@@ -82,9 +82,12 @@ function stateOf(folder) {
     .join('\n');
 }
 
-/** Returns a text that changes whenever an input of the build changes. */
-export const sourceState = () =>
-  `${stateOf('src')} ${read('scripts/builds.mjs')} ${read('package.json')} ${read('package-lock.json')}`;
+/** Returns a text that changes whenever an input of the build changes, including its environment variables. */
+export function sourceState() {
+  const settings = Object.entries(process.env).filter(([name]) => /^(?:VITE|DOLVA_ADDON)_/.test(name));
+  const files = ['scripts/builds.mjs', 'package.json', 'package-lock.json'].map(read);
+  return [stateOf('src'), ...files, ...settings.sort()].join(' ');
+}
 
 function buildApp() {
   once('dist/.dolva-build', sourceState(), () => {
