@@ -4,9 +4,8 @@ import { root } from './setup.mjs';
 
 /**
  * Import rules for the folders of the pages: what each folder may import, and advice for when this isn't
- * enough. Only the entry of
- * the page and `workbench/` may import everything. All folders may import `dev/`, which contains helpers for
- * tests and galleries.
+ * enough. Only the entry of the page and `workbench/` may import everything. All folders may import `dev/`,
+ * which contains helpers for tests and galleries.
  */
 const BORDERS = {
   kit: [[], 'What a piece needs of the app comes in as a property, or the piece belongs to the app.'],

@@ -56,9 +56,8 @@ function ask(file, ...args) {
 
 /**
  * Returns the installed browsers of a Mac, with the user's default browser last. macOS can't distinguish two
- * instances of the
- * same browser. If the app uses the default browser, links from other programs may open in the app's instance
- * and be lost.
+ * instances of the same browser. If the app uses the default browser, links from other programs may open in
+ * the app's instance and be lost.
  */
 export function macBrowsers(folders, exists = isProgram, answer = ask) {
   const programIn = (bundle, name) => join(bundle, 'Contents/MacOS', name);

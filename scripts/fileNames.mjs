@@ -4,8 +4,7 @@ import { root } from './setup.mjs';
 
 /**
  * Reports modules in the same folder whose names differ only in letter case. Returns whether there are none.
- * Windows and
- * macOS ignore the case, so an import without an extension would find the wrong module.
+ * Windows and macOS ignore the case, so an import without an extension would find the wrong module.
  */
 export function checkFileNames() {
   const seen = new Map();

@@ -15,8 +15,7 @@ const namesIn = (text, pattern) =>
 
 /**
  * Reports names in documents and comments that no longer exist in the code, and broken links between
- * documents.
- * Returns whether there are none.
+ * documents. Returns whether there are none.
  */
 export function checkGuide() {
   const list = execFileSync('git', ['ls-files', '-co', '--exclude-standard'], {

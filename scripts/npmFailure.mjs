@@ -23,8 +23,7 @@ const REASONS = [
 
 /**
  * Returns the reason why npm failed, and whether a retry would be useless. Only considers the final error,
- * because npm also
- * prints warnings and errors from which it has recovered.
+ * because npm also prints warnings and errors from which it has recovered.
  */
 export function npmFailureIn(printed, folder) {
   const errors = Array.from(printed.matchAll(/^npm (?:error|ERR!) ?(.*)$/gm), ([, line]) => line.trim());

@@ -13,8 +13,7 @@ const SHOW = `
 
 /**
  * Runs synchronous work and shows its duration in the terminal. The display needs a separate process, because
- * the work
- * blocks this one.
+ * the work blocks this one.
  */
 export function showWork(what, work) {
   const isTerminal = Boolean(process.stdout.isTTY);

@@ -73,9 +73,8 @@ export function makeBundle(program, { picture, version, work }) {
 
 /**
  * Signs the whole bundle. If only the program were signed, macOS would call the app damaged. Without
- * `DOLVA_SIGN_AS`, the
- * signature is only valid on this Mac. `DOLVA_NOTARY_PROFILE` names the stored credentials for Apple's notary
- * service.
+ * `DOLVA_SIGN_AS`, the signature is only valid on this Mac. `DOLVA_NOTARY_PROFILE` names the stored
+ * credentials for Apple's notary service.
  */
 export function signBundle(bundle, { env, run, work }) {
   const { DOLVA_SIGN_AS: identity = '-', DOLVA_NOTARY_PROFILE: profile } = env;

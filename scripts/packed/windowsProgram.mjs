@@ -7,10 +7,8 @@ const TEXTS = { lang: 1033, codepage: 1200 };
 
 /**
  * Returns Node's Windows executable with Dolva's icon and names. The task manager, virus scanners and
- * administrator prompts
- * show these. Removes Node's signature, because it is no longer valid. `packages` is the folder of the npm
- * package
- * that edits executables.
+ * administrator prompts show these. Removes Node's signature, because it is no longer valid. `packages` is
+ * the folder of the npm package that edits executables.
  */
 export async function dressForWindows(program, icon, version, packages) {
   const editor = pathToFileURL(join(packages, 'resedit/dist/index.js'));

@@ -1,7 +1,6 @@
 // Replaces the package `better-sqlite3` under Wine, because its Windows binaries aren't in the npm registry
-// and compiling
-// them requires Microsoft's compiler. Implements the functions that the app uses, based on Node's built-in
-// SQLite.
+// and compiling them requires Microsoft's compiler. Implements the functions that the app uses, based on
+// Node's built-in SQLite.
 const { DatabaseSync } = require('node:sqlite');
 
 const ERROR_NAMES = {

@@ -20,8 +20,7 @@ export const browserProgram = join(programs, 'browser.exe');
 const digest = createHash('sha256').update(root).digest('hex').slice(0, 12);
 /**
  * Folder with Wine's drive C. It must lie outside the project, because it contains a link to the root folder,
- * which
- * tools that read the whole project would follow.
+ * which tools that read the whole project would follow.
  */
 export const winePrefix = join(homedir(), '.cache', `dolva-wine-${digest}`);
 

@@ -4,7 +4,6 @@ import { expandUserPath } from '../agent/paths/expandUserPath';
  * Returns a value from a page as a string. Values that pages send have not been checked before they reach a
  * handler.
  */
-
 export function textOf(value: unknown): string {
   return value === null || value === undefined ? '' : String(value);
 }

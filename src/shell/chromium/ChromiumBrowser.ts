@@ -47,8 +47,7 @@ const AWAKE_WHILE_COVERED = [
 
 /**
  * Runs the installed browser to create the app's windows. The option `--app` opens them without tabs and
- * address bar.
- * The command line never contains secrets, because other programs can read it.
+ * address bar. The command line never contains secrets, because other programs can read it.
  */
 export class ChromiumBrowser extends ChromiumProcess {
   readonly onTargetGone = new Notice<[targetId: string]>();

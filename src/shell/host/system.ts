@@ -49,9 +49,8 @@ const opened = (opening: Promise<SystemProgramEnd>): Promise<string | null> =>
 
 /**
  * Opens a file or URL on Linux. There, the opener may become the program that it starts, or pass its outputs
- * on to it.
- * This program must outlive the app. It therefore gets no pipes, which would break, and a process group of
- * its own.
+ * on to it. This program must outlive the app. It therefore gets no pipes, which would break, and a process
+ * group of its own.
  */
 const launch = (opener: string, target: string): Promise<string | null> =>
   new Promise((resolve) => {

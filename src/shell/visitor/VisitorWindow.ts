@@ -9,9 +9,8 @@ const AWAY_MS = 10_000;
 
 /**
  * Window on a computer without a display. Users open the page in their own browser, which controls its size
- * and state.
- * The terminal shows an address for this. Each address works once, so a new one is printed when the last one
- * is no longer valid.
+ * and state. The terminal shows an address for this. Each address works once, so a new one is printed when
+ * the last one is no longer valid.
  */
 export class VisitorWindow implements ShellWindow {
   readonly onReadyToShow = new Notice();

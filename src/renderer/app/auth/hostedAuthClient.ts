@@ -104,8 +104,7 @@ export class HostedAuthClient {
 
   /**
    * Returns a session whose access token differs from the refused one, or null if the service ended the
-   * session.
-   * Rejects if the service can't be reached.
+   * session. Rejects if the service can't be reached.
    */
   renew(refused: string | null): Promise<KeptSession | null> {
     const known = this.#renewals.get(refused);

@@ -5,8 +5,8 @@ import { type DirListing, dropExplorerPaths, type ExplorerState, LOADING } from 
 const COMPARED = ['path', 'kind', 'size', 'mtimeMs', 'ext', 'symlink'] as const;
 
 /**
- * Returns the new entries, but reuses the old objects of unchanged ones. Returns the old list if nothing
- * has changed. Rows only render again for a new object.
+ * Returns the new entries, but reuses the old objects of unchanged ones. Returns the old list if nothing has
+ * changed. Rows only render again for a new object.
  */
 function reconcileEntries(
   before: readonly ExplorerEntry[],

@@ -11,8 +11,7 @@ export interface InstalledApp {
   readonly path: string;
   /**
    * Returns the path of the next version in a downloaded file, or null if it is identical to the running
-   * program.
-   * Unpacked files are placed in the folder `${path}.new`.
+   * program. Unpacked files are placed in the folder `${path}.new`.
    */
   unpack(download: string): Promise<string | null>;
   start(env: NodeJS.ProcessEnv): void;
