@@ -98,7 +98,8 @@ test('a document shows its saved file, follows Rhino while it is open there, and
   // Text dots have no lines by which they could be selected.
   const isDrawn = ({ shape }: Thing) => shape.kind !== 'dot';
 
-  // This note appears once the model is loaded, and moves the views with the title that is double-clicked next.
+  // This note appears once the model is loaded, and moves the views with the title that is double-clicked
+  // next.
   await person.sees('which only Rhino can draw');
   const title = page.locator('::-p-aria([name="Front"][role="button"])');
   await title.click({ count: 2 });

@@ -9,6 +9,7 @@ import type { ReadonlyStore } from '../../../kit/readonlyStore';
 import { isAbort } from '../../../models/aborted';
 import { loadFile } from '../../../models/viewer/loadFile';
 import type { ViewerLoadState } from '../../../models/viewer/ViewerLoadState';
+import { CoalescedTask } from '../../kit/CoalescedTask';
 import { keepCurrent } from '../../kit/keepCurrent';
 import type { RhinoDocStore, RhinoSnapFinder } from '../editorTypes';
 import { DrawnModel } from '../scene/DrawnModel';
@@ -61,7 +62,7 @@ export function followDocument(
   let run: AbortController | null = null;
   /** Patches that arrive while the document is being read. The result may or may not contain them. */
   let pendingPatches: RhinoPatch[] = [];
-  let isPatching = false;
+  /** Whether the 3D model lacks a change that can't be patched yet. */
   let needsPatch = false;
   let patchTimer: ReturnType<typeof setTimeout> | undefined;
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
@@ -178,7 +179,7 @@ export function followDocument(
     await Promise.race([reading, new Promise((resolve) => signal.addEventListener('abort', resolve))]);
     if (signal.aborted) return;
     run = null;
-    if (needsPatch) void patch3d();
+    if (needsPatch) patch3d();
     current.check();
   }
 
@@ -193,37 +194,32 @@ export function followDocument(
 
   const reload = () => void read({ force: true });
 
-  async function patch3d(): Promise<void> {
-    needsPatch = true;
+  const patching = new CoalescedTask(async () => {
     // The model that is being loaded may or may not contain the change, so the patch waits for it.
-    if (isPatching || run) return;
-    isPatching = true;
+    needsPatch = run !== null;
+    if (needsPatch) return;
     try {
-      while (needsPatch && !run) {
-        needsPatch = false;
-        const answer = await dolva.models.patchRhino3D(src);
-        if (answer.status === 'rebuild') reload();
-        else if (answer.status === 'failed') throw new Error(answer.message);
-        else if (answer.status === 'ready') {
-          await drawn?.patch(answer);
-          onDrawn();
-        }
-        if (load.getState().warning === UNPATCHED) setWarning(null);
+      const answer = await dolva.models.patchRhino3D(src);
+      if (answer.status === 'rebuild') reload();
+      else if (answer.status === 'failed') throw new Error(answer.message);
+      else if (answer.status === 'ready') {
+        await drawn?.patch(answer);
+        onDrawn();
       }
+      if (load.getState().warning === UNPATCHED) setWarning(null);
     } catch (error) {
-      if (!isAbort(error) && !owner.ended) {
-        if (load.getState().warning !== UNPATCHED) {
-          state().log(`The 3D view did not update: ${coreErrorMessage(error)}`, 'error');
-        }
-        setWarning(UNPATCHED);
-        needsPatch = true;
-        clearTimeout(retryTimer);
-        retryTimer = setTimeout(() => void patch3d(), PATCH_AGAIN_MS);
+      if (isAbort(error) || owner.ended) return;
+      if (load.getState().warning !== UNPATCHED) {
+        state().log(`The 3D view did not update: ${coreErrorMessage(error)}`, 'error');
       }
-    } finally {
-      isPatching = false;
+      setWarning(UNPATCHED);
+      needsPatch = true;
+      clearTimeout(retryTimer);
+      retryTimer = setTimeout(patch3d, PATCH_AGAIN_MS);
     }
-  }
+  });
+
+  const patch3d = () => void patching.run();
 
   function takeLive(live: RhinoLiveState): void {
     const before = state().live;
@@ -245,7 +241,7 @@ export function followDocument(
     // A pending timer isn't restarted, so that the view also follows changes that never pause.
     patchTimer ??= setTimeout(() => {
       patchTimer = undefined;
-      void patch3d();
+      patch3d();
     }, PATCH_3D_MS);
   }
 

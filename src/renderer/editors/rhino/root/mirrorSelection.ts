@@ -1,4 +1,5 @@
 import type { Stop } from '../../../../shared/lifecycle';
+import { CoalescedTask } from '../../kit/CoalescedTask';
 import type { RhinoDocStore } from '../editorTypes';
 
 interface MirroredSelection {
@@ -11,31 +12,21 @@ interface MirroredSelection {
 export function mirrorSelection(store: RhinoDocStore): MirroredSelection {
   const state = () => store.getState();
   const { src } = state();
-  let isSending = false;
-  let isOutdated = false;
-
-  /** Sends only the latest selection, because a user can select faster than Rhino responds. */
-  async function send(): Promise<void> {
-    isOutdated = true;
-    if (isSending) return;
-    isSending = true;
-    while (isOutdated && state().tier === 'live') {
-      isOutdated = false;
-      // The selection in the tab stays valid even if Rhino fails to apply it.
-      await dolva.rhino.select(src, [...state().selected]).catch(() => {});
-    }
-    isSending = false;
-  }
+  const sending = new CoalescedTask(async () => {
+    if (state().tier !== 'live') return;
+    // The selection in the tab stays valid even if Rhino fails to apply it.
+    await dolva.rhino.select(src, [...state().selected]).catch(() => {});
+  });
 
   return {
     select(ids) {
       state().setSelected(ids);
-      void send();
+      void sending.run();
     },
     end: dolva.models.onRhinoSelection(({ path, ids, truncated }) => {
       // Rhino also reports the selections that it received from here. The user may have selected other objects
       // since.
-      if (path !== src || isSending) return;
+      if (path !== src || sending.isRunning) return;
       const { selected } = state();
       // Rhino reports only the beginning of a large selection.
       const isShown = ids.every((id) => selected.has(id)) && (truncated || ids.length === selected.size);

@@ -1,5 +1,6 @@
 import { Line3, Vector3 } from 'three';
 import type { RhinoPoint, RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
+import { CoalescedTask } from '../../kit/CoalescedTask';
 import type {
   RhinoEditorParts,
   RhinoFrame,
@@ -20,27 +21,28 @@ const SNAP_RADIUS = 12;
  */
 export class SnapFinder implements RhinoSnapFinder {
   readonly #points = new Map<string, RhinoSnapPoints['points']>();
-  /**
-   * Objects whose points are being requested. The value is false if the object has changed since the request.
-   */
-  readonly #loading = new Map<string, boolean>();
+  /** The object that the pointer touched last. Only its points are worth a request. */
+  #wanted: string | null = null;
+  /** The object whose points are being requested. Null if it has changed since the request. */
+  #requested: string | null = null;
+  readonly #loading = new CoalescedTask(() => this.#load());
 
   constructor(private readonly fetch: Parameters<RhinoEditorParts['createSnapFinder']>[0]) {}
 
   forget(ids: Iterable<string>): void {
     for (const id of ids) {
       this.#points.delete(id);
-      if (this.#loading.has(id)) this.#loading.set(id, false);
+      if (this.#requested === id) this.#requested = null;
     }
   }
 
-  async #load(id: string): Promise<void> {
-    if (this.#points.has(id) || this.#loading.has(id)) return;
-    this.#loading.set(id, true);
+  async #load(): Promise<void> {
+    const id = this.#wanted;
+    if (id === null || this.#points.has(id)) return;
+    this.#requested = id;
     // Without the points, the pointer still snaps to the drawn lines.
     const records = await this.fetch([id]).catch(() => []);
-    if (this.#loading.get(id)) for (const record of records) this.#points.set(record.id, record.points);
-    this.#loading.delete(id);
+    if (this.#requested === id) for (const record of records) this.#points.set(record.id, record.points);
   }
 
   find(
@@ -57,7 +59,8 @@ export class SnapFinder implements RhinoSnapFinder {
     const line = wires.pick(camera, x, y, rect.width, rect.height, SNAP_RADIUS);
     if (!line) return null;
     const { id } = line;
-    void this.#load(id);
+    this.#wanted = id;
+    void this.#loading.run();
     const accepts = (kind: RhinoSnapKind) => (oneShot ? kind === oneShot : kinds.has(kind));
 
     const projection = new ScreenProjection(camera, rect.width, rect.height);

@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { RhinoObject, RhinoObjectDetails } from '../../../../../shared/cad/rhino/document';
 import type { RhinoAttributeChanges } from '../../../../../shared/cad/rhino/operations';
+import { CoalescedTask } from '../../../kit/CoalescedTask';
 import { useRhino, useRhinoState } from '../../editorContext';
 
 /** Maximum number of selected objects for which attributes are read. */
@@ -36,24 +37,23 @@ export function useSelectedObjects(): readonly RhinoObject[] {
 export function useDetailsReads(records: readonly RhinoObject[]): void {
   const { src } = useRhino();
   const isLive = useRhinoState(({ tier }) => tier === 'live');
-  const selected = useRhinoState((state) => state.selected);
-  /** Requested records. Objects that Rhino left out are requested again with the next selection. */
-  const requested = useRef({ selected, records: new WeakSet<RhinoObject>() });
+  const wanted = useRef(records);
+  const reading = useMemo(
+    () =>
+      new CoalescedTask(async () => {
+        if (wanted.current.length > MAX_DETAILS) return;
+        const missing = wanted.current.filter((record) => !detailsOf.has(record));
+        if (missing.length === 0) return;
+        const ids = missing.map(({ id }) => id);
+        const answer = await dolva.rhino.details(src, ids).catch(() => null);
+        if (answer?.status === 'ok') keepDetails(missing, answer.result.objects ?? []);
+      }),
+    [src],
+  );
   useEffect(() => {
-    if (!isLive || records.length > MAX_DETAILS) return;
-    if (requested.current.selected !== selected) requested.current = { selected, records: new WeakSet() };
-    const known = requested.current.records;
-    const missing = records.filter((record) => !detailsOf.has(record) && !known.has(record));
-    if (missing.length === 0) return;
-    for (const record of missing) known.add(record);
-    const read = async () => {
-      const ids = missing.map(({ id }) => id);
-      const answer = await dolva.rhino.details(src, ids).catch(() => null);
-      if (answer?.status === 'ok') keepDetails(missing, answer.result.objects ?? []);
-      else for (const record of missing) known.delete(record);
-    };
-    void read();
-  }, [isLive, records, selected, src]);
+    wanted.current = records;
+    if (isLive) void reading.run();
+  }, [isLive, reading, records]);
 }
 
 export interface SelectionAttributes {
