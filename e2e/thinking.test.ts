@@ -150,3 +150,31 @@ test('a message sent during a run steers the agent, and the chat is kept after a
   expect(model.lastRequest).toContain('Stopped by the user.');
   expect(existsSync(join(machine.home, 'Harbour House', 'ended'))).toBe(false);
 });
+
+test('when a run ends, its steps collapse without moving the answer', async () => {
+  const { person } = app;
+  const { page } = person;
+  const files = ['oak.txt', 'pine.txt', 'larch.txt', 'beech.txt', 'ash.txt', 'elm.txt'];
+  await app.openFolderWith(Object.fromEntries(files.map((name) => [name, name])));
+  const paragraphs = (word: string) => Array.from({ length: 30 }, (_, index) => `${word} ${index}`);
+  for (const word of ['Following', 'Reading']) {
+    let finish = () => {};
+    model.will(...files.map((path) => calls(['read_file', { path }])), (response) => {
+      response.write(`data: ${JSON.stringify(delta({ content: paragraphs(word).join('\n\n') }))}\n\n`);
+      finish = () => response.end('data: [DONE]\n\n');
+    });
+    await app.write('Read the files');
+    const end = await page.waitForSelector(`::-p-text(${word} 29)`);
+    const beginning = await page.waitForSelector(`::-p-text(${word} 0)`);
+    const yOf = async (line: typeof end) => (await line?.boundingBox())?.y ?? 0;
+    const line = word === 'Reading' ? beginning : end;
+    await page.hover('[aria-label=Conversation]');
+    // The last steps are still visible above the beginning of the answer.
+    if (line === beginning) await page.mouse.wheel({ deltaY: (await yOf(line)) - 200 });
+    await new Promise((scrolled) => setTimeout(scrolled, 500));
+    const before = await yOf(line);
+    finish();
+    await page.waitForSelector('[data-step]', { hidden: true });
+    expect(Math.abs((await yOf(line)) - before)).toBeLessThan(3);
+  }
+});

@@ -35,7 +35,7 @@ test('a run is placed between the message that started it and its answer', () =>
     'm-earlier by its own time',
     'm-asked',
     'r-r',
-    'm-answer',
+    'a-r',
     'pending-next',
   ]);
 });

@@ -1,6 +1,6 @@
 import { compareText } from '../../../../shared/compareText';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
-import { answerAfterNarration } from '../../client/runs';
+import { answerAfterNarration, isActiveRunStatus } from '../../client/runs';
 import type { AgentRun, RunStep } from '../../client/runTypes';
 import type { ChatSession } from '../../client/sessionTypes';
 import { perStepList } from './stepLists';
@@ -16,6 +16,8 @@ export type TranscriptEntry =
       readonly text: string;
     }
   | RunTranscriptEntry
+  /** The answer that a run is writing. */
+  | { readonly kind: 'draft'; readonly key: string; readonly ts: string; readonly text: string }
   | { readonly kind: 'pending'; readonly key: string; readonly ts: string };
 
 export interface RunTranscriptEntry {
@@ -40,7 +42,14 @@ const ORDER: Readonly<Record<TranscriptEntry['kind'], number>> = {
   run: 1,
   pending: 1,
   assistant: 2,
+  draft: 2,
 };
+
+/**
+ * Returns the key of a run's first answer and of its draft. They share it so that the draft's elements become
+ * the answer: the text keeps its position, and what the user has selected in it stays selected.
+ */
+const answerKey = (runId: string): string => `a-${runId}`;
 
 const NO_STEPS: readonly RunStep[] = [];
 
@@ -77,7 +86,10 @@ export function transcriptItems(session: TranscriptSource): readonly TranscriptE
       continue;
     }
     answerIds.add(message.id);
-    if (message.run_id && !firstAnswers.has(message.run_id)) firstAnswers.set(message.run_id, message);
+    if (message.run_id && !firstAnswers.has(message.run_id)) {
+      firstAnswers.set(message.run_id, message);
+      place.key = answerKey(message.run_id);
+    }
     const text = visibleAnswer(message.content, run?.steps ?? NO_STEPS);
     if (text) entries.push({ kind: 'assistant', ...place, text });
   }
@@ -87,12 +99,18 @@ export function transcriptItems(session: TranscriptSource): readonly TranscriptE
     if (!run) continue;
     const answer = firstAnswers.get(id);
     const covered = answer !== undefined && answerCoveredByNarration(answer.content, run.steps);
+    const hasAnswer = run.assistant_message_id !== undefined && answerIds.has(run.assistant_message_id);
+    const ts = run.started_at;
+    if (isActiveRunStatus(run.status) && !hasAnswer && run.message_draft.trim()) {
+      const key = answer ? `draft-${id}` : answerKey(id);
+      entries.push({ kind: 'draft', key, ts, text: run.message_draft });
+    }
     entries.push({
       kind: 'run',
       key: `r-${id}`,
-      ts: run.started_at,
+      ts,
       run,
-      hasAnswer: run.assistant_message_id !== undefined && answerIds.has(run.assistant_message_id),
+      hasAnswer,
       collapsedAnswer: covered ? answer : null,
       keepOpen: covered,
     });

@@ -17,6 +17,7 @@ import { UserBubble } from './UserBubble';
 import { useDeferredHistory } from './useDeferredHistory';
 import { useOneStop } from './useOneStop';
 import { useThreadScroll } from './useThreadScroll';
+import './thread.css';
 
 export interface ChatThreadHandle {
   scrollToBottom(): void;
@@ -59,12 +60,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
           {entries.slice(waiting).map((entry) => (
-            // An entry without content is hidden. Entries out of view are neither laid out nor painted, and
-            // the clip margin keeps the buttons below a message visible, which extend beyond the entry.
-            <div
-              key={entry.key}
-              className="group/entry relative [contain-intrinsic-size:auto_200px] [content-visibility:auto] [overflow-clip-margin:24px] has-[>:empty]:hidden"
-            >
+            <div key={entry.key} className="thread-entry group/entry">
               <PieceBoundary of={entry}>{entryView(entry, chatId, session?.projectId ?? null)}</PieceBoundary>
             </div>
           ))}
@@ -104,6 +100,8 @@ function entryView(entry: TranscriptEntry, chatId: string, projectId: string | n
       return <UserBubble message={entry.message} projectId={projectId} />;
     case 'assistant':
       return <AssistantMessage chatId={chatId} messageId={entry.message.id} content={entry.text} />;
+    case 'draft':
+      return <AssistantMessage chatId={chatId} messageId={null} content={entry.text} />;
     case 'run':
       return (
         <RunEntry

@@ -7,7 +7,6 @@ import { mainSteps } from '../model/stepLists';
 import { RunView } from '../run/RunView';
 import { AnswerActions, AssistantMessage } from './AssistantMessage';
 import { FinalAnswerRow } from './FinalAnswerRow';
-import { StreamedAnswer } from './StreamedAnswer';
 
 /** Returns everything that a run has written to the user, for a run that ended before its answer. */
 function runAnswerText(run: AgentRun): string {
@@ -31,13 +30,11 @@ export const RunEntry = memo(function RunEntry({
   keepOpen,
   collapsedAnswer,
 }: RunEntryProps) {
-  const active = isActiveRunStatus(run.status);
-  const [open, setOpen] = useState(active || run.status === 'failed');
+  const [open, setOpen] = useState(isActiveRunStatus(run.status) || run.status === 'failed');
   const brokenOff = run.status === 'failed' || run.status === 'cancelled';
   return (
     <div className="flex flex-col gap-5">
       <RunView chatId={chatId} run={run} keepOpen={keepOpen} onOpenChange={setOpen} />
-      {active && !hasAnswer && run.message_draft && <StreamedAnswer text={run.message_draft} />}
       {!open && collapsedAnswer && (
         <AssistantMessage chatId={chatId} messageId={collapsedAnswer.id} content={collapsedAnswer.content} />
       )}

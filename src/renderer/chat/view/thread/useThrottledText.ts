@@ -1,6 +1,4 @@
 import { useEffect, useReducer, useRef } from 'react';
-import { AnswerText } from '../markdown/AnswerText';
-import './thread.css';
 
 /**
  * Length of the last paragraph or table, in characters, from which streamed text is drawn at intervals
@@ -11,20 +9,15 @@ const MIN_REST_MS = 150;
 /** Minimum ratio of the pause after a drawing to its duration, so that the user can type meanwhile. */
 const REST_RATIO = 4;
 
-/** Shows an answer while it is streamed. */
-export function StreamedAnswer({ text }: { readonly text: string }) {
-  return <AnswerText content={useThrottledText(text)} className="streamed-answer" />;
-}
-
 /**
- * Returns the text to draw, which lags behind if its last paragraph is long. Only the last paragraph of a
- * growing text is parsed again, but a table counts as one, however long it gets.
+ * Returns the text to draw, which lags behind while it is streamed and its last paragraph is long. Only the
+ * last paragraph of a growing text is parsed again, but a table counts as one, however long it gets.
  */
-function useThrottledText(text: string): string {
+export function useThrottledText(text: string, isStreamed: boolean): string {
   const latest = useRef({ text, at: 0, restMs: 0 });
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   const now = performance.now();
-  const isLong = text.length - text.lastIndexOf('\n\n') > LONG_CHARS;
+  const isLong = isStreamed && text.length - text.lastIndexOf('\n\n') > LONG_CHARS;
   if (!isLong || now - latest.current.at >= latest.current.restMs) {
     latest.current = { text, at: now, restMs: MIN_REST_MS };
   }
