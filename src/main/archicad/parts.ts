@@ -186,6 +186,16 @@ export interface ProjectEvent {
   readonly sequence: number | null;
 }
 
+/** An edit to which the journal attributes the changes of its elements. */
+export interface EditNote {
+  /** Call this for elements that Archicad has refused to change. Others may have changed them meanwhile. */
+  omit(refused: readonly string[]): void;
+  /** Call this if the edit has changed nothing. */
+  drop(): void;
+  /** Call this when the edit has ended, with the ids of the elements that it has created. */
+  end(created?: readonly string[]): void;
+}
+
 /** Follows one project in Archicad and numbers its changes. */
 export interface ArchicadJournal {
   readonly file: string;
@@ -214,15 +224,8 @@ export interface ArchicadJournal {
     readonly sets: readonly ChangeSet[];
   };
   freshen(isNow?: boolean): Promise<void>;
-  /**
-   * Call this before an edit is sent. Call the returned function when the edit has ended, with the ids of the
-   * elements that it has created, or with null if it has changed nothing.
-   */
-  noteEditorOp(
-    ids: readonly string[],
-    op?: string | null,
-    label?: string | null,
-  ): (created?: readonly string[] | null) => void;
+  /** Call this before an edit is sent. */
+  noteEditorOp(ids: readonly string[], op?: string | null, label?: string | null): EditNote;
   onSet(listener: (set: ChangeSet) => void): Stop;
   onProject(listener: (event: ProjectEvent) => void): Stop;
   onSelection(listener: (selection: Omit<ArchicadSelection, 'path'>) => void): Stop;

@@ -127,8 +127,11 @@ export function applySettings(
       details.settings = { ...recordOf(details.settings), [name]: value };
     } else if (name === 'style' || name === 'leaderLine' || name === 'floorFill' || name === 'visibility') {
       details[name] = { ...recordOf(details[name]), ...recordOf(value) };
-      // Archicad reports the angle of a text in two places.
-      if (type === 'Text') details.angle = recordOf(details.style).angle;
+      // Archicad reports the angle and the height of a text in two places.
+      if (type === 'Text') {
+        const { angle, height } = recordOf(details.style);
+        Object.assign(details, { angle, height });
+      }
     } else if (name === 'runs' && recordsOf(value).length > 0) {
       details.runs = value;
       details.text = recordsOf(value)

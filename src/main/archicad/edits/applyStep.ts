@@ -139,19 +139,20 @@ async function runAndRecord(
   const { file, journal } = ctx;
   const { operations, label, databaseId } = request;
   const ids = operations.some(makesUnknownIds) ? [] : touchedBy(request);
-  const endNote = journal.noteEditorOp(ids, journalOpOf(request), label);
+  const note = journal.noteEditorOp(ids, journalOpOf(request), label);
   const before = journal.revision();
   const run = await runUnderLock(ctx, request, mode, history, parts);
   const hasChanges = run.isUnclear || run.ran.some(tookEffect);
-  // Without an effect of the edit, the check below only finds changes by others.
-  if (!hasChanges) endNote(null);
+  // The check below must not attribute changes by others to the edit.
+  if (hasChanges) note.omit(refusedBy(run.ran));
+  else note.drop();
   const created = createdBy(run.ran);
   if (!databaseId) parts.plans.noteCreatedElements(file, created);
   const span = { journal, before, endedAt: Date.now() };
   history.settle();
   // Checked after a failure as well, so that the changes made before it become visible.
   await journal.check(hasChanges ? 'write' : 'read');
-  if (hasChanges) endNote(created);
+  note.end(created);
   return { run: withFoundDone(request, run, span), span };
 }
 
@@ -283,6 +284,13 @@ function notDone(operations: readonly ArchicadOp[], error: unknown): readonly Re
 function lapseOf(results: readonly OpResult[]): string | null {
   const isFinal = results.every(({ failed, lapsed }) => failed.length === 0 || lapsed !== null);
   return isFinal ? (results.find(({ lapsed }) => lapsed !== null)?.lapsed ?? null) : null;
+}
+
+/** Returns the elements of which no operation has changed anything. */
+function refusedBy(ran: readonly RanOperation[]): readonly string[] {
+  const changed = new Set(ran.flatMap(({ result }) => result.ok));
+  const refused = ran.flatMap(({ result }) => result.failed.map(({ id }) => id));
+  return refused.filter((id) => !changed.has(id));
 }
 
 const createdBy = (ran: readonly RanOperation[]): readonly string[] =>

@@ -161,6 +161,19 @@ test.each([
   expect(await project.undo()).toMatchObject({ status: 'changed', undo: { undoLabel: 'Edit 1' } });
 });
 
+test('an edit that was refused in part isn’t credited with someone else’s change of a refused element', async () => {
+  const project = await openForEditing();
+  const { archicad, journal } = project;
+  await journal.check('read');
+  const { revision } = journal.revision();
+  archicad.act('refuse', { ids: ['IW-03'], message: 'It is reserved' });
+  archicad.act('move', { ids: ['IW-03'], by: [0, 1] });
+  expect(await project.edit(move(id, other))).toMatchObject({
+    result: { ids: [id], failed: [{ id: other }] },
+  });
+  expect(await makeEdit(project, revision, move(id, other))).toMatchObject({ status: 'stale', ids: [other] });
+});
+
 test('a step that can’t be undone is reported once, and then discarded', async () => {
   const project = await openForEditing();
   expect(await project.undo()).toMatchObject({ status: 'not_undoable', message: 'Nothing to undo.' });

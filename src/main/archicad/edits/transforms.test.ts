@@ -14,6 +14,16 @@ testUndoAndRedo({
   'a rotation': [{ op: 'ac.rotate', ids, origin, angle: 0.4 }],
   'a rotated copy': [{ op: 'ac.rotate', ids, origin, angle: 0.4, copy: true }],
   'a mirroring': [{ op: 'ac.mirror', ids, axis: [origin, [4, 3]] }],
+  'a door mirrored over an oblique axis': [
+    {
+      op: 'ac.mirror',
+      ids: [door('D-02')],
+      axis: [
+        [5, 3],
+        [5.4, 4],
+      ],
+    },
+  ],
   'a mirrored copy': [{ op: 'ac.mirror', ids, axis: [origin, [4, 3]], copy: true }],
   'a row of copies': [{ op: 'ac.multiply', ids, count: 3, by: [0, 4, 0], distribute: true }],
   'a paste': [{ op: 'ac.paste', ids, by: [0, 4, 0], floorIndex: 1 }],

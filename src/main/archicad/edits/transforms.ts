@@ -2,7 +2,7 @@ import { withoutGuids } from '../../../shared/cad/archicad/guids';
 import { type ArchicadOp, OPENING_REFUSALS } from '../../../shared/cad/archicad/operations';
 import { roundTo } from '../../../shared/geometry/roundTo';
 import { isRecord } from '../../../shared/isRecord';
-import { itemsOf, numberOr } from '../../../shared/read';
+import { fieldsOf, itemsOf, numberOr, textOr } from '../../../shared/read';
 import { elementGuids, elementsOf } from '../bridge';
 import {
   applyCarrierResults,
@@ -148,6 +148,23 @@ async function mirror(
   };
 }
 
+/**
+ * Returns the positions of doors and windows in their walls, keyed by id. Mirroring one of them back doesn't
+ * restore its position unless the axis is exactly perpendicular to the wall.
+ */
+async function readPlacesInWalls(archicad: EditedArchicad, ids: readonly string[]) {
+  const types = await readDetails(archicad, ids, ['type']);
+  const openings = ids.filter((id) => ['Door', 'Window'].includes(textOr(types.get(id)?.type, '')));
+  const places = new Map<string, Pick<ArchicadOp<'ac.modify'>, 'elementType' | 'fields'>>();
+  for (const [id, { type, details }] of await readDetails(archicad, openings, ['type', 'details'])) {
+    const { centerOffset } = fieldsOf(details);
+    if (typeof centerOffset === 'number') {
+      places.set(id, { elementType: textOr(type, ''), fields: { centerOffset } });
+    }
+  }
+  return places;
+}
+
 async function paste(
   archicad: EditedArchicad,
   { ids, by, cut, floorIndex }: ArchicadOp<'ac.paste'>,
@@ -202,11 +219,16 @@ export const transforms = {
     showsInElements: true,
     isOneCommand: ({ copy }) => copy !== true,
     run: mirror,
-    inverse: undoneBy(({ axis, copy }, result) =>
-      copy === true
-        ? deleteCreated(result)
-        : undoIfChanged(result, (ids) => ({ op: 'ac.mirror', ids, axis })),
-    ),
+    async inverse({ ids, axis, copy }, archicad) {
+      if (copy === true) return { undo: deleteCreated };
+      const places = await readPlacesInWalls(archicad, ids);
+      return {
+        undo: (result) => [
+          ...undoIfChanged(result, (changed) => ({ op: 'ac.mirror', ids: changed, axis })),
+          ...restoreValues(places, result, (changed, place) => ({ op: 'ac.modify', ids: changed, ...place })),
+        ],
+      };
+    },
   },
   'ac.multiply': {
     showsInElements: true,

@@ -10,9 +10,9 @@ const DOOR = '00000000-0000-0000-0000-00000000000B';
 test('attributes all changes to a running edit that creates elements, and later only changes of these elements', () => {
   const attribution = new Attribution();
   const sourceOf = (...ids: string[]) => attribution.of(ids, false).source;
-  const finish = attribution.noteEdit([], 'ac.create', 'Wall');
+  const edit = attribution.noteEdit([], 'ac.create', 'Wall');
   expect(attribution.of([DOOR], true)).toEqual({ source: 'editor', op: 'ac.create', label: 'Wall' });
-  finish([WALL]);
+  edit.end([WALL]);
   expect([sourceOf(DOOR), sourceOf(DOOR, WALL)]).toEqual(['archicad', 'editor']);
   vi.advanceTimersByTime(5000);
   expect(sourceOf(WALL)).toBe('archicad');
@@ -21,7 +21,7 @@ test('attributes all changes to a running edit that creates elements, and later 
 test('attributes a change to the last edit of its element', () => {
   const attribution = new Attribution();
   const labels = ['Drag', 'Rotate', 'Undo: Rotate'].map((label) => {
-    attribution.noteEdit([WALL], 'ac.move', label)();
+    attribution.noteEdit([WALL], 'ac.move', label).end();
     return attribution.of([WALL], false).label;
   });
   expect(labels).toEqual(['Drag', 'Rotate', 'Undo: Rotate']);

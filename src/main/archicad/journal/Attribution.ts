@@ -1,6 +1,6 @@
 import type { JournalLine } from '../../../shared/cad/live';
 import { textOr } from '../../../shared/read';
-import type { ChangeSet, CheckReason } from '../parts';
+import type { ChangeSet, CheckReason, EditNote } from '../parts';
 import { elementGuid } from './references';
 
 const EDITOR_MS = 5000;
@@ -19,24 +19,23 @@ export class Attribution {
   #agentSteps: readonly Mark[] = [];
 
   /**
-   * Records an edit that begins now, and returns a function to call when it has ended. An edit without ids
-   * creates elements whose GUIDs aren't known yet, so all changes are attributed to it until it ends. Null
-   * instead of the created elements means that the edit has changed nothing.
+   * Records an edit that begins now. An edit without ids creates elements whose GUIDs aren't known yet, so all
+   * changes are attributed to it until it ends.
    */
-  noteEdit(
-    ids: readonly string[],
-    op: string | null,
-    label: string | null,
-  ): (created?: readonly string[] | null) => void {
+  noteEdit(ids: readonly string[], op: string | null, label: string | null): EditNote {
     const edit: Mark = { ids: new Set(ids), op, label, until: Number.POSITIVE_INFINITY };
     this.#edits = [...this.#edits, edit];
-    return (created = []) => {
-      if (created === null) {
+    return {
+      omit(refused) {
+        for (const id of refused) edit.ids.delete(id);
+      },
+      drop: () => {
         this.#edits = this.#edits.filter((other) => other !== edit);
-        return;
-      }
-      for (const id of created) edit.ids.add(id);
-      edit.until = Date.now() + EDITOR_MS;
+      },
+      end(created = []) {
+        for (const id of created) edit.ids.add(id);
+        edit.until = Date.now() + EDITOR_MS;
+      },
     };
   }
 

@@ -126,9 +126,9 @@ test('a check finds unreported changes and determines who made them', async () =
   expect(await journal.check('read')).toMatchObject({ source: 'archicad', checkpoint: true });
   expect(await journal.check('read')).toBeNull();
 
-  const finish = journal.noteEditorOp([WALL, guidOf(WALL) ?? ''], 'ac.move', 'Move');
+  const edit = journal.noteEditorOp([WALL, guidOf(WALL) ?? ''], 'ac.move', 'Move');
   await moveByCommand();
-  finish();
+  edit.end();
   const set = await journal.check('write');
   expect(set).toMatchObject({ source: 'editor', op: 'ac.move', label: 'Move' });
   expect(set?.modified).toContain(guidOf(WALL));
@@ -217,9 +217,9 @@ test('a project that is saved under another name counts as another project', asy
 
 test('attributes an edit to the editor even if a dialog delays the check', async () => {
   const { journal, sets } = await follow();
-  const finish = journal.noteEditorOp([guidOf(WALL) ?? ''], 'ac.move', 'Move');
+  const edit = journal.noteEditorOp([guidOf(WALL) ?? ''], 'ac.move', 'Move');
   await moveByCommand();
-  finish();
+  edit.end();
   archicad.act('dialog', { title: 'Wall Settings' });
   expect(await journal.check('write')).toBeNull();
   archicad.act('dialog', { title: null });
