@@ -84,7 +84,8 @@ export function AvatarStack({ people, max = 3, size = 'sm', className, onClick }
   const names = people.map((person) => person.name || person.email).filter(Boolean);
   const left = people.length - max;
   const title = names.join(', ') || undefined;
-  const ring = 'ring-2 ring-canvas not-first:-ml-1.5';
+  // More overlap would hide initials.
+  const ring = 'ring-2 ring-canvas not-first:-ml-0.5';
   const content = (
     <>
       {people.slice(0, max).map((person, index) => (

@@ -11,17 +11,25 @@ export class LetterSearch {
     return Date.now() - this.#typedAt < PAUSE_MS;
   }
 
+  /** Begins a new search with the next letter. */
+  clear(): void {
+    this.#typedAt = Number.NEGATIVE_INFINITY;
+  }
+
   /**
    * Returns the index of the matching entry, or −1. Typing the same letter again finds the next entry that
-   * begins with it.
+   * begins with it, unless an entry begins with both, as in "00 Office".
    */
   find(letter: string, names: readonly string[], current: number): number {
-    this.#letters = (this.isRunning ? this.#letters : '') + letter.toLowerCase();
+    const typed = letter.toLowerCase();
+    this.#letters = (this.isRunning ? this.#letters : '') + typed;
     this.#typedAt = Date.now();
-    const isRepeated = [...this.#letters].every((typed) => typed === this.#letters[0]);
-    const wanted = isRepeated ? letter.toLowerCase() : this.#letters;
-    const first = Math.max(0, isRepeated ? current + 1 : current);
+    const beginsWith = (start: string) => (name: string) => name.trim().toLowerCase().startsWith(start);
+    const isRepeated = [...this.#letters].every((other) => other === typed);
+    const isNext = isRepeated && (this.#letters === typed || !names.some(beginsWith(this.#letters)));
+    const fits = beginsWith(isNext ? typed : this.#letters);
+    const first = Math.max(0, isNext ? current + 1 : current);
     const order = names.map((_, step) => (first + step) % names.length);
-    return order.find((at) => names[at]?.trim().toLowerCase().startsWith(wanted)) ?? -1;
+    return order.find((at) => fits(names[at] ?? '')) ?? -1;
   }
 }

@@ -1,16 +1,14 @@
-import { type KeyboardEvent, type RefObject, useEffect, useId, useRef } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useId, useState } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { DialogRequest } from '../../shared/pageWire';
 import { useVisibleRows } from '../app/layout/useVisibleRows';
 import { BusyRing } from '../kit/BusyRing';
 import { cn } from '../kit/cn';
+import { LetterSearch } from '../kit/LetterSearch';
 import { FolderRow, ROW_HEIGHT } from './FolderRow';
 import type { FileDialog } from './fileDialog';
-import { rowOfTyped } from './listing';
 import { NOTHING, pickOne, pickRange, togglePick } from './selection';
-
-const TYPING_PAUSE_MS = 800;
 
 export interface FolderListProps {
   readonly dialog: StoreApi<FileDialog>;
@@ -28,7 +26,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
   const unlisted = folder?.unlisted ?? 0;
   const reading = useStore(dialog, (state) => state.reading);
   const { ref, first, end, reveal } = useVisibleRows(rows.length, ROW_HEIGHT);
-  const typing = useRef({ text: '', at: 0 });
+  const [search] = useState(() => new LetterSearch());
   const id = useId();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: each folder is shown from its top.
@@ -43,10 +41,9 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
     dialog.getState().select(extend && request.several ? pickRange(selection, to) : pickOne(to));
   }
 
-  function typeAhead(letter: string, now: number) {
-    const { text, at } = typing.current;
-    typing.current = { text: now - at < TYPING_PAUSE_MS ? text + letter : letter, at: now };
-    const row = rowOfTyped(rows.slice(0, pickable), typing.current.text, selection.cursor);
+  function findTyped(letter: string) {
+    const names = rows.slice(0, pickable).map(({ name }) => name);
+    const row = search.find(letter, names, selection.cursor);
     if (row >= 0) moveTo(row, false);
   }
 
@@ -67,14 +64,14 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
     else if (key === 'Backspace') void dialog.getState().up();
     else if (key === 'Enter') {
       // Letters typed next are meant for the folder that opens.
-      typing.current = { text: '', at: 0 };
+      search.clear();
       if (selection.picked.size > 1) void dialog.getState().confirm();
       else void dialog.getState().enter(cursor);
     } else if (/^[/~.]$/.test(key)) {
       // The browser then writes the character into the path field.
       onTypePath();
       return;
-    } else if (key.length === 1) typeAhead(key, event.timeStamp);
+    } else if (key.length === 1) findTyped(key);
     else return;
     event.preventDefault();
   }

@@ -48,10 +48,6 @@ export function canPick({ kind }: FolderItem, request: DialogRequest): boolean {
   return kind === 'folder' || request.files;
 }
 
-function startsLike(name: string, start: string): boolean {
-  return name.toLowerCase().startsWith(start.toLowerCase());
-}
-
 /**
  * Returns the items that complete the typed beginning of a name. Hidden items are only included if it begins
  * with a dot.
@@ -63,23 +59,8 @@ export function completionsOf(
 ): readonly FolderItem[] {
   return items.filter(
     (item) =>
-      canPick(item, request) && startsLike(item.name, start) && (start !== '' || !item.name.startsWith('.')),
+      canPick(item, request) &&
+      item.name.toLowerCase().startsWith(start.toLowerCase()) &&
+      (start !== '' || !item.name.startsWith('.')),
   );
-}
-
-/**
- * Returns the row that the typed letters lead to, searching from the current row and continuing at the top.
- * Repeating a letter moves to the next match, while several letters stay on the current row as long as it
- * matches.
- */
-export function rowOfTyped(rows: readonly FolderItem[], typed: string, cursor: number): number {
-  const letter = typed.charAt(0);
-  const repeats = typed === letter.repeat(typed.length);
-  const start = repeats ? letter : typed;
-  const first = cursor + (repeats ? 1 : 0);
-  for (let step = 0; step < rows.length; step++) {
-    const row = (Math.max(first, 0) + step) % rows.length;
-    if (startsLike(rows[row]?.name ?? '', start)) return row;
-  }
-  return -1;
 }
