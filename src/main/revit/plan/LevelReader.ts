@@ -2,7 +2,6 @@ import { basename } from 'node:path';
 import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { BridgeError } from '../../cad/bridgeRequest';
 import { DocumentMap } from '../../cad/DocumentMap';
-
 import type { PlanContext, RevitPlanFiles } from '../cache';
 import type { RevitBridge } from '../parts';
 import { type LevelReading, readRevitLevelPlan } from './readLevel';

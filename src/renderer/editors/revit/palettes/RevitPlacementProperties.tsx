@@ -1,9 +1,10 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { toast } from 'sonner';
 import { useShallow } from 'zustand/react/shallow';
 import { runningRevitTool } from '../commands/table';
-import { useRevit, useRevitEdits, useRevitStore } from '../editorContext';
-import type { RevitNamed, RevitPlacementRowContext } from '../editorTypes';
+import { useRevit, useRevitStore } from '../editorContext';
+import type { RevitPlacementRowContext, RevitToolSpec } from '../editorTypes';
+import { useOptionLists } from '../options/useOptionLists';
 import { activeRevitView, revitViewIdOf, storyOf } from '../store/views';
 import { PaletteFrame } from './PaletteFrame';
 import { RevitParamEditor } from './params/RevitParamEditor';
@@ -25,8 +26,9 @@ export function RevitPlacementProperties() {
   const placement = useRevit((state) => state.placement);
   const toolUi = useRevit((state) => state.toolUi);
   const tool = placement?.tool;
-  const { elements, fixedType, sizes, rows: ownRows = [] } = useRevit(runningRevitTool)?.settings ?? {};
-  const context = useRowContext(tool);
+  const spec = useRevit(runningRevitTool);
+  const { elements, fixedType, sizes, rows: ownRows = [] } = spec?.settings ?? {};
+  const context = useRowContext(spec);
   const groupState = useOpenGroups();
   const [commitTyped, setCommitTyped] = useState<(() => void) | null>(null);
   if (!placement || !tool) return null;
@@ -86,10 +88,8 @@ export function RevitPlacementProperties() {
   );
 }
 
-const NO_SYSTEMS: readonly RevitNamed[] = [];
-
-function useRowContext(tool: string | undefined): RevitPlacementRowContext {
-  const edits = useRevitEdits();
+function useRowContext(spec: RevitToolSpec | null): RevitPlacementRowContext {
+  const { systems } = useOptionLists(spec);
   const state = useRevit(
     useShallow(({ plan, levels, views, openViews, activeViewId }) => ({
       plan,
@@ -99,19 +99,6 @@ function useRowContext(tool: string | undefined): RevitPlacementRowContext {
       activeViewId,
     })),
   );
-  const [systems, setSystems] = useState<Readonly<Record<string, readonly RevitNamed[]>>>({});
-  useEffect(() => {
-    if (tool !== 'duct' && tool !== 'pipe') return;
-    let isCurrent = true;
-    const take = (found: readonly RevitNamed[]) => {
-      if (isCurrent) setSystems((known) => ({ ...known, [tool]: found }));
-    };
-    edits.lookup('systems', tool).then(take, () => take([]));
-    return () => {
-      isCurrent = false;
-    };
-  }, [edits, tool]);
-
   const view = activeRevitView(state);
   const levels = modelLevels(state);
   const story = storyOf(state.plan, view?.story) ?? state.plan?.stories[0];
@@ -119,7 +106,7 @@ function useRowContext(tool: string | undefined): RevitPlacementRowContext {
   const viewId = revitRecordOfView(state, view)?.id ?? revitViewIdOf(state, view);
   return {
     levels,
-    systems: systems[tool ?? ''] ?? NO_SYSTEMS,
+    systems: systems ?? [],
     level:
       story && levelId !== undefined
         ? (levels.find(({ id }) => id === levelId) ?? {
