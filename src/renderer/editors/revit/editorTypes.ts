@@ -487,7 +487,8 @@ export interface RevitDocState {
   readonly details: ReadonlyMap<string, RevitElementDetails | null>;
   /** Revision at which the details of each element were read. */
   readonly detailsRevision: ReadonlyMap<string, string | null>;
-  readonly detailsStale: ReadonlySet<string>;
+  /** Elements whose details are outdated, with the revision of the change if Revit has reported one. */
+  readonly detailsStale: ReadonlyMap<string, string | null>;
   readonly detailsLoading: boolean;
   /** Incremented whenever details must be read again. */
   readonly detailsVersion: number;
@@ -565,7 +566,7 @@ export interface RevitDocActions {
   setCatalog(fields: Partial<Pick<RevitDocState, 'status' | 'levels' | 'views' | 'categories'>>): void;
   setUnread(reason: string | null): void;
   setRefreshing(isRefreshing: boolean): void;
-  /** Marks the plan as replaced by a newer one, and clears the details, which are outdated. */
+  /** Marks the plan as replaced by a newer one, and all details as outdated. */
   noteReplaced(): void;
 
   /** Stores complete details of elements. */
@@ -577,7 +578,6 @@ export interface RevitDocActions {
   ): void;
   /** Marks details as outdated; null marks all of them. */
   staleDetails(ids: Ids | null, revision: string | null): void;
-  dropDetails(ids: Ids): void;
   setDetailsLoading(isLoading: boolean): void;
 
   /** Opens a view, or brings it to the front if it is open. */

@@ -144,7 +144,10 @@ export function createSelectionEdits(
       const patch = { path: desk.src, elements: [], removed, revision: revision_after, pending3d: true };
       state().applyPatch(patch);
     } else if (isMove(edit)) {
-      state().dropDetails(touched.filter((id) => !returnedIds.has(id)));
+      state().staleDetails(
+        touched.filter((id) => !returnedIds.has(id)),
+        null,
+      );
     }
     if (isMove(edit)) {
       state().setOptimistic({ untilRevision: revision_after });
@@ -194,7 +197,7 @@ export function createSelectionEdits(
     switch (result.status) {
       case 'stale': {
         if (result.current) state().setRevision(result.current);
-        state().dropDetails(ids);
+        state().staleDetails(ids, null);
         const retry = () => void refreshDetails(ids).then(() => edits.runEdit(edit, ids));
         const action = retryAction(edit, ids, retry);
         desk.showFailure(label, message, { duration: LONG_TOAST_MS, action });

@@ -179,6 +179,10 @@ test('details of the selection are read from Revit, and requested again while Re
   status = {};
   await vi.advanceTimersByTimeAsync(3000);
   expect(state().details.get('3')).toMatchObject({ id: 3 });
+  state().noteReplaced();
+  expect(state().details.get('3')).toMatchObject({ id: 3 });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(state().detailsStale.has('3')).toBe(false);
 });
 
 test('a view that could not be updated shows a message and is read again', async () => {

@@ -57,7 +57,7 @@ export function followDocument(
     const { live: before, status } = state();
     state().setLive(live);
     if (live.state === 'live' && before && before.state !== 'live') {
-      state().dropDetails(unanswered(state()));
+      state().staleDetails(unanswered(state()), null);
       if (status === null) void readCatalog();
     }
     plan.check();

@@ -26,7 +26,7 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
 
   details: new Map(),
   detailsRevision: new Map(),
-  detailsStale: new Set(),
+  detailsStale: new Map(),
   detailsLoading: false,
   detailsVersion: 0,
 

@@ -1,7 +1,7 @@
-import { isNewerRevision } from '../../../../shared/cad/revision';
+import { covers, isNewerRevision } from '../../../../shared/cad/revision';
 import { NO_DETAILS } from '../../../../shared/cad/revit/details';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
-import type { RevitDocActions } from '../editorTypes';
+import type { RevitDocActions, RevitDocState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
 
 /** Actions for the details of single elements, and for marking them as outdated. */
@@ -10,10 +10,12 @@ export function detailsActions(set: SetState) {
     setDetails: (records, revision = null) =>
       set((state) => {
         const detailsRevision = new Map(state.detailsRevision);
-        const detailsStale = new Set(state.detailsStale);
+        const detailsStale = new Map(state.detailsStale);
         for (const id of records.keys()) {
           detailsRevision.set(id, revision);
-          detailsStale.delete(id);
+          const changedAt = detailsStale.get(id);
+          const lacksChange = covers(changedAt, revision) && !covers(revision, changedAt);
+          if (!lacksChange) detailsStale.delete(id);
         }
         return { details: new Map([...state.details, ...records]), detailsRevision, detailsStale };
       }),
@@ -21,39 +23,39 @@ export function detailsActions(set: SetState) {
       set((state) => {
         const details = new Map(state.details);
         const detailsRevision = new Map(state.detailsRevision);
-        const detailsStale = new Set(state.detailsStale);
+        const detailsStale = new Map(state.detailsStale);
         for (const [id, record] of records) {
           details.set(id, merged(details.get(id), record));
           detailsRevision.set(id, revision);
           // The record may be incomplete, so it is read again before it is shown.
-          if (record) detailsStale.add(id);
+          if (record) detailsStale.set(id, revision);
         }
         return { details, detailsRevision, detailsStale, detailsVersion: state.detailsVersion + 1 };
       }),
     staleDetails: (ids, revision) =>
-      set((state) => {
-        const { details, detailsRevision, detailsStale } = state;
-        const outdated = (ids ?? [...details.keys()]).filter((id) => {
-          if (!details.get(id) || detailsStale.has(id)) return false;
-          const readAt = detailsRevision.get(id) ?? null;
-          return readAt === null || revision === null || isNewerRevision(readAt, revision);
-        });
-        if (outdated.length === 0) return {};
-        return {
-          detailsStale: new Set([...detailsStale, ...outdated]),
-          detailsVersion: state.detailsVersion + 1,
-        };
-      }),
-    dropDetails: (ids) =>
-      set((state) => {
-        const details = new Map(state.details);
-        for (const id of ids) details.delete(id);
-        return details.size === state.details.size
-          ? {}
-          : { details, detailsVersion: state.detailsVersion + 1 };
-      }),
+      set((state) => withStaleDetails(state, ids ?? state.details.keys(), revision)),
     setDetailsLoading: (detailsLoading) => set(() => ({ detailsLoading })),
   } satisfies Partial<RevitDocActions>;
+}
+
+/**
+ * Marks details as outdated, so that they are read again before they are used. Until then they stay visible,
+ * because a field must not disappear while the user types in it.
+ */
+export function withStaleDetails(
+  { details, detailsRevision, detailsStale, detailsVersion }: RevitDocState,
+  ids: Iterable<string>,
+  revision: string | null,
+): Partial<RevitDocState> {
+  const outdated = [...ids].filter((id) => {
+    const readAt = detailsRevision.get(id) ?? null;
+    return details.has(id) && (readAt === null || revision === null || isNewerRevision(readAt, revision));
+  });
+  if (outdated.length === 0) return {};
+  return {
+    detailsStale: new Map([...detailsStale, ...outdated.map((id) => [id, revision] as const)]),
+    detailsVersion: detailsVersion + 1,
+  };
 }
 
 function merged(

@@ -12,6 +12,7 @@ import type {
   RevitShownPlan,
 } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
+import { withStaleDetails } from './detailsActions';
 import { NO_OPTIMISTIC_EDITS } from './editActions';
 import { NO_TOOL } from './toolActions';
 import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView, viewTitle } from './views';
@@ -49,10 +50,9 @@ export function planActions(set: SetState) {
     setUnread: (unread) => set(() => ({ unread })),
     setRefreshing: (refreshing) => set(() => ({ refreshing })),
     noteReplaced: () =>
-      set(({ planRefreshes, detailsVersion }) => ({
-        planRefreshes: planRefreshes + 1,
-        details: new Map(),
-        detailsVersion: detailsVersion + 1,
+      set((state) => ({
+        planRefreshes: state.planRefreshes + 1,
+        ...withStaleDetails(state, state.details.keys(), null),
       })),
   } satisfies Partial<RevitDocActions>;
 }
@@ -116,23 +116,9 @@ function afterEdit(state: State, patch: RevitPatch): Change {
     lastEditAt: Date.now(),
     editCount: state.editCount + 1,
     ...(patch.pending3d ? { pending3d: true } : { stale3d: true }),
-    ...(touched.size > 0 && detailsAfter(state, patch, touched)),
+    ...withStaleDetails(state, touched, patch.revision),
     optimistic: optimisticAfter(state.optimistic, patch, touched),
   };
-}
-
-/** Drops details that were read before the change, so that they are read again. */
-function detailsAfter(state: State, { removed, revision }: RevitPatch, touched: ReadonlySet<string>): Change {
-  const removedIds = new Set(removed);
-  const outdated = [...touched].filter((id) => {
-    if (!state.details.has(id)) return false;
-    const readAt = state.detailsRevision.get(id) ?? null;
-    return removedIds.has(id) || readAt === null || !revision || isNewerRevision(readAt, revision);
-  });
-  if (outdated.length === 0) return {};
-  const details = new Map(state.details);
-  for (const id of outdated) details.delete(id);
-  return { details, detailsVersion: state.detailsVersion + 1 };
 }
 
 function optimisticAfter(

@@ -105,7 +105,10 @@ test('a patch replaces optimistic edits and outdated details of its elements', (
   state().applyPatch(patch({ elements: changed, revision: 's.6.b', pending3d: true }));
   expect([...state().optimistic.added.keys()]).toEqual(['later', 'asked']);
   expect([...state().optimistic.moved.keys()]).toEqual(['3']);
-  expect([...state().details.keys()]).toEqual(['2']);
+  // The details stay visible, and a response from before the change doesn't make them current.
+  state().setDetails(new Map([['1', details('1')]]), 's.5.a');
+  expect([...state().detailsStale.keys()]).toEqual(['1']);
+  expect([...state().details.keys()]).toEqual(['1', '2']);
   expect(state()).toMatchObject({ revision: 's.6.b', pending3d: true, stale3d: false });
   state().applyPatch(patch({ removed: ['2'], revision: 's.7.b' }));
   expect(state().optimistic.moved.size).toBe(0);
