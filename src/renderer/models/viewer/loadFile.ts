@@ -21,7 +21,7 @@ export interface LoadFileOptions {
   /** Whether the core exports the file again. */
   readonly force?: boolean;
   /** Shows the parts of a large model while the rest is being read. */
-  readonly preview?: ModelPreview;
+  readonly preview?: Pick<ModelPreview, 'add' | 'isShown'>;
 }
 
 /** Steps that differ between views. */

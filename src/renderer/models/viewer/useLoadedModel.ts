@@ -4,9 +4,9 @@ import { type DocumentTab, EditorTabsStore, fileVersionOf } from '../../app/tabs
 import type { ModelViewport } from '../scene/ModelViewport';
 import { KeptModels } from './KeptModels';
 import type { LoadedModel } from './LoadedModel';
-import { loadModel } from './loadModel';
 import { ModelPreview } from './ModelPreview';
 import { keptModelView } from './modelView';
+import { loadForTab } from './TabLoad';
 import type { ViewerLoadState } from './ViewerLoadState';
 
 export const keptTabModels = new KeptModels<LoadedModel>();
@@ -29,8 +29,8 @@ export function useLoadedModel(tab: DocumentTab, viewport: ModelViewport | null)
   // biome-ignore lint/correctness/useExhaustiveDependencies: a renamed tab keeps its model.
   useLayoutEffect(() => {
     if (!viewport || tab.src === undefined) return;
-    const loading = new AbortController();
-    const { signal } = loading;
+    const showing = new AbortController();
+    const { signal } = showing;
     const version = fileVersionOf(tab, EditorTabsStore.getState());
     const tell = (next: ViewerLoadState) => {
       if (!signal.aborted) setState(next);
@@ -48,15 +48,19 @@ export function useLoadedModel(tab: DocumentTab, viewport: ModelViewport | null)
     else {
       const preview = new ModelPreview(viewport);
       signal.addEventListener('abort', preview.dispose);
-      void loadModel(tab.src, { ...attempt, signal, tell, preview }).then((end) => {
-        // The user may have moved the view while it showed the preview.
-        if (preview.isShown && !viewport.showsMain) keptModelView(tab).places['3d'] = viewport.place;
-        // The view gets the model before the preview is removed, so that no frame is empty.
-        flushSync(() => finish(end));
-        preview.dispose();
+      loadForTab(tab, version, attempt, {
+        preview,
+        tell,
+        finish(end) {
+          // The user may have moved the view while it showed the preview.
+          if (preview.isShown && !viewport.showsMain) keptModelView(tab).places['3d'] = viewport.place;
+          // The view gets the model before the preview is removed, so that no frame is empty.
+          flushSync(() => finish(end));
+          preview.dispose();
+        },
       });
     }
-    return () => loading.abort();
+    return () => showing.abort();
   }, [tab.id, tab.src, viewport, attempt]);
 
   return {
