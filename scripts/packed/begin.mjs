@@ -66,7 +66,8 @@ if ([appFolder, realAppFolder].some((folder) => asked?.startsWith(folder + sep))
   run(asked);
 } else if (asked === '--licences') {
   layOut();
-  process.stdout.write(readFileSync(join(appFolder, 'licences.txt')));
+  // Ignores errors, because a pager may close the pipe before the end.
+  process.stdout.on('error', () => {}).write(readFileSync(join(appFolder, 'licences.txt')));
 } else {
   start();
 }

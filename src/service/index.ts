@@ -67,15 +67,14 @@ const quit = () => {
   process.exit(0);
 };
 
-process.on('SIGTERM', quit);
 if (process.send) {
   // Ctrl+C and closing the terminal signal the whole process group, but the app still needs the service while
-  // it quits.
-  for (const signal of ['SIGINT', 'SIGHUP']) process.on(signal, () => {});
+  // it quits. The service ends with the app, whose end closes the channel.
+  for (const signal of ['SIGINT', 'SIGHUP', 'SIGTERM']) process.on(signal, () => {});
   process.on('disconnect', quit);
   // Ignores errors, because the app may have ended already.
   process.send({ port, mishaps }, () => {});
 } else {
-  process.on('SIGINT', quit);
+  for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, quit);
   console.log(`The local service listens on http://localhost:${port}.`);
 }
