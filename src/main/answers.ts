@@ -34,7 +34,7 @@ export class AnswerLog {
       appendFileSync(this.#path, lineOf([id, answer]), { mode: 0o600 });
     } catch (error) {
       // The service has the answer as well, and the pages keep it until the app ends.
-      console.warn('[answers] not kept:', error);
+      console.warn('[answers] an answer could not be saved:', error);
     }
   }
 
@@ -43,7 +43,7 @@ export class AnswerLog {
       writeFileSync(`${this.#path}.tmp`, [...this.#answers].map(lineOf).join(''), { mode: 0o600 });
       moveOverSync(`${this.#path}.tmp`, this.#path);
     } catch (error) {
-      console.warn('[answers] the file stays long:', error);
+      console.warn('[answers] the file could not be shortened:', error);
     }
   }
 }

@@ -46,7 +46,7 @@ function wipeFromStart(entry: string): void {
       closeSync(memory);
     }
   } catch (error) {
-    console.warn('The key of the language model stays readable for other programs of yours:', error);
+    console.warn('Other programs of yours can still read the key of the language model:', error);
   }
 }
 

@@ -51,7 +51,7 @@ export function createPlugins(needs: PluginNeeds): Plugins {
     settings.setSetting(key, enabled);
     if (!enabled) return;
     modelIndex.releasePluginHolds().catch((error: unknown) => {
-      console.warn('[models] models that waited for a plugin could not go on:', error);
+      console.warn('[models] the models that waited for a plug-in could not be indexed:', error);
     });
   };
   const keepArchicad = async (status: ArchicadAddonStatus): Promise<ArchicadAddonStatus> => {

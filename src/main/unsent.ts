@@ -95,7 +95,7 @@ export class UnsentMessages {
         this.#save(place, this.#messagesOf(place));
         this.#unsaved.delete(place);
       } catch (error) {
-        console.warn(`[unsent] not kept: ${error}`);
+        console.warn(`[unsent] messages could not be saved: ${error}`);
         const reason = diskReason(error) ?? 'Dolva cannot write to its folder.';
         problem = `${reason} Messages you have not sent and edits that wait are lost if Dolva closes now.`;
       }

@@ -31,7 +31,7 @@ export async function connectBy(connect: Connect, patience: Patience = {}): Prom
   const current = dispatcher && globals[dispatcher];
   if (current)
     globals[dispatcher] = new (current.constructor as Dispatcher)({ ...patience, connect: answer });
-  else console.warn('[network] requests can’t take the way of the browser with this version of Node.');
+  else console.warn('[network] this version of Node ignores the proxy and the certificates of the system.');
   // Large files are uploaded with `https` instead of `fetch`.
   Object.assign(https.globalAgent, {
     createConnection: ({ host, port }: { readonly host: string; readonly port: number }, done: Callback) =>

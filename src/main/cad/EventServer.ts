@@ -44,7 +44,7 @@ export class EventServer {
       server.once('error', reject);
       server.listen(0, '127.0.0.1', resolve);
     });
-    server.on('error', (error) => console.warn('[cad] event server', error));
+    server.on('error', (error) => console.warn('[cad] the event server failed:', error));
     server.unref();
     this.#server = server;
   }

@@ -98,7 +98,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
         if (held.status === 'open') await this.join(held.holder);
         else this.leave(held);
       } catch (error) {
-        console.warn('[cad] live link', error);
+        console.warn('[cad] a live link could not be updated:', error);
         this.leave({ status: 'closed', isProgramRunning: false });
       }
       this.#isStateKnown = true;

@@ -24,6 +24,6 @@ export async function moveDocumentData(from: string, to: string, home: string): 
     }
   } catch (error) {
     // Not fatal, because all of the data can be read again.
-    console.warn(`[cad] what is kept about ${from} stays there:`, error);
+    console.warn(`[cad] the stored data about ${from} could not be moved:`, error);
   }
 }

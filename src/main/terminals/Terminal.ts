@@ -43,7 +43,7 @@ export class Terminal {
       const file = openSync(this.device, constants.O_RDWR | constants.O_NOCTTY);
       return () => closeSync(file);
     } catch (error) {
-      console.warn('[terminal] may lose the last lines of a shell:', error);
+      console.warn('[terminal] the last output of a shell may be lost:', error);
       return () => {};
     }
   }

@@ -330,7 +330,7 @@ export class ChromiumWindow implements ShellWindow {
       .then((opened) => (this.destroyed ? undefined : work(opened)))
       .catch((error: unknown) => {
         // Errors don't matter if the window is being closed.
-        if (!this.destroyed) console.error('[shell] the window did not follow:', error);
+        if (!this.destroyed) console.error('[shell] the window could not be changed:', error);
       });
   }
 

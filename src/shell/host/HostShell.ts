@@ -99,7 +99,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     // This folder contains the user's chats and all data that was read from models.
     makePrivate(join(folders.home, 'Dolva'));
   } catch (error) {
-    console.warn('[shell] no folder for projects and chats:', error);
+    console.warn('[shell] the folder for projects and chats could not be created:', error);
   }
   const memory = openMemory(folders.userData);
   let door: Door | null = null;
@@ -179,7 +179,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
       try {
         app.onBeforeQuit.emit(question);
       } catch (error) {
-        console.error('[shell] something could not be cleaned up:', error);
+        console.error('[shell] cleaning up failed:', error);
       }
       if (question.refused) return;
       isLeaving = true;
@@ -283,7 +283,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
         settings: () =>
           options.pageSettings().catch((error: unknown) => {
             // The page then shows that its service is unavailable.
-            console.error('[shell] no service for the pages:', error);
+            console.error('[shell] the service is unavailable:', error);
             return { problem: error instanceof Error ? error.message : String(error) };
           }),
       },

@@ -96,7 +96,9 @@ export class PointerWatch {
 
   #follow(program: ChildProcess): ChildProcess {
     let text = '';
-    program.on('error', (error) => console.warn('[shell] the pointer can not be followed:', error.message));
+    program.on('error', (error) =>
+      console.warn('[shell] the position of the pointer is unknown:', error.message),
+    );
     program.on('exit', () => {
       if (this.#program === program) this.#view = null;
     });

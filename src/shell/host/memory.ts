@@ -44,7 +44,7 @@ export function openMemory(userData: string): MemoryKeeper {
       try {
         writeFileSync(path, JSON.stringify(now));
       } catch (error) {
-        console.warn('[shell] what to remember could not be written:', error);
+        console.warn('[shell] the state of the windows could not be saved:', error);
       }
     },
   };
