@@ -82,7 +82,8 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
       findTyped(event.key);
       return;
     }
-    const step = treeStep(event, rows, selectedAt, dolva.platform);
+    const pageRows = Math.floor(event.currentTarget.clientHeight / ROW_HEIGHT) - 1;
+    const step = treeStep(event, rows, selectedAt, pageRows, dolva.platform);
     if (!step) return;
     event.preventDefault();
     if (step.kind === 'open') pick(step.entry);

@@ -36,6 +36,9 @@ test.each([
   ['linux', 'ArrowLeft', 'a.pdf', 'select plans'],
   ['linux', 'ArrowLeft', 'notes', null],
   ['linux', 'End', 'plans', 'select notes'],
+  ['linux', 'PageDown', 'plans', 'select a.pdf'],
+  ['linux', 'PageDown', 'closed', 'select notes'],
+  ['linux', 'PageUp', 'closed', 'select empty'],
   ['linux', 'Enter', 'a.pdf', 'open a.pdf'],
   ['darwin', 'Enter', 'a.pdf', 'rename a.pdf'],
   ['darwin', '⌘ArrowDown', 'a.pdf', 'open a.pdf'],
@@ -46,7 +49,13 @@ test.each([
   ['darwin', '⌘Backspace', 'plans', 'trash plans'],
 ])('%s: %s on %s: %s', (platform, keys, selected, expected) => {
   const key = keys.replace('⌘', '');
-  const step = treeStep({ key, metaKey: key !== keys, ctrlKey: false }, rows, positionOf(selected), platform);
+  const step = treeStep(
+    { key, metaKey: key !== keys, ctrlKey: false },
+    rows,
+    positionOf(selected),
+    3,
+    platform,
+  );
   const path = step?.kind === 'open' ? step.entry.path : step?.path;
   expect(step && `${step.kind} ${path}`).toBe(expected);
 });

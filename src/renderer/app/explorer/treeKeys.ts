@@ -30,11 +30,15 @@ function entryFrom(
   return null;
 }
 
-/** Returns the action of a key in the tree. `at` is the position of the selected row, or −1 for none. */
+/**
+ * Returns the action of a key in the tree. `at` is the position of the selected row, or −1 for none, and
+ * `pageRows` the number of rows that fit the view.
+ */
 export function treeStep(
   { key, metaKey, ctrlKey }: TreeKey,
   rows: readonly TreeRow[],
   at: number,
+  pageRows: number,
   platform: string,
 ): TreeStep | null {
   const selected = rows[at];
@@ -48,6 +52,10 @@ export function treeStep(
       return isMac && metaKey ? open() : select(entryFrom(rows, at + 1, 1));
     case 'ArrowUp':
       return select(entryFrom(rows, at < 0 ? rows.length - 1 : at - 1, -1));
+    case 'PageDown':
+      return select(entryFrom(rows, Math.min(at + pageRows, rows.length - 1), -1));
+    case 'PageUp':
+      return select(entryFrom(rows, Math.max(at - pageRows, 0), 1));
     case 'Home':
       return select(entryFrom(rows, 0, 1));
     case 'End':
