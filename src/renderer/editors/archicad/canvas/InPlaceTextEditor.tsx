@@ -100,10 +100,13 @@ function TextEditor({ record }: { readonly record: InPlaceText }) {
       style.fontSize = `${Math.max(MIN_SIZE_PX, size)}px`;
       style.transform = `translate(${x}px, ${y}px) rotate(${-record.angle}rad) translate(${shiftOf(record.anchor)})`;
       const area = root.current?.getBoundingClientRect();
-      const { left, top } = box.current.getBoundingClientRect();
       if (!area) return;
-      const above = top - area.top - tools.current.offsetHeight - 6;
-      tools.current.style.transform = `translate(${Math.max(2, left - area.left)}px, ${Math.max(2, above)}px)`;
+      const { left, top, bottom } = box.current.getBoundingClientRect();
+      const { offsetWidth, offsetHeight } = tools.current;
+      const toolsLeft = Math.max(2, Math.min(left - area.left, area.width - offsetWidth - 2));
+      const above = top - area.top - offsetHeight - 6;
+      const toolsTop = above >= 2 ? above : Math.max(2, bottom - area.top + 6);
+      tools.current.style.transform = `translate(${toolsLeft}px, ${toolsTop}px)`;
     };
     place();
     return drawn.on(place);

@@ -311,14 +311,13 @@ test('copies are selected, and elements that Archicad replaced stay selected', a
 });
 
 test('a new property group is offered until its creation is undone', async () => {
-  noteGroupStep(store, groupCreationLabel('Costs'), true);
-  const step = (undo: Partial<typeof NO_UNDO>) => state().setUndo({ ...NO_UNDO, ...undo });
-  const undo = vi.fn(async () => done());
-  globalThis.dolva = fakeDolva({ archicad: { undo, redo: undo } }).api;
-  step({ undoLabel: groupCreationLabel('Costs') });
+  const label = groupCreationLabel('Costs');
+  noteGroupStep(store, label, true);
+  const undo = async () => done({ undo: { ...NO_UNDO, redoLabel: label } });
+  const redo = async () => done({ undo: { ...NO_UNDO, undoLabel: label } });
+  globalThis.dolva = fakeDolva({ archicad: { undo, redo } }).api;
   await edits.undo();
   expect(createdGroupsOf(store)).toEqual([]);
-  step({ redoLabel: groupCreationLabel('Costs') });
   await edits.redo();
   expect(createdGroupsOf(store)).toEqual(['Costs']);
 });

@@ -23,7 +23,7 @@ export function createHistory(store: ArchicadEditorStore) {
   }
 
   async function step(direction: 'Undo' | 'Redo', force = false): Promise<ArchicadOutcome> {
-    const { live, inflightIds, undo, selected } = state();
+    const { live, inflightIds, selected } = state();
     const block = live?.agentBusy
       ? 'Dolva is working in this project: undo once it finishes.'
       : inflightIds.length > 0 && 'An edit is still on its way to Archicad.';
@@ -49,7 +49,8 @@ export function createHistory(store: ArchicadEditorStore) {
         warnEditProblems(direction, result.warnings);
         if (result.failed.length > 0) toast.warning(editResultMessage(answer, direction));
         else {
-          const label = isUndo ? undo.undoLabel : undo.redoLabel;
+          // What was undone can now be redone, and the other way round.
+          const label = isUndo ? result.undo.redoLabel : result.undo.undoLabel;
           noteStep(direction, label);
           if (label !== null) noteGroupStep(store, label, !isUndo);
         }

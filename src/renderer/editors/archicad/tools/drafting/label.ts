@@ -135,6 +135,9 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
   return {
     ...PLAIN_TOOL,
     spec,
+    get noSnaps() {
+      return typed.isOpen;
+    },
     down(pointer) {
       // The press that closes a text doesn't start another one.
       if (context.store.getState().inPlaceText) return;

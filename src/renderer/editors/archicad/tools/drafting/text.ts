@@ -80,6 +80,9 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   return {
     ...PLAIN_TOOL,
     spec,
+    get noSnaps() {
+      return typed.isOpen;
+    },
     down({ point, screen }) {
       // The press that closes a text doesn't start another one.
       if (context.store.getState().inPlaceText) return;
