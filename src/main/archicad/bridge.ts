@@ -88,7 +88,7 @@ export async function archicadCall(
   timeoutMs: number,
 ): Promise<ArchicadReply> {
   const { commandName = request.command } = fieldsOf(request.parameters?.addOnCommandId);
-  const limit = FINDING.includes(String(commandName)) ? { mostBytes: SMALL_ANSWER } : {};
+  const limit = FINDING.includes(String(commandName)) ? { maxBytes: SMALL_ANSWER } : {};
   const { status, text } = await requestPort(port, { body: request, timeoutMs, ...limit });
   try {
     const reply: unknown = JSON.parse(withUpperCaseGuids(text));

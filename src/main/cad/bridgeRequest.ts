@@ -63,7 +63,7 @@ export async function askBridge(
       headers: { Accept: 'application/json', ...(token && { 'X-Dolva-Token': token }) },
       body,
       timeoutMs,
-      ...(route === 'status' && { mostBytes: SMALL_ANSWER }),
+      ...(route === 'status' && { maxBytes: SMALL_ANSWER }),
     });
   } catch (error) {
     if (error instanceof NoAnswerInTime) throw new BridgeError('timeout', 0, late);

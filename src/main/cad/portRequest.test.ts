@@ -42,7 +42,7 @@ test('aborts a response that is too long', async () => {
     response.on('drain', more);
     more();
   });
-  await expect(requestPort(endless, { timeoutMs: 5000, mostBytes: 100_000 })).rejects.toThrow('too large');
+  await expect(requestPort(endless, { timeoutMs: 5000, maxBytes: 100_000 })).rejects.toThrow('too large');
 });
 
 test('limits the size of a program’s description of itself', async () => {

@@ -9,7 +9,7 @@ export interface PortRequest {
   readonly body?: unknown;
   readonly timeoutMs: number;
   /** Maximum size of the response in bytes. A longer response is aborted. */
-  readonly mostBytes?: number;
+  readonly maxBytes?: number;
 }
 
 export interface PortReply {
@@ -51,7 +51,7 @@ export const wasRequestSent = (error: unknown): boolean =>
  * connection: reusing one that the program has closed would make an edit fail that was never sent.
  */
 export function requestPort(port: number, options: PortRequest): Promise<PortReply> {
-  const { method = 'POST', path = '/', timeoutMs, mostBytes = MAX_RESPONSE_BYTES } = options;
+  const { method = 'POST', path = '/', timeoutMs, maxBytes = MAX_RESPONSE_BYTES } = options;
   const body = options.body === undefined ? null : Buffer.from(JSON.stringify(options.body));
   const headers = {
     ...(body && { 'Content-Type': 'application/json', 'Content-Length': body.length }),
@@ -63,7 +63,7 @@ export function requestPort(port: number, options: PortRequest): Promise<PortRep
       let size = 0;
       reply.on('data', (chunk: Buffer) => {
         size += chunk.length;
-        if (size <= mostBytes) chunks.push(chunk);
+        if (size <= maxBytes) chunks.push(chunk);
         else sent.destroy(new AnswerTooLarge('The answer is too large'));
       });
       reply.on('end', () => {

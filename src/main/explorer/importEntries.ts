@@ -11,8 +11,8 @@ import { ExplorerRefusal, explorerError } from './failures';
 import { COPYING } from './names';
 import { statusOrNull } from './statusOrNull';
 
-const MOST_SOURCES = 1000;
-const MOST_COPY_NAMES = 1000;
+const MAX_SOURCES = 1000;
+const MAX_COPY_NAMES = 1000;
 
 interface Target {
   readonly path: string;
@@ -31,8 +31,8 @@ export async function importEntries(
   if (!Array.isArray(sources) || sources.length === 0) {
     throw new ExplorerRefusal('unknown', 'Nothing to add.');
   }
-  if (sources.length > MOST_SOURCES) {
-    throw new ExplorerRefusal('unknown', `Add at most ${MOST_SOURCES} items at a time.`);
+  if (sources.length > MAX_SOURCES) {
+    throw new ExplorerRefusal('unknown', `Add at most ${MAX_SOURCES} items at a time.`);
   }
   const target = await roots.resolveFolder(owner, request.targetDir);
   if (!(await stat(target.path)).isDirectory()) throw notAFolder();
@@ -126,7 +126,7 @@ async function removeLeftovers(folder: string): Promise<void> {
 async function freeCopyName(folder: string, name: string): Promise<string> {
   if (!(await statusOrNull(join(folder, name)))) return name;
   const { name: stem, ext } = parse(name);
-  for (let attempt = 1; attempt <= MOST_COPY_NAMES; attempt++) {
+  for (let attempt = 1; attempt <= MAX_COPY_NAMES; attempt++) {
     const candidate = `${stem} copy${attempt === 1 ? '' : ` ${attempt}`}${ext}`;
     if (!(await statusOrNull(join(folder, candidate)))) return candidate;
   }

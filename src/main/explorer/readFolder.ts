@@ -8,8 +8,8 @@ import { isMacPackage } from '../../shell/macPackages';
 import { extensionOf } from '../files/paths';
 import { isHiddenName } from './names';
 
-const MOST_ENTRIES = 5000;
-const MOST_STATUS_READS = 64;
+const MAX_ENTRIES = 5000;
+const MAX_STATUS_READS = 64;
 const READ_AHEAD = 1000;
 
 interface Item {
@@ -31,13 +31,13 @@ export async function readFolder(path: string): Promise<ExplorerListing> {
     if (entry.isSymbolicLink()) links.push(entry.name);
     else found.add({ name: entry.name, kind: isUnfolded(entry) ? 'folder' : 'file' });
   }
-  const targets = await inBatches(links, MOST_STATUS_READS, async (name) => {
+  const targets = await inBatches(links, MAX_STATUS_READS, async (name) => {
     const target = await stat(join(path, name)).catch(() => null);
     return { name, kind: target?.isDirectory() ? 'folder' : 'file', target } as const;
   });
   for (const link of targets) found.add(link);
 
-  const entries = await inBatches(found.take(), MOST_STATUS_READS, (item) => describe(path, item));
+  const entries = await inBatches(found.take(), MAX_STATUS_READS, (item) => describe(path, item));
   return { entries: entries.filter((entry) => entry !== null), truncated: found.truncated };
 }
 
@@ -68,14 +68,14 @@ class FirstItems {
   add(item: Item): void {
     this.#items.push(item);
     // Sorting only from time to time, with a limited number of items, keeps each pause short.
-    if (this.#items.length >= 2 * MOST_ENTRIES) this.take();
+    if (this.#items.length >= 2 * MAX_ENTRIES) this.take();
   }
 
   take(): readonly Item[] {
     this.#items.sort(compareExplorerEntries);
-    if (this.#items.length > MOST_ENTRIES) {
+    if (this.#items.length > MAX_ENTRIES) {
       this.truncated = true;
-      this.#items.length = MOST_ENTRIES;
+      this.#items.length = MAX_ENTRIES;
     }
     return this.#items;
   }

@@ -100,7 +100,7 @@ function watchOnce(platform: NodeJS.Platform, folder: string, listener: TreeList
  * Maximum number of watched folders. The system limits the number of watches per user, for all programs
  * together.
  */
-const MOST_FOLDERS = 10_000;
+const MAX_FOLDERS = 10_000;
 const FOLDERS_READ_AT_ONCE = 4;
 const READ_AHEAD = 1000;
 
@@ -215,7 +215,7 @@ class FolderWatches implements TreeWatch {
 
   #addWithinLimit(parent: Folder, name: string, isNew: boolean): void {
     if (parent.children.has(name)) return;
-    if (this.#count < MOST_FOLDERS) this.#add(parent, name, isNew);
+    if (this.#count < MAX_FOLDERS) this.#add(parent, name, isNew);
     else this.#tellFull();
   }
 

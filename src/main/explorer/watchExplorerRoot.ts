@@ -8,7 +8,7 @@ import { stateOf, type TreeWatch, watchTree } from './treeWatch';
 
 const QUIET_MS = 200;
 const LATEST_MS = 1000;
-const MOST_EVENTS = 2000;
+const MAX_EVENTS = 2000;
 
 /**
  * Reports changes below a root in batches: after 200 ms without changes, and at the latest a second after the
@@ -32,7 +32,7 @@ export function watchExplorerRoot(
     const segments = path?.split(sep).filter((segment) => segment !== '') ?? [];
     if (segments.some(isIgnoredName)) return;
     events += 1;
-    if (path === null || events > MOST_EVENTS) overflow = true;
+    if (path === null || events > MAX_EVENTS) overflow = true;
     if (overflow) {
       dirs.clear();
       files.clear();

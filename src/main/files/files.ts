@@ -17,8 +17,8 @@ import { reducedImage } from './reducedImage';
 import { createWebReads } from './webReads';
 
 const MIB = 1024 * 1024;
-const LARGEST_FILE = 512 * MIB;
-const LARGEST_IMAGE = 15 * MIB;
+const MAX_FILE_BYTES = 512 * MIB;
+const MAX_IMAGE_BYTES = 15 * MIB;
 
 /** Reads local files and files from the web for the pages. */
 export interface Files {
@@ -46,7 +46,7 @@ export function createFiles({ home, shell }: FilesNeeds): Files {
     entry,
     read: (path) => fileBytes(path, home),
     readImage: (path, maxBytes) =>
-      imageDataUrl(userPath(path), typeof maxBytes === 'number' ? maxBytes : LARGEST_IMAGE),
+      imageDataUrl(userPath(path), typeof maxBytes === 'number' ? maxBytes : MAX_IMAGE_BYTES),
     savePastedImage: async (bytes, type) => {
       const path = await savePastedImage(home, bytes, type);
       return path === null ? null : entry(path);
@@ -111,7 +111,7 @@ async function fileBytes(given: unknown, home: string): Promise<FileBytes> {
       throw new Error(explorerError(error).message, { cause: error });
     });
   if (!found.isFile()) throw new Error('Not a file');
-  if (found.size > LARGEST_FILE) throw new Error(`File too large (${Math.round(found.size / MIB)} MB)`);
+  if (found.size > MAX_FILE_BYTES) throw new Error(`File too large (${Math.round(found.size / MIB)} MB)`);
   return new FileBytes(path);
 }
 

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { IMAGE_TYPES } from '../../shared/imageTypes';
 import { writeNewFile } from './writeNewFile';
 
-const LARGEST = 25 * 1024 * 1024;
-const MOST_NAMES = 100;
+const MAX_BYTES = 25 * 1024 * 1024;
+const MAX_NAMES = 100;
 
 /**
  * Saves an image and returns the path of the new file, or null if the type isn't supported or the image is
@@ -13,11 +13,11 @@ const MOST_NAMES = 100;
 export async function savePastedImage(home: string, bytes: unknown, type: unknown): Promise<string | null> {
   const mime = String(type).toLowerCase();
   const [ext] = [...IMAGE_TYPES].find(([, known]) => known === mime) ?? [];
-  if (!ext || !(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > LARGEST) return null;
+  if (!ext || !(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > MAX_BYTES) return null;
   const folder = join(home, 'Dolva', 'pasted');
   await mkdir(folder, { recursive: true });
   const title = `Pasted image ${timeText(new Date())}`;
-  for (let attempt = 1; attempt <= MOST_NAMES; attempt++) {
+  for (let attempt = 1; attempt <= MAX_NAMES; attempt++) {
     const path = join(folder, `${title}${attempt === 1 ? '' : ` (${attempt})`}.${ext}`);
     try {
       await writeNewFile(path, bytes);

@@ -26,7 +26,7 @@ export function createWebReads({ largest = 512 * MIB, stallMs = 30_000 }: WebRea
         const response = await fetch(url, { signal: stop.signal });
         return await bytesOf(response, largest, () => stall.refresh());
       } catch (error) {
-        throw stop.signal.aborted ? stop.signal.reason : reasonOf(error);
+        throw stop.signal.aborted ? stop.signal.reason : causeOf(error);
       } finally {
         clearTimeout(stall);
         // Stops the transfer if the response was rejected.
@@ -66,10 +66,10 @@ async function bytesOf(response: Response, largest: number, onProgress: () => vo
 }
 
 /**
- * Returns an error with a message for the user. A failed request only says "fetch failed"; the reason is in
- * its `cause`.
+ * Returns an error with the message of the cause, which says more than the error itself: a failed request only
+ * says "fetch failed".
  */
-export function reasonOf(error: unknown): Error {
+export function causeOf(error: unknown): Error {
   const { message, cause } = error instanceof Error ? error : new Error(String(error));
   return new Error((cause instanceof Error && cause.message) || message);
 }

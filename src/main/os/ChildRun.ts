@@ -36,7 +36,7 @@ export interface ChildEnd {
   readonly pid: number | null;
 }
 
-const LONGEST_TIMER_MS = 2 ** 31 - 1;
+const MAX_TIMER_MS = 2 ** 31 - 1;
 const UNHEARD_PAUSE_MS = 100;
 
 /**
@@ -101,7 +101,7 @@ export class ChildRun {
     });
     this.#child = child;
     if (child.pid !== undefined && this.#platform !== 'win32') guardGroup(child.pid);
-    this.#limit = setTimeout(() => this.#timeOut(), Math.min(timeoutMs, LONGEST_TIMER_MS));
+    this.#limit = setTimeout(() => this.#timeOut(), Math.min(timeoutMs, MAX_TIMER_MS));
     child.once('error', (error) => this.#failToStart(error.message));
     child.once('exit', (code, signal) => {
       this.#exit = { code, signal };

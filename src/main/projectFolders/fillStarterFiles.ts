@@ -5,7 +5,7 @@ import { fieldsOf } from '../../shared/read';
 import type { TemplateFillResult } from '../../shared/records/files';
 import { replaceFile } from '../files/replaceFile';
 
-const LARGEST = 256 * 1024 * 1024;
+const MAX_BYTES = 256 * 1024 * 1024;
 
 /**
  * Writes content to the empty starter files of a folder that was just created. Other files are never changed.
@@ -45,7 +45,7 @@ export async function fillStarterFiles(
  * that it can be retried.
  */
 async function fill(folder: string, name: string, bytes: unknown): Promise<string | null> {
-  if (!(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > LARGEST) {
+  if (!(bytes instanceof Uint8Array) || bytes.length === 0 || bytes.length > MAX_BYTES) {
     return `${name}: the content is empty or too large.`;
   }
   const target = join(folder, name);

@@ -31,8 +31,8 @@ export interface TerminalFacts {
   readonly loadPty?: typeof loadPtyModule;
 }
 
-const LEAST_CELLS = 2;
-const cells = (count: number) => Math.max(LEAST_CELLS, count);
+const MIN_CELLS = 2;
+const cells = (count: number) => Math.max(MIN_CELLS, count);
 
 /**
  * Creates the terminal service. A terminal belongs to the page that opened it and is closed with the page.

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
-import { reasonOf } from '../../files/webReads';
+import { causeOf } from '../../files/webReads';
 import type { ArchicadFacts } from '../parts';
 import { codeOf, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
 import { type AddonList, addonManagerPrefs } from './addonList';
@@ -163,7 +163,7 @@ async function placeCopy(
     if (domain === null || !isRefused) {
       const reason = isRefused
         ? `This account may not write there. Let an administrator copy ${file} into that folder, then switch the plugin on again.`
-        : reasonOf(error).message;
+        : causeOf(error).message;
       throw new Error(`Could not copy Dolva's Archicad plugin into ${addOnsDir}. ${reason}`);
     }
     if (existsSync(addOnPath)) {

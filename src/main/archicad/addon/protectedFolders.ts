@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { mayWriteInto } from '../../../shell/mayWriteInto';
-import { reasonOf } from '../../files/webReads';
+import { causeOf } from '../../files/webReads';
 import type { ArchicadFacts } from '../parts';
 import { copyAddOn, isSameAddOn } from './addOnFiles';
 import { changeAsAdministrator } from './administrator';
@@ -70,7 +70,7 @@ export async function installInProtectedFolders(
     // An add-on that is still in its original folder must not count as set aside, so its copy is deleted.
     const kept = aside.filter(({ path }) => existsSync(path));
     await Promise.all(kept.map(({ addon }) => rm(addon.to, { force: true })));
-    throw new Error(`Could not install Dolva's Archicad plugin. ${reasonOf(error).message}`);
+    throw new Error(`Could not install Dolva's Archicad plugin. ${causeOf(error).message}`);
   }
 }
 

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import { moveOver } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
-import { reasonOf } from '../../files/webReads';
+import { causeOf } from '../../files/webReads';
 import { errorOutputOf, type RunProcess } from '../../os/process';
 
 /** Download address and checksums of the required version of the add-on. */
@@ -94,7 +94,7 @@ async function download({ release, fetch }: AddonSource, name: string): Promise<
   const failed = `Could not download Dolva's Archicad plugin ${REQUIRED_ARCHICAD_PLUGIN}`;
   const address = `${release.address.replace(/\/$/, '')}/${name}`;
   const { ok, status, bytes } = await read(fetch, address).catch((error: unknown) => {
-    throw new Error(`${failed}. ${reasonOf(error).message}`);
+    throw new Error(`${failed}. ${causeOf(error).message}`);
   });
   if (!ok) throw new Error(`${failed} (HTTP ${status}).`);
   if (bytes.length < MIN_BYTES) throw new Error('The Archicad plugin download was empty.');

@@ -3,7 +3,7 @@ import type { Picture } from '../../../shell/shell';
 import { ToolError } from '../toolError';
 
 const SAMPLED_PIXELS = 4000;
-const FAINTEST_ALPHA = 8;
+const MIN_ALPHA = 8;
 const ZOOM_MAX_WIDTH = 1600;
 
 /** Loads the image library with the first image, because loading it at startup would delay the start. */
@@ -37,7 +37,7 @@ export function isBlankCapture({ width, height, pixels }: Picture): boolean {
   if (width < 1 || height < 1) return true;
   const step = Math.max(1, Math.floor(pixels.length / 4 / SAMPLED_PIXELS)) * 4;
   for (let alpha = 3; alpha < pixels.length; alpha += step) {
-    if ((pixels[alpha] ?? 0) > FAINTEST_ALPHA) return false;
+    if ((pixels[alpha] ?? 0) > MIN_ALPHA) return false;
   }
   return true;
 }

@@ -8,7 +8,7 @@ import { isSafeRelativePath, placeIn } from '../../agent/skills/scriptEntries';
 import type { Backend } from '../../backend';
 import { replaceFile } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
-import { reasonOf } from '../../files/webReads';
+import { causeOf } from '../../files/webReads';
 import { syncFolderTree } from './syncFolderTree';
 
 /** Returns the folder that is registered with pyRevit, which loads the extension folder inside it. */
@@ -33,7 +33,7 @@ export async function downloadRevitExtension(
   const known = hasRevitExtension(userData) ? await readFile(versionFile, 'utf8').catch(() => '') : '';
   const address = `plugins/revit/extension?known=${encodeURIComponent(known.trim())}`;
   const response = await askBackend(address).catch((error: unknown) => {
-    throw reasonOf(error);
+    throw causeOf(error);
   });
   if (!response) throw new Error('Sign in to Dolva to get the Revit extension.');
   if (response.status === 404)

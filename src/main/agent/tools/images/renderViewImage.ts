@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import type { Sharp } from 'sharp';
 import type { ShownImage } from '../../../../shared/records/fileTools';
 import { extensionOf } from '../../../files/paths';
-import { MOST_PIXELS } from '../../../files/reducedImage';
+import { MAX_PIXELS } from '../../../files/reducedImage';
 import { ToolError } from '../../../os/toolError';
 import type { ToolServices } from '../tool';
 
@@ -31,7 +31,7 @@ export async function renderViewImage(
   const render = async (file: string) => {
     const image = sharp(await readFile(file), {
       failOn: 'truncated',
-      limitInputPixels: MOST_PIXELS,
+      limitInputPixels: MAX_PIXELS,
     }).autoOrient();
     return renderImage(image, longestSide, /^jpe?g$/.test(ext));
   };
