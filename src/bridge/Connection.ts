@@ -15,7 +15,7 @@ const FINAL: ReadonlyMap<number, string> = new Map([
 
 /** Socket connection between the page and the core. Messages are queued until it is open. */
 export class Connection {
-  readonly onPush = new Map<string, Notice<readonly unknown[]>>();
+  readonly #pushes = new Map<string, Notice<readonly unknown[]>>();
   readonly onShellMessage = new Notice<[ShellMessage]>();
   /** Emitted when the connection has ended permanently. The page is then unusable. */
   readonly onEnd = new Notice<[reason: string]>();
@@ -67,10 +67,10 @@ export class Connection {
   }
 
   follow(channel: string): Notice<readonly unknown[]> {
-    let notice = this.onPush.get(channel);
+    let notice = this.#pushes.get(channel);
     if (!notice) {
       notice = new Notice();
-      this.onPush.set(channel, notice);
+      this.#pushes.set(channel, notice);
     }
     return notice;
   }
@@ -84,7 +84,7 @@ export class Connection {
         this.#settle(message[1], (waiting) => waiting.reject(message[2]));
         return;
       case 'push':
-        this.onPush.get(message[1])?.emit(...message[2]);
+        this.#pushes.get(message[1])?.emit(...message[2]);
         return;
       default:
         this.onShellMessage.emit(message);

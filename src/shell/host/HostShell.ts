@@ -2,7 +2,6 @@ import { chmodSync, mkdirSync } from 'node:fs';
 import type { Server } from 'node:net';
 import { join } from 'node:path';
 import { Notice, Question } from '../../shared/lifecycle';
-import type { Surroundings } from '../../shared/pageWire';
 import type { Theme } from '../../shared/records/app';
 import { browserBlockReason } from '../chromium/browserPolicy';
 import { ChromiumBrowser } from '../chromium/ChromiumBrowser';
@@ -11,23 +10,15 @@ import { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import { EmbeddedBrowser } from '../embedded/EmbeddedBrowser';
 import { powerShellRun } from '../powerShell';
-import type {
-  DesktopShell,
-  Display,
-  MainWindowOptions,
-  PageReceiver,
-  Rectangle,
-  ShellApp,
-  ShellWindow,
-} from '../shell';
+import type { DesktopShell, MainWindowOptions, PageReceiver, ShellApp, ShellWindow } from '../shell';
 import { VisitorWindow } from '../visitor/VisitorWindow';
 import { makeDialogs } from './dialogs';
 import { endProcess } from './endProcess';
 import { answerSurfaceCall } from './folderView';
+import { HostDisplays } from './HostDisplays';
 import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
 import { type MenuKey, menuKeysOf } from './menuKeys';
-import { PointerWatch } from './PointerWatch';
 import { profileRoot } from './profileRoot';
 import { queryRegistry } from './registry';
 import { activateScript, makeSystem, runSystemProgram } from './system';
@@ -59,13 +50,6 @@ export interface HostOptions {
 
 const WINDOWS_CLOSE_MS = 1500;
 
-const UNKNOWN_DISPLAY: Display = {
-  id: 'primary',
-  bounds: { x: 0, y: 0, width: 1920, height: 1080 },
-  workArea: { x: 0, y: 0, width: 1920, height: 1080 },
-  scale: 1,
-};
-
 /**
  * Creates a folder that other users of the computer can't read, because it contains the names of projects and
  * files.
@@ -81,12 +65,6 @@ function makePrivate(folder: string): void {
 
 /** Whether a colour such as "#121216" is dark, judged by its red component. */
 const isDark = (colour: string): boolean => Number.parseInt(colour.slice(1, 3), 16) < 0x80;
-
-function holdsMiddle(outer: Rectangle, { x, y, width, height }: Rectangle): boolean {
-  const left = x + width / 2 - outer.x;
-  const top = y + height / 2 - outer.y;
-  return left >= 0 && top >= 0 && left < outer.width && top < outer.height;
-}
 
 /**
  * Creates the desktop shell of the app. It shows windows of the installed browser, whose pages connect to a
@@ -107,15 +85,11 @@ export function openHostShell(options: HostOptions): DesktopShell {
   let locked: Promise<boolean> | undefined;
   let receiver: PageReceiver | null = null;
   let isLeaving = false;
-  let display = UNKNOWN_DISPLAY;
   let themeSource: Theme = 'system';
   // The windows show no menu, but its shortcuts work.
   let menuItems: ReadonlyMap<string, MenuKey> = new Map();
   const windows = new Set<ShellWindow>();
-  /** Screens of the windows. Each page only reports its own screen. */
-  const screens = new Map<ShellWindow, Display>();
-  const pointerWatch = new PointerWatch(platform);
-  const onDisplaysChanged = new Notice();
+  const displays = new HostDisplays(platform);
   const onThemeChanged = new Notice();
   const { userData, home } = folders;
   const profiles = options.browser ? profileRoot(options.browser.program, home, userData) : userData;
@@ -226,7 +200,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
 
   async function end(): Promise<void> {
     const patience = setTimeout(leave, 5000);
-    pointerWatch.stop();
+    displays.stop();
     await closeWindows();
     await Promise.all([chromium?.close(), embedded?.close()]);
     door?.close();
@@ -292,23 +266,6 @@ export function openHostShell(options: HostOptions): DesktopShell {
     return opened;
   }
 
-  function see(window: ShellWindow, { screen, prefersDark }: Surroundings): void {
-    const { workX: x, workY: y, workWidth, workHeight, scale, ...size } = screen;
-    const next: Display = {
-      id: 'primary',
-      bounds: { x: 0, y: 0, ...size },
-      workArea: { x, y, width: workWidth, height: workHeight },
-      scale,
-    };
-    screens.set(window, next);
-    const isNew = JSON.stringify(next) !== JSON.stringify(display);
-    display = next;
-    if (isNew) onDisplaysChanged.emit();
-    if (prefersDark === memory.now.prefersDark) return;
-    memory.remember({ prefersDark });
-    onThemeChanged.emit();
-  }
-
   function createMain(windowOptions: MainWindowOptions): ShellWindow {
     if (!door) throw new Error('Windows can be made once the shell is ready.');
     const openedDoor = door;
@@ -320,7 +277,12 @@ export function openHostShell(options: HostOptions): DesktopShell {
     page.receiver = receiver;
     page.accelerators = [...menuItems.keys()];
     page.onAccelerator.on((accelerator) => menuItems.get(accelerator)?.(window));
-    page.onSurroundings.on((surroundings) => see(window, surroundings));
+    page.onSurroundings.on(({ screen, prefersDark }) => {
+      displays.note(window, screen);
+      if (prefersDark === memory.now.prefersDark) return;
+      memory.remember({ prefersDark });
+      onThemeChanged.emit();
+    });
     const window = chromium
       ? new ChromiumWindow(chromium, openedDoor, page, {
           ...windowOptions,
@@ -335,7 +297,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     windows.add(window);
     window.onClosed.once(() => {
       windows.delete(window);
-      screens.delete(window);
+      displays.forget(window);
       if (windows.size === 0) app.onAllWindowsClosed.emit();
     });
     return window;
@@ -362,22 +324,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
       },
       onChanged: onThemeChanged,
     },
-    displays: {
-      get primary() {
-        return display;
-      },
-      get areas() {
-        // Falls back to the screen of the last page, because pages only report their own screen.
-        return pointerWatch.view?.screens ?? [display.bounds];
-      },
-      get pointer() {
-        return pointerWatch.view?.pointer ?? null;
-      },
-      onChanged: onDisplaysChanged,
-      matching: (area) =>
-        [...screens.values()].find(({ workArea }) => holdsMiddle(workArea, area)) ?? display,
-      pointsOf: (pixels) => ({ x: pixels.x / display.scale, y: pixels.y / display.scale }),
-    },
+    displays,
     dialogs,
     system: makeSystem(platform, runSystemProgram),
     capture: {
