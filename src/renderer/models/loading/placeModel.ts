@@ -21,19 +21,27 @@ const MOVE_STEP_M = 1000;
 
 /** Scales a model from another program to metres, and moves it towards the origin if it is far away. */
 export function placeModel(root: Object3D, hint: UnitHint): void {
+  const box = mainBoxOf(root);
+  if (box.isEmpty()) return;
+  root.scale.multiplyScalar(factorFor(hint, Math.max(...box.getSize(new Vector3()))));
+  moveNearOrigin(root);
+}
+
+/** Moves a model towards the origin if it is far away. */
+export function moveNearOrigin(root: Object3D): void {
+  const [x, y, z] = mainBoxOf(root).getCenter(new Vector3()).toArray().map(moveFor);
+  root.position.sub(new Vector3(x, y, z));
+  root.updateMatrixWorld();
+}
+
+/** Returns the box around a model without parts that were left far away, which say nothing about its unit. */
+function mainBoxOf(root: Object3D): Box3 {
   root.updateMatrixWorld();
   const parts: { readonly box: Box3 }[] = [];
   root.traverse((object) => {
     if ('geometry' in object) parts.push({ box: new Box3().setFromObject(object) });
   });
-  // A single part that was left far away says nothing about the unit.
-  const { box } = mainElements(parts);
-  if (box.isEmpty()) return;
-  const factor = factorFor(hint, Math.max(...box.getSize(new Vector3())));
-  root.scale.multiplyScalar(factor);
-  const [x, y, z] = box.getCenter(new Vector3()).multiplyScalar(factor).toArray().map(moveFor);
-  root.position.sub(new Vector3(x, y, z));
-  root.updateMatrixWorld();
+  return mainElements(parts).box;
 }
 
 function factorFor(hint: UnitHint, extent: number): number {

@@ -95,6 +95,22 @@ test('storeys with the same wrong height are corrected, and a distant wall keeps
   expect(new Box3().setFromObject(root).getSize(new Vector3()).x).toBeCloseTo(2004);
 });
 
+test('a building in a national grid is near the origin, also if a survey point was left there', async () => {
+  const grid = 2_683_000;
+  const file = ifcOfWalls(1, 20).replace(/(?<=POINT\(\()[1-9]\d*(?=\.000,0\.000,[01]\.000)/g, (x) =>
+    String(grid + Number(x)),
+  );
+  const { root, objectsByElement } = await load(file);
+  root.updateMatrixWorld();
+  const placeOf = (wall: number) => {
+    const [group] = objectsByElement.get(guidOf('wall', wall)) as readonly [Object3D];
+    return new Box3().setFromObject(group).min.x;
+  };
+  expect(placeOf(0)).toBeLessThan(1000 - grid);
+  expect(Math.abs(placeOf(19))).toBeLessThan(1000);
+  expect(placeOf(19) - placeOf(1)).toBeCloseTo(90, 5);
+});
+
 test('several readers return the same model as a single one', async () => {
   const file = ifcOfWalls(3, 250);
   const contentOf = (model: PreparedModel) => {
