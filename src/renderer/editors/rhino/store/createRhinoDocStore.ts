@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { patchedRevision } from '../../../../shared/cad/revision';
 import type { RhinoDocActions, RhinoDocState, RhinoDocStore, RhinoRunnerState } from '../editorTypes';
 import { defaultDisplaySettings } from './displaySettings';
-import { isRhinoLayerOff } from './visibility';
+import { isRhinoLayerOff, isShownInRhino } from './visibility';
 
 const HISTORY_LINES = 200;
 
@@ -56,15 +56,13 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
     src,
 
     // The document may have been opened or closed in Rhino while it was being read.
-    setPackage: ({ tier, revision, catalog, objects }) =>
-      set(({ live }) => ({
-        tier: live ? tierOf(live) : tier,
-        revision,
-        catalog,
-        objects: new Map(objects.map((object) => [object.id, object])),
-        error: null,
-        optimisticHidden: new Set(),
-      })),
+    setPackage: ({ revision, catalog, ...document }) =>
+      set((state) => {
+        const tier = state.live ? tierOf(state.live) : document.tier;
+        const objects = new Map(document.objects.map((object) => [object.id, object]));
+        const selected = selectedAmong({ ...state, tier, objects, catalog });
+        return { tier, revision, catalog, objects, selected, error: null, optimisticHidden: new Set() };
+      }),
 
     applyPatch(patch) {
       const state = get();
@@ -78,9 +76,6 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
         objects.delete(id);
         optimisticHidden.delete(id);
       }
-      const selected = patch.removed.some((id) => state.selected.has(id))
-        ? without(state.selected, patch.removed)
-        : state.selected;
       // Patches don't contain the list of Rhino's commands.
       const { commands } = state.catalog ?? {};
       const catalog = patch.catalog ? { ...(commands && { commands }), ...patch.catalog } : state.catalog;
@@ -88,7 +83,7 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
         revision: patchedRevision(state.revision, patch.reach),
         objects,
         optimisticHidden,
-        selected,
+        selected: selectedAmong({ ...state, objects, catalog }),
         catalog,
       });
     },
@@ -130,6 +125,16 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
 
 /** Returns whether a loaded document is shown from Rhino or from its file. */
 const tierOf = ({ state }: NonNullable<RhinoDocState['live']>) => (state === 'live' ? 'live' : 'file');
+
+/**
+ * Returns the selected objects that exist and are visible. As in Rhino, hidden objects can't stay selected.
+ * Otherwise the next edit would change them unseen.
+ */
+function selectedAmong(state: RhinoDocState): RhinoDocState['selected'] {
+  const isShown = isShownInRhino(state);
+  const selected = [...state.selected].filter((id) => state.objects.has(id) && isShown(id));
+  return selected.length === state.selected.size ? state.selected : new Set(selected);
+}
 
 function without<Value>(values: ReadonlySet<Value>, removed: Iterable<Value>): ReadonlySet<Value> {
   const rest = new Set(values);

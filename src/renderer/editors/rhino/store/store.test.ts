@@ -56,6 +56,24 @@ test('the source of a document is known only after reading it', () => {
   expect(store.getState().tier).toBe('file');
 });
 
+test('hidden objects are no longer selected', () => {
+  const { state } = open();
+  state().setPackage(
+    rhinoPackage(
+      'live',
+      ['a', 'b', 'c'].map((id) => rhinoObject(id, { layer: id })),
+    ),
+  );
+  state().setSelected(['a', 'b', 'c']);
+  state().applyPatch(
+    rhinoPatch({
+      objects: [rhinoObject('a', { hidden: true })],
+      catalog: rhinoCatalog({ layers: [rhinoLayer('b', { visible: false })] }),
+    }),
+  );
+  expect([...state().selected]).toEqual(['c']);
+});
+
 test('an object can be hidden by itself, by its layer, or because it has just been deleted', () => {
   const { state } = open();
   const objects = ['own', 'off', 'here', 'shown'].map((id) =>

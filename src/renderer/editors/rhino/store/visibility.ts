@@ -21,6 +21,18 @@ function hiddenLayers({ tier, catalog, localHiddenLayers }: Layers): ReadonlySet
   return new Set([...layers.keys(), ...local.keys()].filter((id) => isHidden(id)));
 }
 
+/** Returns a function that tells whether Rhino shows an object, which depends on its layer as well. */
+export function isShownInRhino({
+  objects,
+  ...layers
+}: Layers & Pick<RhinoDocState, 'objects'>): (id: string) => boolean {
+  const hidden = hiddenLayers(layers);
+  return (id) => {
+    const object = objects.get(id);
+    return !object || (!object.hidden && (object.layer === null || !hidden.has(object.layer)));
+  };
+}
+
 type Visibility = Layers & Pick<RhinoDocState, 'objects' | 'optimisticHidden' | 'pending'>;
 
 /**
@@ -28,13 +40,7 @@ type Visibility = Layers & Pick<RhinoDocState, 'objects' | 'optimisticHidden' | 
  * a preview is drawn at their new position.
  */
 export function rhinoVisibilityFilter(state: Visibility): (id: string) => boolean {
-  const { objects, optimisticHidden } = state;
   const { deleted, moved } = queuedObjectChanges(state.pending);
-  const hidden = hiddenLayers(state);
-  return (id) => {
-    if (optimisticHidden.has(id) || deleted.has(id) || moved.has(id)) return false;
-    const object = objects.get(id);
-    if (!object) return true;
-    return !object.hidden && (object.layer === null || !hidden.has(object.layer));
-  };
+  const isShown = isShownInRhino(state);
+  return (id) => !state.optimisticHidden.has(id) && !deleted.has(id) && !moved.has(id) && isShown(id);
 }
