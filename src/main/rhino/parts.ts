@@ -163,6 +163,11 @@ export interface RhinoEditorCalls {
   rhinoReadCall(path: string, route: string, body: Fields): Promise<RhinoOpsResult>;
   /** Changes what Rhino's own window shows, never the document. */
   rhinoUiCall(path: string, route: string, body: Fields): Promise<RhinoOpsResult>;
-  rhinoEditCall(path: string, kind: RhinoEditKind, body: Fields, label?: string): Promise<RhinoOpsResult>;
+  rhinoEditCall(
+    path: string,
+    kind: RhinoEditKind,
+    body: Fields & { readonly expected?: RhinoExpectation },
+    label?: string,
+  ): Promise<RhinoOpsResult>;
   rhinoOpsCall(path: string, batch: RhinoOpsBatch): Promise<RhinoOpsResult>;
 }

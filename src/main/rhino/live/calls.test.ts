@@ -43,6 +43,23 @@ test('an edit is sent with its expected revision, and leaves one journal entry w
   expect(await calls.rhinoOpsCall(path, nothing)).toMatchObject({ status: 'failed', code: 'bad_request' });
 });
 
+test('a user can change an object again before the page has heard of the last change, but not after others', async () => {
+  const { rhino, path, calls } = await begin();
+  const ids = [rhino.idOf('C-01')];
+  const { session } = rhino.document;
+  const hide = (hidden: boolean) =>
+    calls.rhinoOpsCall(path, {
+      key: crypto.randomUUID(),
+      label: 'Hide',
+      operations: [{ op: 'rh.visibility', ids, hidden }],
+      expected: { session, counter: 0 },
+    });
+  const answers = [hide(true), hide(false), calls.rhinoEditCall(path, 'undo', {}), hide(false)];
+  expect((await Promise.all(answers)).map(({ status }) => status)).toEqual(['ok', 'ok', 'ok', 'ok']);
+  rhino.act('move', { ids, by: [1, 0, 0] });
+  expect(await hide(true)).toMatchObject({ status: 'stale', ids });
+});
+
 test('edits are neither sent nor written to the journal while the agent works or the document is closed', async () => {
   const { rhino, home, path, calls, journals } = await begin();
   const state = join(home, 'Dolva', 'chats', '1', 'intermediate', 'rhino-state.json');

@@ -1,7 +1,7 @@
 import type { RhinoEditKind } from '../../../shared/cad/rhino/link';
 import type { RhinoOpsResult } from '../../../shared/cad/rhino/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, textOr, textsOf } from '../../../shared/read';
+import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
 import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
 import { sendWithKey, sendWithoutRepeat } from '../../cad/lostAnswers';
 import { rhinoRequest } from '../bridge';
@@ -13,6 +13,7 @@ import type {
   RhinoJournals,
   RhinoLive,
 } from '../parts';
+import { OwnEdits } from './OwnEdits';
 
 const EDIT_MS = 300_000;
 
@@ -51,6 +52,8 @@ interface CallParts {
 }
 
 export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): RhinoEditorCalls {
+  const ownEdits = new OwnEdits();
+
   const send = async (edit: Edit): Promise<unknown> => {
     const { file, kind, body, holder } = edit;
     const write = (timeoutMs: number) => bridge.rhinoWrite(holder.port, kind, file, body, timeoutMs);
@@ -80,11 +83,14 @@ export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): R
     async rhinoEditCall(file, kind, body, label) {
       const change = async (holder: RhinoHolder): Promise<RhinoOpsResult> => {
         if (await bridge.rhinoAgentBusy(file)) return BUSY;
-        const sent = send({ file, kind, body, holder });
+        const expected = body.expected && { expected: ownEdits.addTo(file, body.expected) };
+        const sent = send({ file, kind, body: { ...body, ...expected }, holder });
         const answer = await sent.then(
           (result): RhinoOpsResult => ({ status: 'ok', result }),
           (error: unknown) => (isAnswerLost(error) ? UNKNOWN : mapRhinoError(error)),
         );
+        const counter = answer.status === 'ok' ? numberOr(fieldsOf(answer.result).counter, null) : null;
+        if (counter !== null) ownEdits.note(file, holder.document, counter);
         const { serial, revision } = holder.document;
         await journals.appendRhinoJournal(file, {
           document_serial: serial,

@@ -73,11 +73,9 @@ test('edits that wait for a command in Rhino are sent automatically and in order
   await vi.advanceTimersByTimeAsync(3000);
   expect(state().pending).toHaveLength(2);
   sent = [];
-  answer = () => ({ status: 'ok', result: { counter: 9 } });
+  answer = () => ({ status: 'ok', result: {} });
   await vi.advanceTimersByTimeAsync(3000);
   expect(sent.map(({ operations }) => operations)).toEqual([remove('a'), remove('b')]);
-  // The first edit has already changed the document.
-  expect(sent.map(({ expected }) => expected?.counter)).toEqual([1, 9]);
   expect(new Set(sent.map(({ key }) => key)).size).toBe(2);
 });
 

@@ -35,21 +35,16 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   const state = () => store.getState();
   const { src } = state();
   const owner = new Owner(`edits of ${src}`);
-  /** Revision reached by this tab's own edits. The connection may not have reported it yet. */
-  let ownRevision = { session: null as string | null, counter: 0 };
 
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
     return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
   }
 
-  async function send({ id, label, operations }: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
+  function send({ id, label, operations }: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const { live } = state();
-    const session = live?.session ?? null;
-    const counter = Math.max(live?.counter ?? 0, ownRevision.session === session ? ownRevision.counter : 0);
-    const batch = { key: id, label, operations, ...(live && { expected: { session, counter } }) };
-    const answer = await repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost);
-    if (answer.status === 'ok') ownRevision = { session, counter: answer.result?.counter ?? counter };
-    return answer;
+    const expected = live && { session: live.session, counter: live.counter };
+    const batch = { key: id, label, operations, ...(expected && { expected }) };
+    return repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost);
   }
 
   /**
