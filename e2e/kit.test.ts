@@ -250,6 +250,26 @@ test('instructions typed for a built-in command are kept, and Escape closes the 
   await person.hasFocusOn('Open settings');
 });
 
+test('rows that are copied from an answer stay a table in other programs, without the colours of the theme', async () => {
+  const { person } = gallery;
+  const { page } = person;
+  await gallery.show('chat/view/markdown/markdown');
+  const copied = page.evaluate(
+    () =>
+      new Promise((read) => {
+        addEventListener('copy', ({ clipboardData }) => read(clipboardData?.getData('text/html')));
+      }),
+  );
+  await person.selectText('Stair A', 'Plant room');
+  await page.keyboard.down('Control');
+  await person.key('KeyC');
+  await page.keyboard.up('Control');
+  expect(await copied).toContain(
+    '<tbody><tr><td>Stair A</td><td>T30</td><td><strong>T30-RS</strong></td><td align="right">1,010</td></tr>' +
+      '<tr><td>0.22</td><td>Plant room</td>',
+  );
+});
+
 test('elements of a model can be selected with the mouse and the keyboard, also below the cut of a plan', async () => {
   const { person } = gallery;
   const { page } = person;

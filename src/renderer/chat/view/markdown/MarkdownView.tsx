@@ -4,6 +4,7 @@ import remarkGfm from 'remark-gfm';
 import { cn } from '../../../kit/cn';
 import { PieceBoundary } from '../PieceBoundary';
 import { boundMarkers, boundNesting } from './boundNesting';
+import { copyWithoutLook } from './copyMarkup';
 import { markdownElements, safeAddress } from './elements';
 import { escapeProse } from './escapeProse';
 import { keepLines } from './keepLines';
@@ -51,7 +52,7 @@ export const MarkdownView = memo(function MarkdownView({
     if (end < blocks.length) startTransition(() => setEnd(Math.min(end * 2, end + BLOCKS_AT_ONCE)));
   }, [end, blocks]);
   return (
-    <div className={cn('markdown selectable', className)}>
+    <div className={cn('markdown selectable', className)} onCopy={copyWithoutLook}>
       {blocks.slice(0, end).map((block, index) => (
         <Block
           // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.

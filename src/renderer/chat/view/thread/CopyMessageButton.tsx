@@ -1,7 +1,8 @@
 import { Check, Copy } from 'lucide-react';
-import type { ReactNode } from 'react';
+import type { MouseEvent, ReactNode } from 'react';
 import { toast } from 'sonner';
 import { cn } from '../../../kit/cn';
+import { portableMarkup } from '../markdown/copyMarkup';
 import { useCopied } from '../useCopied';
 
 export interface CopyMessageButtonProps {
@@ -14,6 +15,12 @@ export interface CopyMessageButtonProps {
 
 export function CopyMessageButton({ text, children, end = false }: CopyMessageButtonProps) {
   const { copied, copy } = useCopied();
+  const copyMessage = async ({ currentTarget }: MouseEvent) => {
+    const drawn = currentTarget.closest('article')?.querySelector('.markdown');
+    await copy(text, drawn ? portableMarkup(drawn) : undefined).catch(() =>
+      toast.error('Could not copy that message'),
+    );
+  };
   const label = copied ? 'Copied' : 'Copy';
   return (
     // Placed in the gap between two messages, so that it needs no space of its own.
@@ -30,7 +37,7 @@ export function CopyMessageButton({ text, children, end = false }: CopyMessageBu
           aria-label={label}
           title={label}
           className="grid size-5 place-items-center rounded-sm hover:bg-hover hover:text-ink"
-          onClick={() => void copy(text).catch(() => toast.error('Could not copy that message'))}
+          onClick={copyMessage}
         >
           {copied ? <Check className="size-3" /> : <Copy className="size-3" />}
         </button>
