@@ -73,6 +73,21 @@ test('files dropped together keep their order, and the cursor is placed after th
   await person.key('Backspace');
 });
 
+test('text typed after pasted rows of a spreadsheet begins on a new line', async () => {
+  const { person } = app;
+  await person.page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData('text/plain', 'oak\t2\r\npine\t3\r\n');
+    document.activeElement?.dispatchEvent(
+      new ClipboardEvent('paste', { clipboardData, bubbles: true, cancelable: true }),
+    );
+  });
+  await person.page.keyboard.type('sum');
+  await person.hasFocusOn('oak\t2\npine\t3\nsum');
+  await control('a');
+  await person.key('Backspace');
+});
+
 test('after answering a card with the mouse, the user can continue to type', async () => {
   const { person } = app;
   await app.write('run echo oak');

@@ -76,10 +76,16 @@ export class ComposerRegion {
   /** Inserts a text. If it was copied from a message, its chips are restored. */
   paste(text: string): void {
     const copied = copiedMarkup(text);
-    if (copied !== null) this.#insertMarkup(copied);
+    if (copied !== null) {
+      this.#insertMarkup(copied);
+      return;
+    }
+    const lines = text.replace(/\r\n?/g, '\n');
     // Inserted as HTML. As plain text, the editor would create a block for each line, which takes minutes for
     // a long list.
-    else this.#insert(text.replace(/\r\n?/g, '\n').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`));
+    this.#insert(lines.replace(/\n$/, '').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`));
+    // Rows of a spreadsheet end with a line break. The caret only moves below them if it is inserted as one.
+    if (lines.endsWith('\n')) this.insertLineBreak();
   }
 
   insertLineBreak(): void {
