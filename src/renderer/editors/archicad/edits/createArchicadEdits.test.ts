@@ -293,6 +293,8 @@ test('new elements are created in the order in which they were drawn, and stay d
   const results = await Promise.all(all.slice(0, 8));
   expect(results.map(({ created }) => created[0])).toEqual(sent.map(({ key }) => key));
   expect([...state().added.values()].map(({ created }) => created)).toEqual(sent.map(({ key }) => [key]));
+  offers.Retry?.();
+  await vi.waitFor(() => expect(sent).toHaveLength(9));
 });
 
 test('copies are selected, and elements that Archicad replaced stay selected', async () => {

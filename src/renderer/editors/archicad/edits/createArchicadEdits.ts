@@ -112,11 +112,15 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       return outcome;
     },
     async runCreate(spec, databaseId = activeDatabaseId(state())) {
-      const writeBlock = liveWriteBlock(state().live);
-      if (writeBlock !== null || creating >= MAX_PENDING_CREATES) {
+      const isFull = creating >= MAX_PENDING_CREATES;
+      const refusal =
+        liveWriteBlock(state().live) ??
+        (isFull ? 'Archicad is still placing what you drew: wait a moment.' : null);
+      if (refusal !== null) {
         const label = editLabel(spec, []);
-        const message = `${label}: ${writeBlock ?? 'Archicad is still placing what you drew: wait a moment.'}`;
-        toast.message(message);
+        const message = `${label}: ${refusal}`;
+        const answer = { status: 'offline', message } as const;
+        reportEditProblems({ store, owner, edits }, { spec, ids: [], databaseId }, label, answer, false);
         return { status: 'failed', created: [], outcome: refusedEdit(message, true) };
       }
       state().addGhost(ghostOf(spec));

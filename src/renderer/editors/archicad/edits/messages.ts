@@ -90,7 +90,7 @@ export interface EditedDocument {
 /** Tells the user what an edit did not do, and offers a remedy: to retry it or to reserve its elements. */
 export function reportEditProblems(
   { store, owner, edits }: EditedDocument,
-  { spec, ids, databaseId }: PendingEdit,
+  { spec, ids, databaseId }: Pick<PendingEdit, 'spec' | 'ids' | 'databaseId'>,
   label: string,
   answer: ArchicadOpsOutcome,
   /** Whether the edit stays in the queue if Archicad has not received it. */

@@ -17,6 +17,7 @@ import type {
 import {
   activePlan,
   activeView,
+  commandInProgress,
   isPlanOrWorksheetView,
   isWorksheetView,
   liveWriteBlock,
@@ -94,11 +95,14 @@ export function createToolSession(
 
 /**
  * Ends the active tool if it can't be used any longer, because another view was opened or nothing can be
- * written to Archicad.
+ * written to Archicad. The user can still complete a shape that was begun before Archicad ended.
  */
 export function endUnavailableTools(store: ArchicadEditorStore, tools: DrawingToolSession<State>): Stop {
   return store.subscribe((now, before) => {
-    const tool = now.activeViewId !== before.activeViewId || now.live !== before.live ? tools.active() : null;
+    const isOtherView = now.activeViewId !== before.activeViewId;
+    const isDrawing = now.drawTool !== null && commandInProgress(now);
+    const mayBeBlocked = !isDrawing && (now.live !== before.live || now.toolUi !== before.toolUi);
+    const tool = isOtherView || mayBeBlocked ? tools.active() : null;
     if (tool && toolRefusal(now, tool.spec as ArchicadToolSpec) !== null) tools.stop('exit');
   });
 }

@@ -210,3 +210,19 @@ test('a wall ends on the reference line of another wall, even if its face or a c
   hand.click([3, 0.04], [3.01, 4.34]);
   expect(runsOf(hand)).toEqual([[[3, 0, 3, 4.3]]]);
 });
+
+test('walls that were begun can be completed after Archicad has ended, and then the tool ends', () => {
+  const hand = new ToolHand();
+  hand.take(wallTool, 'chain');
+  hand.click(A, B);
+  hand.setLive({ state: 'offline' });
+  hand.click(C);
+  hand.key('Enter');
+  expect(runsOf(hand)).toEqual([
+    [
+      [0, 0, 4, 0],
+      [4, 0, 4, 3],
+    ],
+  ]);
+  expect(hand.tools.active()).toBeNull();
+});
