@@ -52,6 +52,7 @@ export function MarkdownViewer({ tab }: ViewerProps) {
               <article className="mx-auto max-w-180 px-6 py-8" onClickCapture={followLinkWithin}>
                 <MarkdownView
                   gradual
+                  className="markdown-document"
                   content={file.text}
                   baseDir={path === null ? undefined : parentPath(path)}
                 />
