@@ -50,6 +50,16 @@ test('elements with the same material share a mesh, but can be hidden and picked
   scene.dispose();
 });
 
+test('a wall that a plan cuts open is picked instead of the floor below it', async () => {
+  const wall = { id: 'wall', size: [1, 3, 1], at: [0, 0, 0] } as const;
+  const floor = { id: 'floor', size: [9, 0.3, 9], at: [0, -0.299999, 0] } as const;
+  const scene = await ElementScene.build(boxModel([floor, wall]));
+  const down = new Vector3(0, -1, 0);
+  expect(scene.pick(new Raycaster(new Vector3(0, 10, 0), down, 8.8))).toBe('wall');
+  expect(scene.pick(new Raycaster(new Vector3(2, 10, 0), down, 8.8))).toBe('floor');
+  scene.dispose();
+});
+
 test('picking respects the near and far distances, and finds a wall from inside its room', async () => {
   const room = { id: 'room', size: [40, 4, 6], at: [0, -2, 0] } as const;
   const scene = await ElementScene.build(boxModel([room, far, { ...near, at: [0, -1, -8] }]));

@@ -15,6 +15,12 @@ const hit = new Vector3();
 
 const TINY = 1e-300;
 
+/**
+ * Distance in metres by which a face must be nearer than one that was found before. In a plan, a wall that is
+ * cut open shows its underside, and rounding may put the floor on which it stands a little higher.
+ */
+const MIN_STEP = 1e-4;
+
 /** Finds the nearest face of a visible element between the near and far distances of the raycaster. */
 export function pickElement(
   buckets: readonly MeshBucket[],
@@ -40,9 +46,8 @@ export function pickElement(
         c.fromArray(positions, (fullIndex[corner + 2] as number) * 3);
         if (!ray.intersectTriangle(a, b, c, false, hit)) continue;
         const distance = hit.distanceTo(ray.origin);
-        if (distance >= near && distance <= far && distance < (best?.distance ?? Number.POSITIVE_INFINITY)) {
-          best = { id: element.id, distance };
-        }
+        const isNearest = !best || distance < best.distance - MIN_STEP;
+        if (distance >= near && distance <= far && isNearest) best = { id: element.id, distance };
       }
     }
   }
