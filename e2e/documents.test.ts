@@ -178,6 +178,10 @@ test('a wall of an IFC model can be added to the chat, and an updated file keeps
   });
   await person.click('house.ifc');
   await person.sees('2 meshes');
+  // The view has the focus, but F2 still renames the file that was just opened from the explorer.
+  await person.key('F2');
+  await person.hasFocusOn('house.ifc');
+  await person.key('Escape');
   // Moves from the centre of the view, where the windows are, to the wall below them.
   await person.page.focus('canvas[aria-label="3D view"]');
   await person.key('ArrowDown', 'ArrowDown', 'Enter');

@@ -69,7 +69,9 @@ export const WORKBENCH_COMMANDS = {
     // there.
     when: () =>
       openedFromExplorer() !== null &&
-      document.activeElement?.matches('[data-pane=document] :is([role=tabpanel], [data-tab-focus])') === true,
+      document.activeElement?.matches(
+        '[data-pane=document] :is([role=tabpanel], [data-tab-focus], canvas)',
+      ) === true,
     run() {
       const path = openedFromExplorer();
       if (path !== null) ExplorerStore.getState().beginRename(path);
