@@ -22,8 +22,8 @@ const REASONS = [
 ];
 
 /**
- * Returns the reason why npm failed, and whether a retry would be useless. Only considers the final error,
- * because npm also prints warnings and errors from which it has recovered.
+ * Returns the reason why npm failed. Only considers the final error, because npm also prints warnings and
+ * errors from which it has recovered.
  */
 export function npmFailureIn(printed, folder) {
   const errors = Array.from(printed.matchAll(/^npm (?:error|ERR!) ?(.*)$/gm), ([, line]) => line.trim());
@@ -40,10 +40,9 @@ export function npmFailureIn(printed, folder) {
         ? 'Apple’s developer tools (xcode-select --install)'
         : 'Python, make, a C++ compiler';
     const needs = `${compiler} and a connection to nodejs.org`;
-    const reason = `a package must be compiled here, which needs ${needs} (${compiling})`;
-    return { reason: reason + ending, isFinal: true };
+    return `a package must be compiled here, which needs ${needs} (${compiling})${ending}`;
   }
-  if (known) return { reason: known[1](partOf('path') ?? folder) + ending, isFinal: true };
+  if (known) return known[1](partOf('path') ?? folder) + ending;
   const message = errors.find((line) => line !== '' && !/^(?:code|errno|syscall|path) /.test(line));
-  return { reason: (message ?? 'npm reports no reason').replace(/\.$/, '') + ending, isFinal: false };
+  return (message ?? 'npm reports no reason').replace(/\.$/, '') + ending;
 }

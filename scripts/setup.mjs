@@ -57,16 +57,13 @@ function installPackages() {
   once('node_modules/.dolva-packages', `${platform} ${arch} ${version} ${read('package-lock.json')}`, () => {
     if (existsSync(join(root, 'node_modules')) && isRunningOnWindows())
       missing('Close Dolva first: its packages have to be replaced.');
-    const install = (...args) => {
-      const { status, stderr, error } = runNpm(args, { stdio: ['inherit', 'ignore', 'pipe'] });
-      return status === 0 ? null : npmFailureIn(stderr || String(error ?? ''), root);
-    };
-    const failure = showWork('Installing packages, which takes a minute or two', () => {
-      const first = install('ci');
-      // A lock file created on another system may lack the binaries for this one.
-      return first && !first.isFinal ? install('install', '--no-package-lock') : first;
-    });
-    if (failure) missing(`The packages could not be installed: ${failure.reason}`);
+    const { status, stderr, error } = showWork('Installing packages, which takes a minute or two', () =>
+      runNpm(['ci'], { stdio: ['inherit', 'ignore', 'pipe'] }),
+    );
+    if (status !== 0) {
+      const reason = npmFailureIn(stderr || String(error ?? ''), root);
+      missing(`The packages could not be installed: ${reason}`);
+    }
   });
 }
 
