@@ -4,11 +4,9 @@ import { STAGING } from './installScripts';
 import { readManifest, removeManifest } from './manifest';
 import { placeIn } from './scriptEntries';
 
-/**
- * Time in ms after which a lease expires. The functions below are synchronous, because the folder is also
- * cleared while the app quits.
- */
+/** The functions below are synchronous, because the folder is also cleared while the app quits. */
 
+/** Time in ms after which a lease expires. */
 const LEASE_MS = 60_000;
 
 export const closingMark = (root: string): string => join(root, '.closing');

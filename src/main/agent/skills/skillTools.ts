@@ -1,7 +1,7 @@
 import type { FunctionTool } from '../tools/tool';
 import type { ToolPayload } from '../tools/toolCall';
 
-/** Called by the agent automatically before it runs a script. */
+/** The agent calls these tools before it runs a script. */
 
 export const fetchSkillFilesTool: FunctionTool = async (args, { context }, { skills }) => ({
   output: await skills.fetch(context.run_id, args.files, versionIn(args)),

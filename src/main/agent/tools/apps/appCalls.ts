@@ -4,7 +4,6 @@ import { type FunctionTool, logLine, type ToolServices } from '../tool';
 import type { ToolCall, ToolPayload } from '../toolCall';
 
 /** Returns the name of the program that a tool should control. */
-
 export function appArg({ app }: ToolPayload, tool: string): string {
   if (typeof app === 'string' && app.trim() !== '') return app.trim();
   throw new ToolError(

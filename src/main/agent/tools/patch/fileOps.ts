@@ -21,8 +21,10 @@ const LARGEST = 20 * 1024 * 1024;
 /** Number of bytes that are checked to find out whether a file contains text. */
 const PROBED_BYTES = 8192;
 
-/** Creates a file and returns a summary. Throws a `PatchFailure` for errors that the agent can correct. */
-
+/**
+ * Creates a file, or replaces its text. Like the other operations, it returns a summary, and throws a
+ * `PatchFailure` for errors that the agent can correct.
+ */
 export async function createFileOp(file: PatchTarget, diff: string | null): Promise<string> {
   const before = await statusOf(file);
   if (before?.isDirectory()) {

@@ -6,7 +6,6 @@ import { readArchicad } from '../archicadReads';
 type Fields = Readonly<Record<string, unknown>>;
 
 /** Field of an attribute that the Element Attributes dialog can change. */
-
 export interface AttributeField {
   readonly key: string;
   readonly label: string;

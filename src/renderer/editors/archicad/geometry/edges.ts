@@ -12,7 +12,6 @@ import {
 } from './contours';
 
 /** Part of an element that can be trimmed. */
-
 export interface SplitPiece {
   readonly piece: PointPair;
   /** Segments of other elements at the ends of the part. */

@@ -19,7 +19,6 @@ import { elementHotspots } from './hotspots';
  * Returns the distance of a point from a segment or arc. As in this whole file, lengths and tolerances are in
  * metres.
  */
-
 export function distanceToCurve(point: PlanPoint, a: PlanPoint, b: PlanPoint, angle: number): number {
   const arc = arcFromChord(a, b, angle);
   if (!arc) return pointSegmentDistance(point, a, b);

@@ -3,7 +3,6 @@ import { SettingControl } from '../infoBox/SettingControl';
 import type { ShownSetting } from '../infoBox/settings';
 
 /** Short text in a tab, such as a hint. */
-
 export const Note = ({ children }: { readonly children: ReactNode }) => (
   <p className="px-3 pt-3 text-(--ac-text-2)">{children}</p>
 );

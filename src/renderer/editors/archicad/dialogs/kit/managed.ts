@@ -5,7 +5,6 @@ import { useEntered } from './useEntered';
 import { type ProjectEdit, useProjectEdits } from './useProjectEdits';
 
 /** A list in a dialog that sends every change immediately and then reads the list again. */
-
 export interface ManagedList<Value> extends Answer<Value> {
   readAgain(): void;
 }

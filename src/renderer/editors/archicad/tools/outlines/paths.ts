@@ -7,7 +7,6 @@ import { LAYER_SETTING, sizeSetting, toolSetting } from '../settings/toolSetting
 import { type DrawnOutline, outlineTool } from './outlineTool';
 
 /** Returns the points of a path. A closed path repeats its first point at the end. */
-
 const onPath = ({ points, isClosed }: DrawnOutline) =>
   (isClosed ? [...points, ...points.slice(0, 1)] : points).map(roundPoint);
 
