@@ -58,6 +58,9 @@ export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft
       chats.setCommands(chatId, commands);
       chats.setDraft(chatId, text);
       await chats.addAttachments(chatId, attachments.map(pickedFileOf));
+      // Sending waits for the workspace. Otherwise the chat would first appear with the message still in its
+      // message box.
+      await chats.ensureWorkspace(chatId);
       ProjectsStore.getState().convertDraftTab(tabKey, chatId);
       void chats.sendMessage(chatId);
       // Creating the chat takes a while, and what the user has added meanwhile belongs to the next message.
