@@ -60,8 +60,11 @@ test('a document can be read on with the keyboard after it was opened, after usi
   await person.click('notes.txt');
   await person.sees('501 lines');
   await readsOn('notes.txt');
+  const shown = await page.$('section[aria-label="notes.txt"]');
   writeFileSync(join(machine.home, 'Harbour House', 'notes.txt'), text.repeat(2));
   await person.sees('1,001 lines');
+  // The text was updated in place, without a moment in which the tab is empty.
+  expect(await shown?.evaluate(({ isConnected }) => isConnected)).toBe(true);
   await readsOn('notes.txt');
 
   await person.press('Close notes.txt');

@@ -60,8 +60,8 @@ export interface FileStatState {
 
 const readStat = (path: string) => dolva.fs.stat(path);
 
-export function useFileStat(path: string | null | undefined): FileStatState {
-  const { value: stat, ...state } = useSource(path, readStat, 'Failed to read file');
+export function useFileStat(path: string | null | undefined, version?: number): FileStatState {
+  const { value: stat, ...state } = useSource(path, readStat, 'Failed to read file', version);
   return path ? { stat, ...state } : { stat, loading: false, error: null };
 }
 
@@ -74,15 +74,20 @@ export interface SourceState<Value> {
 /**
  * Reads a source with `read`, and ignores results of earlier sources. The signal is aborted when the source
  * changes, even after a successful read, so that opened resources can be closed.
+ *
+ * With each new `version`, the source is read again. The old value is returned meanwhile, so that a document
+ * doesn't flicker. This is only for values that don't depend on an open resource.
  */
 export function useSource<Value>(
   source: string | null | undefined,
   read: (source: string, signal: AbortSignal) => Promise<Value>,
   failure: string,
+  version = 0,
 ): SourceState<Value> {
   const [result, setResult] = useState<{ source: string; value: Value | null; error: string | null } | null>(
     null,
   );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each version is read again.
   useEffect(() => {
     if (!source) return;
     const reading = new AbortController();
@@ -93,11 +98,10 @@ export function useSource<Value>(
       (value) => settle(value, null),
       (error: unknown) => settle(null, coreErrorMessage(error) || failure),
     );
-    return () => {
-      reading.abort();
-      setResult(null);
-    };
-  }, [source, read, failure]);
+    return () => reading.abort();
+  }, [source, read, failure, version]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the value of another source is closed.
+  useEffect(() => () => setResult(null), [source, read, failure]);
 
   if (!source) return { value: null, loading: false, error: 'No source provided' };
   if (result?.source !== source) return { value: null, loading: true, error: null };

@@ -1,3 +1,4 @@
+import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { Notice } from '../../../shared/lifecycle';
 import { fileNameOf } from '../../kit/text';
@@ -211,6 +212,10 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
 /** Returns the current version number of a tab's file. */
 export function fileVersionOf({ src = '' }: DocumentTab, { fileVersion }: EditorTabsData): number {
   return fileVersion[pathKey(src)] ?? 0;
+}
+
+export function useFileVersion(tab: DocumentTab): number {
+  return useStore(EditorTabsStore, (state) => fileVersionOf(tab, state));
 }
 
 onSignOut('editorTabs', () => EditorTabsStore.getState().reset());

@@ -3,7 +3,7 @@ import { type MouseEvent, useRef, useState } from 'react';
 import { decodedPart } from '../../../shared/decodedPart';
 import { parentPath } from '../../app/explorer/paths';
 import { useSource } from '../../app/files/fileBytes';
-import { localPathOf } from '../../app/tabs/EditorTabsStore';
+import { localPathOf, useFileVersion } from '../../app/tabs/EditorTabsStore';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { MarkdownView } from '../../chat/view/markdown/MarkdownView';
@@ -24,7 +24,8 @@ async function readMarkdown(source: string, signal: AbortSignal) {
 export function MarkdownViewer({ tab }: ViewerProps) {
   const area = useRef<HTMLDivElement>(null);
   const [isRaw, setRaw] = useState(false);
-  const { value: file, error } = useSource(tab.src, readMarkdown, 'Failed to read file');
+  const version = useFileVersion(tab);
+  const { value: file, error } = useSource(tab.src, readMarkdown, 'Failed to read file', version);
   const path = localPathOf(tab);
   return (
     <ViewerFrame>

@@ -1,5 +1,6 @@
 import { looksBinary } from '../../../shared/fileText';
 import { readFileBytes, useFileStat, useSource } from '../../app/files/fileBytes';
+import { useFileVersion } from '../../app/tabs/EditorTabsStore';
 import { UnsupportedFileCard } from '../../app/tabs/UnsupportedFileCard';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
@@ -13,7 +14,7 @@ const TEXT_LIMIT = 8 * MB;
 const PROBE_LIMIT = 2 * MB;
 
 export function TextFileViewer({ tab }: ViewerProps) {
-  const { stat, loading } = useFileStat(tab.src);
+  const { stat, loading } = useFileStat(tab.src, useFileVersion(tab));
   if (loading) return <Loading />;
   if (!stat || stat.size <= TEXT_LIMIT) return <TextViewer tab={tab} />;
   return (
@@ -29,7 +30,7 @@ export function TextFileViewer({ tab }: ViewerProps) {
  * Shows a file whose kind has no viewer: as text if it contains text, otherwise as a card with its details.
  */
 export function FileFallbackViewer({ tab }: ViewerProps) {
-  const { value: found, loading } = useSource(tab.src, probe, '');
+  const { value: found, loading } = useSource(tab.src, probe, '', useFileVersion(tab));
   if (loading) return <Loading />;
   return found?.isText ? <TextViewer tab={tab} /> : <UnsupportedFileCard tab={tab} size={found?.size} />;
 }

@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import { useSource } from '../../app/files/fileBytes';
+import { useFileVersion } from '../../app/tabs/EditorTabsStore';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { countLabel } from '../../kit/text';
@@ -15,7 +16,8 @@ async function readLines(source: string, signal: AbortSignal) {
 
 export function TextViewer({ tab }: ViewerProps) {
   const area = useRef<HTMLDivElement>(null);
-  const { value: file, error } = useSource(tab.src, readLines, 'Failed to read file');
+  const version = useFileVersion(tab);
+  const { value: file, error } = useSource(tab.src, readLines, 'Failed to read file', version);
   return (
     <ViewerFrame>
       <ViewerToolbar>

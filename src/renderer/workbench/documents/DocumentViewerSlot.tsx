@@ -1,6 +1,6 @@
 import { Suspense } from 'react';
 import { useStore } from 'zustand';
-import { type DocumentTab, EditorTabsStore, fileVersionOf } from '../../app/tabs/EditorTabsStore';
+import { type DocumentTab, EditorTabsStore, useFileVersion } from '../../app/tabs/EditorTabsStore';
 import { UnsupportedFileCard } from '../../app/tabs/UnsupportedFileCard';
 import { ViewerContext } from '../../app/tabs/viewer';
 import { Spinner } from '../../kit/Spinner';
@@ -14,7 +14,7 @@ import { viewerForTab } from './viewers';
  * version.
  */
 export function DocumentViewerSlot({ tab }: { readonly tab: DocumentTab }) {
-  const version = useStore(EditorTabsStore, (state) => fileVersionOf(tab, state));
+  const version = useFileVersion(tab);
   const missing = useStore(EditorTabsStore, (state) => tab.id in state.missing);
   const { Component, followsFile, asksForFeedback } = viewerForTab(tab);
   const viewer = <Component tab={tab} />;
