@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import { Owner, type Stop } from '../../shared/lifecycle';
 import { AuthStore, endSignIn } from '../app/auth/AuthStore';
 import { UserCommandsStore } from '../app/commands/UserCommandsStore';
+import { FolderStore } from '../app/folders/FolderStore';
 import { AppInfoStore } from '../app/info/AppInfoStore';
 import { bufferIntroFilm } from '../app/launch/film/filmBuffer';
 import { introFilmEnabled } from '../app/launch/film/introFilmSetting';
@@ -25,6 +26,12 @@ export function startPage(): Stop {
   const page = new Owner('page');
   if (introFilmEnabled()) bufferIntroFilm();
   void startStores(page);
+  // The recent projects are ready when the start page appears, so that its content doesn't move.
+  FolderStore.getState()
+    .hydrate()
+    .catch(() => {
+      // The start page tries again.
+    });
   void showMishaps();
   // Damaged sign-in data signs the user out, and the reason is only known afterwards.
   page.own(AuthStore.subscribe(({ status }, before) => void (status !== before.status && showMishaps())));
