@@ -30,6 +30,7 @@ import {
   pixelAt,
   planePoint,
   raycasterAt,
+  setNearPlane,
   withOtherProjection,
 } from './viewCameras';
 import { fovFromLens, lensFromFov } from './viewPresets';
@@ -362,6 +363,7 @@ export class RhinoViewportEngine implements RhinoEngine {
   }
 
   #drawView(view: EngineView): void {
+    setNearPlane(view.camera, view.controls.target);
     this.beforeView?.(view);
     this.#canvas.draw(view);
   }

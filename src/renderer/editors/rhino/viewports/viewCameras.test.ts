@@ -10,6 +10,7 @@ import {
   pixelAt,
   planePoint,
   raycasterAt,
+  setNearPlane,
   withOtherProjection,
 } from './viewCameras';
 
@@ -42,6 +43,20 @@ test.each([
   fillRect(view);
   expect(pixelAt(view, center)).toBeCloseTo(size);
 });
+
+test.each([8, 200])(
+  'a perspective view of a model with a radius of %i m can tell a window from its wall',
+  (radius) => {
+    const view = viewOf('Perspective', 400, 300);
+    aimCamera(view, center, radius);
+    setNearPlane(view.camera, center);
+    view.camera.updateMatrixWorld();
+    const away = view.camera.getWorldDirection(new Vector3());
+    const depthAt = (distance: number) =>
+      center.clone().addScaledVector(away, distance).project(view.camera).z * 0.5 * 2 ** 24;
+    expect(depthAt(0.1) - depthAt(0)).toBeGreaterThan(2);
+  },
+);
 
 test('switching between parallel and perspective keeps the size of objects', () => {
   const view = viewOf('Front', 400, 300);

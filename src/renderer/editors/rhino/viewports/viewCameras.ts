@@ -3,13 +3,15 @@ import type { ViewCamera } from '../../../models/scene/viewControls';
 import type { RhinoView, RhinoViewName } from '../editorTypes';
 import { fovFromLens, rhinoViewPresets } from './viewPresets';
 
+/** Smallest distance in metres at which a perspective camera draws, and the largest one for all cameras. */
+const NEAR = 0.01;
 const FAR = 100_000;
 /** Factor that leaves some empty space around a fitted model. */
 const MARGIN = 1.15;
 const DEFAULT_LENS = 50;
 
 export function newCamera(name: RhinoViewName): ViewCamera {
-  const camera = name === 'Perspective' ? new PerspectiveCamera(35, 1, 0.01, FAR) : newOrthographic();
+  const camera = name === 'Perspective' ? new PerspectiveCamera(35, 1, NEAR, FAR) : newOrthographic();
   camera.up.copy(rhinoViewPresets[name].up);
   return camera;
 }
@@ -75,7 +77,7 @@ export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamer
     setHeight(camera, (offset.length() * Math.tan(MathUtils.degToRad(last.fov) / 2)) / last.zoom, aspect);
   } else {
     const fov = fovFromLens(DEFAULT_LENS);
-    camera = new PerspectiveCamera(fov, aspect, 0.01, FAR);
+    camera = new PerspectiveCamera(fov, aspect, NEAR, FAR);
     offset.setLength(last.top / last.zoom / Math.tan(MathUtils.degToRad(fov) / 2));
   }
   camera.up.copy(last.up);
@@ -83,6 +85,17 @@ export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamer
   camera.lookAt(target);
   camera.updateProjectionMatrix();
   return camera;
+}
+
+/**
+ * Moves the near plane of a perspective camera as far away as its target allows. The depth buffer is too
+ * coarse for a large site otherwise, so that surfaces show through others.
+ */
+export function setNearPlane(camera: ViewCamera, target: Vector3): void {
+  const near = Math.max(NEAR, camera.position.distanceTo(target) / 1000);
+  if (camera instanceof OrthographicCamera || camera.near === near) return;
+  camera.near = near;
+  camera.updateProjectionMatrix();
 }
 
 /** Returns the size of a pixel at a point of the scene. */
