@@ -129,6 +129,12 @@ test('an element has no handles while an edit that moves or deletes it waits for
   expect(nodes()).toEqual([at(0, 3), at(5, 3)]);
 });
 
+test('a section has no handles, because its elements are not at their positions in the plan', () => {
+  state().setSelected(['a']);
+  state().openView({ id: 'db:s', kind: 'database', title: 'Section', databaseId: 's', dbKind: 'Section' });
+  expect(selectionHandles(state(), sceneOf(PLAN)).nodes).toEqual([]);
+});
+
 test('a double click opens a selected text, except at its corners', () => {
   actions.onDoubleClickAt(pointer(10.6, 9.7));
   expect(state().inPlaceText).toBeNull();

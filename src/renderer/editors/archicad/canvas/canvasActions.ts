@@ -40,7 +40,7 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
   function isOnMoving({ plan: point }: PlanPointer): boolean {
     const { sentMovements } = state();
     const drawing = scene();
-    if (sentMovements.length === 0 || !drawing) return false;
+    if (sentMovements.length === 0 || !drawing || !isPlanOrWorksheetView(activeView(state()))) return false;
     const elements = shownElements(state());
     const movements = sentMovements.map(({ movement }) => movement);
     const scale = canvasScale(editor.canvas());

@@ -7,7 +7,7 @@ import { plannedChanges } from '../edits/ahead';
 import { hitTestElement } from '../geometry/hits';
 import { elementHotspots, textBoxCorners } from '../geometry/hotspots';
 import { hitGeometryOf } from '../picking/hitGeometry';
-import { activeDatabaseId, activePlan } from '../store/readers';
+import { activeDatabaseId, activePlan, activeView, isPlanOrWorksheetView } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 
 const USUAL_SCALE = 100;
@@ -32,11 +32,12 @@ export function paperMillimetre(state: ArchicadEditorState): number {
 
 /**
  * Returns the selected elements that the view draws, in the order in which they were selected. Elements that
- * an edit moves or deletes are left out, because the plan still has them in their old position.
+ * an edit moves or deletes are left out, because the plan still has them in their old position. Sections and
+ * elevations have none, because they don't show the elements at their position in the plan.
  */
 export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null): readonly PlanElement[] {
   const plan = activePlan(state);
-  if (!plan || !scene) return [];
+  if (!plan || !scene || !isPlanOrWorksheetView(activeView(state))) return [];
   const elements = shownElements(state);
   const { moved, deleted } = plannedChanges(state, plan, activeDatabaseId(state));
   const changing = new Set([...deleted, ...moved.flatMap(({ ids }) => [...ids])]);

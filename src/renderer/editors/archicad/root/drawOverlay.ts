@@ -9,7 +9,7 @@ import { type SelectionHandles, shownElements } from '../canvas/selectionHandles
 import type { ArchicadEditor, ArchicadEditorState } from '../editorTypes';
 import { movedElements } from '../edits/ahead';
 import { hitSnapPoints } from '../geometry/hits';
-import { activeDatabaseId } from '../store/readers';
+import { activeDatabaseId, activeView, isPlanOrWorksheetView } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import { type OverlayCanvas, overlayPicturesOf } from './overlayPictures';
 import type { ShownScene } from './useShownScene';
@@ -68,6 +68,7 @@ function drawHovered(
   const isIdle = tool === 'arrow' && modifyTool === null && drawTool === null && areaDraft === null;
   if (!whole || hovered === null || !isIdle) return;
   drawHoveredElement(ctx, whole, hovered, view, ratio, paper);
+  if (!isPlanOrWorksheetView(activeView(state))) return;
   const element = shownElements(state).get(hovered);
   const segment = element && pointer && hitSnapPoints(element, pointer.plan, REACH_PX / view.scale);
   if (segment) drawEndpointHandles(ctx, segment, view, ratio, paper);

@@ -7,7 +7,13 @@ import { sceneWithout } from '../../../plans/scene/sceneWithout';
 import { useArchicadSelector } from '../editorContext';
 import { type PlannedChanges, plannedChanges } from '../edits/ahead';
 import { withOwnedIds } from '../geometry/openings';
-import { activeDatabaseId, activePlan, activeView, drawingScale } from '../store/readers';
+import {
+  activeDatabaseId,
+  activePlan,
+  activeView,
+  drawingScale,
+  isPlanOrWorksheetView,
+} from '../store/readers';
 
 export interface ShownScene {
   /** Everything in the view. */
@@ -82,13 +88,13 @@ export function useShownScene(): ShownScene {
     () => (movedIds && elements ? withOwnedIds(elements, movedIds) : NONE),
     [movedIds, elements],
   );
-  const waiting = useMemo(
-    () =>
-      shownPlan && pending.length + sentMovements.length > 0
-        ? plannedChanges({ sentMovements, pending }, shownPlan, databaseId)
-        : NOTHING_WAITS,
-    [pending, sentMovements, shownPlan, databaseId],
-  );
+  const isPlan = isPlanOrWorksheetView(view);
+  const waiting = useMemo(() => {
+    if (!shownPlan || pending.length + sentMovements.length === 0) return NOTHING_WAITS;
+    const changes = plannedChanges({ sentMovements, pending }, shownPlan, databaseId);
+    // A movement in the plan has another direction in a section or elevation.
+    return isPlan ? changes : { ...changes, moved: [] };
+  }, [pending, sentMovements, shownPlan, databaseId, isPlan]);
   const shown = useMemo(() => {
     const { moved, deleted } = waiting;
     const omitted = new Set([...hiddenIds, ...moving, ...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
