@@ -4,6 +4,9 @@ const LINE_BREAK = /^<br\s*\/?>$/i;
 const COMMENT = /^<!--.*-->$/s;
 const RAISED_END = /^<\/(sub|sup)>$/i;
 
+/** Nodes that contain paragraphs. */
+const BLOCKS: ReadonlySet<Nodes['type']> = new Set(['root', 'blockquote', 'listItem']);
+
 /**
  * Reads the HTML tags that Markdown has no characters for: line breaks, as in the cells of tables, and raised
  * or lowered text, as in m<sup>2</sup>. Comments are left out, and all other HTML is shown as text.
@@ -22,8 +25,13 @@ function readTagsIn(parent: Parents): void {
       read.push({ ...child, value: child.value.replace(/^\n/, '') });
     } else read.push(child);
   }
-  // Parents of inline HTML may also contain these nodes.
-  (parent as { children: Nodes[] }).children = read;
+  // Parents of HTML may also contain these nodes.
+  (parent as { children: Nodes[] }).children = BLOCKS.has(parent.type) ? read.map(inParagraph) : read;
+}
+
+/** Encloses HTML that is shown as text, so that it has the same distance from other paragraphs. */
+function inParagraph(node: Nodes): Nodes {
+  return node.type === 'html' ? { type: 'paragraph', children: [node] } : node;
 }
 
 /** Adds a tag to the nodes before it. An end tag encloses the text after its start tag. */
