@@ -48,13 +48,13 @@ test("an answer only shows what the narration of its run doesn't contain", () =>
     source([answer('I measured the doors.\n\nThree are wrong.\n\nSee below.')], steps),
   );
   expect(more).toMatchObject([
-    { kind: 'run', keepOpen: false },
+    { kind: 'run', collapsedAnswer: null },
     { kind: 'assistant', text: 'See below.' },
   ]);
 
   const covered = answer('I measured the doors. Three are wrong.');
   expect(transcriptItems(source([covered], steps))).toMatchObject([
-    { kind: 'run', keepOpen: true, collapsedAnswer: covered },
+    { kind: 'run', collapsedAnswer: covered },
   ]);
 
   const similar = answer('No doors are missing.');

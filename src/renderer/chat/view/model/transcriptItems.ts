@@ -28,7 +28,6 @@ export interface RunTranscriptEntry {
   readonly hasAnswer: boolean;
   /** An answer that the run's narration already contains. It is only shown while the run is collapsed. */
   readonly collapsedAnswer: ChatMessage | null;
-  readonly keepOpen: boolean;
 }
 
 export type TranscriptSource = Pick<
@@ -112,7 +111,6 @@ export function transcriptItems(session: TranscriptSource): readonly TranscriptE
       run,
       hasAnswer,
       collapsedAnswer: covered ? answer : null,
-      keepOpen: covered,
     });
   }
 

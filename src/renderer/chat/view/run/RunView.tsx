@@ -1,5 +1,4 @@
 import { ChevronRight } from 'lucide-react';
-import { useEffect, useState } from 'react';
 import { showRunCostFlag } from '../../../app/settings/buildFlags';
 import { cn } from '../../../kit/cn';
 import { isActiveRunStatus } from '../../client/runs';
@@ -10,23 +9,18 @@ import { Reveal } from '../Reveal';
 import { RunBody } from './RunBody';
 import { RunCost } from './RunCost';
 import { RunStatusLine } from './RunStatusLine';
-import { firstRunOpen, nextRunOpen } from './runOpen';
 
 export interface RunViewProps {
   readonly chatId: string;
   readonly run: AgentRun;
-  /** Whether the steps stay visible when the run ends. */
-  readonly keepOpen?: boolean;
-  readonly onOpenChange?: (open: boolean) => void;
+  /** Whether the steps are shown. */
+  readonly open: boolean;
+  /** Whether the text of hidden steps is shown below the run instead. */
+  readonly isSwapped: boolean;
+  readonly onToggle: () => void;
 }
 
-export function RunView({ chatId, run, keepOpen = false, onOpenChange }: RunViewProps) {
-  const [before, setState] = useState(() => firstRunOpen(run));
-  const state = nextRunOpen(before, run, keepOpen);
-  if (state !== before) setState(state);
-  const { open } = state;
-  useEffect(() => onOpenChange?.(open), [onOpenChange, open]);
-
+export function RunView({ chatId, run, open, isSwapped, onToggle }: RunViewProps) {
   const active = isActiveRunStatus(run.status);
   const opens = active || mainSteps(run.steps).some((step) => step.type !== 'reasoning');
   if (!active && run.steps.length === 0 && !run.reasoning_draft) return null;
@@ -37,7 +31,7 @@ export function RunView({ chatId, run, keepOpen = false, onOpenChange }: RunView
         disabled={!opens}
         aria-expanded={opens ? open : undefined}
         className="-mx-1.5 -my-1 flex items-center gap-1 rounded-sm px-1.5 py-1 text-base text-ink-3 enabled:hover:text-ink-2"
-        onClick={() => setState({ ...state, open: !open })}
+        onClick={onToggle}
       >
         <RunStatusLine run={run} />
         {opens && <ChevronRight className={cn('size-3.5 transition-[rotate]', open && 'rotate-90')} />}
@@ -48,7 +42,7 @@ export function RunView({ chatId, run, keepOpen = false, onOpenChange }: RunView
           {run.error.message} {run.error.code && <code className="font-mono text-xs">{run.error.code}</code>}
         </ErrorNote>
       )}
-      <Reveal open={open && opens}>
+      <Reveal open={open && opens} isInstant={isSwapped}>
         <RunBody chatId={chatId} run={run} />
       </Reveal>
     </div>

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { isActiveRunStatus } from '../../client/runs';
 import { hasOpenGate } from '../../client/runs/gates';
 import type { AgentRun } from '../../client/runTypes';
@@ -31,4 +32,15 @@ export function nextRunOpen(before: RunOpen, run: RunFacts, keepOpen: boolean): 
   if (active || !before.active) return next;
   if (run.status === 'failed' || keepOpen) return { ...next, open: true };
   return before.closedItself ? next : { ...next, open: false, closedItself: true };
+}
+
+/**
+ * Returns whether a run shows its steps, and a function with which the user shows or hides them. With
+ * `keepOpen`, the steps stay visible when the run ends.
+ */
+export function useRunOpen(run: RunFacts, keepOpen: boolean): readonly [open: boolean, toggle: () => void] {
+  const [before, setState] = useState(() => firstRunOpen(run));
+  const state = nextRunOpen(before, run, keepOpen);
+  if (state !== before) setState(state);
+  return [state.open, () => setState({ ...state, open: !state.open })];
 }

@@ -108,7 +108,6 @@ function entryView(entry: TranscriptEntry, chatId: string, projectId: string | n
           chatId={chatId}
           run={entry.run}
           hasAnswer={entry.hasAnswer}
-          keepOpen={entry.keepOpen}
           collapsedAnswer={entry.collapsedAnswer}
         />
       );

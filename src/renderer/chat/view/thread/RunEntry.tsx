@@ -1,10 +1,10 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
-import { isActiveRunStatus } from '../../client/runs';
 import type { AgentRun } from '../../client/runTypes';
 import { ErrorNote } from '../ErrorNote';
 import { mainSteps } from '../model/stepLists';
 import { RunView } from '../run/RunView';
+import { useRunOpen } from '../run/runOpen';
 import { AnswerActions, AssistantMessage } from './AssistantMessage';
 import { FinalAnswerRow } from './FinalAnswerRow';
 
@@ -18,23 +18,22 @@ export interface RunEntryProps {
   readonly chatId: string;
   readonly run: AgentRun;
   readonly hasAnswer: boolean;
-  readonly keepOpen: boolean;
   readonly collapsedAnswer: ChatMessage | null;
 }
 
 /** Shows a run together with its answer. */
-export const RunEntry = memo(function RunEntry({
-  chatId,
-  run,
-  hasAnswer,
-  keepOpen,
-  collapsedAnswer,
-}: RunEntryProps) {
-  const [open, setOpen] = useState(isActiveRunStatus(run.status) || run.status === 'failed');
-  const brokenOff = run.status === 'failed' || run.status === 'cancelled';
+export const RunEntry = memo(function RunEntry({ chatId, run, hasAnswer, collapsedAnswer }: RunEntryProps) {
+  const [open, toggle] = useRunOpen(run, collapsedAnswer !== null);
+  const isFinal = (run.status === 'failed' || run.status === 'cancelled') && !hasAnswer && !collapsedAnswer;
   return (
     <div className="flex flex-col gap-5">
-      <RunView chatId={chatId} run={run} keepOpen={keepOpen} onOpenChange={setOpen} />
+      <RunView
+        chatId={chatId}
+        run={run}
+        open={open}
+        isSwapped={isFinal || collapsedAnswer !== null}
+        onToggle={toggle}
+      />
       {!open && collapsedAnswer && (
         <AssistantMessage chatId={chatId} messageId={collapsedAnswer.id} content={collapsedAnswer.content} />
       )}
@@ -47,7 +46,7 @@ export const RunEntry = memo(function RunEntry({
       {run.status === 'failed' && run.error && run.steps.length === 0 && (
         <ErrorNote>{run.error.message || run.error.code}</ErrorNote>
       )}
-      {brokenOff && !hasAnswer && !collapsedAnswer && (
+      {isFinal && (
         <FinalAnswerRow
           chatId={chatId}
           runId={run.id}
