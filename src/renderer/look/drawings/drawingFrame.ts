@@ -115,7 +115,8 @@ const centreOf = ({ bounds: { minX, minY, maxX, maxY } }: PlanHit): PlanPoint =>
 
 /**
  * Returns the frame without distant elements. A single element left a kilometre away would reduce the drawing
- * to a dot.
+ * to a dot. More elements are left out than by `separateDistant`, which frames the user's views: the agent is
+ * told what is missing, and can look there too.
  */
 function outlierFrame({ hits, bounds }: PlanScene, elements: ElementLookup, notes: string[]): Bounds2 {
   if (hits.length < FEWEST_HITS) return bounds;
