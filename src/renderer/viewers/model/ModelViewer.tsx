@@ -45,7 +45,7 @@ export function ModelViewer({ tab }: ViewerProps) {
   return (
     <ViewerFrame ref={frameRef}>
       <ModelToolbar tab={tab} viewport={viewport} loaded={loaded} view={view} onView={changeView} />
-      <div className="group relative min-h-0 flex-1">
+      <div data-drawing className="group relative min-h-0 flex-1">
         <section ref={surfaceRef} aria-label={tab.title} className="absolute inset-0" />
         {loaded && <Crosshair />}
         <div className="pointer-events-none absolute inset-0 *:pointer-events-auto">
