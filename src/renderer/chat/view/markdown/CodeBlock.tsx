@@ -1,5 +1,8 @@
 import { Check, Copy } from 'lucide-react';
+import type { ReactNode } from 'react';
 import { useCopied } from '../useCopied';
+
+const LINES_AT_ONCE = 100;
 
 export interface CodeBlockProps {
   readonly language?: string;
@@ -22,8 +25,22 @@ export function CodeBlock({ language, text }: CodeBlockProps) {
         </button>
       </div>
       <pre>
-        <code className={language && `language-${language}`}>{text}</code>
+        <code className={language && `language-${language}`}>{piecesOf(text)}</code>
       </pre>
     </div>
   );
+}
+
+/**
+ * Returns a long text in several elements. While code is streamed, the browser then only lays out the last
+ * one again.
+ */
+function piecesOf(text: string): ReactNode {
+  const lines = text.split('\n');
+  if (lines.length <= LINES_AT_ONCE) return text;
+  return Array.from({ length: Math.ceil(lines.length / LINES_AT_ONCE) }, (_, index) => (
+    // The browser doesn't show the last line break of an element.
+    // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.
+    <div key={index}>{`${lines.slice(index * LINES_AT_ONCE, (index + 1) * LINES_AT_ONCE).join('\n')}\n`}</div>
+  ));
 }
