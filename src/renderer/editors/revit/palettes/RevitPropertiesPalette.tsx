@@ -5,6 +5,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { BusyRing } from '../../../kit/BusyRing';
 import { useRevit, useRevitEdits } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
+import { MAX_DETAILED } from '../root/followSelection';
 import { optimisticElements } from '../store/optimisticEdits';
 import { activeRevitView, storyOf } from '../store/views';
 import { PaletteFrame } from './PaletteFrame';
@@ -57,8 +58,10 @@ export function RevitPropertiesPalette() {
       const view = activeRevitView(state);
       return revitViewRows(revitRecordOfView(state, view), describeView(state, view));
     }
-    if (isEditable)
-      return mergeRevitParams(shown.details, state.ahead, new Set(levels.map(({ name }) => name)));
+    if (isEditable) {
+      const levelNames = new Set(levels.map(({ name }) => name));
+      return mergeRevitParams(shown.details, state.ahead, levelNames, selected.length <= MAX_DETAILED);
+    }
     return revitRowsWithoutDetails(shown.elements, (index) => storyOf(plan, index)?.name);
   }
 

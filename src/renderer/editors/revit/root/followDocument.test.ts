@@ -185,6 +185,19 @@ test('details of the selection are read from Revit, and requested again while Re
   expect(state().detailsStale.has('3')).toBe(false);
 });
 
+test('the details of a selection are all read, unless it is very large', async () => {
+  vi.useFakeTimers();
+  stops.push(followSelection(store));
+  state().setPlan(onDisk, null);
+  const select = async (count: number) => {
+    state().setSelected(Array.from({ length: count }, (_, at) => String(1000 * count + at)));
+    await vi.advanceTimersByTimeAsync(1000);
+    return state().details.size;
+  };
+  expect(await select(150)).toBe(150);
+  expect(await select(700)).toBe(150 + 60);
+});
+
 test('a view that could not be updated shows a message and is read again', async () => {
   vi.useFakeTimers();
   const ready = { status: 'ready', elements: [], viewId: 7 } as unknown as RevitViewPlan;

@@ -4,6 +4,11 @@ import { readRevitDetails } from '../revitReads';
 
 const DELAY_MS = 150;
 const MAX_AT_ONCE = 60;
+/**
+ * Maximum size of a selection whose details are all read. Of a larger one, only the first elements are read,
+ * because Revit can't do anything else meanwhile.
+ */
+export const MAX_DETAILED = 600;
 /** Delay in ms before a busy Revit is asked again. */
 const RETRY_MS = 3000;
 
@@ -16,7 +21,8 @@ export function followSelection(store: RevitDocStore): Stop {
 
   async function read(): Promise<void> {
     const { phase, selected, details, detailsStale, live } = state();
-    const ids = selected.filter((id) => !details.has(id) || detailsStale.has(id)).slice(0, MAX_AT_ONCE);
+    const missing = selected.filter((id) => !details.has(id) || detailsStale.has(id));
+    const ids = missing.slice(0, MAX_AT_ONCE);
     if (phase !== 'ready' || ids.length === 0) return;
     activeCount++;
     state().setDetailsLoading(true);
@@ -32,7 +38,9 @@ export function followSelection(store: RevitDocStore): Stop {
     activeCount--;
     state().setDetailsLoading(activeCount > 0);
     // A new selection triggers its own request.
-    if (isBusy && state().selected === selected) readIn(RETRY_MS);
+    if (state().selected !== selected) return;
+    if (isBusy) readIn(RETRY_MS);
+    else if (answer && missing.length > ids.length && selected.length <= MAX_DETAILED) readIn(0);
   }
 
   function readIn(ms: number): void {

@@ -107,12 +107,13 @@ interface Merged extends Omit<RevitParamRow, 'value' | 'varies'> {
 
 /**
  * Merges the parameters of several elements into one table. Elements that lack a parameter don't affect its
- * value.
+ * value. Without `isWhole`, the selection has other elements, whose values are unknown.
  */
 export function mergeRevitParams(
   elements: readonly Pick<RevitElementDetails, 'id' | 'parameters'>[],
   ahead: RevitOptimisticState['params'],
   levelNames: ReadonlySet<string>,
+  isWhole = true,
 ): readonly RevitParamRowGroup[] {
   const merged = new Map<string, Merged>();
   for (const { id, parameters } of elements) {
@@ -142,7 +143,7 @@ export function mergeRevitParams(
       label,
       rows: rows.map(({ group: _, values, ...row }) => ({
         ...row,
-        ...shared(values),
+        ...(isWhole ? shared(values) : { value: VARIES, varies: true }),
         kind: row.readOnly ? ('readonly' as const) : row.kind,
       })),
     }))
