@@ -1,6 +1,7 @@
 import { Settings2 } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
+import { showWhole } from '../../../kit/showWhole';
 import { Hint } from '../../../kit/Tooltip';
 import { moveBetweenTabs } from '../../../kit/tabKeys';
 import { PanelBoundary } from '../../kit/PanelBoundary';
@@ -115,6 +116,7 @@ export function RhinoSidebar() {
               return (
                 <Hint key={id} content={spec.label} side="left">
                   <button
+                    ref={id === active ? showWhole : undefined}
                     type="button"
                     role="tab"
                     aria-label={spec.label}
