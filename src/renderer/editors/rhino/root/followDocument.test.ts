@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { RhinoPackageAnswer } from '../../../../shared/cad/rhino/document';
+import type { RhinoLayer, RhinoPackageAnswer } from '../../../../shared/cad/rhino/document';
 import type { Rhino3DPatchResult, RhinoLiveState } from '../../../../shared/cad/rhino/link';
 import type { PrepareResult } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
@@ -7,7 +7,15 @@ import { glbOf } from '../../../models/loading/gltf/testing/glbOf';
 import type { RhinoDocStore } from '../editorTypes';
 import { SnapFinder } from '../snaps/RhinoSnapFinder';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
-import { PATH, rhinoLive, rhinoObject, rhinoPackage, rhinoPatch } from '../testing/records';
+import {
+  PATH,
+  rhinoCatalog,
+  rhinoLayer,
+  rhinoLive,
+  rhinoObject,
+  rhinoPackage,
+  rhinoPatch,
+} from '../testing/records';
 import { type FollowedDocument, followDocument } from './followDocument';
 
 /** Waits up to 10 seconds, because the machine may be busy. */
@@ -142,6 +150,30 @@ test('the 3D view also follows changes that never pause', async () => {
   } finally {
     clearInterval(changes);
   }
+});
+
+test('the 3D model is loaded again after a layer has given its objects another colour', async () => {
+  watched = rhinoLive();
+  read = () => live(1);
+  await follow();
+  const loads = () => asked('models.prepare').length;
+  const setWalls = (counter: number, walls: Partial<RhinoLayer>) =>
+    page.push(
+      'models.onRhinoPatch',
+      rhinoPatch({
+        reach: { from: `one.${counter - 1}`, to: `one.${counter}` },
+        catalog: rhinoCatalog({
+          layers: [rhinoLayer('walls', walls), rhinoLayer('new', { color: [9, 9, 9] })],
+        }),
+      }),
+    );
+  setWalls(2, { locked: true });
+  expect(loads()).toBe(1);
+  prepare = async () => ({ status: 'ready', app: 'rhino', path: '/cache/a.glb', revision: 'one.3' });
+  setWalls(3, { color: [255, 0, 0] });
+  await soon(() => expect(loads()).toBe(2));
+  expect(phase()).toBe('ready');
+  expect(store.getState().objects.get('a')?.color).toEqual([255, 0, 0]);
 });
 
 test('the history shows the changes of others, and why the 3D view is not up to date', async () => {

@@ -13,6 +13,7 @@ import { CoalescedTask } from '../../kit/CoalescedTask';
 import { keepCurrent } from '../../kit/keepCurrent';
 import type { RhinoDocStore, RhinoSnapFinder } from '../editorTypes';
 import { DrawnModel } from '../scene/DrawnModel';
+import { recoloredObjects } from '../store/recoloredObjects';
 
 /** Delay in ms that combines a burst of changes into one patch of the 3D model. */
 const PATCH_3D_MS = 120;
@@ -55,6 +56,10 @@ export function followDocument(
   /** Revision from which the 3D model was exported. Null for the model of the saved file. */
   let modelRevision: string | null = null;
   /**
+   * Revision in which objects last got another colour from their layer. Patches don't recolour the 3D model.
+   */
+  let recoloredAt: string | null = null;
+  /**
    * Session for which the document was last read. Further attempts for the same session show no loading
    * state.
    */
@@ -73,7 +78,8 @@ export function followDocument(
     goal: () => sessionIn(state().live),
     read() {
       const goal = sessionIn(state().live);
-      const isQuiet = goal === lastReadSession;
+      // The loading state would only hide a model of the same session.
+      const isQuiet = goal === lastReadSession || goal === sessionOf(modelRevision);
       lastReadSession = goal;
       return read({ isQuiet });
     },
@@ -91,10 +97,20 @@ export function followDocument(
   }
 
   /**
-   * Whether the 3D model comes from another session. Rhino can only patch models that its current session has
-   * exported.
+   * Whether the 3D model comes from another session, or has old colours. Rhino can only patch models that its
+   * current session has exported.
    */
-  const isModelBehind = () => sessionOf(modelRevision) !== sessionOf(state().revision);
+  function isModelBehind(): boolean {
+    const session = sessionOf(modelRevision);
+    if (session !== sessionOf(state().revision)) return true;
+    return session !== null && session === sessionOf(recoloredAt) && !covers(modelRevision, recoloredAt);
+  }
+
+  function applyPatch(patch: RhinoPatch): void {
+    const recolored = patch.catalog ? recoloredObjects(state(), patch.catalog) : [];
+    if (recolored.length > 0) recoloredAt = patch.reach.to;
+    state().applyPatch({ ...patch, objects: [...recolored, ...patch.objects] });
+  }
 
   async function readPackage(signal: AbortSignal): Promise<void> {
     pendingPatches = [];
@@ -106,7 +122,7 @@ export function followDocument(
     if (answer.status === 'ready') {
       const { revision } = answer.package;
       state().setPackage(answer.package);
-      for (const patch of pendingPatches) if (canTakePatch(revision, patch.reach)) state().applyPatch(patch);
+      for (const patch of pendingPatches) if (canTakePatch(revision, patch.reach)) applyPatch(patch);
     } else if (drawn) setWarning(`The model shown may be out of date. ${answer.message}`);
     else state().setError(answer.message);
   }
@@ -235,7 +251,7 @@ export function followDocument(
   function takePatch(patch: RhinoPatch): void {
     if (run) pendingPatches.push(patch);
     snaps.forget([...patch.objects.map(({ id }) => id), ...patch.removed]);
-    state().applyPatch(patch);
+    applyPatch(patch);
     current.check();
     if (!patch.has3d) return;
     // A pending timer isn't restarted, so that the view also follows changes that never pause.

@@ -16,7 +16,7 @@ export const rhinoObject = (id: string, changes: Partial<RhinoObject> = {}): Rhi
   layer: 'walls',
   layer_path: 'Walls',
   color: [0, 0, 0],
-  color_source: 'layer',
+  color_source: 'ColorFromLayer',
   material_index: -1,
   material_source: 'layer',
   hidden: false,
