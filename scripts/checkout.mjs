@@ -1,10 +1,14 @@
-// Checks of a fresh checkout for macOS and Windows, in addition to installing the packages.
+// Checks of a fresh checkout, in addition to installing the packages.
 import { chmodSync, existsSync, readdirSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
 /** Returns the reason why the app can't run from this folder, or null. */
 export function problemWith(root) {
+  // The bundler treats the rest of such a path as part of a URL.
+  if (/[#?]/.test(root)) {
+    return `Dolva can’t be built in ${root}, because the path contains “#” or “?”. Move the source code to another folder, then start again there.`;
+  }
   const data = join(homedir(), 'Dolva');
   // macOS and Windows treat "dolva" and "Dolva" as the same folder.
   if (existsSync(data) && realpathSync.native(data) === realpathSync.native(root)) {

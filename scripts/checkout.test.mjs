@@ -31,6 +31,10 @@ test('reports a checkout in the folder of projects and chats, even if its name i
   expect(problemWith(checkout)).toContain('Move the source code');
 });
 
+test('reports a path that the bundler can’t handle', () => {
+  expect(problemWith(join(folder, 'C#', 'dolva'))).toContain('contains “#”');
+});
+
 test('a running app is detected by its pipe, but only on Windows', () => {
   writeFileSync(join(folder, 'dolva-0123456789abcdef'), '');
   expect(isRunningOnWindows('win32', folder)).toBe(true);
