@@ -22,6 +22,11 @@ export class ModelServer {
   /** Optional fields that the server has refused. */
   readonly #unknown = new Set<string>();
   #beginsInThoughts = false;
+  /**
+   * Whether the server has replied before. Then a failure is probably temporary, and a long run shouldn't end
+   * because of it.
+   */
+  #hasReplied = false;
 
   constructor(readonly settings: ModelSettings) {}
 
@@ -71,6 +76,7 @@ export class ModelServer {
           : BROKEN_OFF,
       );
     }
+    this.#hasReplied = true;
     return reply;
   }
 
@@ -92,7 +98,7 @@ export class ModelServer {
       const body = await response.text();
       const unknown = OPTIONAL.find((name) => body.includes(name) && sent.some(([field]) => field === name));
       if (unknown === undefined || ![400, 422].includes(response.status)) {
-        throw refusal(response, body, this.settings);
+        throw refusal(response, body, this.settings, this.#hasReplied);
       }
       this.#unknown.add(unknown);
     }
@@ -106,12 +112,18 @@ export class ModelServer {
     const reason = (cause as NodeJS.ErrnoException | undefined)?.code ?? message;
     return new ModelFailure(
       `The connection to the model’s server at ${this.settings.address} failed (${reason}). Is it running?`,
+      this.#hasReplied ? { with: 'time' } : undefined,
     );
   }
 }
 
 /** Returns the failure for a response with an error status. */
-function refusal(response: Response, body: string, { address, key }: ModelSettings): ModelFailure {
+function refusal(
+  response: Response,
+  body: string,
+  { address, key }: ModelSettings,
+  hasReplied: boolean,
+): ModelFailure {
   const { status, headers } = response;
   const errorMessage = errorText(parsedJson(body)) ?? (/^\s*[<{[]/.test(body) ? '' : body.trim());
   const reason = errorMessage ? `“${errorMessage.slice(0, MAX_REASON_LENGTH)}”` : `status ${status}`;
@@ -143,6 +155,7 @@ function refusal(response: Response, body: string, { address, key }: ModelSettin
     const what = status === 429 ? 'accepts no more requests for now' : 'can’t respond right now';
     return new ModelFailure(`The model’s server ${what}: ${reason}`, isBroke ? undefined : remedy);
   }
-  const remedy: Remedy | undefined = status === 413 ? { with: 'less' } : remedyFor(errorMessage);
+  const pause: Remedy | undefined = status === 500 && hasReplied ? { with: 'time' } : undefined;
+  const remedy = status === 413 ? { with: 'less' as const } : (remedyFor(errorMessage) ?? pause);
   return new ModelFailure(`The model’s server refused the request: ${reason}`, remedy);
 }

@@ -127,7 +127,7 @@ async function askPatiently(
       if (remedy?.with !== 'time') throw error;
       const { s = 2 ** tries } = remedy;
       if (s > MAX_PAUSE_S) throw error;
-      const text = `The model’s server is busy. I’ll try again in ${s} s.`;
+      const text = `The model’s server can’t respond right now. I’ll try again in ${s} s.`;
       run.emit({ type: 'message.segment', text });
       await run.pause(s * 1000);
     }

@@ -241,9 +241,24 @@ test('retries after the time that a busy server states, and shortens requests th
   await page.runNextTool(tools);
   expect(await page.answer()).toBe('Long.');
   const texts = page.runFrames.flatMap((frame) => (frame.type === 'message.segment' ? frame.text : []));
-  expect(texts).toContain('The model’s server is busy. I’ll try again in 0 s.');
+  expect(texts).toContain('The model’s server can’t respond right now. I’ll try again in 0 s.');
   const [, , refused, taken] = model.requests.map((request) => JSON.stringify(request.messages).length);
   expect(taken).toBeLessThan(Number(refused) * 0.7);
+});
+
+test('a lost connection or an error of the server doesn’t end a run that has begun', async () => {
+  file('doors.csv', 'D-01;80\n');
+  const hangsUp: ModelAnswer = (response) => response.destroy();
+  model.will(reads('doors.csv'), hangsUp, refuses(500, 'Internal error'), says('One door.'));
+  page.ask('Count the doors', folder);
+  await page.runNextTool(tools);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  while (model.requests.length < 4) {
+    vi.advanceTimersByTime(100);
+    await new Promise(setImmediate);
+  }
+  expect(await page.answer()).toBe('One door.');
 });
 
 const endlessTable = delta({
