@@ -1,7 +1,8 @@
 import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { posixTest } from '../../shell/testing/systems';
+import { startArchicadSimulator } from '../../simulators/archicad/startArchicadSimulator';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createArchicadInstances } from './instances';
 import { type ArchicadAnswer, answerAsArchicad, answered, done, refused } from './testing/answerAsArchicad';
@@ -135,4 +136,16 @@ test('reads the add-on’s version once a minute, and again after it was forgott
   expect(await instances.archicadAddonOf(port)).toMatchObject({ version: '1.7.4' });
   instances.forgetAddon(port);
   expect(await instances.archicadAddonOf(port)).toBeNull();
+});
+
+test('reads the add-on’s version again after Archicad was restarted', async () => {
+  const first = await startArchicadSimulator({ port: 0, addOnVersion: '1.7.4-dolva.7' });
+  const { port } = first;
+  const instances = createArchicadInstances(testFacts(), [port]);
+  expect(await instances.archicadAddonOf(port)).toMatchObject({ ok: false });
+  await first.stop();
+  expect(await instances.projects.find('/plans/House.pln')).toMatchObject({ isProgramRunning: false });
+  const second = await startArchicadSimulator({ port });
+  onTestFinished(() => second.stop());
+  expect(await instances.archicadAddonOf(port)).toMatchObject({ ok: true });
 });

@@ -168,6 +168,8 @@ export function createArchicadInstances(
 
   const ask = async (port: number, path: string): Promise<PortReport<ArchicadHolder> | null> => {
     const report = await askWhetherOpen(port, path, (project) => lastProjects.set(port, project));
+    // Archicad has ended. Another one, with another add-on, may start on this port.
+    if (!report) addons.delete(port);
     return report?.status === 'open'
       ? { status: 'open', holder: { port, addon: await archicadAddonOf(port) } }
       : report;
