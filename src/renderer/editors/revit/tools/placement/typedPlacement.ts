@@ -46,6 +46,24 @@ export function createTypedPlacement<Source extends ValueSource, Drawn>(
     waiting = [];
   }
 
+  function placeLater(drawn: Drawn, shapes: readonly PreviewShape[]): void {
+    const placement = context.placement();
+    const story = context.story();
+    const view = context.targetView();
+    if (!placement || !story) return;
+    const key = crypto.randomUUID();
+    state().addGhost({ key, story: story.index, shapes, created: null, until: null, queued: false });
+    // Blocks undo, which would revert the edit before this one.
+    state().beginCreate();
+    const placeWith = (type: RevitPlaceableType | null) => {
+      state().dropGhost(key);
+      state().endCreate();
+      const then = { ...context, story: () => story, targetView: () => view };
+      if (type) place(drawn, { ...then, placement: () => ({ ...placement, type }) });
+    };
+    waiting = [...waiting, placeWith];
+  }
+
   return {
     start: () =>
       startRevitPlacement(context, spec, {
@@ -64,28 +82,9 @@ export function createTypedPlacement<Source extends ValueSource, Drawn>(
       }),
     missing,
     canDraw: () => missing() === null || missing() === reading,
-    place(drawn, shapes) {
-      const placement = context.placement();
-      const story = context.story();
+    place(drawn, ghost) {
       if (missing() === null) place(drawn, context);
-      if (missing() !== reading || !placement || !story) return;
-      const view = context.targetView();
-      const key = crypto.randomUUID();
-      state().addGhost({ key, story: story.index, shapes, created: null, until: null, queued: false });
-      // Blocks undo, which would revert the edit before this one.
-      state().beginCreate();
-      const placeWith = (type: RevitPlaceableType | null) => {
-        state().dropGhost(key);
-        state().endCreate();
-        if (!type) return;
-        place(drawn, {
-          ...context,
-          story: () => story,
-          targetView: () => view,
-          placement: () => ({ ...placement, type }),
-        });
-      };
-      waiting = [...waiting, placeWith];
+      else if (missing() === reading) placeLater(drawn, ghost);
     },
   };
 }
