@@ -47,6 +47,9 @@ export function checkGuide() {
     complaints.push(...[...gone, ...broken].map((name) => `${path} names ${name}, which doesn't exist.`));
   }
   for (const complaint of complaints) console.error(complaint);
+  if (complaints.length > 0) {
+    console.error('Correct these names, or omit the backticks of those that aren’t part of this project.');
+  }
   return complaints.length === 0;
 }
 
