@@ -2,6 +2,7 @@ import { IfcAPI, LogLevel } from 'web-ifc';
 import readerFile from 'web-ifc/web-ifc.wasm?url';
 import { ReadProblem, readAs } from '../../../../app/files/readAs';
 import type { IfcMessage, IfcShare } from '../records';
+import { inUtf8 } from './inUtf8';
 import { readIfcModel } from './readIfcModel';
 import { warmUp } from './warmUp';
 
@@ -36,7 +37,7 @@ async function startReader(): Promise<IfcAPI> {
 
 function open(api: IfcAPI, bytes: Uint8Array): number {
   try {
-    const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
+    const model = api.OpenModel(inUtf8(bytes), { COORDINATE_TO_ORIGIN: true });
     if (model >= 0) return model;
   } catch {
     // The reader's own message describes a missing header line like a fault in the program, so it is
