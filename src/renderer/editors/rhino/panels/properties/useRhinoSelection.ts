@@ -8,6 +8,7 @@ import { useRhino, useRhinoState } from '../../editorContext';
 
 /** Maximum number of selected objects for which attributes are read. */
 const MAX_DETAILS = 50;
+const RETRY_MS = 3000;
 
 /** Keyed by object record. A changed object gets a new record, so its attributes are read again. */
 const detailsOf = new WeakMap<RhinoObject, RhinoObjectDetails>();
@@ -38,21 +39,25 @@ export function useDetailsReads(records: readonly RhinoObject[]): void {
   const { src } = useRhino();
   const isLive = useRhinoState(({ tier }) => tier === 'live');
   const wanted = useRef(records);
-  const reading = useMemo(
-    () =>
-      new CoalescedTask(async () => {
-        if (wanted.current.length > MAX_DETAILS) return;
-        const missing = wanted.current.filter((record) => !detailsOf.has(record));
-        if (missing.length === 0) return;
-        const ids = missing.map(({ id }) => id);
-        const answer = await dolva.rhino.details(src, ids).catch(() => null);
-        if (answer?.status === 'ok') keepDetails(missing, answer.result.objects ?? []);
-      }),
-    [src],
-  );
+  const reading = useMemo(() => {
+    const task = new CoalescedTask(async () => {
+      if (wanted.current.length > MAX_DETAILS) return;
+      const missing = wanted.current.filter((record) => !detailsOf.has(record));
+      if (missing.length === 0) return;
+      const ids = missing.map(({ id }) => id);
+      const answer = await dolva.rhino.details(src, ids).catch(() => null);
+      if (answer?.status === 'ok') keepDetails(missing, answer.result.objects ?? []);
+      // Rhino may be busy or show a dialog.
+      else setTimeout(() => void task.run(), RETRY_MS);
+    });
+    return task;
+  }, [src]);
   useEffect(() => {
-    wanted.current = records;
-    if (isLive) void reading.run();
+    wanted.current = isLive ? records : [];
+    void reading.run();
+    return () => {
+      wanted.current = [];
+    };
   }, [isLive, reading, records]);
 }
 
