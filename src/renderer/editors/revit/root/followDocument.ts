@@ -126,9 +126,12 @@ const levelsKey = (stories: NonNullable<RevitDocState['plan']>['stories'] | unde
 /** Checks whether a dialog that blocked Revit has been closed, since Revit doesn't report this. */
 function forgetClosedDialogs(store: RevitDocStore): Stop {
   const { src, setHostDialog } = store.getState();
+  const owner = new Owner(`dialogs over ${src}`);
   let timer: ReturnType<typeof setTimeout> | undefined;
+  owner.own(() => clearTimeout(timer));
   const checkDialog = async () => {
     const status = await readRevit(src, 'status').catch(() => null);
+    if (owner.ended) return;
     const modal = status?.modal as { readonly open?: boolean } | null | undefined;
     if (status && modal?.open !== true) setHostDialog(null);
     else if (store.getState().hostDialog !== null) wait();
@@ -137,14 +140,13 @@ function forgetClosedDialogs(store: RevitDocStore): Stop {
     clearTimeout(timer);
     timer = setTimeout(() => void checkDialog(), DIALOG_CHECK_MS);
   };
-  const stop = store.subscribe(({ hostDialog }, before) => {
-    if (hostDialog !== null && before.hostDialog === null) wait();
-    else if (hostDialog === null) clearTimeout(timer);
-  });
-  return () => {
-    stop();
-    clearTimeout(timer);
-  };
+  owner.own(
+    store.subscribe(({ hostDialog }, before) => {
+      if (hostDialog !== null && before.hostDialog === null) wait();
+      else if (hostDialog === null) clearTimeout(timer);
+    }),
+  );
+  return owner.end;
 }
 
 const PICTURED_TYPES: ReadonlySet<string> = new Set([

@@ -1,4 +1,4 @@
-import type { Stop } from '../../../../shared/lifecycle';
+import { Owner, type Stop } from '../../../../shared/lifecycle';
 import type { RevitDocStore } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
 
@@ -16,7 +16,9 @@ const RETRY_MS = 3000;
 export function followSelection(store: RevitDocStore): Stop {
   const state = () => store.getState();
   const { src } = state();
+  const owner = new Owner(`selection in ${src}`);
   let waiting: ReturnType<typeof setTimeout> | undefined;
+  owner.own(() => clearTimeout(waiting));
   let activeCount = 0;
 
   async function read(): Promise<void> {
@@ -38,9 +40,10 @@ export function followSelection(store: RevitDocStore): Stop {
     activeCount--;
     state().setDetailsLoading(activeCount > 0);
     // A new selection triggers its own request.
-    if (state().selected !== selected) return;
+    if (owner.ended || state().selected !== selected) return;
+    const isProgress = ids.some((id) => !state().detailsStale.has(id));
     if (isBusy) readIn(RETRY_MS);
-    else if (answer && missing.length > ids.length && selected.length <= MAX_DETAILED) readIn(0);
+    else if (isProgress && missing.length > ids.length && selected.length <= MAX_DETAILED) readIn(0);
   }
 
   function readIn(ms: number): void {
@@ -48,15 +51,14 @@ export function followSelection(store: RevitDocStore): Stop {
     if (state().selected.length > 0) waiting = setTimeout(() => void read(), ms);
   }
 
-  const stop = store.subscribe((now, before) => {
-    const isSame =
-      now.selected === before.selected &&
-      now.detailsVersion === before.detailsVersion &&
-      now.phase === before.phase;
-    if (!isSame) readIn(DELAY_MS);
-  });
-  return () => {
-    stop();
-    clearTimeout(waiting);
-  };
+  owner.own(
+    store.subscribe((now, before) => {
+      const isSame =
+        now.selected === before.selected &&
+        now.detailsVersion === before.detailsVersion &&
+        now.phase === before.phase;
+      if (!isSame) readIn(DELAY_MS);
+    }),
+  );
+  return owner.end;
 }
