@@ -55,6 +55,14 @@ test('only the latest selection is sent to Archicad, and its echo is ignored', (
   report(['b']);
   expect(selected()).toEqual(['b']);
 
+  // Archicad reports several elements one after another.
+  store.getState().pickMany(['a', 'c'], false);
+  vi.advanceTimersByTime(300);
+  for (const guids of [[], ['a'], ['a', 'c']]) {
+    report(guids);
+    expect(selected()).toEqual(['a', 'c']);
+  }
+
   store.getState().setSelected([]);
   vi.advanceTimersByTime(300);
   expect(requests().at(-1)).toEqual({ route: 'deselect', body: {} });

@@ -3,6 +3,7 @@ import type { ArchicadSelection } from '../../../../shared/cad/archicad/link';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { recordsOf } from '../../../../shared/read';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { union } from '../../kit/ids';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { selectionEchoActive } from '../store/readers';
@@ -26,8 +27,8 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
     mirrored = selected;
     // Archicad reports this change in several steps: first an empty selection, then the new elements one
     // after another. These reports are ignored, because they would change the selection in the editor.
-    const isHeld = selectionEcho && selectionEcho.until > Date.now();
-    holdSelectionEcho(isHeld ? selectionEcho.ids : selected);
+    const held = selectionEcho && selectionEcho.until > Date.now() ? selectionEcho.ids : [];
+    holdSelectionEcho(held && union(held, selected));
     const request =
       selected.length > 0
         ? ({ route: 'select', body: { guids: selected } } as const)
