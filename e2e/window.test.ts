@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
 
@@ -59,6 +60,22 @@ test('a crashed page is reloaded until it has crashed too often', async () => {
     await app.person.sees(text);
   }
 });
+
+test.skipIf(process.platform === 'win32')(
+  'the page connects again after a crash of the browser’s network process, which holds its cookie',
+  async () => {
+    app = await App.start();
+    const { page } = app.person;
+    const isConnected = () => page.evaluate(() => dolva.app.info().then(Boolean, () => false));
+    expect(await isConnected()).toBe(true);
+    const found = execFileSync('pgrep', ['-f', `NetworkService.*${app.machine.userData}`], {
+      encoding: 'utf8',
+    });
+    process.kill(Number(found), 'SIGKILL');
+    await expect.poll(isConnected).toBe(false);
+    await expect.poll(isConnected).toBe(true);
+  },
+);
 
 test('changes in one window appear in the others, and a project deleted there is closed here', async () => {
   app = await App.start();

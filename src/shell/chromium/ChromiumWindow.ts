@@ -80,6 +80,12 @@ export class ChromiumWindow implements ShellWindow {
     // Errors are reported above. This handler only prevents an unhandled rejection.
     this.#placed.catch(() => {});
     page.onCrashed.on(() => this.#loadAgain());
+    // A browser whose network process has crashed continues without its cookies.
+    page.onCookieLost.on(() =>
+      this.#whenOpen(({ sessionId }) =>
+        this.browser.call('Network.setCookie', this.door.newCookieOf(page), sessionId),
+      ),
+    );
     page.onLoaded.on(() => this.onReadyToShow.emit());
     page.onWindowChange.on((change) => {
       if (change === 'focus') this.onFocus.emit();

@@ -99,6 +99,13 @@ export class Door {
     return `${this.origin}/enter?ticket=${this.#entrances.issueTicket(page.key, query, lifetimeMs)}`;
   }
 
+  /** Returns a new cookie for a page whose browser has lost it, as an argument of `Network.setCookie`. */
+  newCookieOf({ key }: PageConnection) {
+    const value = this.#entrances.issueCookie(key);
+    const path = `/page/${key}/`;
+    return { url: this.origin, name: COOKIE, value, path, httpOnly: true, sameSite: 'Strict' };
+  }
+
   close(): void {
     for (const page of [...this.#pages.values()]) page.destroy();
     this.#sockets.close();
@@ -170,12 +177,12 @@ export class Door {
     const page = pageAddressOf(address?.pathname ?? '');
     const connection =
       page && /^(?:socket|web-view)$/.test(page.rest) ? this.#pages.get(page.key) : undefined;
-    const allowed =
+    const isFromPage =
       request.headers.host === `${HOST_NAME}:${this.port}` &&
       request.headers.origin === this.origin &&
-      connection !== undefined &&
-      this.#admits(request, connection.key);
-    if (!allowed) {
+      connection !== undefined;
+    if (!isFromPage || !this.#admits(request, connection.key)) {
+      if (isFromPage) connection.onCookieLost.emit();
       socket.end('HTTP/1.1 403 Forbidden\r\nConnection: close\r\nContent-Length: 0\r\n\r\n');
       return;
     }

@@ -49,6 +49,8 @@ export class PageConnection implements ShellPage {
   readonly onDetached = new Notice();
   /** Emitted when a ticket of this page is used that has expired or was used before. */
   readonly onTicketRejected = new Notice();
+  /** Emitted when the page tries to connect without a valid cookie. */
+  readonly onCookieLost = new Notice();
   readonly onWindowChange = new Notice<[WindowChange]>();
   readonly bytes = new ByteExchange();
   readonly onAccelerator = new Notice<[accelerator: string]>();

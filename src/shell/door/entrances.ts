@@ -39,9 +39,14 @@ export class Entrances {
     const { page, query, expires } = ticket;
     if (expires <= Date.now()) return { kind: 'spent', page };
     this.#tickets.set(key, { ...ticket, expires: 0 });
+    return { kind: 'entered', page, query, cookie: this.issueCookie(page) };
+  }
+
+  /** Returns a new cookie for a page. The previous one is no longer valid. */
+  issueCookie(page: string): string {
     const cookie = newSecret();
     this.#cookies.set(page, digestOf(cookie));
-    return { kind: 'entered', page, query, cookie };
+    return cookie;
   }
 
   admits(page: string, cookie: string): boolean {
