@@ -2,6 +2,8 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoLayer, RhinoPackageAnswer } from '../../../../shared/cad/rhino/document';
 import type { Rhino3DPatchResult, RhinoLiveState } from '../../../../shared/cad/rhino/link';
 import type { PrepareResult } from '../../../../shared/records/models';
+import { pathKey } from '../../../app/folders/pathKey';
+import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { glbOf } from '../../../models/loading/gltf/testing/glbOf';
 import type { RhinoDocStore } from '../editorTypes';
@@ -106,6 +108,16 @@ test('Rhino can open a document while its file is still being prepared', async (
   // All callers share one preparation, so the pending one must be cancelled first.
   expect(asked('models.cancelPrepare')).toHaveLength(1);
   prepare = saved;
+  await soon(() => expect(phase()).toBe('ready'));
+});
+
+test('a file that could not be read is read again when it has changed', async () => {
+  read = async () => ({ status: 'failed', message: 'Not a readable Rhino file.' });
+  await follow();
+  expect(store.getState().error).toBe('Not a readable Rhino file.');
+  read = file;
+  EditorTabsStore.setState({ fileVersion: { [pathKey(PATH)]: 1 } });
+  await soon(() => expect(store.getState()).toMatchObject({ error: null, tier: 'file' }));
   await soon(() => expect(phase()).toBe('ready'));
 });
 

@@ -301,7 +301,7 @@ export function followDocument(
     // Without a connection, the tab shows the saved file.
     () => {},
   );
-  owner.own(followFile(src, () => state().tier === 'file' && reload()));
+  owner.own(followFile(src, () => state().live?.state !== 'live' && reload()));
   owner.own(current.end);
   void read();
   return { load, drawn: () => drawn, reload, end: owner.end };
