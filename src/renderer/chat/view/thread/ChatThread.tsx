@@ -59,8 +59,14 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
           className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-8 pl-4"
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
-          {entries.slice(waiting).map((entry) => (
-            <div key={entry.key} className="thread-entry group/entry">
+          {entries.slice(waiting).map((entry, index, shown) => (
+            <div
+              key={entry.key}
+              className={cn(
+                'thread-entry group/entry',
+                shown[index + 1]?.kind === 'draft' && 'is-before-draft',
+              )}
+            >
               <PieceBoundary of={entry}>{entryView(entry, chatId, session?.projectId ?? null)}</PieceBoundary>
             </div>
           ))}
