@@ -7,15 +7,17 @@ import { loadForTab } from './TabLoad';
 
 const { openTab, closeTab, reset } = EditorTabsStore.getState();
 
-/** Functions that let the core finish preparing a file, keyed by its path. */
-const finishPreparing = new Map<string, () => void>();
+/** Functions that let the core finish preparing a file. */
+let preparing: (() => void)[] = [];
+const finishPreparing = () => {
+  for (const finish of preparing) finish();
+};
 
 beforeEach(async () => {
   const bytes = await glbOf([{ name: 'Wall', mesh: 0 }]);
   const prepare = (path: string) =>
     new Promise<PrepareResult>((resolve) => {
-      if (finishPreparing.has(path)) throw new Error(`${path} is loaded twice.`);
-      finishPreparing.set(path, () => resolve({ status: 'ready', app: 'none', path }));
+      preparing.push(() => resolve({ status: 'ready', app: 'none', path }));
     });
   globalThis.dolva = fakeDolva({
     models: { prepare },
@@ -24,7 +26,7 @@ beforeEach(async () => {
 });
 
 afterEach(() => {
-  finishPreparing.clear();
+  preparing = [];
   reset();
 });
 
@@ -49,14 +51,15 @@ function show(name: string): Promise<string> {
 test('a model continues to load while its tab is hidden, and is passed to the view that shows it last', async () => {
   const hidden = show('house');
   const shown = show('house');
-  finishPreparing.get('/house.glb')?.();
+  finishPreparing();
   expect(await Promise.race([hidden, shown.then((phase) => `shown: ${phase}`)])).toBe('shown: ready');
 });
 
-test('loading stops when the tab is closed or another model is loaded', async () => {
-  const first = show('first');
-  const second = show('second');
+test('loading stops when another model is loaded or the tab is closed, and starts again with the tab', async () => {
+  const replaced = show('first');
+  const closed = show('second');
   closeTab('second');
-  for (const finish of finishPreparing.values()) finish();
-  expect(await Promise.all([first, second])).toEqual(['error', 'error']);
+  const reopened = show('second');
+  finishPreparing();
+  expect(await Promise.all([replaced, closed, reopened])).toEqual(['error', 'error', 'ready']);
 });

@@ -28,7 +28,7 @@ export function loadForTab(
   { loadAnyway }: Pick<LoadModelOptions, 'loadAnyway'>,
   view: LoadingView,
 ): void {
-  if (running?.tabId === tabId && running.version === version) {
+  if (running?.tabId === tabId && running.version === version && !running.stopping.signal.aborted) {
     running.view = view;
     view.tell(running.state);
     return;
