@@ -210,12 +210,13 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       result: 'observed',
       revision_after: revision,
     });
-    this.#tellEvent({ kind: 'change', source, label, ids: ids.slice(0, MAX_IDS), revision });
+    const first = ids.slice(0, MAX_IDS);
+    this.#tellEvent({ kind: 'change', source, label, ids: first, count: ids.length, revision });
   }
 
   #noteClosed(): void {
     this.#goOffline(NOT_OPEN);
-    this.#tellEvent({ kind: 'closed', source: 'rhino', label: null, ids: [], revision: null });
+    this.#tellEvent({ kind: 'closed', source: 'rhino', label: null, ids: [], count: 0, revision: null });
     this.armLook();
   }
 
@@ -230,7 +231,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       result: 'observed',
       revision_after: revision,
     });
-    this.#tellEvent({ kind: 'saved', source: 'rhino', label: null, ids: [], revision });
+    this.#tellEvent({ kind: 'saved', source: 'rhino', label: null, ids: [], count: 0, revision });
   }
 
   #tellEvent(event: Omit<RhinoEvent, 'path'>): void {

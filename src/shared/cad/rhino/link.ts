@@ -68,8 +68,9 @@ export interface RhinoEvent {
   readonly kind: 'change' | 'closed' | 'saved';
   readonly source: 'editor' | 'agent' | 'rhino';
   readonly label: string | null;
-  /** Ids of at most 200 changed objects. */
+  /** Ids of the first 200 changed objects. `count` is the number of all of them. */
   readonly ids: readonly string[];
+  readonly count: number;
   readonly revision: string | null;
 }
 

@@ -192,18 +192,18 @@ test('the history shows the changes of others, and why the 3D view is not up to 
   watched = rhinoLive();
   read = () => live(1);
   await follow();
-  const event = { path: PATH, kind: 'change', label: null, revision: null } as const;
-  page.push('models.onRhinoEvent', { ...event, source: 'editor', ids: ['a'] });
-  page.push('models.onRhinoEvent', { ...event, source: 'agent', ids: ['a', 'b', 'c'] });
-  page.push('models.onRhinoEvent', { ...event, source: 'rhino', ids: ['a'] });
-  page.push('models.onRhinoEvent', { ...event, source: 'rhino', ids: [], label: 'Layer' });
+  const event = { path: PATH, kind: 'change', label: null, ids: [], revision: null } as const;
+  page.push('models.onRhinoEvent', { ...event, source: 'editor', count: 1 });
+  page.push('models.onRhinoEvent', { ...event, source: 'agent', count: 300 });
+  page.push('models.onRhinoEvent', { ...event, source: 'rhino', count: 1 });
+  page.push('models.onRhinoEvent', { ...event, source: 'rhino', count: 0, label: 'Layer' });
   const output = Array.from({ length: 8 }, (_, line) => `${line}`);
   page.push('models.onRhinoCommandFinished', { path: PATH, key: 'k', ok: true, output });
   change = { status: 'failed', message: 'Rhino wrote no file.' };
   page.push('models.onRhinoPatch', rhinoPatch({ has3d: true }));
   await soon(() => expect(lines()).toHaveLength(10));
   expect(lines()).toEqual([
-    'Dolva changed 3 objects',
+    'Dolva changed 300 objects',
     'Rhino changed 1 object',
     'Rhino changed the document (Layer)',
     '2',

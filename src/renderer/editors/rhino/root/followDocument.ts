@@ -261,11 +261,11 @@ export function followDocument(
     }, PATCH_3D_MS);
   }
 
-  function logEvent({ kind, source, label, ids }: RhinoEvent): void {
+  function logEvent({ kind, source, label, count }: RhinoEvent): void {
     if (kind !== 'change' || source === 'editor') return;
-    const objects = ids.length === 1 ? '1 object' : `${ids.length} objects`;
+    const objects = count === 1 ? '1 object' : `${count.toLocaleString()} objects`;
     // Without objects, a layer or another setting has changed.
-    const what = ids.length === 0 ? 'the document' : objects;
+    const what = count === 0 ? 'the document' : objects;
     state().log(`${source === 'agent' ? 'Dolva' : 'Rhino'} changed ${what}${label ? ` (${label})` : ''}`);
   }
 
