@@ -2,6 +2,7 @@ import { useEffect, useMemo, useState } from 'react';
 import { toast } from 'sonner';
 import type { RhinoOp } from '../../../../shared/cad/rhino/operations';
 import type { RhinoPanelName, RhinoPanels } from '../../../../shared/cad/rhino/panels';
+import { CoalescedTask } from '../../kit/CoalescedTask';
 import { useRhino, useRhinoState } from '../editorContext';
 
 const RHINO_PANEL_POLL_MS = 3000;
@@ -86,8 +87,9 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
 
   useEffect(() => {
     if (!live) return;
-    void reads.reload();
-    const timer = setInterval(() => void reads.reload(), RHINO_PANEL_POLL_MS);
+    const polling = new CoalescedTask(reads.reload);
+    void polling.run();
+    const timer = setInterval(() => void polling.run(), RHINO_PANEL_POLL_MS);
     return () => {
       clearInterval(timer);
       reads.clear();
