@@ -6,6 +6,7 @@ import { leaveProject } from '../app/projects/leaveProject';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { indexProjectModels, useCanIndex } from '../chat/view/indexing/indexProjectModels';
+import { openNewChat } from '../chat/view/panel/openNewChat';
 import { ConfirmActionDialog } from '../kit/ConfirmActionDialog';
 import {
   DropdownMenu,
@@ -14,7 +15,6 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../kit/Menu';
-import { beginNewChatIn } from './commands';
 
 export interface ProjectMenuProps {
   readonly project: ProjectSummary;
@@ -33,7 +33,7 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
       <DropdownMenu>
         <DropdownMenuTrigger asChild>{trigger}</DropdownMenuTrigger>
         <DropdownMenuContent align={align} className="min-w-50">
-          <DropdownMenuItem onSelect={() => beginNewChatIn(id)}>
+          <DropdownMenuItem onSelect={() => openNewChat(id)}>
             <MessageSquarePlus />
             New chat
           </DropdownMenuItem>

@@ -4,16 +4,10 @@ import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
 import { activeTabOf, EditorTabsStore, localPathOf } from '../app/tabs/EditorTabsStore';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
+import { openNewChat } from '../chat/view/panel/openNewChat';
 import type { Command } from '../kit/commands/command';
 import { closeDocument } from './documents/closing';
 import { focusNextPane } from './panes';
-
-/** Shows an empty chat of the given project, or of the selected one. */
-export function beginNewChatIn(projectId = ProjectsStore.getState().selectedProjectId): void {
-  if (!projectId) return;
-  LayoutStore.getState().setRightOpen(true);
-  ProjectsStore.getState().beginNewChat(projectId);
-}
 
 const projectOfFolder = () => FolderStore.getState().folder?.projectId ?? null;
 /** Returns the file that is selected in the explorer, if it is also the active document. */
@@ -35,9 +29,8 @@ export const WORKBENCH_COMMANDS = {
     keys: ['Mod+N'],
     when: () => projectOfFolder() !== null,
     run() {
-      beginNewChatIn(projectOfFolder());
-      // A chat that was already visible doesn't request the focus again.
-      requestAnimationFrame(focusMessageBox);
+      const projectId = projectOfFolder();
+      if (projectId) openNewChat(projectId);
     },
   },
   closeTab: {

@@ -1,9 +1,9 @@
 import { Plus } from 'lucide-react';
-import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { cn } from '../../../kit/cn';
 import { ToolbarIconButton } from '../../../kit/toolbar';
 import { ChatHistoryButton } from '../history/ChatHistoryButton';
 import { ChatTabStrip } from './ChatTabStrip';
+import { openNewChat } from './openNewChat';
 
 export interface ChatTabsBarProps {
   readonly projectId: string | null;
@@ -29,7 +29,7 @@ export function ChatTabsBar({ projectId, scrolled }: ChatTabsBarProps) {
         aria-label="New chat"
         title="New chat"
         disabled={projectId === null}
-        onClick={() => projectId && ProjectsStore.getState().beginNewChat(projectId)}
+        onClick={() => projectId && openNewChat(projectId)}
       >
         <Plus />
       </ToolbarIconButton>
