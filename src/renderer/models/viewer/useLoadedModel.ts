@@ -26,7 +26,7 @@ export function useLoadedModel(tab: DocumentTab, viewport: ModelViewport | null)
   const [attempt, setAttempt] = useState({ loadAnyway: false });
 
   // A layout effect, so that a kept model is part of the first paint.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a renamed tab keeps its model.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a tab with another title keeps its model.
   useLayoutEffect(() => {
     if (!viewport || tab.src === undefined) return;
     const showing = new AbortController();

@@ -9,6 +9,7 @@ import {
   ToolbarTool,
   ViewerToolbar,
 } from '../../kit/toolbar';
+import type { Storey } from '../../models/preparedModel';
 import { RenderButton } from '../../models/render/RenderButton';
 import type { ModelViewport } from '../../models/scene/ModelViewport';
 import type { LoadedModel } from '../../models/viewer/LoadedModel';
@@ -117,10 +118,9 @@ function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
           onChange={(event) => onView({ storey: Number(event.target.value), cutHeight: null })}
         >
           {cutHeight !== null && <option value="custom">Custom height</option>}
-          {model.storeys.map(({ name, elevation, globalId }, index) => (
-            // Several buildings in a file can have the same storeys.
-            <option key={globalId ?? `${name} ${elevation}`} value={index}>
-              {name}
+          {Array.from(plansOf(model.storeys), ([plan, index]) => (
+            <option key={plan} value={index}>
+              {model.storeys[index]?.name}
             </option>
           ))}
         </select>
@@ -134,4 +134,17 @@ function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
       <ToolbarSeparator />
     </>
   );
+}
+
+/**
+ * Returns the index of the first storey for each plan. Storeys of several buildings with the same name and
+ * height are cut at once.
+ */
+function plansOf(storeys: readonly Storey[]): ReadonlyMap<string, number> {
+  const plans = new Map<string, number>();
+  for (const [index, { name, elevation }] of storeys.entries()) {
+    const plan = `${name} ${elevation.toFixed(2)}`;
+    if (!plans.has(plan)) plans.set(plan, index);
+  }
+  return plans;
 }
