@@ -92,8 +92,12 @@ export class Rhino {
     this.subscribers = this.subscribers.filter((known) => known.id !== id);
   }
 
+  /** Selects objects, except hidden and locked ones. */
   select(document: Document, ids: readonly string[]): void {
-    document.selection = [...new Set(ids)].filter((id) => document.state.objects.has(id));
+    document.selection = [...new Set(ids)].filter((id) => {
+      const thing = document.state.objects.get(id);
+      return thing && !thing.hidden && !thing.locked;
+    });
     this.selections += 1;
     const selected = document.selection;
     const truncated = selected.length > this.maxEventIds;

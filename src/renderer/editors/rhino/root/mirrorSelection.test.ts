@@ -40,6 +40,13 @@ test('a user who selects faster than Rhino responds keeps the latest selection',
   expect(selected()).toEqual(['c']);
 });
 
+test('objects that Rhino refuses to select are not selected here either', async () => {
+  mirrored.select(['a', 'locked']);
+  report(['a']);
+  respond();
+  await vi.waitFor(() => expect(selected()).toEqual(['a']));
+});
+
 test('a selection made in Rhino is shown, unless it only begins like the one shown', () => {
   report(['a', 'b']);
   expect(selected()).toEqual(['a', 'b']);

@@ -1,3 +1,4 @@
+import type { RhinoSelectionEvent } from '../../../../shared/cad/rhino/link';
 import type { Stop } from '../../../../shared/lifecycle';
 import { CoalescedTask } from '../../kit/CoalescedTask';
 import type { RhinoDocStore } from '../editorTypes';
@@ -12,25 +13,39 @@ interface MirroredSelection {
 export function mirrorSelection(store: RhinoDocStore): MirroredSelection {
   const state = () => store.getState();
   const { src } = state();
+  /** The latest selection that Rhino reported while a selection was being sent. */
+  let echo: RhinoSelectionEvent | null = null;
   const sending = new CoalescedTask(async () => {
     if (state().tier !== 'live') return;
     // The selection in the tab stays valid even if Rhino fails to apply it.
     await dolva.rhino.select(src, [...state().selected]).catch(() => {});
   });
 
+  const isSelected = (id: string) => state().selected.has(id);
+
+  function show({ ids, truncated }: RhinoSelectionEvent): void {
+    // Rhino reports only the beginning of a large selection.
+    const isShown = ids.every(isSelected) && (truncated || ids.length === state().selected.size);
+    if (!isShown) state().setSelected(ids);
+  }
+
+  async function send(): Promise<void> {
+    await sending.run();
+    if (sending.isRunning) return;
+    // Rhino doesn't select locked objects. Anything else is the echo of an earlier selection.
+    if (echo?.ids.every(isSelected)) show(echo);
+    echo = null;
+  }
+
   return {
     select(ids) {
       state().setSelected(ids);
-      void sending.run();
+      void send();
     },
-    end: dolva.models.onRhinoSelection(({ path, ids, truncated }) => {
-      // Rhino also reports the selections that it received from here. The user may have selected other objects
-      // since.
-      if (path !== src || sending.isRunning) return;
-      const { selected } = state();
-      // Rhino reports only the beginning of a large selection.
-      const isShown = ids.every((id) => selected.has(id)) && (truncated || ids.length === selected.size);
-      if (!isShown) state().setSelected(ids);
+    end: dolva.models.onRhinoSelection((event) => {
+      if (event.path !== src) return;
+      if (sending.isRunning) echo = event;
+      else show(event);
     }),
   };
 }
