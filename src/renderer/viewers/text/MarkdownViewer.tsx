@@ -1,6 +1,5 @@
 import { Code } from 'lucide-react';
-import { type MouseEvent, useRef, useState } from 'react';
-import { decodedPart } from '../../../shared/decodedPart';
+import { useRef, useState } from 'react';
 import { parentPath } from '../../app/explorer/paths';
 import { useSource } from '../../app/files/fileBytes';
 import { localPathOf, useFileVersion } from '../../app/tabs/EditorTabsStore';
@@ -11,7 +10,6 @@ import { countLabel } from '../../kit/text';
 import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { sectionLocator } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
-import { headingIds } from './headingIds';
 import { PlainText } from './PlainText';
 import { formatFileSize, readText } from './readText';
 import { CopyTextButton, TextArea, TruncationNote } from './TextParts';
@@ -50,7 +48,7 @@ export function MarkdownViewer({ tab }: ViewerProps) {
             {isRaw ? (
               <PlainText text={file.text} />
             ) : (
-              <article className="mx-auto max-w-180 px-6 py-8" onClickCapture={followLinkWithin}>
+              <article className="mx-auto max-w-180 px-6 py-8">
                 <MarkdownView
                   gradual
                   className="markdown-document"
@@ -73,21 +71,4 @@ export function MarkdownViewer({ tab }: ViewerProps) {
       )}
     </ViewerFrame>
   );
-}
-
-/**
- * Scrolls to the heading or footnote that a link within the document refers to. The link "#" leads to the
- * top.
- */
-function followLinkWithin(event: MouseEvent<HTMLElement>) {
-  const link = event.target instanceof Element ? event.target.closest('a')?.getAttribute('href') : null;
-  if (!link?.startsWith('#')) return;
-  event.preventDefault();
-  event.stopPropagation();
-  const document = event.currentTarget;
-  const id = decodedPart(link.slice(1));
-  const headings = [...document.querySelectorAll('h1, h2, h3, h4, h5, h6')];
-  const ids = headingIds(headings.map(({ textContent }) => textContent));
-  const target = id === '' ? document : document.querySelector(`#${CSS.escape(id)}`);
-  (target ?? headings[ids.indexOf(id.toLowerCase())])?.scrollIntoView();
 }

@@ -7,6 +7,7 @@ import { boundMarkers, boundNesting } from './boundNesting';
 import { copyWithoutLook } from './copyMarkup';
 import { markdownElements, safeAddress } from './elements';
 import { escapeProse } from './escapeProse';
+import { followLinkWithin } from './followLinkWithin';
 import { keepLines } from './keepLines';
 import { readTags } from './readTags';
 import { markSpacedPaths } from './relativeLinks';
@@ -52,7 +53,11 @@ export const MarkdownView = memo(function MarkdownView({
     if (end < blocks.length) startTransition(() => setEnd(Math.min(end * 2, end + BLOCKS_AT_ONCE)));
   }, [end, blocks]);
   return (
-    <div className={cn('markdown selectable', className)} onCopy={copyWithoutLook}>
+    <div
+      className={cn('markdown selectable', className)}
+      onClickCapture={followLinkWithin}
+      onCopy={copyWithoutLook}
+    >
       {blocks.slice(0, end).map((block, index) => (
         <Block
           // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.

@@ -46,6 +46,15 @@ test('collapsing steps followed by new text do not count as scrolling away', () 
   expect(thread.drifted()).toBe(null);
 });
 
+test('a search in the page can scroll up after the text has become shorter', () => {
+  const { box, thread } = openThread();
+  thread.resized();
+  box.scrollHeight = 999;
+  thread.resized();
+  box.scrollTop = 100;
+  expect(thread.drifted()).toBe(null);
+});
+
 test('already follows the end while scrolling towards it', () => {
   const { thread, scrollTo } = openThread();
   scrollTo(100);

@@ -30,7 +30,7 @@ export class ThreadScroll {
   #scrolled = false;
   #lastTop = 0;
   #lastHeight = 0;
-  /** Whether the text has become shorter since the last scroll event, which also moves the view up. */
+  /** Whether the text has become shorter since the last scroll event, and the view has moved up with it. */
   #shrunk = false;
   #loading = false;
   /** Scroll position after earlier steps were loaded. More are only loaded once the user is well above it. */
@@ -47,8 +47,8 @@ export class ThreadScroll {
 
   /** Handles a new size of the text or the window. Returns whether to scroll to the end. */
   readonly resized = (): boolean => {
-    const { scrollHeight } = this.box;
-    if (scrollHeight < this.#lastHeight) this.#shrunk = true;
+    const { scrollHeight, scrollTop } = this.box;
+    if (scrollHeight < this.#lastHeight && scrollTop < this.#lastTop) this.#shrunk = true;
     this.#lastHeight = scrollHeight;
     // If the end is in view there is nothing to scroll, and no scroll event will report it.
     if (this.#distance() <= AT_BOTTOM) this.#setPinned(true);
