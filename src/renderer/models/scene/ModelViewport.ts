@@ -19,7 +19,7 @@ import { OptionalParts } from './OptionalParts';
 import { rayAt } from './rayAt';
 import { Turn } from './Turn';
 import type { SideView, ViewMode } from './ViewMode';
-import { bindControls, createControls, type ViewCamera } from './viewControls';
+import { bindControls, createControls, dampOver, type ViewCamera } from './viewControls';
 import { visibleBox } from './visibleBox';
 import { Walk } from './Walk';
 
@@ -142,6 +142,7 @@ export class ModelViewport {
     // Computed before the updates below, because they may request the next frame.
     const waited = performance.now() - this.#askedAt;
     const walks = this.#walk.advance();
+    dampOver(this.controls, waited);
     const glides = this.controls.update();
     this.#optional.choose(this.activeCamera, waited);
     this.#draw();

@@ -11,7 +11,8 @@ test('lines of a slow model are hidden while the view moves', () => {
   const redraw = vi.fn();
   const parts = new OptionalParts(new Group().add(lines, faces), redraw);
   const drawn = (waited: number, moves = true) => {
-    if (moves) camera.position.x += 1;
+    // The view still moves by invisible steps when it comes to rest.
+    camera.position.x += moves ? 1 : 1e-4;
     parts.choose(camera, waited);
     return [lines, faces].map(({ layers }) => layers.test(camera.layers));
   };

@@ -6,6 +6,11 @@ const SLOW_MS = 50;
 /** Number of consecutive slow frames after which optional parts are left out. */
 const SLOW_FRAMES = 3;
 const REST_MS = 200;
+/**
+ * Smallest change of the camera's matrix that counts as a movement: a millimetre. The controls bring the view
+ * to rest with ever smaller steps.
+ */
+const MIN_CHANGE = 1e-3;
 
 /** Sets whether an object may be left out while the view moves. */
 export function setOptional(object: Object3D, isOptional: boolean): void {
@@ -28,7 +33,8 @@ export class OptionalParts {
   choose(camera: Camera, waited: number): void {
     camera.updateMatrixWorld();
     const view = camera.matrixWorld;
-    const moves = !view.equals(this.#lastView);
+    const last = this.#lastView.elements;
+    const moves = view.elements.some((value, at) => Math.abs(value - (last[at] ?? 0)) > MIN_CHANGE);
     this.#lastView.copy(view);
     if (moves && this.#slowFrames < SLOW_FRAMES)
       this.#slowFrames = waited > SLOW_MS ? this.#slowFrames + 1 : 0;

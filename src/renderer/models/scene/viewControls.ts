@@ -8,12 +8,23 @@ export type ViewControls = OrbitControls<ViewCamera>;
 /** Zooms in by about a seventh for each notch of the mouse wheel. */
 const ZOOM_SPEED = 3;
 
+/** Share of its speed that a released view loses in each frame at 60 frames per second. */
+const DAMPING = 0.1;
+const FRAME_MS = 1000 / 60;
+
+/**
+ * Adapts the damping to the duration of a frame. The controls slow the view down by the same share in each
+ * frame, so it would otherwise glide on for many seconds where frames take long.
+ */
+export function dampOver(controls: ViewControls, frameMs: number): void {
+  controls.dampingFactor = 1 - (1 - DAMPING) ** (frameMs / FRAME_MS);
+}
+
 /** Creates the controls that move and zoom the view. Turning is disabled here, because `Turn` handles it. */
 export function createControls(camera: ViewCamera, canvas: HTMLCanvasElement): ViewControls {
   const controls = new OrbitControls(camera, canvas);
   return Object.assign(controls, {
     enableDamping: true,
-    dampingFactor: 0.1,
     enableRotate: false,
     zoomToCursor: true,
     zoomSpeed: ZOOM_SPEED,
