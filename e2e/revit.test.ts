@@ -162,6 +162,8 @@ test('a wall with a door, a column and a level are created', async () => {
   await door?.();
   expect(revit.document.elements.get(made('OST_Doors') ?? 0)?.host).toBe(made('OST_Walls'));
   await person.key('Escape');
+  // The click comes before Revit has listed the types of columns.
+  revit.act('delay', { command: 'types', ms: 500, times: 1 });
   await person.key('KeyC', 'KeyL');
   await person.sees('Click to place');
   await plan.click({ x: -2, y: 4 });

@@ -163,7 +163,7 @@ export interface RevitCreateSpec {
   readonly ghost: readonly PreviewShape[];
   /** Ids of the elements that the new ones are placed on or joined to. */
   readonly dependsOn: Ids;
-  /** Id of the view in which the elements are created; null for none. Defaults to the active view. */
+  /** Id of the view in which the elements are created; null for none. */
   readonly viewId?: number | null;
   /** Whether the elements are visible in their view only. */
   readonly annotation?: boolean;
