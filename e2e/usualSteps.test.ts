@@ -123,12 +123,16 @@ test.each([
         .toBe(true);
     };
 
+    let original: string | undefined;
     for (const byMouse of [true, false]) {
       const before = chosen();
       const elements = count();
       if (plan) await begin?.(plan);
       const field = await page.waitForSelector(`select[aria-label="${list}"]`);
       const shown = () => field?.evaluate((select) => (select as HTMLSelectElement).value);
+      // After Undo, the list keeps its value until the element has been read again.
+      if (plan && original !== undefined) await expect.poll(shown).toBe(original);
+      original = await shown();
       if (byMouse) {
         await field?.click();
         await person.key('ArrowDown', 'Enter');
