@@ -10,7 +10,7 @@ const LONG_DELAY_MS = 100;
  * Maximum number of characters of each call that wait for the next message. The page keeps only the last
  * 200,000, not counting control sequences, so programs needn't wait for it to receive more.
  */
-const MOST_WAITING = 300_000;
+const MAX_WAITING = 300_000;
 
 type Waiting = { -readonly [Field in keyof TerminalChunk]: TerminalChunk[Field] };
 
@@ -73,7 +73,7 @@ export function createTerminalStream(): TerminalStream {
     else chunks.push({ ...chunk });
     call.length += chunk.data.length;
     queue.length += chunk.data.length;
-    while (chunks[0] && call.length - chunks[0].data.length >= MOST_WAITING) {
+    while (chunks[0] && call.length - chunks[0].data.length >= MAX_WAITING) {
       call.length -= chunks[0].data.length;
       chunks.shift();
     }

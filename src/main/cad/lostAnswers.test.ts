@@ -5,7 +5,7 @@ import { sendWithKey, sendWithoutRepeat } from './lostAnswers';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const LONGEST_MS = 600_000;
+const MAX_MS = 600_000;
 const failure = (code: string, status = 0) => new BridgeError(code, status, code);
 
 /**
@@ -41,7 +41,7 @@ test.each([
   ['a program that has ended', [failure('lost'), failure('unreachable')], failure('lost'), 5],
 ])('a change with a key survives %s', async (_what, answers, expected, seconds) => {
   const began = Date.now();
-  const answer = sendWithKey(program(...answers), LONGEST_MS).catch((error: unknown) => error);
+  const answer = sendWithKey(program(...answers), MAX_MS).catch((error: unknown) => error);
   await vi.runAllTimersAsync();
   const got = await answer;
   if (expected instanceof BridgeError) expect(got).toMatchObject({ code: expected.code });

@@ -10,7 +10,7 @@ export interface PictureFolders {
   readonly workspaces: Pick<Workspaces, 'ensureChatWorkspace'>;
 }
 
-const LONGEST_NAME = 120;
+const MAX_NAME_LENGTH = 120;
 const UNSAFE = /[^A-Za-z0-9._-]+/g;
 
 /** Saves a capture. An earlier one of the same name is replaced. */
@@ -39,7 +39,7 @@ export async function saveModelRender(
     .replace(/\.png$/i, '')
     .replace(UNSAFE, '-')
     .replace(/^[-.]+|-+$/g, '')
-    .slice(0, LONGEST_NAME);
+    .slice(0, MAX_NAME_LENGTH);
   for (let copy = 1; ; copy += 1) {
     const path = join(renders, `${title || 'render'}${copy === 1 ? '' : `-${copy}`}.png`);
     try {

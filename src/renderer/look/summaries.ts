@@ -5,9 +5,9 @@ import { modelBounds } from './models/axes';
 import type { LookModel } from './models/LookModel';
 import { countsByType } from './numbers';
 
-const MOST_TYPES = 40;
-const MOST_WARNINGS = 10;
-const MOST_DRAWINGS = 200;
+const MAX_TYPES = 40;
+const MAX_WARNINGS = 10;
+const MAX_DRAWINGS = 200;
 
 const FRAME =
   'metres, Z up, x east, y the model north; an IFC is moved to its own origin, so these are viewer coordinates, not always project ones';
@@ -28,17 +28,17 @@ export function modelSummary({ source, model, bounds, elements }: LookModel): Mo
       elevation: roundTo(elevation, 2),
     })),
     element_count: elements.length,
-    types: countsByType(elements, MOST_TYPES),
-    warnings: model.warnings.slice(0, MOST_WARNINGS),
+    types: countsByType(elements, MAX_TYPES),
+    warnings: model.warnings.slice(0, MAX_WARNINGS),
   };
 }
 
 export function drawingsSummary({ app, drawings, plan, warnings }: DrawingSet): DrawingsSummary {
-  const more = drawings.length - MOST_DRAWINGS;
+  const more = drawings.length - MAX_DRAWINGS;
   return {
     app,
-    drawings: drawings.slice(0, MOST_DRAWINGS).map(({ source: _source, ...drawing }) => drawing),
-    ...(plan && { types: countsByType(plan.document.elements, MOST_TYPES) }),
+    drawings: drawings.slice(0, MAX_DRAWINGS).map(({ source: _source, ...drawing }) => drawing),
+    ...(plan && { types: countsByType(plan.document.elements, MAX_TYPES) }),
     warnings:
       more > 0 ? [...warnings, `${more} more drawings are not listed; name one to look at it`] : warnings,
   };

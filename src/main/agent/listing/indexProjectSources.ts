@@ -14,7 +14,7 @@ import { readPreview } from './readPreview';
 
 const MAX_ENTRIES = 5000;
 const MAX_BYTES = 2 * 1024 * 1024;
-const LARGEST_BINARY = 50 * 1024 * 1024;
+const MAX_BINARY_SIZE = 50 * 1024 * 1024;
 
 interface Found {
   readonly entry?: ProjectListingEntry;
@@ -87,7 +87,7 @@ async function readFileEntry(path: string, buffer: Buffer): Promise<Found> {
   if (!facts) return SKIPPED;
   const ext = extensionOf(path);
   const isText = ext === '' || TEXT_EXTENSIONS.has(ext);
-  if (!isText && facts.size > LARGEST_BINARY) return SKIPPED;
+  if (!isText && facts.size > MAX_BINARY_SIZE) return SKIPPED;
   const entry = { path, kind: 'file', size: facts.size, ext };
   const preview =
     isText && facts.size > 0 && !isOnlyInCloud(facts) ? await readPreview(path, buffer) : undefined;

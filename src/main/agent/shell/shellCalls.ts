@@ -45,7 +45,7 @@ export interface ShellCalls {
 const DEFAULT_TIMEOUT_MS = 120_000;
 const DEFAULT_OUTPUT_LIMIT = 16_384;
 /** Maximum number of characters an agent can request. The output is kept in memory. */
-const LARGEST_OUTPUT_LIMIT = 16 * 1024 * 1024;
+const MAX_OUTPUT_LIMIT = 16 * 1024 * 1024;
 
 /** Commands that capture the screen, by platform. Only these platforms require a permission for it. */
 const CAPTURE_COMMANDS: Partial<Record<NodeJS.Platform, RegExp>> = {
@@ -149,7 +149,7 @@ export function createShellCalls({
       if (commands.length === 0) throw new ToolError('exec_failed', 'shell_call without commands');
       const runId = context.run_id;
       const wantedOutput = positive(payload.max_output_length) ?? DEFAULT_OUTPUT_LIMIT;
-      const outputLimit = Math.min(wantedOutput, LARGEST_OUTPUT_LIMIT);
+      const outputLimit = Math.min(wantedOutput, MAX_OUTPUT_LIMIT);
       const cwd = shellWorkingDirectory(payload, context);
       const options = {
         cwd,

@@ -14,7 +14,7 @@ export interface SyncTreeNeeds extends UploadNeeds {
   readonly times: SyncTimes;
 }
 
-const MOST_EVENTS = 5000;
+const MAX_EVENTS = 5000;
 /** Path that stands for the whole folder. */
 const WHOLE = '';
 
@@ -109,8 +109,8 @@ export class SyncTree {
     const names = path?.split(sep) ?? [];
     if (isNeverSynced(names.at(-1) ?? '')) return;
     this.#events += 1;
-    if (this.#events > MOST_EVENTS) this.#places.clear();
-    this.#places.add(this.#events > MOST_EVENTS ? WHOLE : names.join('/'));
+    if (this.#events > MAX_EVENTS) this.#places.clear();
+    this.#places.add(this.#events > MAX_EVENTS ? WHOLE : names.join('/'));
     this.#burst.note();
   }
 

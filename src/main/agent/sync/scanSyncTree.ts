@@ -10,7 +10,7 @@ export interface ChangedFile extends FileStamp {
 }
 
 const CHECKS_AT_ONCE = 32;
-const LONGEST_PATH = 1024;
+const MAX_PATH_LENGTH = 1024;
 
 /** Whether a file is a temporary or system file of another program. */
 export function isNeverSynced(name: string): boolean {
@@ -43,7 +43,7 @@ export async function scanSyncTree(
       return names.map((name) => (path === '' ? name : `${path}/${name}`));
     }
     const name = path.slice(path.lastIndexOf('/') + 1);
-    if (!status?.isFile() || isNeverSynced(name) || path.length > LONGEST_PATH) return [];
+    if (!status?.isFile() || isNeverSynced(name) || path.length > MAX_PATH_LENGTH) return [];
     files.add(path);
     const { size, mtimeMs } = status;
     const before = manifest.files.get(path);

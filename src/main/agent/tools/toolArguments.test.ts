@@ -18,7 +18,7 @@ test.each<[value: unknown, number: number | null]>([
   ['many', null],
   [Number.NaN, null],
 ])('%j becomes %s in a range of 1 to 10 with default 5', (limit, number) => {
-  const read = () => intArg({ limit }, 'limit', { otherwise: 5, least: 1, most: 10 });
+  const read = () => intArg({ limit }, 'limit', { fallback: 5, min: 1, max: 10 });
   if (number === null) expect(read).toThrow('"limit" must be a number');
   else expect(read()).toBe(number);
 });

@@ -47,26 +47,26 @@ export function requiredStringArg<Name extends string>(args: ToolPayload<Name>, 
 export function intArg<Name extends string>(
   args: ToolPayload<Name>,
   name: NoInfer<Name>,
-  range: { readonly otherwise: number; readonly least: number; readonly most: number },
+  range: { readonly fallback: number; readonly min: number; readonly max: number },
 ): number {
   const value = args[name];
-  if (value === undefined || value === null || value === '') return range.otherwise;
+  if (value === undefined || value === null || value === '') return range.fallback;
   const number = typeof value === 'string' ? Number(value) : value;
   if (typeof number !== 'number' || !Number.isFinite(number)) {
     throw new ArgumentError(`"${name}" must be a number`);
   }
-  return Math.min(Math.max(Math.trunc(number), range.least), range.most);
+  return Math.min(Math.max(Math.trunc(number), range.min), range.max);
 }
 
 export function boolArg<Name extends string>(
   args: ToolPayload<Name>,
   name: NoInfer<Name>,
-  otherwise: boolean,
+  fallback: boolean,
 ): boolean {
   const value = args[name];
   if (typeof value === 'boolean') return value;
   if (typeof value === 'number') return value !== 0;
-  return typeof value === 'string' ? /^\s*(?:true|1|yes|on)\s*$/i.test(value) : otherwise;
+  return typeof value === 'string' ? /^\s*(?:true|1|yes|on)\s*$/i.test(value) : fallback;
 }
 
 /** Returns the absolute path for a path from the agent. Throws if its chat may not access it. */

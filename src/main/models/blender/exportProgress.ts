@@ -1,5 +1,5 @@
 const EVERY_MS = 700;
-const LONGEST = 120;
+const MAX_LENGTH = 120;
 
 /**
  * Returns a function that turns Blender's output into progress messages for the user, at most one every 0.7
@@ -15,6 +15,6 @@ export function exportProgress(progress: (message: string) => void): (output: st
     if (latest === undefined || Date.now() - last < EVERY_MS) return;
     last = Date.now();
     if (meshes > 0) progress(`Exporting the scene… ${meshes.toLocaleString('en-US')} meshes`);
-    else progress(latest.length > LONGEST ? `${latest.slice(0, LONGEST - 3)}…` : latest);
+    else progress(latest.length > MAX_LENGTH ? `${latest.slice(0, MAX_LENGTH - 3)}…` : latest);
   };
 }

@@ -90,7 +90,7 @@ export function largestWindow<Sized extends { readonly width: number; readonly h
 
 /** Returns start and length in pixels. At least one pixel is inside the image. */
 function span(a: number, b: number, scale: number, size: number): readonly [start: number, length: number] {
-  const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
+  const clamp = (value: number, min: number, max: number) => Math.max(min, Math.min(max, value));
   const start = clamp(Math.round(Math.min(a, b) * scale), 0, Math.max(0, size - 1));
   return [start, clamp(Math.round(Math.max(a, b) * scale), start + 1, size) - start];
 }

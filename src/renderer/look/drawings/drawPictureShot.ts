@@ -10,7 +10,7 @@ import { kindLabel } from './listDrawings';
 import type { DrawingEntry, DrawingSet } from './loadDrawingSet';
 
 const CAPTURE_MS = 120_000;
-const WIDEST_CAPTURE = 4096;
+const MAX_CAPTURE_WIDTH = 4096;
 
 /** Draws a part of a PDF page, or of a Revit view that is available only as an image. */
 export async function drawPictureShot(
@@ -95,7 +95,7 @@ async function captureView(
     path,
     route: 'capture',
     timeoutMs: CAPTURE_MS,
-    body: { view, size: { width: Math.round(Math.min(WIDEST_CAPTURE, wanted)) }, fit: true },
+    body: { view, size: { width: Math.round(Math.min(MAX_CAPTURE_WIDTH, wanted)) }, fit: true },
   });
   if (!answer.ok) throw new Error(answer.message);
   const data = isRecord(answer.data) ? answer.data : {};

@@ -25,8 +25,8 @@ import { type OpenDrawing, openDrawingSource } from './openDrawingSource';
 import { pickDrawing } from './pickDrawing';
 
 const TAG_THRESHOLD = { part: 0.0004, pixels: 3 };
-const MOST_TYPES = 25;
-const LONGEST_TEXT = 60;
+const MAX_TYPES = 25;
+const MAX_TEXT_LENGTH = 60;
 const FOCUS_FILL = 'rgba(232,89,12,0.30)';
 const FOCUS_LINE = 'rgb(232,89,12)';
 /** Alpha value, appended to a hex colour to make it transparent. */
@@ -104,7 +104,7 @@ export async function drawVectorDrawingShot(
     visible_elements: visible.length,
     visible_by_type: countsByType(
       visible.map(({ element }) => elements.get(guids[element] ?? '') ?? {}),
-      MOST_TYPES,
+      MAX_TYPES,
     ),
     hidden_by_filter: hiddenByFilter,
     ...(focusMissing.length > 0 && { focus_missing: focusMissing }),
@@ -179,5 +179,5 @@ function nameOf({ zone, text, label, annotation, id }: PlanElement): string {
   const room = zone && [zone.number, zone.name].filter((part) => part).join(' ');
   if (zone) return room || '';
   const written = text?.text || label?.text || annotation?.text;
-  return written?.slice(0, LONGEST_TEXT) || id;
+  return written?.slice(0, MAX_TEXT_LENGTH) || id;
 }

@@ -10,11 +10,11 @@ import type { LookShot } from '../../../shared/records/look';
 import type { ElementLookup, PlanHit, PlanScene, PlanView } from '../../plans/planTypes';
 import { outlierNote } from '../outlierNote';
 
-const LEAST_SIZE = 0.5;
-const LEAST_FRACTION = 0.01;
-const LEAST_ZOOM = 0.05;
+const MIN_SIZE = 0.5;
+const MIN_FRACTION = 0.01;
+const MIN_ZOOM = 0.05;
 const MARGIN = 1.04;
-const FEWEST_HITS = 8;
+const MIN_HITS = 8;
 
 interface PictureSize {
   readonly width: number;
@@ -54,7 +54,7 @@ export function drawingFrame(
   } else if (area) frame = area;
   if (boundsIsEmpty(frame)) frame = { minX: -5, minY: -5, maxX: 5, maxY: 5 };
 
-  const { x, y, ...size } = placed(frame, shot, LEAST_SIZE, isWhole ? MARGIN : 1);
+  const { x, y, ...size } = placed(frame, shot, MIN_SIZE, isWhole ? MARGIN : 1);
   const scale = Math.min(width / size.width, height / size.height);
   const right = width / scale / 2;
   const up = height / scale / 2;
@@ -70,7 +70,7 @@ export function pictureFrame(shot: LookShot, notes: string[]): Bounds2 {
   if (Object.values(frame).some((side) => side > 1.0001 || side < -0.0001)) {
     notes.push('a picture is framed in fractions of it (0 to 1 from the top left)');
   }
-  const { x, y, width, height } = placed(frame, shot, LEAST_FRACTION);
+  const { x, y, width, height } = placed(frame, shot, MIN_FRACTION);
   return { minX: x - width / 2, minY: y - height / 2, maxX: x + width / 2, maxY: y + height / 2 };
 }
 
@@ -82,7 +82,7 @@ function placed(
   margin = 1,
 ): PictureSize & { readonly x: number; readonly y: number } {
   const [x, y] = center ?? [(minX + maxX) / 2, (minY + maxY) / 2];
-  const factor = margin / Math.max(LEAST_ZOOM, zoom);
+  const factor = margin / Math.max(MIN_ZOOM, zoom);
   return {
     x,
     y,
@@ -119,7 +119,7 @@ const centreOf = ({ bounds: { minX, minY, maxX, maxY } }: PlanHit): PlanPoint =>
  * told what is missing, and can look there too.
  */
 function outlierFrame({ hits, bounds }: PlanScene, elements: ElementLookup, notes: string[]): Bounds2 {
-  if (hits.length < FEWEST_HITS) return bounds;
+  if (hits.length < MIN_HITS) return bounds;
   const centres = hits.map(centreOf);
   const isNearX = usualRange(centres.map(({ x }) => x));
   const isNearY = usualRange(centres.map(({ y }) => y));

@@ -21,7 +21,7 @@ import { readCurves } from './curves';
 import { CODE_ATTRIBUTE, elementCode } from './elementCodes';
 
 /** Maximum number of meshes for which edges are drawn. */
-const MOST_OUTLINED_MESHES = 6000;
+const MAX_OUTLINED_MESHES = 6000;
 
 const LINE_COLOUR = '#2b2f3a';
 const LINE_OPACITY = 0.7;
@@ -105,7 +105,7 @@ export class LookModel {
   async buildShotEdges(): Promise<string | null> {
     const { buckets, elements } = this.merged;
     const { meshCount } = this.model;
-    if (meshCount > MOST_OUTLINED_MESHES) return `the model has ${meshCount} meshes`;
+    if (meshCount > MAX_OUTLINED_MESHES) return `the model has ${meshCount} meshes`;
     if (isTooLargeForLines(buckets)) return 'the model has too many triangles';
     if (this.#lines === undefined) {
       const lines = await drawEdgeLines(buckets, elements, {});

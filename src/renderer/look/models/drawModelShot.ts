@@ -13,7 +13,7 @@ import { selectElements } from './selection';
 
 const TAG_THRESHOLD = { part: 0.0006, pixels: 4 };
 const GHOST_LINES = 0.3;
-const MOST_TYPES = 25;
+const MAX_TYPES = 25;
 
 /** Draws a shot of a model, and finds out which elements are visible in it. */
 export async function drawModelShot(
@@ -86,7 +86,7 @@ export async function drawModelShot(
       visible_elements: visible.length,
       visible_by_type: countsByType(
         visible.flatMap(({ element }) => model.elements[element] ?? []),
-        MOST_TYPES,
+        MAX_TYPES,
       ),
       hidden_by_filter: selection.hiddenByFilter,
       ...(focusMissing.length > 0 && { focus_missing: focusMissing }),

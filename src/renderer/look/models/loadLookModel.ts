@@ -9,7 +9,7 @@ import { MAX_FBX_BYTES } from '../../models/viewer/loadModel';
 import { indexLookModel, type LookModel } from './LookModel';
 import { withPatches } from './withPatches';
 
-const MOST_KEPT = 2;
+const MAX_KEPT = 2;
 const MIB = 1024 * 1024;
 
 /** Models ordered from least to most recently used. */
@@ -52,7 +52,7 @@ export async function loadLookModel(path: string, refresh: boolean): Promise<Loo
   if (prepared.approximate) model.approximate = true;
   if (prepared.warning) model.warnings.unshift(prepared.warning);
   const loaded = await indexLookModel({ key, path, prepared }, model);
-  keepOnly([...cachedModels.filter(({ source }) => source.path !== path), loaded].slice(-MOST_KEPT));
+  keepOnly([...cachedModels.filter(({ source }) => source.path !== path), loaded].slice(-MAX_KEPT));
   return loaded;
 }
 

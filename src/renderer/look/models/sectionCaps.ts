@@ -26,7 +26,7 @@ import { CODE_ATTRIBUTE, codeMaterial, elementCode } from './elementCodes';
 import type { LookModel } from './LookModel';
 import type { Studio } from './Studio';
 
-const MOST_CAPPED = 2000;
+const MAX_CAPPED = 2000;
 const OFFSET = 0.0005;
 const MARGIN = 0.01;
 const THIN_LAYER = 0.005;
@@ -69,8 +69,8 @@ export class SectionCaps {
       const shape = model.elements[index]?.shape;
       return shape && planes.some((plane) => isThrough(plane, shape)) ? [{ index, shape }] : [];
     });
-    this.isPartial = cut.length > MOST_CAPPED;
-    const capped = cut.slice(0, MOST_CAPPED);
+    this.isPartial = cut.length > MAX_CAPPED;
+    const capped = cut.slice(0, MAX_CAPPED);
     const wipe = plain('wipe', { side: DoubleSide, stencilZPass: ZeroStencilOp });
     for (const [number, plane] of planes.entries()) {
       // An element cut by two planes is open on both sides. Each plane is therefore processed as if the other

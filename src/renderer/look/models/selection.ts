@@ -6,7 +6,7 @@ import type { LookModel } from './LookModel';
 
 const NAMED_TYPES = 15;
 /** Minimum height difference in metres between two storeys that count as separate floors. */
-const LEAST_STOREY_HEIGHT = 0.5;
+const MIN_STOREY_HEIGHT = 0.5;
 
 export interface ShotLevel {
   readonly name: string;
@@ -103,7 +103,7 @@ function resolveShotLevel(
     return null;
   }
   const { name, elevation: floor } = storey;
-  const later = storeys.find(({ elevation }) => elevation > floor + LEAST_STOREY_HEIGHT);
+  const later = storeys.find(({ elevation }) => elevation > floor + MIN_STOREY_HEIGHT);
   return { name, floor, next: later?.elevation };
 }
 

@@ -9,7 +9,7 @@ import {
 } from 'react';
 import { GlassButton } from '../../kit/GlassButton';
 import { Hint } from '../../kit/Tooltip';
-import { MOST_ITEMS } from './annotations';
+import { MAX_ITEMS } from './annotations';
 
 export interface AnnotationNoteBoxProps {
   readonly style: CSSProperties;
@@ -45,7 +45,7 @@ export function AnnotationNoteBox(props: AnnotationNoteBoxProps) {
     if (event.key === 'Enter' && event.target === field.current && wanted) onSubmit(wanted);
     if (event.key === 'Escape') onDismiss();
   };
-  const first = count > MOST_ITEMS ? `the first ${MOST_ITEMS} of ` : '';
+  const first = count > MAX_ITEMS ? `the first ${MAX_ITEMS} of ` : '';
   const about =
     count === 1 ? 'the selected element' : `${first}the ${count.toLocaleString('en-US')} selected elements`;
   return (

@@ -5,7 +5,7 @@ import type { ElementsAttachment } from '../../../shared/protocol/frames';
 import { countLabel, extensionOf } from '../../kit/text';
 
 /** Maximum number of elements that a message can name. */
-export const MOST_ITEMS = 200;
+export const MAX_ITEMS = 200;
 
 export type ElementItem = ElementsAttachment['items'][number];
 
@@ -89,7 +89,7 @@ export function buildAnnotationAttachment(
   const count = pin.guids.length;
   return {
     id: crypto.randomUUID(),
-    name: `Annotation · ${count > MOST_ITEMS ? `${MOST_ITEMS} of ` : ''}${countLabel(count, 'element')}`,
+    name: `Annotation · ${count > MAX_ITEMS ? `${MAX_ITEMS} of ` : ''}${countLabel(count, 'element')}`,
     local_path: modelPath,
     kind: 'elements',
     size: null,
@@ -100,7 +100,7 @@ export function buildAnnotationAttachment(
       model_path: modelPath,
       model_name: `${modelName}, annotation (${model.viewLabel(pin)})`,
       view: pin.view === '2d' ? 'plan' : '3d',
-      items: pin.guids.slice(0, MOST_ITEMS).map((guid) => model.describe(guid)),
+      items: pin.guids.slice(0, MAX_ITEMS).map((guid) => model.describe(guid)),
       note: pin.note.trim(),
     },
   };

@@ -14,7 +14,7 @@ export type BatchAction =
   | { readonly type: 'screenshot'; readonly scale: number | undefined }
   | { readonly type: 'zoom'; readonly region: Region };
 
-const MOST_ACTIONS = 12;
+const MAX_ACTIONS = 12;
 
 /**
  * Validates all actions before the first one runs, so that an invalid action can't interrupt a batch halfway.
@@ -23,7 +23,7 @@ export function parseAppBatch(actions: unknown, { unit }: AppWords): readonly Ba
   if (!Array.isArray(actions) || actions.length === 0) {
     throw failure('app_batch requires a non-empty "actions" array');
   }
-  if (actions.length > MOST_ACTIONS) throw failure(`app_batch accepts at most ${MOST_ACTIONS} actions`);
+  if (actions.length > MAX_ACTIONS) throw failure(`app_batch accepts at most ${MAX_ACTIONS} actions`);
   return actions.map((action, index) => parseAction(action, index, unit));
 }
 

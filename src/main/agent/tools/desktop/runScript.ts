@@ -12,7 +12,7 @@ interface ScriptRunner {
   program(script: string, env: NodeJS.ProcessEnv): Omit<TerminalProgram, 'title'>;
 }
 
-const TIME_LIMIT_MS = { otherwise: 60_000, least: 1000, most: 600_000 };
+const TIME_LIMIT_MS = { fallback: 60_000, min: 1000, max: 600_000 };
 const OUTPUT_LIMIT = 65_536;
 
 export const runAppleScript = scriptTool({

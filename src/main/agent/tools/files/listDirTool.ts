@@ -12,7 +12,7 @@ import { boolArg, intArg, pathArg } from '../toolArguments';
 
 type Entry = FolderList['entries'][number];
 
-const MOST_ENTRIES = 2000;
+const MAX_ENTRIES = 2000;
 const STATUS_READS_AT_ONCE = 64;
 
 export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = async (
@@ -21,7 +21,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = as
   services,
 ) => {
   const path = pathArg(args, 'path', call, services);
-  const depth = intArg(args, 'depth', { otherwise: 1, least: 0, most: 10 });
+  const depth = intArg(args, 'depth', { fallback: 1, min: 0, max: 10 });
   const includeHidden = boolArg(args, 'include_hidden', false);
   logLine(`ƒ list_dir ${path} (depth ${depth})`, call, services);
   const found = await stat(path).catch(() => null);
@@ -39,7 +39,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = as
       if ((!includeHidden && isHidden(child.name)) || (isFolder && SKIP_DIRECTORIES.has(child.name)))
         continue;
       if (!isFolder && !child.isFile()) continue;
-      truncated ||= paths.length === MOST_ENTRIES;
+      truncated ||= paths.length === MAX_ENTRIES;
       if (truncated) return;
       const childPath = join(folder, child.name);
       paths.push({ path: childPath, isFolder });

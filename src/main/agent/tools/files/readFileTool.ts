@@ -12,9 +12,9 @@ import { intArg, pathArg } from '../toolArguments';
 import { splitTextLines } from './splitTextLines';
 
 const KIB = 1024;
-const LARGEST_READ = 1024 * KIB;
-const ANY_LINE = { otherwise: 0, least: 0, most: Number.MAX_SAFE_INTEGER };
-const LINES = { otherwise: 2000, least: 1, most: 20_000 };
+const MAX_READ_SIZE = 1024 * KIB;
+const ANY_LINE = { fallback: 0, min: 0, max: Number.MAX_SAFE_INTEGER };
+const LINES = { fallback: 2000, min: 1, max: 20_000 };
 
 export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (args, call, services) => {
   const path = pathArg(args, 'path', call, services);
@@ -32,14 +32,14 @@ export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (ar
     return { output: { ...(isRecord(output) && output), note }, images };
   }
 
-  const bytes = await readBeginning(path, Math.min(found.size, LARGEST_READ));
+  const bytes = await readBeginning(path, Math.min(found.size, MAX_READ_SIZE));
   if (looksBinary(bytes)) {
     throw failure(`binary file (contains NUL bytes), only text files can be read: ${path}`);
   }
-  const isPart = found.size > LARGEST_READ;
+  const isPart = found.size > MAX_READ_SIZE;
   const lines = splitTextLines(decodeText(bytes, isPart).text);
   const end = offset + limit;
-  const note = `Only the first ${LARGEST_READ / KIB} KB of this ${Math.round(found.size / KIB)} KB file were read`;
+  const note = `Only the first ${MAX_READ_SIZE / KIB} KB of this ${Math.round(found.size / KIB)} KB file were read`;
   const output: TextWindow = {
     content: lines.slice(offset, end).join('\n'),
     total_lines: lines.length,

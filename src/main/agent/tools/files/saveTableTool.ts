@@ -5,9 +5,9 @@ import { requireRoot, saveNewFile } from '../newFiles';
 import { type FunctionTool, logLine } from '../tool';
 import { pathArg } from '../toolArguments';
 
-const MOST_CELLS = 1_000_000;
+const MAX_CELLS = 1_000_000;
 /** Maximum length of a text in a cell. Excel reports workbooks with longer ones as damaged. */
-const LONGEST_TEXT = 32_767;
+const MAX_TEXT_LENGTH = 32_767;
 
 /** Writes rows to a new Excel workbook. Patches can't do this, because they only support text files. */
 export const saveTableTool: FunctionTool = async (args, call, services) => {
@@ -17,14 +17,13 @@ export const saveTableTool: FunctionTool = async (args, call, services) => {
     throw failure('"rows" must be a list of lists of cells');
   }
   const rows = args.rows.map((row: readonly unknown[]) => row.map(cellOf));
-  const long = rows.findIndex((row) => row.some((cell) => String(cell).length > LONGEST_TEXT));
+  const long = rows.findIndex((row) => row.some((cell) => String(cell).length > MAX_TEXT_LENGTH));
   if (long >= 0) {
     throw failure(
-      `a cell in row ${long + 1} has more than ${LONGEST_TEXT} characters, which Excel can't read`,
+      `a cell in row ${long + 1} has more than ${MAX_TEXT_LENGTH} characters, which Excel can't read`,
     );
   }
-  if (rows.reduce((cells, row) => cells + row.length, 0) > MOST_CELLS)
-    throw failure('the table is too large');
+  if (rows.reduce((cells, row) => cells + row.length, 0) > MAX_CELLS) throw failure('the table is too large');
   logLine(`ƒ save_table ${path} (${rows.length} rows)`, call, services);
   await saveNewFile(path, xlsxOf(rows));
   return { output: { path, rows: rows.length } };

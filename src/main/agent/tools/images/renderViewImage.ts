@@ -14,7 +14,7 @@ export interface RenderedImage extends ShownImage {
 }
 
 /** Maximum number of characters in Base64. Larger images are sent as JPEG. */
-const LARGEST_PNG = 6 * 1024 * 1024;
+const MAX_PNG_SIZE = 6 * 1024 * 1024;
 const JPEG_QUALITY = 88;
 const CONVERSION_MS = 30_000;
 
@@ -71,7 +71,7 @@ async function renderImage(image: Sharp, longestSide: number, isJpeg: boolean): 
   const about = { original: { width, height }, shown, scale: Number(scale.toFixed(4)) };
   if (!isJpeg) {
     const png = (await image.png().toBuffer()).toString('base64');
-    if (png.length <= LARGEST_PNG) {
+    if (png.length <= MAX_PNG_SIZE) {
       return { dataUrl: `data:image/png;base64,${png}`, format: 'png', ...about };
     }
   }

@@ -7,8 +7,8 @@ import { intArg, pathArg } from '../toolArguments';
 import { renderViewImage } from './renderViewImage';
 
 const VIEW_IMAGE_EXTENSIONS: readonly string[] = [...IMAGE_TYPES.keys(), 'bmp', 'tif', 'tiff'];
-export const LARGEST_IMAGE = 15 * 1024 * 1024;
-const LONGEST_SIDE = { otherwise: 1568, least: 256, most: 2048 };
+export const MAX_IMAGE_SIZE = 15 * 1024 * 1024;
+const LONGEST_SIDE = { fallback: 1568, min: 256, max: 2048 };
 
 export const viewImageTool: FunctionTool<'path' | 'max_width'> = async (args, call, services) => {
   const path = pathArg(args, 'path', call, services);
@@ -24,13 +24,13 @@ export const viewImageTool: FunctionTool<'path' | 'max_width'> = async (args, ca
     const supported = VIEW_IMAGE_EXTENSIONS.join(', ');
     throw failure(`not an image file (${ext || 'no extension'}); supported: ${supported}: ${path}`);
   }
-  if (found.size > LARGEST_IMAGE) throw failure(`image larger than 15 MB: ${path}`);
+  if (found.size > MAX_IMAGE_SIZE) throw failure(`image larger than 15 MB: ${path}`);
 
   const { dataUrl, ...image } = await renderViewImage(path, longestSide, services);
   const { shown, scale } = image;
   const note =
     scale < 1
-      ? `Scaled to ${shown.width}×${shown.height} so the longest side is ${longestSide} px. A point read on this image at (px, py) is (px/${scale}, py/${scale}) in the file. Pass a larger max_width (up to ${LONGEST_SIDE.most}) to read finer detail.`
+      ? `Scaled to ${shown.width}×${shown.height} so the longest side is ${longestSide} px. A point read on this image at (px, py) is (px/${scale}, py/${scale}) in the file. Pass a larger max_width (up to ${LONGEST_SIDE.max}) to read finer detail.`
       : "Shown at the file's own size.";
   return { output: { path, ...image, bytes: found.size, note }, images: [dataUrl] };
 };

@@ -23,7 +23,7 @@ const FIELDS = [
 const CONDITION_FIELDS = ['param', 'op', 'value'];
 export const ORDERS: ReadonlySet<string> = new Set(['<', '<=', '>', '>=']);
 const OPERATORS: ReadonlySet<string> = new Set(['=', '!=', ...ORDERS, 'contains', 'exists', 'missing']);
-const MOST_IDS = 5000;
+const MAX_IDS = 5000;
 
 /**
  * Returns a single read-only statement, or throws. This check only provides helpful messages: the store uses
@@ -110,7 +110,7 @@ function conditionsOf(filter: Fields): readonly BuiltQuery[] {
 
 function idsCondition(ids: unknown): readonly BuiltQuery[] {
   if (!Array.isArray(ids) || ids.length === 0) return [];
-  const params = ids.slice(0, MOST_IDS).map(String);
+  const params = ids.slice(0, MAX_IDS).map(String);
   return [{ sql: `e.native_id IN (${placesFor(params)})`, params }];
 }
 

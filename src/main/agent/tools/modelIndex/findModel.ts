@@ -35,7 +35,7 @@ export class ModelQueryError extends Error {
  * Maximum size of one response in bytes. Agents can't read much more, and transferring it would block other
  * work.
  */
-export const MOST_BYTES = 4 * 1024 * 1024;
+export const MAX_BYTES = 4 * 1024 * 1024;
 
 export const INDEXING_OFF_NOTE =
   'Indexing is off for this project: the user chose to skip it. Read the model live with native_test.';

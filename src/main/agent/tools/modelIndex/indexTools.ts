@@ -9,7 +9,7 @@ import {
   INDEXING_OFF_NOTE,
   type IndexReading,
   idAsIndexed,
-  MOST_BYTES,
+  MAX_BYTES,
   ModelQueryError,
   projectModelsOf,
   resolveIndexedModel,
@@ -18,9 +18,9 @@ import {
 
 type Row = Readonly<Record<string, unknown>>;
 
-const MOST_KINDS = 50;
-const MOST_COLUMNS = 30;
-const MOST_NAMES = 100_000;
+const MAX_KINDS = 50;
+const MAX_COLUMNS = 30;
+const MAX_NAMES = 100_000;
 
 export const rowsToObjects = ({
   columns,
@@ -71,7 +71,7 @@ async function describe(index: IndexReading, model: IndexedModel): Promise<Row> 
   try {
     const freshness = await index.ensureFresh(projectId, path);
     const sql = 'SELECT kind, count(*) AS n FROM entities GROUP BY kind ORDER BY n DESC';
-    const { rows } = await index.query(file, { sql, maxRows: MOST_KINDS });
+    const { rows } = await index.query(file, { sql, maxRows: MAX_KINDS });
     return { ...known, freshness, entities: Object.fromEntries(rows) };
   } catch (failure) {
     return { ...known, error: messageOf(failure) };
@@ -91,17 +91,17 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   if (own) query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
   else {
     const filter = isRecord(args.filter) ? filterAsIndexed(model, args.filter) : {};
-    const paramsOut = textsIn(args.params_out).slice(0, MOST_COLUMNS);
+    const paramsOut = textsIn(args.params_out).slice(0, MAX_COLUMNS);
     // Queries one more row than is returned, to find out whether there are more.
     const limit = maxRows + 1;
     const offset = Math.max(0, Math.trunc(Number(args.offset)) || 0);
     query = buildEntityFilterQuery(filter, paramsOut, limit, offset);
     const read = async (asked: IndexQuery) =>
-      (await ask({ maxRows: MOST_NAMES, ...asked })).rows.map(([name]) => name);
+      (await ask({ maxRows: MAX_NAMES, ...asked })).rows.map(([name]) => name);
     await checkNames(read, filter, paramsOut);
     await checkComparisons(read, filter);
   }
-  const found = await ask({ ...query, maxRows, maxBytes: MOST_BYTES });
+  const found = await ask({ ...query, maxRows, maxBytes: MAX_BYTES });
   const rows = rowsToObjects(found);
   if (found.truncated && rows.length === 0) {
     throw new ModelQueryError('The first row alone is too much for one answer: select less of it.');

@@ -3,7 +3,7 @@ import { placesFor } from './entityFilter';
 import {
   type IndexReading,
   idAsIndexed,
-  MOST_BYTES,
+  MAX_BYTES,
   ModelQueryError,
   resolveIndexedModel,
   telling,
@@ -24,12 +24,12 @@ const MODEL_GET_INCLUDES = [
   'cells',
   'issues',
 ];
-const MOST_ENTITIES = 200;
-const MOST_ROWS = 10_000;
-const MOST_PARAMETERS = 20_000;
-const MOST_INCOMING = 5000;
-const MOST_WARNINGS = 2000;
-const MOST_CELLS = 2000;
+const MAX_ENTITIES = 200;
+const MAX_ROWS = 10_000;
+const MAX_PARAMETERS = 20_000;
+const MAX_INCOMING = 5000;
+const MAX_WARNINGS = 2000;
+const MAX_CELLS = 2000;
 
 /** Internal columns of the index, which are of no use to the agent. */
 const INTERNAL = new Set(['eid', 'type_eid', 'domain', 'seq']);
@@ -39,7 +39,7 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
   const ids = textsIn(args.ids)
-    .slice(0, MOST_ENTITIES)
+    .slice(0, MAX_ENTITIES)
     .map((id) => idAsIndexed(model, id));
   if (ids.length === 0) throw new ModelQueryError('Pass `ids`.');
   const include = textsIn(args.include);
@@ -49,7 +49,7 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
   const found = await ask(
     'SELECT e.*, t.eid AS type_eid FROM entities e LEFT JOIN entities t ON t.native_id = e.type_ref WHERE e.native_id IN (?)',
     ids,
-    MOST_ENTITIES,
+    MAX_ENTITIES,
   );
   const read = await readParts(ask, ids, found, parts);
   const known = new Set(found.map(({ native_id }) => native_id));
@@ -68,10 +68,10 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
  */
 const askOf =
   (index: IndexReading, { file }: IndexedModel): Ask =>
-  async (statement, values, maxRows = MOST_ROWS) => {
+  async (statement, values, maxRows = MAX_ROWS) => {
     if (values.length === 0) return [];
     const sql = statement.replace('(?)', `(${placesFor(values)})`);
-    const found = await index.query(file, { sql, params: values, maxRows, maxBytes: MOST_BYTES });
+    const found = await index.query(file, { sql, params: values, maxRows, maxBytes: MAX_BYTES });
     if (found.truncated && found.rows.length < maxRows) {
       throw new ModelQueryError('That is too much for one answer: pass fewer `ids`, or an `include`.');
     }
@@ -128,7 +128,7 @@ async function readParts(
     incoming: lookupBy(
       'target',
       await ask(
-        `SELECT r.to_ref AS target, r.rel, e.native_id AS "from", e.kind, e.name FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE r.to_ref IN (?) LIMIT ${MOST_INCOMING}`,
+        `SELECT r.to_ref AS target, r.rel, e.native_id AS "from", e.kind, e.name FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE r.to_ref IN (?) LIMIT ${MAX_INCOMING}`,
         wants.has('relations') ? ids : [],
       ),
     ),
@@ -145,7 +145,7 @@ async function readParts(
       await ask(
         'SELECT ir.ref, i.severity, i.text FROM issue_refs ir JOIN issues i ON i.iid = ir.iid WHERE ir.ref IN (?)',
         wants.has('issues') ? ids : [],
-        MOST_WARNINGS,
+        MAX_WARNINGS,
       ),
     ),
   };
@@ -158,7 +158,7 @@ async function readEntityParams(ask: Ask, eids: readonly unknown[]): Promise<Rea
   const rows = await ask(
     'SELECT p.eid, k.key, k.name, p.num, p.text, p.ref, k.unit FROM props p JOIN prop_keys k ON k.kid = p.kid WHERE p.eid IN (?) ORDER BY p.eid, k.name',
     eids,
-    MOST_PARAMETERS,
+    MAX_PARAMETERS,
   );
   const all = new Map<unknown, Record<string, unknown>>();
   for (const { eid, key, name, num, text, ref, unit } of rows) {
@@ -198,7 +198,7 @@ function entityObject(entity: Row, parts: Parts): Row {
     relations: parts.relations(eid).map((relation) => decoded(withoutNulls(relation), 'data')),
     referenced_by: parts.incoming(native_id),
     layers: parts.layers(eid),
-    cells: parts.cells(eid).slice(0, MOST_CELLS),
+    cells: parts.cells(eid).slice(0, MAX_CELLS),
     warnings: parts.warnings(native_id),
   };
   const params = parts.params.get(eid);

@@ -10,7 +10,7 @@ import { lookFailure, optionalNumber, parseLookShot } from './parseLookShot';
 
 const EXTENSIONS = ['ifc', 'glb', 'gltf', 'fbx', '3dm', 'pln', 'rvt', 'blend', 'pdf'];
 const PNG = 'data:image/png;base64,';
-const LONGEST_STEM = 60;
+const MAX_STEM_LENGTH = 60;
 
 const NOTE =
   "The pictures follow in shot order (a failed shot has none). The numbers drawn on a picture are the `tag` of its `elements`; `id` is the element's own id (IFC GlobalId, Revit ElementId, Rhino object; the Archicad GUID in a drawing), `guid` the Archicad GUID of a 3D element. Orthographic shots and model drawings give `metres_per_pixel` for measuring on the picture; a drawing shot's `frame.area` is the part shown, in its units. Each picture is saved at its `path`.";
@@ -91,7 +91,7 @@ function pictureStem(path: string, id: string): string {
   const now = new Date();
   const date = `${now.getFullYear()}${two(now.getMonth() + 1)}${two(now.getDate())}`;
   const time = [now.getHours(), now.getMinutes(), now.getSeconds()].map(two).join('');
-  return `${(name || 'model').slice(0, LONGEST_STEM)}-${date}-${time}-${id.slice(0, 6)}`;
+  return `${(name || 'model').slice(0, MAX_STEM_LENGTH)}-${date}-${time}-${id.slice(0, 6)}`;
 }
 
 async function savePictures(

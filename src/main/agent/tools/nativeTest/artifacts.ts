@@ -3,12 +3,12 @@ import { writtenText } from '../../../../shared/read';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { renderViewImage } from '../images/renderViewImage';
-import { LARGEST_IMAGE } from '../images/viewImageTool';
+import { MAX_IMAGE_SIZE } from '../images/viewImageTool';
 import type { ToolServices } from '../tool';
 import type { PathResolver } from './request';
 
-const MOST_ARTIFACTS = 20;
-const MOST_IMAGES = 4;
+const MAX_ARTIFACTS = 20;
+const MAX_IMAGES = 4;
 const LONGEST_SIDE = 1024;
 const IMAGE_KINDS = new Set(['png', 'jpeg']);
 
@@ -33,8 +33,8 @@ export async function collectArtifacts(
     const found = await stat(path).catch(() => null);
     if (!found?.isFile()) return { path, kind, skipped: 'file not found' };
     const artifact = { path, kind, bytes: found.size };
-    if (!IMAGE_KINDS.has(kind) || images.length === MOST_IMAGES) return artifact;
-    if (found.size > LARGEST_IMAGE) {
+    if (!IMAGE_KINDS.has(kind) || images.length === MAX_IMAGES) return artifact;
+    if (found.size > MAX_IMAGE_SIZE) {
       return { ...artifact, skipped: 'image larger than 15 MB; open it with view_image' };
     }
     try {
@@ -48,7 +48,7 @@ export async function collectArtifacts(
 
   const artifacts: object[] = [];
   const paths = (Array.isArray(list) ? list : []).filter((item) => writtenText(item) !== undefined);
-  for (const path of paths.slice(0, MOST_ARTIFACTS)) {
+  for (const path of paths.slice(0, MAX_ARTIFACTS)) {
     try {
       artifacts.push(await describe(path));
     } catch (error) {

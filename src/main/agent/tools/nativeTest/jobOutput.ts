@@ -4,7 +4,7 @@ import type { JobState } from './jobState';
 import type { ResultLine } from './resultLine';
 import type { ClientEnd } from './runClient';
 
-const LONGEST_RETURNED = 32_768;
+const MAX_RETURNED_LENGTH = 32_768;
 const TOO_LARGE = 'The returned parts were too large to show here; read them from the receipt file.';
 
 export interface JobFindings {
@@ -64,7 +64,7 @@ function isFilled(value: unknown): boolean {
 
 function returnedIn({ returned }: ResultLine): object {
   if (!Array.isArray(returned)) return {};
-  return JSON.stringify(returned).length > LONGEST_RETURNED ? { returned_error: TOO_LARGE } : { returned };
+  return JSON.stringify(returned).length > MAX_RETURNED_LENGTH ? { returned_error: TOO_LARGE } : { returned };
 }
 
 /** Returns the tool's output if the status of the job is unknown. */

@@ -17,7 +17,7 @@ import { reviewJob } from './review';
 import { clientTimeoutMs, runClient } from './runClient';
 
 const PRIORITIES = ['probe', 'pilot', 'batch'];
-const WAIT_SECONDS = { otherwise: 300, least: 5, most: 1800 };
+const WAIT_SECONDS = { fallback: 300, min: 5, max: 1800 };
 
 /** Runs a job in a CAD program with the downloaded scripts, and returns its result. */
 export async function nativeTestTool(

@@ -16,7 +16,7 @@ export type NativeRequest = Readonly<Record<string, unknown>>;
 /** Resolves a path from the agent. Throws if its chat may not access the path. */
 export type PathResolver = (path: string) => string;
 
-const MOST_NAMES = 5;
+const MAX_NAMES = 5;
 
 export function nativeTestError(message: string): ToolError {
   return new ToolError('exec_failed', `native_test: ${message}`);
@@ -92,7 +92,7 @@ async function writeNativeRequest(folder: string, request: NativeRequest): Promi
   const name = key.replace(/^-+|-+$/g, '').slice(0, 60) || 'request';
   const time = new Date().toISOString().replace(/[-:]|\.\d+/g, '');
   const content = Buffer.from(`${JSON.stringify(request, null, 2)}\n`);
-  for (let count = 0; count < MOST_NAMES; count++) {
+  for (let count = 0; count < MAX_NAMES; count++) {
     const path = join(folder, `native-request-${name}-${time}${count === 0 ? '' : `-${count}`}.json`);
     try {
       await writeNewFile(path, content);

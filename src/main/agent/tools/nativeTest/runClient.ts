@@ -25,7 +25,7 @@ export interface ClientEnd {
 }
 
 /** Maximum number of characters in the result of a job. */
-const LONGEST_RESULT = 4 * 1024 * 1024;
+const MAX_RESULT_LENGTH = 4 * 1024 * 1024;
 
 /** Returns the timeout of the client, which is longer than the time for which it waits for the job. */
 export function clientTimeoutMs(waitSeconds: number): number {
@@ -54,7 +54,7 @@ export async function runClient(
   // hold a whole result.
   const { stdout, stderr, outcome } = await services.shells.runProgram(
     { ...python, title, prefix, endsSilently: true },
-    { cwd: request.receiptDir, timeoutMs: clientTimeoutMs(waitSeconds), outputLimit: 2 * LONGEST_RESULT },
+    { cwd: request.receiptDir, timeoutMs: clientTimeoutMs(waitSeconds), outputLimit: 2 * MAX_RESULT_LENGTH },
     call,
   );
   const timedOut = outcome.type === 'timeout';

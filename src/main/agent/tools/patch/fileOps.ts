@@ -17,7 +17,7 @@ export interface PatchTarget {
   readonly label: string;
 }
 
-const LARGEST = 20 * 1024 * 1024;
+const MAX_FILE_SIZE = 20 * 1024 * 1024;
 /** Number of bytes that are checked to find out whether a file contains text. */
 const PROBED_BYTES = 8192;
 
@@ -52,7 +52,8 @@ export async function updateFileOp(
   const before = await statusOf(file);
   if (!before) throw new PatchFailure(`File not found: ${label}`);
   if (before.isDirectory()) throw new PatchFailure(`Cannot update ${label}: it is a directory`);
-  if (before.size > LARGEST) throw new PatchFailure(`Refusing to patch ${label}: file larger than 20 MB`);
+  if (before.size > MAX_FILE_SIZE)
+    throw new PatchFailure(`Refusing to patch ${label}: file larger than 20 MB`);
   refuseBinary(file);
   const bytes = await readFile(path);
   const { text, encoding } = decodeText(bytes);

@@ -82,7 +82,7 @@ export const workingUnits = {
   angle: ['DecimalDegree', 'DegreeMinSec', 'Grad', 'Radian', 'Surveyors'],
 } as const satisfies Readonly<Record<string, readonly string[]>>;
 
-export const MOST_DECIMALS = 5;
+export const MAX_DECIMALS = 5;
 
 /** Archicad may use units that this list doesn't contain. */
 export const unitLabel = (unit: string | undefined): string => (unit ? (UNITS[unit] ?? unit) : '—');

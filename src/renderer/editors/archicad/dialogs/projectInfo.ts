@@ -1,7 +1,7 @@
 import { isRecord } from '../../../../shared/isRecord';
 import { filledText, textOr } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
-import { MOST_DECIMALS, projectNotes } from './projectChoices';
+import { MAX_DECIMALS, projectNotes } from './projectChoices';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Texts = Readonly<Record<string, string>>;
@@ -71,5 +71,4 @@ export function changedUnits(units: WorkingUnits, chosen: WorkingUnits): Working
   );
 }
 
-export const decimalsFrom = (typed: number): number =>
-  Math.min(MOST_DECIMALS, Math.max(0, Math.round(typed)));
+export const decimalsFrom = (typed: number): number => Math.min(MAX_DECIMALS, Math.max(0, Math.round(typed)));

@@ -11,7 +11,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CopyMode } fr
 import { type FittedOpening, offsetsOf, slideOpenings, vectorOfLength } from '../edits/openingSlides';
 import { doorHandOf } from '../geometry/openings';
 import { roundCoord } from '../geometry/points';
-import { CLICK_PX, copyModeAfter, drawMovedBy, holdSelection, SHORTEST } from './modify/heldSelection';
+import { CLICK_PX, copyModeAfter, drawMovedBy, holdSelection, MIN_DISTANCE } from './modify/heldSelection';
 import { scaleOf } from './toolSession';
 
 const DRAGS = {
@@ -216,7 +216,7 @@ function createDrag(
 }
 
 function vectorOf({ movement }: Dragged) {
-  return Math.hypot(movement.x, movement.y) < SHORTEST
+  return Math.hypot(movement.x, movement.y) < MIN_DISTANCE
     ? null
     : ([roundCoord(movement.x), roundCoord(movement.y), 0] as const);
 }

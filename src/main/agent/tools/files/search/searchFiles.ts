@@ -19,8 +19,8 @@ export interface FileSearch {
   readonly timeMs: number;
 }
 
-const LARGEST_FILE = 5 * 1024 * 1024;
-const LONGEST_LINE = 500;
+const MAX_FILE_SIZE = 5 * 1024 * 1024;
+const MAX_LINE_LENGTH = 500;
 
 const SEARCHED_EXTENSIONS = new Set([
   ...TEXT_EXTENSIONS,
@@ -65,7 +65,7 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
     scanned += 1;
     for (const [index, line] of splitTextLines(text).entries()) {
       if (!wanted.test(line)) continue;
-      const shown = line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line;
+      const shown = line.length > MAX_LINE_LENGTH ? `${line.slice(0, MAX_LINE_LENGTH)}…` : line;
       matches.push({ path, line: index + 1, text: shown });
       if (matches.length === maxResults) return result(true);
     }
@@ -110,7 +110,7 @@ function readText(path: string): string | null {
   try {
     const file = openSync(path, 'r');
     try {
-      if (fstatSync(file).size > LARGEST_FILE) return null;
+      if (fstatSync(file).size > MAX_FILE_SIZE) return null;
       if (!SEARCHED_EXTENSIONS.has(ext) && looksBinary(beginningOf(file))) return null;
       return decodeText(readFileSync(file)).text;
     } finally {

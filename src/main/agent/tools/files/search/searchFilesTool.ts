@@ -22,7 +22,7 @@ export function createSearchFilesTool(
     const root = pathArg(args, 'root', call, services);
     const pattern = requiredStringArg(args, 'pattern');
     const glob = optionalStringArg(args, 'glob') ?? null;
-    const maxResults = intArg(args, 'max_results', { otherwise: 200, least: 1, most: 2000 });
+    const maxResults = intArg(args, 'max_results', { fallback: 200, min: 1, max: 2000 });
     const only = glob === null ? '' : ` (${glob})`;
     logLine(`ƒ search_files ${JSON.stringify(pattern)} in ${root}${only}`, call, services);
     if (!existsSync(root)) throw new ToolError('exec_failed', `search_files: root does not exist: ${root}`);

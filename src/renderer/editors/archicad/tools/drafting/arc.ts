@@ -18,7 +18,7 @@ import { type PayloadContext, placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
 
-const SMALLEST = 1e-4;
+const MIN_RADIUS = 1e-4;
 
 export const arcTool = drawTool({
   tool: 'arc',
@@ -68,7 +68,7 @@ function figureAt(
   if (!first) return null;
   if (method === 'circle') {
     const radius = pointDistance(first, at);
-    return radius > SMALLEST ? { kind: 'circle', centre: first, radius } : null;
+    return radius > MIN_RADIUS ? { kind: 'circle', centre: first, radius } : null;
   }
   if (!second) return null;
   if (method === 'ellipse') {
@@ -76,13 +76,13 @@ function figureAt(
     const dx = second.x - first.x;
     const dy = second.y - first.y;
     const b = Math.abs((at.x - first.x) * dy - (at.y - first.y) * dx) / (a || 1);
-    return Math.min(a, b) > SMALLEST
+    return Math.min(a, b) > MIN_RADIUS
       ? { kind: 'ellipse', centre: first, a, b, angle: Math.atan2(dy, dx) }
       : null;
   }
   const arc =
     method === 'arc3' ? circleThrough3(first, at, second) : arcThroughSweep(first, second, at, sweep);
-  return arc && arc.r > SMALLEST ? { kind: 'arc', arc } : null;
+  return arc && arc.r > MIN_RADIUS ? { kind: 'arc', arc } : null;
 }
 
 function shapeOf(figure: Figure): PreviewShape {

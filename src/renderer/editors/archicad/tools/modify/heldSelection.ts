@@ -21,7 +21,7 @@ import { activePlan } from '../../store/readers';
  */
 export const CLICK_PX = 4;
 /** Distance in metres below which nothing is moved and a line has no direction. */
-export const SHORTEST = 1e-4;
+export const MIN_DISTANCE = 1e-4;
 
 /** The elements that a tool works on: the selection at the time when the tool started. */
 export interface HeldSelection {

@@ -7,7 +7,7 @@ import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningMirror } from '../../edits/openingRules';
 import { mirrorPoint, roundCoord } from '../../geometry/points';
-import { drawGhost, holdSelection, SHORTEST } from './heldSelection';
+import { drawGhost, holdSelection, MIN_DISTANCE } from './heldSelection';
 
 const MIRRORS = {
   move: { ribbonId: 'edit.mirror', label: 'Mirror' },
@@ -45,7 +45,7 @@ function createMirror(
 
   /** Returns null while both points are the same. */
   function axis() {
-    if (!from || !to || pointDistance(from, to) < SHORTEST) return null;
+    if (!from || !to || pointDistance(from, to) < MIN_DISTANCE) return null;
     return [
       [roundCoord(from.x), roundCoord(from.y)],
       [roundCoord(to.x), roundCoord(to.y)],

@@ -8,7 +8,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { checkOpeningRotate, slideOpeningsForMultiply } from '../../edits/openingRules';
 import { alongWall, offsetsOf, slideVector, vectorOfLength } from '../../edits/openingSlides';
 import { roundCoord } from '../../geometry/points';
-import { drawMovedBy, holdSelection, SHORTEST } from './heldSelection';
+import { drawMovedBy, holdSelection, MIN_DISTANCE } from './heldSelection';
 import { type MultiplySettings, modifySettings } from './modifySettings';
 import { createTurn } from './turn';
 
@@ -77,7 +77,7 @@ function createMultiply(
   }
 
   function refusal({ x, y }: PlanPoint): string | null {
-    if (Math.hypot(x, y) < SHORTEST) return null;
+    if (Math.hypot(x, y) < MIN_DISTANCE) return null;
     return slideOpeningsForMultiply(openingMoves(), [x, y, 0], count, distribute)?.refusal ?? null;
   }
 
@@ -85,7 +85,7 @@ function createMultiply(
     const { x, y } = movement();
     if (refusal({ x, y })) return;
     context.exit();
-    if (Math.hypot(x, y) < SHORTEST) return;
+    if (Math.hypot(x, y) < MIN_DISTANCE) return;
     const by: OpVector = [roundCoord(x), roundCoord(y), 0];
     void edits.runEdit({ op: 'ac.multiply', count, by, distribute }, held.ids);
   }
@@ -118,7 +118,7 @@ function createMultiply(
     anchor: () => from,
     commitTyped() {
       const { x, y } = movement();
-      if (Math.hypot(x, y) < SHORTEST) return false;
+      if (Math.hypot(x, y) < MIN_DISTANCE) return false;
       commit();
       return true;
     },

@@ -19,7 +19,7 @@ import { selectionCentre } from '../../geometry/outlines';
 import { rotatePoint, roundCoord, snapAngle } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
 import { scaleOf } from '../toolSession';
-import { CLICK_PX, copyModeAfter, drawGhost, holdSelection, SHORTEST } from './heldSelection';
+import { CLICK_PX, copyModeAfter, drawGhost, holdSelection, MIN_DISTANCE } from './heldSelection';
 
 const CENTRE_REACH_PX = 14;
 const MIN_ANGLE = 1e-6;
@@ -122,7 +122,7 @@ export function createTurn(
         const isNear = middle && pointDistance(raw, middle) * scaleOf(context) <= CENTRE_REACH_PX;
         centre = isNear ? middle : point;
       } else if (!reference) {
-        if (pointDistance(point, centre) >= SHORTEST) [reference, cursor] = [point, point];
+        if (pointDistance(point, centre) >= MIN_DISTANCE) [reference, cursor] = [point, point];
       } else {
         follow(pointer);
         commit(angleNow(), alt, screen);

@@ -16,7 +16,7 @@ import type {
 import { dimensionLineExtent } from '../../geometry/contours';
 import { roundCoord, roundPoint, unitVector } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
-import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { holdSelection, MIN_DISTANCE } from '../modify/heldSelection';
 import { opPoint } from '../reshape/lines';
 import { scaleOf } from '../toolSession';
 
@@ -57,7 +57,7 @@ function withDimensionPoint(
 ): Fields | string {
   if (!dimension) return UNREAD;
   const { witnesses, direction, linePos, settings } = dimension;
-  if (witnesses.some((witness) => pointDistance(witness.at, at) <= SHORTEST)) {
+  if (witnesses.some((witness) => pointDistance(witness.at, at) <= MIN_DISTANCE)) {
     return 'This point is dimensioned already.';
   }
   const points = witnesses.map(({ at: place, base, ref }) => ({

@@ -17,7 +17,7 @@ import { pointValue } from '../../fields/values';
 import { elementContours, vertexEdges } from '../../geometry/contours';
 import { roundPoint, unitVector } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
-import { SHORTEST } from '../modify/heldSelection';
+import { MIN_DISTANCE } from '../modify/heldSelection';
 import { wallGhost } from '../segments/wall';
 import { joinedPlace, warnOfJoinGroups } from '../segments/wallEnds';
 import { type ContourAction, changedContour, distanceOut, pointOutside, SAME_NODE } from './contourEdits';
@@ -235,7 +235,7 @@ function createNodeTool(
       const point = placeOf(pointer);
       cursor = point;
       const own = 'at' in hit ? hit.at : null;
-      if (own && action !== 'insertNode' && pointDistance(own, point) < SHORTEST) return;
+      if (own && action !== 'insertNode' && pointDistance(own, point) < MIN_DISTANCE) return;
       commit(point);
     },
     move(pointer) {

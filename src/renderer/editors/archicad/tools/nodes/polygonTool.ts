@@ -8,7 +8,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../
 import { roundCoord, roundPoint } from '../../geometry/points';
 import { combineOutline } from '../../geometry/polygonBoolean';
 import { contourRing, isRingInside, ringSelfCrosses, ringsTouch } from '../../geometry/ringChecks';
-import { SHORTEST } from '../modify/heldSelection';
+import { MIN_DISTANCE } from '../modify/heldSelection';
 import { baseDepthRectangle, cornerRectangle } from '../segments/segments';
 import { initialDrawSettings } from '../settings/toolSettings';
 import { toolOf } from '../table';
@@ -139,7 +139,7 @@ function createPolygonTool(
       const last = points.at(-1);
       const rectangle = rectangleTo(point);
       if (closes) finish(points, geometry);
-      else if (last && pointDistance(last, point) < SHORTEST) return;
+      else if (last && pointDistance(last, point) < MIN_DISTANCE) return;
       else if (rectangle) finish(rectangle, geometry);
       else points = [...points, point];
     },

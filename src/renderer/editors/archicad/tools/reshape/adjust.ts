@@ -6,7 +6,7 @@ import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { elementSegments, isLinearElement, type PointPair, straightSegment } from '../../geometry/contours';
-import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { holdSelection, MIN_DISTANCE } from '../modify/heldSelection';
 import { endlessLine, opLine } from './lines';
 
 /** Extends or shortens the selected elements to another element or to a line. */
@@ -49,7 +49,7 @@ function createAdjust(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       if (from) {
         const line = [from, point] as const;
         from = null;
-        if (pointDistance(...line) > SHORTEST) adjustTo({ line: opLine(line) });
+        if (pointDistance(...line) > MIN_DISTANCE) adjustTo({ line: opLine(line) });
       } else if (target) adjustTo({ id: target.id });
       else from = point;
     },

@@ -12,7 +12,7 @@ import { elementSegments, isLinearElement, type PointPair } from '../../geometry
 import { nearestOutlineEdge, type OutlineEdge, outlineEdges } from '../../geometry/edges';
 import { withOwnedIds } from '../../geometry/openings';
 import { roundCoord } from '../../geometry/points';
-import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { holdSelection, MIN_DISTANCE } from '../modify/heldSelection';
 import { scaleOf } from '../toolSession';
 
 const EDGE_REACH_PX = 12;
@@ -70,7 +70,7 @@ function createOffset(
 
   function commit(by: number, copy: boolean): void {
     const id = held.ids[0];
-    if (!base || id === undefined || Math.abs(by) < SHORTEST) return;
+    if (!base || id === undefined || Math.abs(by) < MIN_DISTANCE) return;
     const { edge, normal } = base;
     context.exit();
     if (edge) {

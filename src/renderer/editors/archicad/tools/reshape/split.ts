@@ -4,7 +4,7 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { elementSegments, lineCrossings } from '../../geometry/contours';
-import { holdSelection, SHORTEST } from '../modify/heldSelection';
+import { holdSelection, MIN_DISTANCE } from '../modify/heldSelection';
 import { endlessLine, opLine } from './lines';
 
 const CROSSING_PX = 5;
@@ -36,7 +36,7 @@ function createSplit(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       }
       const line = [from, point] as const;
       from = null;
-      if (pointDistance(...line) < SHORTEST) return;
+      if (pointDistance(...line) < MIN_DISTANCE) return;
       context.exit();
       const params = { command: 'split', line: opLine(line) } as const;
       void context.edits.runEdit({ op: 'ac.geom', ...params }, held.ids);

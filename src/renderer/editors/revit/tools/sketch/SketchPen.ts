@@ -12,9 +12,9 @@ import type { RevitSketchKind, SketchTool } from './kinds';
 import { chainFaces, connectedWalls, edgeLine, type WallChain } from './picks';
 import { DEFAULT_SLOPE } from './sketchData';
 import {
+  MIN_SKETCH_LINE,
   nearestSketchLine,
   newSketchLine,
-  SHORTEST_SKETCH_LINE,
   type SketchLineFields,
   sketchPolygon,
   sketchRectangle,
@@ -205,11 +205,11 @@ export class SketchPen {
         this.hovered = nearestSketchLine(sketch.segments, raw, tolerance)?.id ?? null;
         return [];
     }
-    if (!anchor || pointDistance(anchor, point) < SHORTEST_SKETCH_LINE) return [];
+    if (!anchor || pointDistance(anchor, point) < MIN_SKETCH_LINE) return [];
     switch (sketch?.mode) {
       case 'rect': {
         const isThin = Math.min(Math.abs(point.x - anchor.x), Math.abs(point.y - anchor.y));
-        return isThin < SHORTEST_SKETCH_LINE ? [] : sketchRectangle(anchor, point, fields);
+        return isThin < MIN_SKETCH_LINE ? [] : sketchRectangle(anchor, point, fields);
       }
       case 'polygon': {
         const sides = Math.max(3, Math.round(numberOr(this.#values.sides, 6)));

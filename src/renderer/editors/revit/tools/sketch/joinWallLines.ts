@@ -2,7 +2,7 @@ import type { PlanElement, WallBlock } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { segmentIntersection } from '../../../../plans/snap/SnapIndex';
 import type { SketchLine } from '../../editorTypes';
-import { newSketchLine, SHORTEST_SKETCH_LINE } from './sketchLines';
+import { MIN_SKETCH_LINE, newSketchLine } from './sketchLines';
 import { canEndAt, ENDS, type End, isFree, sketchLineEnds } from './snapSketchEnds';
 
 /** Largest gap in metres between walls that meet, beyond half the width of the wider one. */
@@ -62,6 +62,6 @@ function joinAt(
   }
   // Walls in a row with different widths leave a step between their faces.
   const step = pointDistance(end, nextEnd);
-  if (step < SHORTEST_SKETCH_LINE || step > wall.width + nextWall.width) return;
+  if (step < MIN_SKETCH_LINE || step > wall.width + nextWall.width) return;
   lines.push(newSketchLine(end, nextEnd, line.slope === undefined ? {} : { slope: false }));
 }

@@ -5,7 +5,7 @@ import type { SketchLine } from '../../editorTypes';
 import { type PlanLine, parallelLine } from '../LineDraft';
 
 /** Minimum length of a line in metres. */
-export const SHORTEST_SKETCH_LINE = 0.01;
+export const MIN_SKETCH_LINE = 0.01;
 
 export type SketchLineFields = Pick<SketchLine, 'slope' | 'angle' | 'wall'>;
 

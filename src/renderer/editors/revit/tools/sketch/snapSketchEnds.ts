@@ -3,7 +3,7 @@ import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { segmentIntersection } from '../../../../plans/snap/SnapIndex';
 import type { SketchLine } from '../../editorTypes';
-import { SHORTEST_SKETCH_LINE } from './sketchLines';
+import { MIN_SKETCH_LINE } from './sketchLines';
 
 /** Maximum difference in metres on each axis between points that count as equal. */
 const SAME_POINT = 1e-4;
@@ -105,5 +105,5 @@ export function canEndAt(line: SketchLine | undefined, end: 'a' | 'b', at: PlanP
   if (!line) return false;
   const [start, stop] = end === 'a' ? [line.b, line.a] : [line.a, line.b];
   const forward = (stop.x - start.x) * (at.x - start.x) + (stop.y - start.y) * (at.y - start.y);
-  return forward > 0 && pointDistance(start, at) >= SHORTEST_SKETCH_LINE;
+  return forward > 0 && pointDistance(start, at) >= MIN_SKETCH_LINE;
 }

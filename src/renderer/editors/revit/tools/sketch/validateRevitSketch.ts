@@ -2,7 +2,7 @@ import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { pointDistance, pointInRing, signedArea } from '../../../../../shared/geometry/rings';
 import { segmentIntersection } from '../../../../plans/snap/SnapIndex';
 import type { SketchLine } from '../../editorTypes';
-import { SHORTEST_SKETCH_LINE } from './sketchLines';
+import { MIN_SKETCH_LINE } from './sketchLines';
 import { isSamePoint, sketchLineEnds, snapSketchEnds } from './snapSketchEnds';
 
 /** Lines connected end to end. */
@@ -46,7 +46,7 @@ const idsOf = (loops: readonly SketchLoop[]) => loops.flatMap(({ segments }) => 
 
 /** Connects loose lines to outlines or a path, or returns the problem. */
 export function validateRevitSketch(drawn: readonly SketchLine[], { open, reach }: SketchRules): SketchCheck {
-  const short = drawn.filter(({ a, b }) => pointDistance(a, b) < SHORTEST_SKETCH_LINE);
+  const short = drawn.filter(({ a, b }) => pointDistance(a, b) < MIN_SKETCH_LINE);
   if (short.length > 0) {
     return refused(
       'Line is too short.',
