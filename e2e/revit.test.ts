@@ -1,3 +1,4 @@
+import { PNG } from 'pngjs';
 import { expect, test } from 'vitest';
 import { openRevitHouse } from './driver/openRevitHouse';
 import { ShownPlan } from './driver/ShownPlan';
@@ -230,6 +231,8 @@ test('a dimension, a line and a text are added to a plan, the text is edited, an
   const notes = () =>
     [...revit.document.elements.values()].flatMap(({ shape }) => (shape.kind === 'text' ? shape.text : []));
   const undo = async (step: string) => {
+    // Undo is refused until Revit has responded to the last edit. Until then, the button is disabled.
+    await page.waitForSelector('button[aria-label="Undo"]:enabled');
     await page.keyboard.down('Control');
     await person.key('KeyZ');
     await page.keyboard.up('Control');
@@ -266,8 +269,6 @@ test('a dimension, a line and a text are added to a plan, the text is edited, an
   await page.keyboard.type('By the client');
   await person.key('Enter');
   await app.process.until('the text is another', () => notes().includes('By the client'));
-  // Undo is possible only after Revit has responded.
-  await person.sees(`rev ${revit.document.revision.split('.', 2).join('.')}`);
 
   await undo('Edit Text');
   for (const kind of ['Text', 'Detail Line', 'Aligned Dimension']) await undo(`Create ${kind}`);
@@ -306,11 +307,18 @@ test('properties can be typed one after the other, and the Project Browser opens
   // This view is read from Revit only now. It must be fitted to the window as soon as it appears.
   await page.locator('::-p-aria([name="Furniture Layout"][role="treeitem"])').click({ count: 2 });
   await person.sees('Furniture Layout · ');
-  const drawing = () =>
-    page.$eval('canvas[aria-label^="Floor plan of"]', (canvas) => (canvas as HTMLCanvasElement).toDataURL());
+  const drawing = async () => {
+    const source = await page.$eval('canvas[aria-label^="Floor plan of"]', (canvas) =>
+      (canvas as HTMLCanvasElement).toDataURL(),
+    );
+    return PNG.sync.read(Buffer.from(source.split(',')[1] ?? '', 'base64')).data;
+  };
   const first = await drawing();
+  // The browser may draw the same plan with slightly different colours.
+  const isUnchanged = async () =>
+    (await drawing()).every((value, at) => Math.abs(value - (first[at] ?? Infinity)) < 4);
   await person.press('Fit to view (ZE)');
-  expect(await drawing()).toBe(first);
+  expect(await isUnchanged()).toBe(true);
   // Switching to another tab and back keeps the tool and the position of the plan.
   await person.key('KeyW', 'KeyA');
   await person.sees('Placing Wall');
@@ -318,5 +326,5 @@ test('properties can be typed one after the other, and the Project Browser opens
   await person.sees('Ask about the stairs');
   await person.click('House.rvt');
   await person.sees('Placing Wall');
-  await expect.poll(drawing).toBe(first);
+  await expect.poll(isUnchanged).toBe(true);
 });
