@@ -17,8 +17,12 @@ interface EditRun {
 export class OwnEdits {
   readonly #runs = new DocumentMap<EditRun>();
 
-  /** Records an edit. `before` is the document as it was before the edit, and `counter` the value after it. */
+  /**
+   * Records an edit. `before` is the document as it was before the edit, and `counter` the value after it.
+   * The edit itself raises the counter by 1. After a larger difference, others may have changed objects too.
+   */
   note(file: string, { session, counter: before }: RhinoDocument, counter: number): void {
+    if (counter !== before + 1) return;
     const last = this.#runs.get(file);
     const isNext = last?.session === session && last.to === before;
     this.#runs.set(file, { session, from: isNext ? last.from : before, to: counter });

@@ -60,6 +60,24 @@ test('a user can change an object again before the page has heard of the last ch
   expect(await hide(true)).toMatchObject({ status: 'stale', ids });
 });
 
+test('a change by others during an edit doesn’t count as known to the page', async () => {
+  const { rhino, path, calls, sent } = await begin();
+  const [moved, hidden] = ['C-01', 'C-02'].map((name) => rhino.idOf(name));
+  const hide = (id: string | undefined) =>
+    calls.rhinoOpsCall(path, {
+      key: crypto.randomUUID(),
+      label: 'Hide',
+      operations: [{ op: 'rh.visibility', ids: [id ?? ''], hidden: true }],
+      expected: { session: rhino.document.session, counter: 0 },
+    });
+  rhino.act('delay', { command: 'ops', ms: 200, times: 1 });
+  const hiding = hide(hidden);
+  await expect.poll(() => sent('ops')).toHaveLength(1);
+  rhino.act('move', { ids: [moved], by: [1, 0, 0] });
+  expect(await hiding).toMatchObject({ status: 'ok', result: { counter: 2 } });
+  expect(await hide(moved)).toMatchObject({ status: 'stale', ids: [moved] });
+});
+
 test('edits are neither sent nor written to the journal while the agent works or the document is closed', async () => {
   const { rhino, home, path, calls, journals } = await begin();
   const state = join(home, 'Dolva', 'chats', '1', 'intermediate', 'rhino-state.json');
