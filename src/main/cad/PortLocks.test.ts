@@ -38,6 +38,17 @@ test('tasks with normal priority also run while urgent ones arrive without a pau
   expect(urgent).toBeLessThan(10);
 });
 
+test('urgent tasks run first, however many of them ran before anything had to wait', async () => {
+  const locks = new PortLocks();
+  const order: string[] = [];
+  const run = (name: string, priority?: LockPriority) =>
+    locks.withLock(1, async () => void order.push(name), priority);
+  for (let count = 0; count < 5; count += 1) void locks.withLock(1, async () => {}, 'high');
+  const waiting = await locks.withLock(1, async () => [run('normal'), run('high', 'high')], 'high');
+  await Promise.all(waiting);
+  expect(order).toEqual(['high', 'normal']);
+});
+
 test('reports a task that takes long, and its end', async () => {
   vi.useFakeTimers({ now: 0 });
   const locks = new PortLocks();

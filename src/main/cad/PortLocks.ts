@@ -10,15 +10,15 @@ export type LockPriority = 'normal' | 'high';
 const LONG_MS = 3000;
 
 /**
- * Number of tasks with high priority after which one with normal priority runs. Otherwise a user who works
- * without a pause would never see changes that were made in the program.
+ * Number of tasks with high priority that may overtake a waiting one with normal priority. Otherwise a user
+ * who works without a pause would never see changes that were made in the program.
  */
-const MAX_HIGH_IN_A_ROW = 3;
+const MAX_OVERTAKING = 3;
 
 /** Tasks that wait for a port, by priority. Each function starts its task. */
 interface Queue extends Readonly<Record<LockPriority, (() => void)[]>> {
-  /** Number of tasks with high priority that have started since the last one with normal priority. */
-  highInARow: number;
+  /** Number of tasks that have overtaken the first one in `normal`. */
+  overtaking: number;
 }
 
 /**
@@ -55,7 +55,7 @@ export class PortLocks {
       const queue = this.#queues.get(port);
       if (queue) queue[priority].push(start);
       else {
-        this.#queues.set(port, { high: [], normal: [], highInARow: 0 });
+        this.#queues.set(port, { high: [], normal: [], overtaking: 0 });
         start();
       }
     });
@@ -79,9 +79,9 @@ export class PortLocks {
   #next(port: number): void {
     const queue = this.#queues.get(port);
     if (!queue) return;
-    const { high, normal, highInARow } = queue;
-    const isHigh = high.length > 0 && (normal.length === 0 || highInARow < MAX_HIGH_IN_A_ROW);
-    queue.highInARow = isHigh ? highInARow + 1 : 0;
+    const { high, normal, overtaking } = queue;
+    const isHigh = high.length > 0 && (normal.length === 0 || overtaking < MAX_OVERTAKING);
+    queue.overtaking = isHigh && normal.length > 0 ? overtaking + 1 : 0;
     const start = (isHigh ? high : normal).shift();
     if (start) start();
     else this.#queues.delete(port);

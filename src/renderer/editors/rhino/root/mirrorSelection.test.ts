@@ -16,7 +16,14 @@ const sent = () => page.calls.map(({ args }) => args[1]);
 const report = (ids: readonly string[], truncated = false) =>
   page.push('models.onRhinoSelection', { path: PATH, seq: 0, ids, truncated });
 
+/** Lets Rhino respond, and waits until all its reports must have arrived. */
+const settle = async () => {
+  respond();
+  await vi.advanceTimersByTimeAsync(500);
+};
+
 beforeEach(() => {
+  vi.useFakeTimers();
   const select = () =>
     new Promise<{ status: 'ok'; result: object }>((resolve) => {
       respond = () => resolve({ status: 'ok', result: {} });
@@ -27,24 +34,35 @@ beforeEach(() => {
   store.getState().setPackage(rhinoPackage('live', []));
   mirrored = mirrorSelection(store);
 });
-afterEach(() => mirrored.end());
-
-test('a user who selects faster than Rhino responds keeps the latest selection', async () => {
-  for (const id of ['a', 'b', 'c']) mirrored.select([id]);
-  report(['a']);
-  expect(selected()).toEqual(['c']);
-  respond();
-  await vi.waitFor(() => expect(sent()).toEqual([['a'], ['c']]));
-  report(['c']);
-  respond();
-  expect(selected()).toEqual(['c']);
+afterEach(() => {
+  mirrored.end();
+  vi.useRealTimers();
 });
 
-test('objects that Rhino refuses to select are not selected here either', async () => {
-  mirrored.select(['a', 'locked']);
+test('a user who selects faster than Rhino responds keeps the latest selection', async () => {
+  for (const ids of [['a'], ['b'], ['a', 'c']]) mirrored.select(ids);
+  await settle();
+  expect(sent()).toEqual([['a'], ['a', 'c']]);
+  // This report belongs to the first selection.
   report(['a']);
   respond();
-  await vi.waitFor(() => expect(selected()).toEqual(['a']));
+  await vi.advanceTimersByTimeAsync(50);
+  expect(selected()).toEqual(['a', 'c']);
+  report(['a', 'c']);
+  await settle();
+  expect(selected()).toEqual(['a', 'c']);
+});
+
+test.each([
+  ['objects that Rhino refuses to select are not selected here either', ['a']],
+  ['a selection made in Rhino meanwhile is shown', ['b']],
+])('%s', async (_, ids) => {
+  mirrored.select(['a', 'locked']);
+  report(['a']);
+  report(ids);
+  expect(selected()).toEqual(['a', 'locked']);
+  await settle();
+  expect(selected()).toEqual(ids);
 });
 
 test('a selection made in Rhino is shown, unless it only begins like the one shown', () => {

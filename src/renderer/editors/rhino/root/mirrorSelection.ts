@@ -3,6 +3,9 @@ import type { Stop } from '../../../../shared/lifecycle';
 import { CoalescedTask } from '../../kit/CoalescedTask';
 import type { RhinoDocStore } from '../editorTypes';
 
+/** Time in ms within which Rhino reports a selection after its response. */
+const REPORT_MS = 200;
+
 interface MirroredSelection {
   /** Selects objects in the tab, and in Rhino while the document is open there. */
   select(ids: Iterable<string>): void;
@@ -13,28 +16,29 @@ interface MirroredSelection {
 export function mirrorSelection(store: RhinoDocStore): MirroredSelection {
   const state = () => store.getState();
   const { src } = state();
-  /** The latest selection that Rhino reported while a selection was being sent. */
-  let echo: RhinoSelectionEvent | null = null;
+  /** The latest selection that Rhino has reported since the last one was sent. */
+  let reported: RhinoSelectionEvent | null = null;
   const sending = new CoalescedTask(async () => {
+    reported = null;
     if (state().tier !== 'live') return;
     // The selection in the tab stays valid even if Rhino fails to apply it.
     await dolva.rhino.select(src, [...state().selected]).catch(() => {});
+    await new Promise((resolve) => setTimeout(resolve, REPORT_MS));
   });
 
-  const isSelected = (id: string) => state().selected.has(id);
-
   function show({ ids, truncated }: RhinoSelectionEvent): void {
+    const { selected } = state();
     // Rhino reports only the beginning of a large selection.
-    const isShown = ids.every(isSelected) && (truncated || ids.length === state().selected.size);
+    const isShown = ids.every((id) => selected.has(id)) && (truncated || ids.length === selected.size);
     if (!isShown) state().setSelected(ids);
   }
 
   async function send(): Promise<void> {
     await sending.run();
-    if (sending.isRunning) return;
-    // Rhino doesn't select locked objects. Anything else is the echo of an earlier selection.
-    if (echo?.ids.every(isSelected)) show(echo);
-    echo = null;
+    if (sending.isRunning || !reported) return;
+    // Rhino doesn't select locked objects, and its own user may have selected others meanwhile.
+    show(reported);
+    reported = null;
   }
 
   return {
@@ -44,7 +48,8 @@ export function mirrorSelection(store: RhinoDocStore): MirroredSelection {
     },
     end: dolva.models.onRhinoSelection((event) => {
       if (event.path !== src) return;
-      if (sending.isRunning) echo = event;
+      // Earlier reports may belong to a selection that the user has already replaced.
+      if (sending.isRunning) reported = event;
       else show(event);
     }),
   };
