@@ -60,7 +60,7 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       set((state) => {
         const tier = state.live ? tierOf(state.live) : document.tier;
         const objects = new Map(document.objects.map((object) => [object.id, object]));
-        const selected = selectedAmong({ ...state, tier, objects, catalog });
+        const selected = selectedExcept((id) => !objects.has(id), { ...state, tier, objects, catalog });
         return { tier, revision, catalog, objects, selected, error: null, optimisticHidden: new Set() };
       }),
 
@@ -72,7 +72,8 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
         objects.set(object.id, object);
         optimisticHidden.delete(object.id);
       }
-      for (const id of patch.removed) {
+      const removed = new Set(patch.removed);
+      for (const id of removed) {
         objects.delete(id);
         optimisticHidden.delete(id);
       }
@@ -83,7 +84,8 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
         revision: patchedRevision(state.revision, patch.reach),
         objects,
         optimisticHidden,
-        selected: selectedAmong({ ...state, objects, catalog }),
+        // Objects that the tab doesn't know yet stay selected: Rhino may report its selection first.
+        selected: selectedExcept((id) => removed.has(id), { ...state, objects, catalog }),
         catalog,
       });
     },
@@ -127,12 +129,12 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
 const tierOf = ({ state }: NonNullable<RhinoDocState['live']>) => (state === 'live' ? 'live' : 'file');
 
 /**
- * Returns the selected objects that exist and are visible. As in Rhino, hidden objects can't stay selected.
- * Otherwise the next edit would change them unseen.
+ * Returns the selected objects without deleted and hidden ones. As in Rhino, hidden objects can't stay
+ * selected. Otherwise the next edit would change them unseen.
  */
-function selectedAmong(state: RhinoDocState): RhinoDocState['selected'] {
+function selectedExcept(isDeleted: (id: string) => boolean, state: RhinoDocState): RhinoDocState['selected'] {
   const isShown = isShownInRhino(state);
-  const selected = [...state.selected].filter((id) => state.objects.has(id) && isShown(id));
+  const selected = [...state.selected].filter((id) => isShown(id) && !isDeleted(id));
   return selected.length === state.selected.size ? state.selected : new Set(selected);
 }
 

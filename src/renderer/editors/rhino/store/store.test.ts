@@ -56,7 +56,7 @@ test('the source of a document is known only after reading it', () => {
   expect(store.getState().tier).toBe('file');
 });
 
-test('hidden objects are no longer selected', () => {
+test('hidden objects are no longer selected, but new ones that Rhino has not described yet are', () => {
   const { state } = open();
   state().setPackage(
     rhinoPackage(
@@ -64,14 +64,14 @@ test('hidden objects are no longer selected', () => {
       ['a', 'b', 'c'].map((id) => rhinoObject(id, { layer: id })),
     ),
   );
-  state().setSelected(['a', 'b', 'c']);
+  state().setSelected(['a', 'b', 'c', 'new']);
   state().applyPatch(
     rhinoPatch({
       objects: [rhinoObject('a', { hidden: true })],
       catalog: rhinoCatalog({ layers: [rhinoLayer('b', { visible: false })] }),
     }),
   );
-  expect([...state().selected]).toEqual(['c']);
+  expect([...state().selected]).toEqual(['c', 'new']);
 });
 
 test('an object can be hidden by itself, by its layer, or because it has just been deleted', () => {
