@@ -99,7 +99,8 @@ test('edits are neither sent nor written to the journal while the agent works or
 
 test.each([
   ['command_running', { prompt: 'Next point' }, { status: 'command_running', prompt: 'Next point' }],
-  ['busy', null, { status: 'dialog' }],
+  ['dialog', null, { status: 'dialog', message: expect.stringContaining('Close it') }],
+  ['busy', null, { status: 'dialog', message: expect.stringContaining('Rhino is busy') }],
   ['unreachable', null, { status: 'offline' }],
   ['undo_unavailable', null, { status: 'rejected', code: 'undo_unavailable' }],
   ['timeout', null, { status: 'failed', code: 'timeout' }],

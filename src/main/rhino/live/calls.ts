@@ -141,8 +141,9 @@ export function mapRhinoError(error: unknown): RhinoOpsResult {
     case 'command_running':
       return { status: 'command_running', message, prompt: textOr(detail.prompt, '') };
     case 'dialog':
+      return { status: 'dialog', message: 'Rhino is showing a dialog. Close it, then try again.' };
     case 'busy':
-      return { status: 'dialog', message };
+      return { status: 'dialog', message: 'Rhino is busy. Try again in a moment.' };
     case 'unauthorized':
       return {
         status: 'rejected',

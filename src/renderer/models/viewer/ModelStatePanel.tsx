@@ -41,25 +41,28 @@ export interface ModelStatePanelProps {
   readonly src: string;
   readonly state: ViewerLoadState<{ readonly prepared: PrepareResult; readonly isEmpty: boolean }>;
   readonly texts?: ModelTexts;
+  /** Whether the view shows an earlier version of the model, which the panel must not hide. */
+  readonly hasEarlier?: boolean;
   readonly onRetry: () => void;
   readonly onLoadAnyway: () => void;
 }
 
 /** Shows the progress, a question or an error as long as there is no model to show. */
 export function ModelStatePanel(props: ModelStatePanelProps) {
-  const { src, state, texts = FILE_TEXTS, onRetry, onLoadAnyway } = props;
+  const { src, state, texts = FILE_TEXTS, hasEarlier = false, onRetry, onLoadAnyway } = props;
   switch (state.phase) {
     case 'preparing':
-      return <Preparing src={src} text={texts.preparing} />;
+      return <Preparing src={src} text={texts.preparing} isInCorner={hasEarlier} />;
     case 'reading':
-      return <ViewerStatePanel loading message={texts.reading} />;
+      return <Progress message={texts.reading} isInCorner={hasEarlier} />;
     case 'parsing':
-      return <Building state={state} text={texts.parsing} />;
+      return <Building state={state} text={texts.parsing} isInCorner={hasEarlier} />;
     case 'merging':
       return (
         <Building
           state={state}
           text={state.stage === 'outlining' ? 'Drawing contours…' : 'Preparing the 3D view…'}
+          isInCorner={hasEarlier}
         />
       );
     case 'blocked':
@@ -111,27 +114,42 @@ const RetryButton = ({ onRetry }: Pick<ModelStatePanelProps, 'onRetry'>) => (
   </GlassButton>
 );
 
+interface ProgressProps {
+  readonly message: string;
+  readonly hint?: string;
+  readonly isInCorner: boolean;
+}
+
+/** Shows progress in the middle of the view, or in a corner if the view already shows something. */
+function Progress({ message, hint, isInCorner }: ProgressProps) {
+  if (!isInCorner) return <ViewerStatePanel loading message={message} hint={hint} />;
+  return (
+    <p
+      title={hint}
+      className="absolute top-3 left-3 flex items-center gap-1.5 rounded-full bg-raised px-2.5 py-0.5 text-ink-2 text-sm tabular-nums shadow-sm"
+    >
+      <BusyRing />
+      {message}
+    </p>
+  );
+}
+
+type StepProps = Pick<ProgressProps, 'isInCorner'> & { readonly text: string };
+
 /** Shows the progress that the core reports while it prepares the file. */
-function Preparing({ src, text }: { readonly src: string; readonly text: string }) {
+function Preparing({ src, text, isInCorner }: StepProps & { readonly src: string }) {
   const [progress, setProgress] = useState<Omit<PrepareProgress, 'path'>>({ message: text });
   useEffect(
     () => dolva.models.onPrepareProgress((progress) => progress.path === src && setProgress(progress)),
     [src],
   );
-  return <ViewerStatePanel loading message={progress.message} hint={progress.hint} />;
+  return <Progress message={progress.message} hint={progress.hint} isInCorner={isInCorner} />;
 }
 
-/** Shows the progress in the middle of the view, or in a corner if the view shows a preview. */
-function Building({ state, text }: { readonly state: BuildingState; readonly text: string }) {
-  const { progress, hasPreview } = state;
+function Building({ state, text, isInCorner }: StepProps & { readonly state: BuildingState }) {
+  const { progress, hasPreview = false } = state;
   const message = progress
     ? `${text} ${progress.done.toLocaleString()} / ${progress.total.toLocaleString()}`
     : text;
-  if (!hasPreview) return <ViewerStatePanel loading message={message} />;
-  return (
-    <p className="absolute top-3 left-3 flex items-center gap-1.5 rounded-full bg-raised px-2.5 py-0.5 text-ink-2 text-sm tabular-nums shadow-sm">
-      <BusyRing />
-      {message}
-    </p>
-  );
+  return <Progress message={message} isInCorner={isInCorner || hasPreview} />;
 }

@@ -202,8 +202,8 @@ export interface RhinoOpsReply {
 export type RhinoOpsResult<Result = unknown> =
   | { readonly status: 'ok'; readonly result: Result }
   /**
-   * "busy": a run of the agent is working in the document. "dialog": the user has to close a dialog in Rhino
-   * first.
+   * "busy": a run of the agent is working in the document. "dialog": Rhino is busy, or the user has to close
+   * a dialog there first.
    */
   | { readonly status: 'offline' | 'busy' | 'dialog'; readonly message: string }
   /** The request was sent but the response was lost, so it isn't known whether Rhino carried it out. */

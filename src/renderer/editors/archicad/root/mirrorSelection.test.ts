@@ -1,5 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { ArchicadLiveState, ArchicadSelection } from '../../../../shared/cad/archicad/link';
+import type {
+  ArchicadLiveState,
+  ArchicadSelection,
+  ArchicadUiRequest,
+} from '../../../../shared/cad/archicad/link';
 import type { Stop } from '../../../../shared/lifecycle';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import type { ArchicadEditorStore } from '../editorTypes';
@@ -14,7 +18,9 @@ let store: ArchicadEditorStore;
 let stop: Stop;
 
 const selected = () => store.getState().selected;
-const requests = () => page.calls.filter(({ method }) => method === 'archicad.ui').map(({ args }) => args[1]);
+const requests = () =>
+  page.calls.filter(({ method }) => method === 'archicad.ui').map(({ args }) => args[1] as ArchicadUiRequest);
+let answer: () => Promise<{ ok: true }>;
 let sequence = 0;
 const report = (guids: readonly string[], truncated = false) => {
   const selection: ArchicadSelection = {
@@ -29,9 +35,10 @@ const report = (guids: readonly string[], truncated = false) => {
 
 beforeEach(() => {
   vi.useFakeTimers();
+  answer = async () => ({ ok: true });
   const elements = ['a', 'b', 'c'].map((guid) => ({ elementId: { guid } }));
   page = fakeDolva({
-    archicad: { ui: async () => ({ ok: true }), call: async () => ({ ok: true, result: { elements } }) },
+    archicad: { ui: () => answer(), call: async () => ({ ok: true, result: { elements } }) },
   });
   globalThis.dolva = page.api;
   store = createArchicadEditorStore(PATH);
@@ -45,11 +52,11 @@ afterEach(() => {
   setArchicadPref('mirrorSelection', true);
 });
 
-test('only the latest selection is sent to Archicad, and its echo is ignored', () => {
+test('only the latest selection is sent to Archicad, and its echo is ignored', async () => {
   store.getState().pick('a', false);
   vi.advanceTimersByTime(200);
   store.getState().pick('b', false);
-  vi.advanceTimersByTime(300);
+  await vi.advanceTimersByTimeAsync(300);
   expect(requests()).toEqual([{ route: 'select', body: { guids: ['b'] } }]);
   report([]);
   report(['b']);
@@ -57,15 +64,35 @@ test('only the latest selection is sent to Archicad, and its echo is ignored', (
 
   // Archicad reports several elements one after another.
   store.getState().pickMany(['a', 'c'], false);
-  vi.advanceTimersByTime(300);
+  await vi.advanceTimersByTimeAsync(300);
   for (const guids of [[], ['a'], ['a', 'c']]) {
     report(guids);
     expect(selected()).toEqual(['a', 'c']);
   }
 
   store.getState().setSelected([]);
-  vi.advanceTimersByTime(300);
+  await vi.advanceTimersByTimeAsync(300);
   expect(requests().at(-1)).toEqual({ route: 'deselect', body: {} });
+});
+
+test('a slow Archicad gets only the selection that is still valid when it responds', async () => {
+  let respond = () => {};
+  const answered = new Promise<{ ok: true }>((resolve) => {
+    respond = () => resolve({ ok: true });
+  });
+  answer = () => answered;
+  for (const id of ['a', 'b', 'c']) {
+    store.getState().pick(id, false);
+    await vi.advanceTimersByTimeAsync(2000);
+  }
+  expect(requests()).toHaveLength(1);
+  // Archicad reports the first selection long after it was sent.
+  report(['a']);
+  respond();
+  await vi.advanceTimersByTimeAsync(1000);
+  report([]);
+  expect(selected()).toEqual(['c']);
+  expect(requests().map(({ body }) => body)).toEqual([{ guids: ['a'] }, { guids: ['c'] }]);
 });
 
 test('a selection made in Archicad is adopted completely, or not at all if mirroring is off', async () => {

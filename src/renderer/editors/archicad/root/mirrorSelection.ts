@@ -3,6 +3,7 @@ import type { ArchicadSelection } from '../../../../shared/cad/archicad/link';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { recordsOf } from '../../../../shared/read';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { CoalescedTask } from '../../kit/CoalescedTask';
 import { union } from '../../kit/ids';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
@@ -22,33 +23,46 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
   let latest = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  function sendSelection(): void {
-    const { selected, selectionEcho, holdSelectionEcho } = state();
-    mirrored = selected;
-    // Archicad reports this change in several steps: first an empty selection, then the new elements one
-    // after another. These reports are ignored, because they would change the selection in the editor.
+  function isDue(): boolean {
+    const { selected, selectionSource, live } = state();
+    const isOurs = isOn() && selectionSource === 'editor' && live?.state === 'live';
+    return isOurs && !isSameSelection(selected, mirrored);
+  }
+
+  /**
+   * Archicad reports a new selection in several steps: first an empty selection, then the new elements one
+   * after another. These reports are ignored, because they would change the selection in the editor.
+   */
+  function ignoreReportsOf(selected: readonly string[]): void {
+    const { selectionEcho, holdSelectionEcho } = state();
     const held = selectionEcho && selectionEcho.until > Date.now() ? selectionEcho.ids : [];
     holdSelectionEcho(held && union(held, selected));
+  }
+
+  const sending = new CoalescedTask(async () => {
+    if (!isDue()) return;
+    const { selected } = state();
+    mirrored = selected;
+    ignoreReportsOf(selected);
     const request =
       selected.length > 0
         ? ({ route: 'select', body: { guids: selected } } as const)
         : ({ route: 'deselect', body: {} } as const);
     // The user didn't request this, so a failure isn't shown.
-    dolva.archicad.ui(src, request).catch(() => {});
-  }
+    await dolva.archicad.ui(src, request).catch(() => {});
+    ignoreReportsOf(selected);
+  });
 
   function scheduleSending(): void {
     clearTimeout(timer);
-    const { selected, selectionSource, live } = state();
-    const isDue = isOn() && selectionSource === 'editor' && live?.state === 'live';
-    if (isDue && !isSameSelection(selected, mirrored)) timer = setTimeout(sendSelection, MIRROR_DELAY_MS);
+    if (isDue()) timer = setTimeout(() => void sending.run(), MIRROR_DELAY_MS);
   }
 
   async function adoptSelection({ guids, truncated, sequence }: ArchicadSelection): Promise<void> {
     latest = sequence;
     // An incomplete selection is never shown, because the next edit would change only some of the elements.
     const all = truncated ? await readSelection(src) : guids;
-    if (!all || latest !== sequence || owner.ended || !isOn()) return;
+    if (!all || latest !== sequence || owner.ended || !isOn() || sending.isRunning) return;
     if (isSameSelection(all, mirrored) || selectionEchoActive(state(), all)) return;
     mirrored = all;
     state().setSelected(all, 'archicad');

@@ -95,9 +95,9 @@ test("a drawn object that Rhino can't accept is kept for a retry", async () => {
   expect(sent).toEqual([]);
   state().setPackage(rhinoPackage('live', []));
   state().setLive(rhinoLive());
-  answer = () => ({ status: 'dialog', message: 'Rhino is busy.' });
+  answer = () => ({ status: 'dialog', message: 'Rhino is busy. Try again in a moment.' });
   toasts.press('Retry');
-  await vi.waitFor(() => expect(toasts.texts.at(-1)).toMatch('Rhino is showing a dialog.'));
+  await vi.waitFor(() => expect(toasts.texts.at(-1)).toMatch('Rhino is busy.'));
   answer = () => ({ status: 'ok', result: {} });
   toasts.press('Retry');
   expect(sent.map(({ operations }) => operations)).toEqual([point, point]);

@@ -168,7 +168,6 @@ function messageOf(label: string, { status, message }: Refused): string {
     case 'stale':
       return `${label}: changed in Rhino since you started. Try again.`;
     case 'dialog':
-      return 'Rhino is showing a dialog. Close it, then try again.';
     case 'offline':
       return message;
     case 'unknown':

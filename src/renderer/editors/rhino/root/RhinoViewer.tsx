@@ -76,7 +76,10 @@ function WarningNote({ editor }: { readonly editor: RhinoTabEditor }) {
   );
 }
 
-/** Covers the views while the document is loading or if it can't be shown. */
+/**
+ * Covers the views until the document is loaded, and if it can't be shown. While the document is read again,
+ * its last version stays visible, and the user can continue to draw in it.
+ */
 function DocumentStatePanel({ editor }: { readonly editor: RhinoTabEditor }) {
   const load = useStore(editor.load, ({ state }) => state);
   const error = useRhinoState((state) => state.error);
@@ -84,17 +87,23 @@ function DocumentStatePanel({ editor }: { readonly editor: RhinoTabEditor }) {
   // An empty document also counts as ready, so that the user can draw in it.
   if (state.phase === 'ready') return null;
   const isStuck = state.phase === 'error' || state.phase === 'blocked';
-  // While the model is read again, the user can continue to draw below the overlay.
   const isReadAgain = !isStuck && editor.drawn() !== null;
   return (
     <div
       className={cn(
         'absolute inset-0 z-20',
         !isStuck && 'pointer-events-none',
-        isReadAgain ? 'bg-canvas/60' : 'bg-canvas',
+        // The progress is shown below the titles of the views.
+        isReadAgain ? 'top-6' : 'bg-canvas',
       )}
     >
-      <ModelStatePanel src={editor.src} state={state} onRetry={editor.reload} onLoadAnyway={editor.reload} />
+      <ModelStatePanel
+        src={editor.src}
+        state={state}
+        hasEarlier={isReadAgain}
+        onRetry={editor.reload}
+        onLoadAnyway={editor.reload}
+      />
     </div>
   );
 }

@@ -78,7 +78,7 @@ export function followDocument(
     goal: () => sessionIn(state().live),
     read() {
       const goal = sessionIn(state().live);
-      // The loading state would only hide a model of the same session.
+      // Later reads for the same session only update what is shown, so they run in the background.
       const isQuiet = goal === lastReadSession || goal === sessionOf(modelRevision);
       lastReadSession = goal;
       return read({ isQuiet });
@@ -216,6 +216,7 @@ export function followDocument(
     if (needsPatch) return;
     try {
       const answer = await dolva.models.patchRhino3D(src);
+      if (owner.ended) return;
       if (answer.status === 'rebuild') reload();
       else if (answer.status === 'failed') throw new Error(answer.message);
       else if (answer.status === 'ready') {

@@ -2,7 +2,6 @@ import { useEffect, useMemo, useState } from 'react';
 import { toast } from 'sonner';
 import type { RhinoOp } from '../../../../shared/cad/rhino/operations';
 import type { RhinoPanelName, RhinoPanels } from '../../../../shared/cad/rhino/panels';
-import { CoalescedTask } from '../../kit/CoalescedTask';
 import { useRhino, useRhinoState } from '../editorContext';
 
 const RHINO_PANEL_POLL_MS = 3000;
@@ -87,11 +86,17 @@ export function useRhinoPanelData<Name extends RhinoPanelName>(name: Name): Rhin
 
   useEffect(() => {
     if (!live) return;
-    const polling = new CoalescedTask(reads.reload);
-    void polling.run();
-    const timer = setInterval(() => void polling.run(), RHINO_PANEL_POLL_MS);
+    let isEnded = false;
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const poll = async () => {
+      await reads.reload();
+      // The pause begins after the response, so that a slow Rhino has time for other requests.
+      if (!isEnded) timer = setTimeout(() => void poll(), RHINO_PANEL_POLL_MS);
+    };
+    void poll();
     return () => {
-      clearInterval(timer);
+      isEnded = true;
+      clearTimeout(timer);
       reads.clear();
     };
   }, [live, reads]);

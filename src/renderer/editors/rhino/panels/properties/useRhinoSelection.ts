@@ -40,7 +40,9 @@ export function useDetailsReads(records: readonly RhinoObject[]): void {
   const isLive = useRhinoState(({ tier }) => tier === 'live');
   const wanted = useRef(records);
   const reading = useMemo(() => {
+    let retryTimer: ReturnType<typeof setTimeout> | undefined;
     const task = new CoalescedTask(async () => {
+      clearTimeout(retryTimer);
       if (wanted.current.length > MAX_DETAILS) return;
       const missing = wanted.current.filter((record) => !detailsOf.has(record));
       if (missing.length === 0) return;
@@ -48,7 +50,7 @@ export function useDetailsReads(records: readonly RhinoObject[]): void {
       const answer = await dolva.rhino.details(src, ids).catch(() => null);
       if (answer?.status === 'ok') keepDetails(missing, answer.result.objects ?? []);
       // Rhino may be busy or show a dialog.
-      else setTimeout(() => void task.run(), RETRY_MS);
+      else retryTimer = setTimeout(() => void task.run(), RETRY_MS);
     });
     return task;
   }, [src]);
