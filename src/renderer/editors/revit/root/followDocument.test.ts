@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { PlanDocument } from '../../../../shared/cad/plan';
+import { NO_DETAILS } from '../../../../shared/cad/revit/details';
 import type { Revit3DPatchResult, RevitLiveState, RevitViewPlan } from '../../../../shared/cad/revit/link';
 import type { PrepareResult } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
@@ -117,13 +118,15 @@ test('if reading levels stops, the whole model is read again and replaces the in
   expect(shown()).toEqual(['2']);
 });
 
-test('data that Revit could not return while it was closed is requested when it is back', async () => {
+test('data that Revit could not return while it was closed, or may have changed, is requested when it is back', async () => {
   [status, watched] = [null, live({ state: 'offline', activeView: null, revision: null })];
   open();
   await isReady();
   expect(state().status).toBeNull();
+  state().setDetails(new Map([['1', NO_DETAILS]]));
   status = { bridge: { implemented_phase: 1 } };
   page.push('models.onRevitLive', live());
+  expect(state().detailsStale.has('1')).toBe(true);
   await vi.waitFor(() => expect(state().status?.bridge?.implemented_phase).toBe(1));
   expect(toasts.texts).toEqual([expect.stringMatching(/at Phase 1: viewing works/)]);
 });

@@ -57,7 +57,8 @@ export function followDocument(
     const { live: before, status } = state();
     state().setLive(live);
     if (live.state === 'live' && before && before.state !== 'live') {
-      state().staleDetails(unanswered(state()), null);
+      // Nothing has reported the changes made in the meantime.
+      state().staleDetails(null, null);
       if (status === null) void readCatalog();
     }
     plan.check();
@@ -109,10 +110,6 @@ export function followDocument(
   void plan.load();
   return { refresh: plan.refresh, retry: plan.retry, end: owner.end };
 }
-
-/** Returns the elements without details because Revit didn't respond. */
-const unanswered = ({ details }: Pick<RevitDocState, 'details'>): readonly string[] =>
-  [...details].flatMap(([id, record]) => (record === null ? id : []));
 
 /** Returns a key for the levels of a plan, independent of their order; null without a plan. */
 const levelsKey = (stories: NonNullable<RevitDocState['plan']>['stories'] | undefined): string | null =>

@@ -25,20 +25,21 @@ export function followSelection(store: RevitDocStore): Stop {
     const { phase, selected, details, detailsStale, live } = state();
     const missing = selected.filter((id) => !details.has(id) || detailsStale.has(id));
     const ids = missing.slice(0, MAX_AT_ONCE);
-    if (phase !== 'ready' || ids.length === 0) return;
+    if (phase !== 'ready' || ids.length === 0) {
+      state().setDetailsLoading(activeCount > 0);
+      return;
+    }
     activeCount++;
     state().setDetailsLoading(true);
     const answer = await readRevitDetails(src, ids).catch(() => null);
     const isBusy = !answer && live?.state === 'live';
     if (!isBusy) {
-      // Without a response, known details are kept, and other elements show only data from the plan.
-      const records = ids
-        .filter((id) => answer !== null || !details.has(id))
-        .map((id) => [id, answer?.elements.get(id) ?? null] as const);
+      // Without a response, elements show only data from the plan, because their details are missing or outdated.
+      const records = ids.map((id) => [id, answer?.elements.get(id) ?? null] as const);
       state().setDetails(new Map(records), answer?.revision ?? null);
     }
     activeCount--;
-    state().setDetailsLoading(activeCount > 0);
+    state().setDetailsLoading(activeCount > 0 || isBusy);
     // A new selection triggers its own request.
     if (owner.ended || state().selected !== selected) return;
     const isProgress = ids.some((id) => !state().detailsStale.has(id));

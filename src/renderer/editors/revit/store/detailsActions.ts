@@ -39,8 +39,9 @@ export function detailsActions(set: SetState) {
 }
 
 /**
- * Marks details as outdated, so that they are read again before they are used. Until then they stay visible,
- * because a field must not disappear while the user types in it.
+ * Marks details as outdated, so that they are read again. Their parameters stay visible until then, because a
+ * field must not disappear while the user types in it. Their position is removed: the plan may already show the
+ * new one, and Revit would refuse to move the element from the old one.
  */
 export function withStaleDetails(
   { details, detailsRevision, detailsStale, detailsVersion }: RevitDocState,
@@ -52,7 +53,12 @@ export function withStaleDetails(
     return details.has(id) && (readAt === null || revision === null || isNewerRevision(readAt, revision));
   });
   if (outdated.length === 0) return {};
+  const withoutPlace = (id: string) => {
+    const record = details.get(id);
+    return record ? { ...record, location: null, bbox: null } : null;
+  };
   return {
+    details: new Map([...details, ...outdated.map((id) => [id, withoutPlace(id)] as const)]),
     detailsStale: new Map([...detailsStale, ...outdated.map((id) => [id, revision] as const)]),
     detailsVersion: detailsVersion + 1,
   };

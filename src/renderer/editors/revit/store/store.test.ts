@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { PlanStory } from '../../../../shared/cad/plan';
+import { NO_DETAILS } from '../../../../shared/cad/revit/details';
 import type { RevitPatch } from '../../../../shared/cad/revit/link';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
 import { planElement, planOf } from '../../../plans/testing/planOf';
@@ -51,7 +52,11 @@ const patch = (changes: Partial<RevitPatch>): RevitPatch => ({
   revision: null,
   ...changes,
 });
-const details = (id: string) => ({ id: Number(id), parameters: {} }) as RevitElementDetails;
+const details = (id: string): RevitElementDetails => ({
+  ...NO_DETAILS,
+  id: Number(id),
+  location: { kind: 'point', point: [1, 2, 0] },
+});
 
 beforeEach(() => {
   store = createRevitDocStore('/house.rvt');
@@ -105,6 +110,8 @@ test('a patch replaces optimistic edits and outdated details of its elements', (
   state().applyPatch(patch({ elements: changed, revision: 's.6.b', pending3d: true }));
   expect([...state().optimistic.added.keys()]).toEqual(['later', 'asked']);
   expect([...state().optimistic.moved.keys()]).toEqual(['3']);
+  // The plan shows where the element is now, so an edit must not start from its old position.
+  expect(state().details.get('1')?.location).toBeNull();
   // The details stay visible, and a response from before the change doesn't make them current.
   state().setDetails(new Map([['1', details('1')]]), 's.5.a');
   expect([...state().detailsStale.keys()]).toEqual(['1']);
