@@ -50,16 +50,23 @@ test('textures are drawn upright, and transparent surfaces show what is behind t
   expect(gallery.errors).toEqual([]);
 });
 
-test('a plan fills the walls that it cuts with their own colour', async () => {
+test('a plan fills the walls that it cuts with their own colour, also on a selected floor', async () => {
   const { person } = gallery;
   await gallery.show('viewers/model/models');
-  await person.press('Plan');
+  // The walls stay filled after the wireframe was shown.
+  for (const button of ['Wireframe', 'Plan', 'Wireframe']) await person.press(button);
   const canvas = await person.page.waitForSelector('canvas');
-  const brickPixels = async () => {
+  const pixels = async () => {
     const { data } = PNG.sync.read(Buffer.from((await canvas?.screenshot()) ?? []));
-    const pixels = Array.from({ length: data.length / 4 }, (_, at) => data.subarray(at * 4, at * 4 + 3));
-    return pixels.filter(([red = 0, green = 0]) => red > green + 40).length;
+    const all = Array.from({ length: data.length / 4 }, (_, at) => data.subarray(at * 4, at * 4 + 3));
+    return {
+      brick: all.filter(([red = 0, green = 0]) => red > green + 40).length,
+      selected: all.filter(([red = 0, , blue = 0]) => blue > red + 60).length,
+    };
   };
   // Parapets below the cut have some 400 pixels, the gable walls and piers that are cut 1000 more.
-  await vi.waitFor(async () => expect(await brickPixels()).toBeGreaterThan(1000), 10_000);
+  await vi.waitFor(async () => expect((await pixels()).brick).toBeGreaterThan(1000), 10_000);
+  await canvas?.click();
+  await vi.waitFor(async () => expect((await pixels()).selected).toBeGreaterThan(10_000), 10_000);
+  expect((await pixels()).brick).toBeGreaterThan(1000);
 });

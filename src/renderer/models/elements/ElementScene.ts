@@ -24,7 +24,7 @@ import {
 import { drawEdgeLines } from './EdgeLines';
 import type { MeshBucket } from './MeshBucket';
 import { mainBoxOf } from './mainElements';
-import { BEHIND_LINES, hoverMaterial, selectionMaterial } from './materials';
+import { BEHIND_LINES, hoverMaterials, selectionMaterials } from './materials';
 import { type MergedMeshes, mergeMeshes } from './mergeMeshes';
 import { type PickHit, pickElement } from './picking';
 import type { SceneElement } from './SceneElement';
@@ -52,8 +52,8 @@ export class ElementScene {
   readonly byId: ReadonlyMap<string, SceneElement>;
   readonly buckets: readonly MeshBucket[];
   readonly overlays = new Group();
-  readonly selectedOverlay = newOverlay(selectionMaterial);
-  readonly hoverOverlay = newOverlay(hoverMaterial);
+  readonly selectedOverlay = newOverlay(selectionMaterials);
+  readonly hoverOverlay = newOverlay(hoverMaterials);
   shownSelected: ReadonlySet<string> = new Set();
   shownHover: ReadonlySet<string> = new Set();
   style: VisualStyle = 'shaded';
@@ -175,6 +175,9 @@ export class ElementScene {
     const elements = this.#known(ids).filter(({ visible }) => visible);
     overlay.geometry.dispose();
     overlay.geometry = sliceElements(this.buckets, elements);
+    // Draws all faces with both materials, one for each side.
+    overlay.geometry.addGroup(0, Number.POSITIVE_INFINITY, 0);
+    overlay.geometry.addGroup(0, Number.POSITIVE_INFINITY, 1);
     overlay.visible = elements.length > 0;
   }
 
@@ -216,8 +219,8 @@ export class ElementScene {
   }
 }
 
-function newOverlay(material: Material): Mesh {
-  const overlay = new Mesh(new BufferGeometry(), material);
+function newOverlay(materials: Material[]): Mesh {
+  const overlay = new Mesh(new BufferGeometry(), materials);
   overlay.matrixAutoUpdate = false;
   overlay.renderOrder = 1;
   overlay.visible = false;

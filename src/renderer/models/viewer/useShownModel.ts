@@ -13,6 +13,7 @@ export function useShownModel(
 ): void {
   const { mode, wireframe, selection } = view;
   const cut = mode === 'plan' && loaded ? planCutHeight(view, loaded.model.storeys) : null;
+  const isCut = cut !== null;
 
   useLayoutEffect(() => {
     if (!viewport || !loaded) return;
@@ -39,12 +40,12 @@ export function useShownModel(
 
   useLayoutEffect(() => {
     viewport?.setCut(cut);
-    loaded?.scene.showInsides(cut !== null && !wireframe);
-  }, [viewport, loaded, cut, wireframe]);
+  }, [viewport, cut]);
 
   useLayoutEffect(() => {
     loaded?.scene.setVisualStyle(wireframe ? 'wireframe' : 'shaded', mode === 'plan');
+    loaded?.scene.showInsides(isCut && !wireframe);
     loaded?.scene.setHighlight(new Set(selection), null);
     viewport?.requestRender();
-  }, [viewport, loaded, wireframe, mode, selection]);
+  }, [viewport, loaded, wireframe, mode, isCut, selection]);
 }

@@ -6,7 +6,7 @@ import {
   MeshStandardMaterial,
   type Object3D,
 } from 'three';
-import { hoverMaterial, selectionMaterial } from '../../../models/elements/materials';
+import { hoverMaterials, selectionMaterials } from '../../../models/elements/materials';
 import { isMesh } from '../../../models/loading/isMesh';
 import type { RhinoDisplaySettings } from '../editorTypes';
 
@@ -63,8 +63,7 @@ export class DisplayLook {
       if (isMesh(object)) for (const material of materialsOf(object)) materials.add(material);
     });
     // All scenes share these materials for highlighting.
-    materials.delete(selectionMaterial);
-    materials.delete(hoverMaterial);
+    for (const material of [...selectionMaterials, ...hoverMaterials]) materials.delete(material);
     for (const material of materials) {
       const ownLook = ownLooks.get(material) ?? {
         opacity: material.opacity,
