@@ -66,12 +66,15 @@ export function useModelView(
 
 const PLAN_CUT_ABOVE_STOREY_M = 1.2;
 
+/** Returns the storey whose plan is shown. A new version of the file may have fewer storeys. */
+export const planStorey = ({ storey }: ModelView, storeys: readonly Storey[]): Storey | undefined =>
+  storeys[storey] ?? storeys[0];
+
 /**
  * Returns the height in metres above which a plan hides the model, or null if it is unknown because there are
  * no storeys.
  */
-export function planCutHeight({ cutHeight, storey }: ModelView, storeys: readonly Storey[]): number | null {
-  // A new version of the file may have fewer storeys.
-  const elevation = (storeys[storey] ?? storeys[0])?.elevation;
-  return cutHeight ?? (elevation === undefined ? null : elevation + PLAN_CUT_ABOVE_STOREY_M);
+export function planCutHeight(view: ModelView, storeys: readonly Storey[]): number | null {
+  const elevation = planStorey(view, storeys)?.elevation;
+  return view.cutHeight ?? (elevation === undefined ? null : elevation + PLAN_CUT_ABOVE_STOREY_M);
 }

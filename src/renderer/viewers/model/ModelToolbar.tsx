@@ -13,7 +13,12 @@ import type { Storey } from '../../models/preparedModel';
 import { RenderButton } from '../../models/render/RenderButton';
 import type { ModelViewport } from '../../models/scene/ModelViewport';
 import type { LoadedModel } from '../../models/viewer/LoadedModel';
-import { type ChangeModelView, type ModelView, planCutHeight } from '../../models/viewer/modelView';
+import {
+  type ChangeModelView,
+  type ModelView,
+  planCutHeight,
+  planStorey,
+} from '../../models/viewer/modelView';
 import { CutHeightSlider } from './CutHeightSlider';
 
 export interface ModelToolbarProps {
@@ -107,28 +112,32 @@ interface PlanToolsProps {
 
 /** Controls for the height at which the plan is cut. */
 function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
-  const { storey, cutHeight } = view;
+  const { cutHeight } = view;
+  const { storeys } = model;
+  const storey = planStorey(view, storeys);
+  // Storeys with the same label are cut at once.
+  const labels = new Map(storeys.map((each, index) => [storeyLabel(each, storeys), index]));
   return (
     <>
-      {model.storeys.length > 0 && (
+      {storey && (
         <select
           aria-label="Storey"
           className="field h-7 min-w-20 max-w-40 px-1.5"
-          value={cutHeight === null ? storey : 'custom'}
+          value={cutHeight === null ? labels.get(storeyLabel(storey, storeys)) : 'custom'}
           onChange={(event) => onView({ storey: Number(event.target.value), cutHeight: null })}
         >
           {cutHeight !== null && <option value="custom">Custom height</option>}
-          {Array.from(plansOf(model.storeys), ([plan, index]) => (
-            <option key={plan} value={index}>
-              {model.storeys[index]?.name}
+          {Array.from(labels, ([label, index]) => (
+            <option key={label} value={index}>
+              {label}
             </option>
           ))}
         </select>
       )}
       <CutHeightSlider
         box={box}
-        storeys={model.storeys}
-        value={planCutHeight(view, model.storeys)}
+        storeys={storeys}
+        value={planCutHeight(view, storeys)}
         onChange={(height) => onView({ cutHeight: height })}
       />
       <ToolbarSeparator />
@@ -137,14 +146,11 @@ function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
 }
 
 /**
- * Returns the index of the first storey for each plan. Storeys of several buildings with the same name and
- * height are cut at once.
+ * Returns the text for a storey in the list. Several buildings in a file can have storeys of the same name, of
+ * which the higher ones say by how much.
  */
-function plansOf(storeys: readonly Storey[]): ReadonlyMap<string, number> {
-  const plans = new Map<string, number>();
-  for (const [index, { name, elevation }] of storeys.entries()) {
-    const plan = `${name} ${elevation.toFixed(2)}`;
-    if (!plans.has(plan)) plans.set(plan, index);
-  }
-  return plans;
+function storeyLabel({ name, elevation }: Storey, storeys: readonly Storey[]): string {
+  const lowest = storeys.find((storey) => storey.name === name)?.elevation ?? elevation;
+  const rise = (elevation - lowest).toFixed(2);
+  return rise === '0.00' ? name : `${name} (+${rise} m)`;
 }
