@@ -59,8 +59,8 @@ export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft
       chats.setDraft(chatId, text);
       await chats.addAttachments(chatId, attachments.map(pickedFileOf));
       // Sending waits for the workspace. Otherwise the chat would first appear with the message still in its
-      // message box.
-      await chats.ensureWorkspace(chatId);
+      // message box. A failure is reported by `sendMessage`, which keeps the message in the new chat.
+      await chats.ensureWorkspace(chatId).catch(() => null);
       ProjectsStore.getState().convertDraftTab(tabKey, chatId);
       void chats.sendMessage(chatId);
       // Creating the chat takes a while, and what the user has added meanwhile belongs to the next message.
