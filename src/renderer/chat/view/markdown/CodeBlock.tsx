@@ -39,8 +39,10 @@ function piecesOf(text: string): ReactNode {
   const lines = text.split('\n');
   if (lines.length <= LINES_AT_ONCE) return text;
   return Array.from({ length: Math.ceil(lines.length / LINES_AT_ONCE) }, (_, index) => (
-    // The browser doesn't show the last line break of an element.
+    // The browser doesn't show the last line break of a block.
     // biome-ignore lint/suspicious/noArrayIndexKey: a text only grows at its end.
-    <div key={index}>{`${lines.slice(index * LINES_AT_ONCE, (index + 1) * LINES_AT_ONCE).join('\n')}\n`}</div>
+    <span key={index} className="block">
+      {`${lines.slice(index * LINES_AT_ONCE, (index + 1) * LINES_AT_ONCE).join('\n')}\n`}
+    </span>
   ));
 }

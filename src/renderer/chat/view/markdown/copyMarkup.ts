@@ -14,15 +14,15 @@ const PORTABLE_ADDRESS = /^(https?|mailto|data):/i;
  */
 export function copyWithoutLook(event: ClipboardEvent): void {
   const selection = document.getSelection();
-  if (!selection || selection.isCollapsed) return;
+  if (event.defaultPrevented || !selection || selection.isCollapsed) return;
   event.preventDefault();
   event.clipboardData.setData('text/plain', selection.toString());
   const range = selection.getRangeAt(0);
   const common = range.commonAncestorContainer;
-  // Several messages are copied as plain text, because their markup also contains buttons and names.
-  if (!event.currentTarget.contains(common)) return;
-  let part: Node = range.cloneContents();
   let outer = common instanceof Element ? common : common.parentElement;
+  // Several messages are copied as plain text, because their markup also contains buttons and names.
+  if (!outer?.closest('.markdown')) return;
+  let part: Node = range.cloneContents();
   for (; outer?.matches(STRUCTURE); outer = outer.parentElement) {
     const copy = outer.cloneNode();
     copy.appendChild(part);

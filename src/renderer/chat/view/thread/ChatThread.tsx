@@ -7,6 +7,7 @@ import { cn } from '../../../kit/cn';
 import { DolvaMark } from '../../../kit/logo';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { ErrorNote } from '../ErrorNote';
+import { copyWithoutLook } from '../markdown/copyMarkup';
 import { type TranscriptEntry, transcriptItems } from '../model/transcriptItems';
 import { PieceBoundary } from '../PieceBoundary';
 import { AssistantMessage } from './AssistantMessage';
@@ -56,6 +57,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
         {/* A scrollbar takes its width from the right padding, so that the text lines up with the message box. */}
         <div
           ref={content}
+          onCopy={copyWithoutLook}
           className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-8 pl-4"
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
