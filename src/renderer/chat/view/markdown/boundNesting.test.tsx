@@ -36,5 +36,6 @@ test('tags for line breaks and raised text are read, comments are left out, and 
   );
   expect(drawn).toContain('<td>Hall<br/>\n12 m<sup>2</sup></td>');
   expect(drawn).toContain('<p>H<sub>2</sub>O<br/>\n&lt;b&gt;x&lt;/b&gt; &lt;/sup&gt; &lt;sub&gt;</p>');
+  expect(draw('<!-- a --> Doors <!-- b -->')).toContain('Doors');
   expect(draw('<details>\nMore')).toContain('<p>&lt;details&gt;\nMore</p>');
 });

@@ -1,7 +1,7 @@
 import type { Html, Nodes, Parents, Root } from 'mdast';
 
 const LINE_BREAK = /^<br\s*\/?>$/i;
-const COMMENT = /^<!--.*-->$/s;
+const COMMENT = /^<!--(?:(?!-->).)*-->$/s;
 const RAISED_END = /^<\/(sub|sup)>$/i;
 
 /** Nodes that contain paragraphs. */
