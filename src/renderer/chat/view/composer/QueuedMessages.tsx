@@ -39,7 +39,7 @@ export function QueuedMessages({
             title={running ? 'Stop the current run and send this now' : 'Send this now'}
             onClick={() => onSteerQueued?.(entry.id)}
           >
-            {running ? 'Steer' : 'Send'}
+            Steer
           </GlassButton>
           <EntryButton label="Edit" onClick={() => onEditQueued?.(entry.id)}>
             <Pencil />
