@@ -10,7 +10,7 @@ function openThread(findEarlier: () => EarlierSteps | null = () => null) {
   });
   const scrollTo = (top: number) => {
     box.scrollTop = top;
-    thread.scrolled();
+    thread.scrolled(true);
   };
   scrollTo(600);
   return { box, thread, scrollTo };
@@ -28,9 +28,9 @@ test('follows the end until the user scrolls 80 pixels away', () => {
 test('new text and a smaller window do not count as scrolling away', () => {
   const { box, thread } = openThread();
   box.scrollHeight = 1300;
-  thread.scrolled();
+  thread.scrolled(true);
   box.clientHeight = 250;
-  thread.scrolled();
+  thread.scrolled(true);
   expect(thread.resized()).toBe(true);
 });
 
@@ -40,10 +40,12 @@ test('collapsing steps followed by new text do not count as scrolling away', () 
   Object.assign(box, { scrollHeight: 700, scrollTop: 300 });
   thread.resized();
   box.scrollHeight = 1200;
-  expect([thread.drifted(), thread.follows()]).toEqual([true, true]);
+  thread.scrolled(false);
+  expect([box.scrollTop, thread.follows()]).toEqual([1200, true]);
   // A move without user input or shorter text, as when a screen reader goes through the thread.
   box.scrollTop = 100;
-  expect(thread.drifted()).toBe(null);
+  thread.scrolled(false);
+  expect([box.scrollTop, thread.follows()]).toEqual([100, false]);
 });
 
 test('a search in the page can scroll up after the text has become shorter', () => {
@@ -52,7 +54,8 @@ test('a search in the page can scroll up after the text has become shorter', () 
   box.scrollHeight = 999;
   thread.resized();
   box.scrollTop = 100;
-  expect(thread.drifted()).toBe(null);
+  thread.scrolled(false);
+  expect([box.scrollTop, thread.follows()]).toEqual([100, false]);
 });
 
 test('already follows the end while scrolling towards it', () => {

@@ -3,6 +3,11 @@ const NEAR_TOP = 4;
 const NEAR_BOTTOM = 80;
 const AT_BOTTOM = 2;
 const LEAVES_HOLD = 24;
+/**
+ * Time in ms without movement after which scrolling or expanding counts as finished. Slightly longer than the
+ * gaps between two wheel events.
+ */
+const SETTLED_MS = 260;
 
 export type ScrollBox = Pick<Element, 'scrollTop' | 'scrollHeight' | 'clientHeight' | 'scrollTo'>;
 
@@ -32,6 +37,8 @@ export class ThreadScroll {
   #lastHeight = 0;
   /** Whether the text has become shorter since the last scroll event, and the view has moved up with it. */
   #shrunk = false;
+  /** Ends a pause in which the thread doesn't follow its end. */
+  #pause: ReturnType<typeof setTimeout> | undefined;
   #loading = false;
   /** Scroll position after earlier steps were loaded. More are only loaded once the user is well above it. */
   #holdTop: number | null = null;
@@ -43,10 +50,13 @@ export class ThreadScroll {
     readonly events: ThreadScrollEvents,
   ) {}
 
-  readonly follows = (): boolean => this.#pinned && !this.#earlierLoaded;
+  follows(): boolean {
+    return this.#pinned && !this.#earlierLoaded;
+  }
 
   /** Handles a new size of the text or the window. Returns whether to scroll to the end. */
   readonly resized = (): boolean => {
+    if (this.#pause !== undefined) return false;
     const { scrollHeight, scrollTop } = this.box;
     if (scrollHeight < this.#lastHeight && scrollTop < this.#lastTop) this.#shrunk = true;
     this.#lastHeight = scrollHeight;
@@ -63,50 +73,66 @@ export class ThreadScroll {
     this.#setPinned(true);
   }
 
-  /** Checks again whether the view is at the end, after a row was expanded or collapsed. */
-  readonly measure = (): void => this.#setPinned(this.#distance() < NEAR_BOTTOM);
+  /** Stops following until nothing has moved for a moment, then checks whether the view is at the end. */
+  readonly pause = (): void => {
+    clearTimeout(this.#pause);
+    this.#pause = setTimeout(() => {
+      this.#pause = undefined;
+      this.#measure();
+    }, SETTLED_MS);
+  };
+
+  dispose(): void {
+    clearTimeout(this.#pause);
+  }
+
+  /**
+   * Handles a scroll event.
+   *
+   * @param hasInput whether the user has just used the mouse or the keyboard to scroll
+   */
+  scrolled(hasInput: boolean): void {
+    const { scrollTop } = this.box;
+    const distance = this.#distance();
+    const wentUp = this.#lastTop - scrollTop;
+    // Without input, the view moves when a row collapses. More text may have been added before the scroll event
+    // arrives, so the distance alone doesn't tell. Other moves are intended, for example by a screen reader.
+    const isDrift = !hasInput && (distance < NEAR_BOTTOM || this.#shrunk);
+    this.#shrunk = false;
+    this.#lastTop = scrollTop;
+    this.#setScrolled(scrollTop > NEAR_TOP);
+    if (isDrift) {
+      if (wentUp > 0 && this.#pause === undefined && this.follows()) {
+        this.box.scrollTop = this.box.scrollHeight;
+      }
+      return;
+    }
+    // A thread that becomes shorter also moves up, but stays at its end.
+    const isAtEnd = distance <= AT_BOTTOM;
+    const isLeaving = wentUp > 0 && !isAtEnd;
+    // A user who scrolls back to the end wants to see what comes next.
+    if (wentUp < 0 && isAtEnd) this.#earlierLoaded = false;
+    // If the view didn't move up, text was added or the window became smaller, which doesn't count as leaving
+    // the end.
+    if (isLeaving || !this.#pinned) this.#measure();
+    if (!isLeaving) return;
+    // Streamed text would pull the user back before they are far enough from the end.
+    this.pause();
+    if (wentUp > 1) void this.#loadEarlier();
+  }
+
+  /** Handles the mouse wheel, which also loads earlier steps in a thread that is too short to scroll. */
+  wheeled(deltaY: number): void {
+    if (deltaY < 0 && this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();
+  }
 
   #distance(): number {
     return this.box.scrollHeight - this.box.scrollTop - this.box.clientHeight;
   }
 
-  /** Handles a scroll event. Returns whether the user scrolled up. */
-  readonly scrolled = (): boolean => {
-    const { scrollTop } = this.box;
-    const atEnd = this.#distance() <= AT_BOTTOM;
-    // A thread that becomes shorter also moves up, but stays at its end.
-    const wentUp = atEnd ? 0 : this.#lastTop - scrollTop;
-    // A user who scrolls back to the end wants to see what comes next.
-    if (scrollTop > this.#lastTop && atEnd) this.#earlierLoaded = false;
-    this.#lastTop = scrollTop;
-    this.#setScrolled(scrollTop > NEAR_TOP);
-    // If the view didn't move up, text was added or the window became smaller, which doesn't count as leaving
-    // the end.
-    if (wentUp > 0 || !this.#pinned) this.measure();
-    if (wentUp > 1) void this.#loadEarlier();
-    return wentUp > 0;
-  };
-
-  /**
-   * Handles a scroll event without user input, as when a row collapses. Returns whether to scroll back to the
-   * end, or null if the move must have been intended, for example by a screen reader.
-   */
-  readonly drifted = (): boolean | null => {
-    // More text may have been added before the scroll event arrives, so the distance alone doesn't tell.
-    const hadShrunk = this.#shrunk;
-    this.#shrunk = false;
-    if (this.#distance() >= NEAR_BOTTOM && !hadShrunk) return null;
-    const { scrollTop } = this.box;
-    const wentUp = scrollTop < this.#lastTop;
-    this.#lastTop = scrollTop;
-    this.#setScrolled(scrollTop > NEAR_TOP);
-    return wentUp && this.follows();
-  };
-
-  /** Handles the mouse wheel, which also loads earlier steps in a thread that is too short to scroll. */
-  readonly wheeled = (deltaY: number): void => {
-    if (deltaY < 0 && this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();
-  };
+  #measure(): void {
+    this.#setPinned(this.#distance() < NEAR_BOTTOM);
+  }
 
   async #loadEarlier(): Promise<void> {
     const { scrollTop } = this.box;
