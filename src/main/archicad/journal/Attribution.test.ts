@@ -27,6 +27,13 @@ test('attributes a change to the last edit of its element', () => {
   expect(labels).toEqual(['Drag', 'Rotate', 'Undo: Rotate']);
 });
 
+test('attributes no changes to an edit of elements that Archicad has refused to change', () => {
+  const attribution = new Attribution();
+  const edit = attribution.noteEdit([WALL], 'ac.batch', 'Set the fire rating');
+  edit.omit([WALL]);
+  expect([WALL, DOOR].map((id) => attribution.of([id], false).source)).toEqual(['archicad', 'archicad']);
+});
+
 test('attributes all changes to a working agent, and for a minute those that its scripts have reported', () => {
   const attribution = new Attribution();
   expect(attribution.noteAgentLines([{ t: '', ids: ['no guid'] }, { t: '' }])).toBe(false);

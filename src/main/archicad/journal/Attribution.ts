@@ -7,7 +7,8 @@ const EDITOR_MS = 5000;
 const AGENT_MS = 60_000;
 
 interface Mark {
-  readonly ids: Set<string>;
+  /** Elements that were changed. Null if they aren't known, so that all changes match. */
+  ids: ReadonlySet<string> | null;
   readonly op: string | null;
   readonly label: string | null;
   until: number;
@@ -23,17 +24,18 @@ export class Attribution {
    * changes are attributed to it until it ends.
    */
   noteEdit(ids: readonly string[], op: string | null, label: string | null): EditNote {
-    const edit: Mark = { ids: new Set(ids), op, label, until: Number.POSITIVE_INFINITY };
+    const known = ids.length > 0 ? new Set(ids) : null;
+    const edit: Mark = { ids: known, op, label, until: Number.POSITIVE_INFINITY };
     this.#edits = [...this.#edits, edit];
     return {
       omit(refused) {
-        for (const id of refused) edit.ids.delete(id);
+        edit.ids = edit.ids && new Set([...edit.ids].filter((id) => !refused.includes(id)));
       },
       drop: () => {
         this.#edits = this.#edits.filter((other) => other !== edit);
       },
       end(created = []) {
-        for (const id of created) edit.ids.add(id);
+        if (created.length > 0) edit.ids = new Set([...(edit.ids ?? []), ...created]);
         edit.until = Date.now() + EDITOR_MS;
       },
     };
@@ -62,8 +64,9 @@ export class Attribution {
     this.#edits = this.#edits.filter(isCurrent);
     this.#agentSteps = this.#agentSteps.filter(isCurrent);
     // The latest match counts, because earlier changes of these elements have already been reported.
-    const edit = this.#edits.findLast((mark) => mark.ids.size === 0 || ids.some((id) => mark.ids.has(id)));
-    const step = edit ? undefined : this.#agentSteps.findLast((mark) => ids.some((id) => mark.ids.has(id)));
+    const matches = (mark: Mark) => ids.some((id) => mark.ids?.has(id) ?? true);
+    const edit = this.#edits.findLast(matches);
+    const step = edit ? undefined : this.#agentSteps.findLast(matches);
     const isAgents = step !== undefined || isAgentBusy || reason === 'agent';
     return {
       source: edit || reason === 'write' ? 'editor' : isAgents ? 'agent' : 'archicad',
