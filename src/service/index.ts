@@ -72,8 +72,10 @@ if (process.send) {
   // it quits. The service ends with the app, whose end closes the channel.
   for (const signal of ['SIGINT', 'SIGHUP', 'SIGTERM']) process.on(signal, () => {});
   process.on('disconnect', quit);
-  // Ignores errors, because the app may have ended already.
-  process.send({ port, mishaps }, () => {});
+  process.send({ port, mishaps }, (error: Error | null) => {
+    // The app ended while the service was starting, before the service listened for this.
+    if (error) quit();
+  });
 } else {
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, quit);
   console.log(`The local service listens on http://localhost:${port}.`);
