@@ -13,7 +13,8 @@ const DRAWN_CHARS = 1000;
 export const CELL = 'absolute inset-y-0 truncate border-r px-2.5 text-left leading-6.5';
 
 /** Returns the class that aligns numbers, amounts and dates at the right, as spreadsheets do. */
-export const alignmentOf = (text = ''): string | false => /^\P{L}*\d\P{L}*$/u.test(text) && 'text-right';
+export const alignmentOf = (text = ''): string | false =>
+  /\d/.test(text) && !/\p{L}/u.test(text) && 'text-right';
 
 export interface TableRowProps {
   readonly row: Row;
