@@ -59,9 +59,20 @@ test('a document can be read on with the keyboard after it was opened, after usi
 
   await person.click('notes.txt');
   await person.sees('501 lines');
-  await readsOn('notes.txt');
+  const notes = join(machine.home, 'Harbour House', 'notes.txt');
   const shown = await page.$('section[aria-label="notes.txt"]');
-  writeFileSync(join(machine.home, 'Harbour House', 'notes.txt'), text.repeat(2));
+  await shown?.evaluate((area) => area.scrollTo({ top: 3000 }));
+  // A script may empty a file long before it writes the new text.
+  for (const [written, size] of [
+    ['', '0 B'],
+    [text, '501 lines'],
+  ] as const) {
+    writeFileSync(notes, written);
+    await person.sees(size);
+  }
+  await expect.poll(() => scrolledBy('notes.txt')).toBeGreaterThan(2900);
+  await readsOn('notes.txt');
+  writeFileSync(notes, text.repeat(2));
   await person.sees('1,001 lines');
   // The text was updated in place, without a moment in which the tab is empty.
   expect(await shown?.evaluate(({ isConnected }) => isConnected)).toBe(true);

@@ -10,10 +10,16 @@ interface Place {
 const places = new TabState(() => new Map<string, Place>());
 
 /**
- * Restores the scroll position of a tab's document, or of a part of it, when it is shown again. The element
- * must have its content in a single child.
+ * Restores the scroll position of a tab's document, or of a part of it, when it is shown again or gets a new
+ * text. The element must have its content in a single child.
  */
-export function useScrollPlace(ref: RefObject<HTMLElement | null>, tabId: string, part = ''): void {
+export function useScrollPlace(
+  ref: RefObject<HTMLElement | null>,
+  tabId: string,
+  part = '',
+  text = '',
+): void {
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a file that is being written may be empty at first.
   useLayoutEffect(() => {
     const box = ref.current;
     if (!box) return;
@@ -45,5 +51,5 @@ export function useScrollPlace(ref: RefObject<HTMLElement | null>, tabId: string
     });
     approach();
     return listeners.end;
-  }, [ref, tabId, part]);
+  }, [ref, tabId, part, text]);
 }

@@ -44,7 +44,7 @@ export function MarkdownViewer({ tab }: ViewerProps) {
       </ViewerToolbar>
       {file ? (
         <>
-          <TextArea tab={tab} ref={area} part={isRaw ? 'source' : 'document'}>
+          <TextArea tab={tab} ref={area} part={isRaw ? 'source' : 'document'} text={file.text}>
             {isRaw ? (
               <PlainText text={file.text} />
             ) : (

@@ -33,11 +33,12 @@ export interface TextAreaProps {
   readonly ref: RefObject<HTMLDivElement | null>;
   /** Name of a view that has its own scroll position. */
   readonly part?: string;
+  readonly text: string;
   readonly children: ReactNode;
 }
 
-export function TextArea({ tab, ref, part, children }: TextAreaProps) {
-  useScrollPlace(ref, tab.id, part);
+export function TextArea({ tab, ref, part, text, children }: TextAreaProps) {
+  useScrollPlace(ref, tab.id, part, text);
   useSelectAll(ref);
   useTabFocus(ref);
   return (

@@ -29,7 +29,7 @@ export function TextViewer({ tab }: ViewerProps) {
       </ViewerToolbar>
       {file ? (
         <>
-          <TextArea tab={tab} ref={area}>
+          <TextArea tab={tab} ref={area} text={file.text}>
             <PlainText text={file.text} />
           </TextArea>
           <TruncationNote size={file.size} />
