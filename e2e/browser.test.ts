@@ -160,7 +160,7 @@ test('a page that fails to load shows an error until another page has loaded, wh
   await person.sees('Plans of ada');
 });
 
-test('closing a tab asks first if its web page has unsaved input', async () => {
+test('closing a tab asks first if its web page has unsaved input, and quick presses close several tabs', async () => {
   const shown = await openSite('form');
   const { person } = shown;
   const closeTab = async () => {
@@ -178,6 +178,14 @@ test('closing a tab asks first if its web page has unsaved input', async () => {
   await person.sees('Two stairs and a lift');
   await closeTab();
   await person.press('Leave');
+  await person.sees('Open a file from the explorer');
+
+  for (const [path, title] of Object.entries({ film: 'Film', new: 'Opened apart' })) {
+    await person.page.evaluate((to) => void window.open(to), address + path);
+    await person.sees(title);
+  }
+  await closeTab();
+  await closeTab();
   await person.sees('Open a file from the explorer');
 });
 

@@ -24,6 +24,10 @@ export const ClosingStore = createStore<Closing>(() => ({ isAsking: false, quest
 
 const ask = (question: ClosingQuestion) => ClosingStore.setState({ isAsking: true, question });
 
+/** Focuses the visible document if the focus was in one that was closed, because the user reads on there. */
+const focusNextDocument = () =>
+  requestAnimationFrame(() => document.activeElement === document.body && focusDocument());
+
 /** Closes a document for the user. Asks first if its tab has unfinished work. */
 export function closeDocument(tab: DocumentTab): void {
   const path = localPathOf(tab);
@@ -31,13 +35,26 @@ export function closeDocument(tab: DocumentTab): void {
   const work = path === null ? [] : all.filter(({ src }) => pathKey(src) === pathKey(path));
   const close = () => {
     EditorTabsStore.getState().closeTab(tab.id);
-    // The focus was in the closed tab, and the user reads on in the next one.
-    requestAnimationFrame(() => document.activeElement === document.body && focusDocument());
+    focusNextDocument();
   };
   const closer = documentCloserOf(tab.id);
   if (work.length > 0) ask({ tab: tab.title, work, close });
-  else if (closer) closer(close);
-  else close();
+  else if (closer) {
+    leaveTab(tab);
+    closer(close);
+  } else close();
+}
+
+/**
+ * Shows the next document while this one is closing, so that pressing the shortcut again closes the next one.
+ */
+function leaveTab({ id }: DocumentTab): void {
+  const { tabs, activeTabId, setActive } = EditorTabsStore.getState();
+  const at = tabs.findIndex((tab) => tab.id === id);
+  const next = tabs[at + 1] ?? tabs[at - 1];
+  if (!next || activeTabId !== id) return;
+  setActive(next.id);
+  focusNextDocument();
 }
 
 /** Makes the core ask this page before it closes the window, as long as there is unfinished work. */
