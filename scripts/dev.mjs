@@ -1,7 +1,7 @@
 // Runs the app in development: rebuilds and reloads it whenever a source file changes, and serves the gallery
 // of UI components.
 import { spawn } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { root, setUp } from './setup.mjs';
@@ -88,6 +88,8 @@ const kit = await createServer({ ...builds.pages, server: { port: 5173, host: 'l
 await kit.listen();
 console.log(`Every piece of the kit: ${kit.resolvedUrls.local[0]}kit.html`);
 console.log('Building the app …');
+// `npm start` must not use what is built here: it may be incomplete, or built with other settings.
+rmSync(join(root, 'dist/.dolva-build'), { force: true });
 await Promise.all([
   watch(['pages', 'bridge', 'overlayBridge', 'theme'], reloadPages),
   watch(['main', 'service', 'guest', 'clipboard'], restartCore),

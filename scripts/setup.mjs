@@ -2,7 +2,7 @@
 // yet.
 import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser, installBrowser } from './browser.mjs';
@@ -28,6 +28,8 @@ export function once(stamp, state, work) {
   } catch {
     // The stamp doesn't exist yet.
   }
+  // Interrupted work must not count as done.
+  rmSync(path, { force: true });
   work();
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, digest);
