@@ -86,6 +86,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     const step = treeStep(event, rows, selectedAt, pageRows, dolva.platform);
     if (!step) return;
     event.preventDefault();
+    search.clear();
     if (step.kind === 'open') pick(step.entry);
     else if (step.kind === 'rename') explorer.beginRename(step.path);
     else if (step.kind !== 'trash') explorer[step.kind](step.path);
