@@ -120,8 +120,11 @@ test('a document shows its saved file, follows Rhino while it is open there, and
   await person.sees('Not live');
   const next = await openInRhino();
   await selects(next, isDrawn);
-  await person.key('Delete');
+  // The second press comes while Rhino is still deleting the objects.
+  next.act('delay', { command: 'ops', ms: 300, times: 1 });
+  await person.key('Delete', 'Delete');
   await process.until('Rhino has deleted it all', () => next.document.state.objects.size < 9);
+  expect(next.requests.filter(({ command }) => command === 'ops')).toHaveLength(1);
 }, 120_000);
 
 test('commands can be typed, clicks snap to objects, and handles move the selection', async () => {

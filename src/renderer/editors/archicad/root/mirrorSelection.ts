@@ -62,7 +62,9 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
     latest = sequence;
     // An incomplete selection is never shown, because the next edit would change only some of the elements.
     const all = truncated ? await readSelection(src) : guids;
-    if (!all || latest !== sequence || owner.ended || !isOn() || sending.isRunning) return;
+    if (!all || latest !== sequence || owner.ended || !isOn()) return;
+    // A selection that is being sent replaces whatever Archicad reports meanwhile.
+    if (sending.isRunning) return;
     if (isSameSelection(all, mirrored) || selectionEchoActive(state(), all)) return;
     mirrored = all;
     state().setSelected(all, 'archicad');

@@ -49,9 +49,9 @@ function canEnter({ store, runner }: RhinoTabEditor): boolean {
   return runner.asks || store.getState().command?.active !== true;
 }
 
-function deleteSelection({ store, edits }: RhinoTabEditor): void {
-  const ids = [...store.getState().selected];
-  void edits.run('Delete', [{ op: 'rh.delete', ids }]);
+function deleteSelection({ context, edits }: RhinoTabEditor): void {
+  const ids = context.selection();
+  if (ids.length > 0) void edits.run('Delete', [{ op: 'rh.delete', ids }]);
 }
 
 /** Handles a key pressed over the document. Returns whether it was used. */
