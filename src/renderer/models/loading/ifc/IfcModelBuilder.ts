@@ -14,7 +14,6 @@ import { setElementTag } from '../../elementTags';
 import type { ElementDescriptor, PreparedModel } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { storeyLevels } from '../levels';
-import { moveNearOrigin } from '../placeModel';
 import type { Colour, IfcBatch, IfcPart, IfcProduct, IfcStorey } from './records';
 
 const NUMBERS_A_VERTEX = 6;
@@ -37,13 +36,9 @@ export class IfcModelBuilder {
       const geometry = geometryOf(vertices.subarray(...entry.vertices), indices.subarray(...entry.indices));
       known.set(entry.id, geometry);
     }
-    const isFirst = this.#elements.size === 0;
     const part = new Group();
     for (const product of products) part.add(this.#build(product, known));
     this.#root.add(part);
-    // The library moves the model to its first product. In a national grid, this may be a survey point that was
-    // left at the origin.
-    if (isFirst) moveNearOrigin(this.#root);
     return part;
   }
 

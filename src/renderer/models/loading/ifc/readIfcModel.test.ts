@@ -1,5 +1,5 @@
 import { Box3, Matrix4, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
-import { beforeAll, expect, test } from 'vitest';
+import { beforeAll, expect, test, vi } from 'vitest';
 import { IfcAPI } from 'web-ifc';
 import type { PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
@@ -95,20 +95,31 @@ test('storeys with the same wrong height are corrected, and a distant wall keeps
   expect(new Box3().setFromObject(root).getSize(new Vector3()).x).toBeCloseTo(2004);
 });
 
-test('a building in a national grid is near the origin, also if a survey point was left there', async () => {
-  const grid = 2_683_000;
+test('a building in a national grid is always at the same place near the origin, also if a survey point was left there', async () => {
+  const grid = 2_683_450;
   const file = ifcOfWalls(1, 20).replace(/(?<=POINT\(\()[1-9]\d*(?=\.000,0\.000,[01]\.000)/g, (x) =>
     String(grid + Number(x)),
   );
-  const { root, objectsByElement } = await load(file);
-  root.updateMatrixWorld();
-  const placeOf = (wall: number) => {
-    const [group] = objectsByElement.get(guidOf('wall', wall)) as readonly [Object3D];
-    return new Box3().setFromObject(group).min.x;
+  const placesOf = async () => {
+    const { root, objectsByElement } = await load(file);
+    root.updateMatrixWorld();
+    return [0, 1, 19].map((wall) => {
+      const [group] = objectsByElement.get(guidOf('wall', wall)) as readonly [Object3D];
+      return new Box3().setFromObject(group).min.x;
+    });
   };
-  expect(placeOf(0)).toBeLessThan(1000 - grid);
-  expect(Math.abs(placeOf(19))).toBeLessThan(1000);
-  expect(placeOf(19) - placeOf(1)).toBeCloseTo(90, 5);
+  const places = await placesOf();
+  const [survey = 0, first = 0, last = 0] = places;
+  expect(survey).toBeLessThan(1000 - grid);
+  expect(Math.abs(last)).toBeLessThan(1000);
+  expect(last - first).toBeCloseTo(90, 5);
+  // A slow reader posts each product by itself.
+  let now = 0;
+  vi.spyOn(performance, 'now').mockImplementation(() => {
+    now += 100;
+    return now;
+  });
+  expect(await placesOf()).toEqual(places);
 });
 
 test('several readers return the same model as a single one', async () => {

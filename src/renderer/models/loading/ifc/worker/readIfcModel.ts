@@ -12,6 +12,7 @@ import {
   type PlacedGeometry,
   type Vector,
 } from 'web-ifc';
+import { distanceToMove } from '../../distanceToMove';
 import type { Colour, IfcMessage, IfcPart, IfcProduct, IfcShare } from '../records';
 import { IfcGeometries } from './IfcGeometries';
 import { IfcLines, listOf, textOf } from './IfcLines';
@@ -54,18 +55,24 @@ export function readIfcModel(
     return { element, storey };
   };
 
+  const all = productsOf(api, model, lines);
+  // The library moves the model to the first product that it reads, so all readers must start with the same one.
+  firstPlacement(api, model, all);
+  // That product may be a survey point far from the building, but hardly one in the middle of the file is.
+  const shift = firstPlacement(api, model, all.slice(Math.floor(all.length / 2))).map(distanceToMove);
+
   const geometries = new IfcGeometries(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
-    return listOf(placed).flatMap(({ geometryExpressID: item, color, flatTransformation: placement }) => {
+    return listOf(placed).flatMap(({ geometryExpressID: item, color, flatTransformation }) => {
       const geometryId = geometries.idOf(item);
       if (geometryId === undefined) return [];
       const colour: Colour = [color.x, color.y, color.z, color.w];
       const style = styleForGeometry(styles, product, item, colour) ?? '';
+      const placement = flatTransformation.map((value, at) => value - (shift[at] ?? 0));
       return [{ geometryId, colour, style, placement }];
     });
   };
 
-  const all = productsOf(api, model, lines);
   const own = all.filter((_, index) => Math.floor(index / RUN) % share.of === share.index);
   let products: IfcProduct[] = [];
   let began = performance.now();
@@ -81,7 +88,6 @@ export function readIfcModel(
     done += 1;
     if (performance.now() - began > BATCH_MS) postBatch(done);
   };
-  moveToFirst(api, model, all);
   api.StreamMeshes(model, wholeBuildingFirst(own, lines), take);
   // The library skips products without geometry.
   postBatch(own.length);
@@ -100,18 +106,16 @@ function productsOf(api: IfcAPI, model: number, lines: IfcLines): number[] {
     .sort((a, b) => a - b);
 }
 
-/**
- * Reads the first product with geometry. The library moves the model to it, so all readers must start with
- * the same one.
- */
-function moveToFirst(api: IfcAPI, model: number, products: readonly number[]): void {
+/** Returns the matrix that places the first product with geometry, or an empty one if there is none. */
+function firstPlacement(api: IfcAPI, model: number, products: readonly number[]): readonly number[] {
+  let placement: readonly number[] = [];
   products.some((product) => {
-    let hasGeometry = false;
     api.StreamMeshes(model, [product], ({ geometries }) => {
-      hasGeometry = geometries.size() > 0;
+      if (geometries.size() > 0) placement = geometries.get(0).flatTransformation;
     });
-    return hasGeometry;
+    return placement.length > 0;
   });
+  return placement;
 }
 
 /** Types whose products show the shape of a building. */
