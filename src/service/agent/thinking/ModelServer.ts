@@ -23,10 +23,10 @@ export class ModelServer {
   readonly #unknown = new Set<string>();
   #beginsInThoughts = false;
   /**
-   * Whether the server has replied before. Then a failure is probably temporary, and a long run shouldn't end
-   * because of it.
+   * Remedy for lost connections and errors of the server. Set after its first reply, because such failures are
+   * probably temporary then, and a long run shouldn't end because of them.
    */
-  #hasReplied = false;
+  #retry: Remedy | undefined;
 
   constructor(readonly settings: ModelSettings) {}
 
@@ -42,6 +42,8 @@ export class ModelServer {
       reply.take(data);
       grown(reply);
     };
+    // The user has already seen the beginning of a text, but neither thoughts nor unfinished tool calls.
+    const brokenOff = () => new ModelFailure(BROKEN_OFF, reply.text.trim() === '' ? this.#retry : undefined);
     try {
       const response = await this.#post(request, AbortSignal.any([signal, patience.signal]));
       const parser = createParser({ maxBufferSize: MAX_PIECE_LENGTH, onEvent: ({ data }) => take(data) });
@@ -62,7 +64,7 @@ export class ModelServer {
       signal.throwIfAborted();
       patience.signal.throwIfAborted();
       const isBrokenOff = !reply.isEmpty && !(error instanceof ModelFailure);
-      throw isBrokenOff ? new ModelFailure(BROKEN_OFF) : this.#failureOf(error);
+      throw isBrokenOff ? brokenOff() : this.#failureOf(error);
     } finally {
       clearTimeout(timer);
       // Closes the connection even if the server still sends data.
@@ -70,13 +72,12 @@ export class ModelServer {
     }
     this.#beginsInThoughts ||= reply.hasUnopenedThoughts;
     if (reply.end === undefined) {
+      if (!reply.isEmpty || this.#retry) throw brokenOff();
       throw new ModelFailure(
-        reply.isEmpty
-          ? `What ${this.settings.address} sent isn’t a response from a language model. Is DOLVA_MODEL_ADDRESS right?`
-          : BROKEN_OFF,
+        `What ${this.settings.address} sent isn’t a response from a language model. Is DOLVA_MODEL_ADDRESS right?`,
       );
     }
-    this.#hasReplied = true;
+    this.#retry = { with: 'time' };
     return reply;
   }
 
@@ -98,7 +99,7 @@ export class ModelServer {
       const body = await response.text();
       const unknown = OPTIONAL.find((name) => body.includes(name) && sent.some(([field]) => field === name));
       if (unknown === undefined || ![400, 422].includes(response.status)) {
-        throw refusal(response, body, this.settings, this.#hasReplied);
+        throw refusal(response, body, this.settings, this.#retry);
       }
       this.#unknown.add(unknown);
     }
@@ -112,7 +113,7 @@ export class ModelServer {
     const reason = (cause as NodeJS.ErrnoException | undefined)?.code ?? message;
     return new ModelFailure(
       `The connection to the model’s server at ${this.settings.address} failed (${reason}). Is it running?`,
-      this.#hasReplied ? { with: 'time' } : undefined,
+      this.#retry,
     );
   }
 }
@@ -122,7 +123,7 @@ function refusal(
   response: Response,
   body: string,
   { address, key }: ModelSettings,
-  hasReplied: boolean,
+  retry: Remedy | undefined,
 ): ModelFailure {
   const { status, headers } = response;
   const errorMessage = errorText(parsedJson(body)) ?? (/^\s*[<{[]/.test(body) ? '' : body.trim());
@@ -155,7 +156,7 @@ function refusal(
     const what = status === 429 ? 'accepts no more requests for now' : 'can’t respond right now';
     return new ModelFailure(`The model’s server ${what}: ${reason}`, isBroke ? undefined : remedy);
   }
-  const pause: Remedy | undefined = status === 500 && hasReplied ? { with: 'time' } : undefined;
+  const pause = status === 500 ? retry : undefined;
   const remedy = status === 413 ? { with: 'less' as const } : (remedyFor(errorMessage) ?? pause);
   return new ModelFailure(`The model’s server refused the request: ${reason}`, remedy);
 }

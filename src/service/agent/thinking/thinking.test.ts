@@ -246,15 +246,23 @@ test('retries after the time that a busy server states, and shortens requests th
   expect(taken).toBeLessThan(Number(refused) * 0.7);
 });
 
+/** Closes the connection properly, but without reporting that the reply is complete. */
+const ends =
+  (piece: object): ModelAnswer =>
+  (response) =>
+    response.writeHead(200).end(`data: ${JSON.stringify(piece)}\n\n`);
+
 test('a lost connection or an error of the server doesn’t end a run that has begun', async () => {
   file('doors.csv', 'D-01;80\n');
   const hangsUp: ModelAnswer = (response) => response.destroy();
-  model.will(reads('doors.csv'), hangsUp, refuses(500, 'Internal error'), says('One door.'));
+  const endsInThoughts = ends(delta({ reasoning_content: 'Hm.' }));
+  const failures = [hangsUp, endsInThoughts, refuses(500, 'Internal error')];
+  model.will(reads('doors.csv'), ...failures, says('One door.'));
   page.ask('Count the doors', folder);
   await page.runNextTool(tools);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  while (model.requests.length < 4) {
+  while (model.requests.length < 5) {
     vi.advanceTimersByTime(100);
     await new Promise(setImmediate);
   }
@@ -264,12 +272,6 @@ test('a lost connection or an error of the server doesn’t end a run that has b
 const endlessTable = delta({
   tool_calls: [{ function: { name: 'save_table', arguments: `{"rows":[${'["Room"],'.repeat(900)}` } }],
 });
-
-/** Closes the connection properly, but without reporting that the reply is complete. */
-const ends =
-  (piece: object): ModelAnswer =>
-  (response) =>
-    response.writeHead(200).end(`data: ${JSON.stringify(piece)}\n\n`);
 
 const drops: ModelAnswer = (response) => {
   response.writeHead(200).write(`data: ${JSON.stringify(delta({ content: 'Half an' }))}\n\n`);
