@@ -250,24 +250,37 @@ test('instructions typed for a built-in command are kept, and Escape closes the 
   await person.hasFocusOn('Open settings');
 });
 
-test('rows that are copied from an answer stay a table in other programs, without the colours of the theme', async () => {
+test('copied rows of an answer stay a table in other programs, and messages are copied without the colours of the theme', async () => {
   const { person } = gallery;
   const { page } = person;
+  const copy = async (first: string, last: string) => {
+    const copied = page.evaluate(
+      () =>
+        new Promise((read) => {
+          const report = ({ clipboardData }: ClipboardEvent) =>
+            read(['text/plain', 'text/html'].map((type) => clipboardData?.getData(type)));
+          addEventListener('copy', report, { once: true });
+        }),
+    );
+    await person.selectText(first, last);
+    await page.keyboard.down('Control');
+    await person.key('KeyC');
+    await page.keyboard.up('Control');
+    return copied;
+  };
   await gallery.show('chat/view/markdown/markdown');
-  const copied = page.evaluate(
-    () =>
-      new Promise((read) => {
-        addEventListener('copy', ({ clipboardData }) => read(clipboardData?.getData('text/html')));
-      }),
-  );
-  await person.selectText('Stair A', 'Plant room');
-  await page.keyboard.down('Control');
-  await person.key('KeyC');
-  await page.keyboard.up('Control');
-  expect(await copied).toContain(
-    '<tbody><tr><td>Stair A</td><td>T30</td><td><strong>T30-RS</strong></td><td align="right">1,010</td></tr>' +
-      '<tr><td>0.22</td><td>Plant room</td>',
-  );
+  expect(await copy('Stair A', 'Plant room')).toEqual([
+    expect.stringContaining('Plant room'),
+    expect.stringContaining(
+      '<tbody><tr><td>Stair A</td><td>T30</td><td><strong>T30-RS</strong></td><td align="right">1,010</td></tr>' +
+        '<tr><td>0.22</td><td>Plant room</td>',
+    ),
+  ]);
+  await gallery.show('chat/view/gallery/conversation');
+  expect(await copy('What is in the folder', 'Seven drawings')).toEqual([
+    expect.stringMatching(/\?\s+Seven drawings/),
+    '',
+  ]);
 });
 
 test('elements of a model can be selected with the mouse and the keyboard, also below the cut of a plan', async () => {
