@@ -1,7 +1,7 @@
-import { execFileSync } from 'node:child_process';
+import { execFileSync, fork } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import { App } from './driver/App';
 import { AppProcess, Machine } from './driver/AppProcess';
 
@@ -113,6 +113,17 @@ test('a second start of the app passes control to the first and ends', async () 
   await second.ends();
   expect(second.printed).toMatch(/^Dolva is already running\..*\n$/);
   expect(await person.page.evaluate(() => dolva.app.info())).toMatchObject({ platform: process.platform });
+});
+
+test('the local service ends if the app is killed while both are starting', async () => {
+  const machine = new Machine();
+  const env = { ...process.env, DOLVA_SERVICE_DATA: machine.userData };
+  const service = fork('dist/service/index.js', { env, stdio: 'ignore' });
+  // Closes the channel before the service listens for its end, as a crash of the app does.
+  service.disconnect();
+  onTestFinished(() => void service.kill('SIGKILL'));
+  await expect.poll(() => service.exitCode).toBe(0);
+  machine.remove();
 });
 
 test('without a browser, the app reports an error and ends', async () => {
