@@ -104,6 +104,11 @@ export class WebViewClient {
       done();
       return;
     }
+    // The page already asks. It would not respond to a second request, and be closed without an answer.
+    if (this.state.getState().dialog?.type === 'beforeunload') {
+      onQuestion();
+      return;
+    }
     clearTimeout(this.#closing?.timer);
     this.#closing = { done, onQuestion, timer: setTimeout(done, CLOSE_TIMEOUT_MS) };
     this.post('close');
