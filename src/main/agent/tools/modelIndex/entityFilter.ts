@@ -21,6 +21,7 @@ const FIELDS = [
   'related',
 ];
 const CONDITION_FIELDS = ['param', 'op', 'value'];
+const RELATED_FIELDS = ['rel', 'to'];
 export const ORDERS: ReadonlySet<string> = new Set(['<', '<=', '>', '>=']);
 const OPERATORS: ReadonlySet<string> = new Set(['=', '!=', ...ORDERS, 'contains', 'exists', 'missing']);
 const MAX_IDS = 5000;
@@ -84,11 +85,18 @@ function refuseUnknownFields(given: Fields, known: readonly string[], where: str
   throw new ModelQueryError(`${where} has no field "${other}". Available fields: ${known.join(', ')}.`);
 }
 
+/** Returns a field of the filter that was passed beside the filter. */
+export const misplacedField = (args: Fields): string | undefined =>
+  FIELDS.find((name) => hasValue(args[name]));
+
 function conditionsOf(filter: Fields): readonly BuiltQuery[] {
   refuseUnknownFields(filter, FIELDS, '`filter`');
   const byText = (name: string, sql: string, values = (text: string): readonly unknown[] => [text]) => {
     const text = givenText(filter[name]);
-    return text === null ? [] : [{ sql, params: values(text) }];
+    if (text !== null) return [{ sql, params: values(text) }];
+    // Without the condition, the query would return all entities.
+    if (hasValue(filter[name])) throw new ModelQueryError(`\`${name}\` is a single text.`);
+    return [];
   };
   const twice = (text: string) => [text, text];
   return [
@@ -120,8 +128,8 @@ export const placesFor = (values: readonly unknown[]): string => values.map(() =
  * Whether a field of the filter has a value. Some models fill in every field and leave the ones they don't
  * need empty.
  */
-const hasValue = (value: unknown): boolean =>
-  value !== undefined && value !== null && value !== '' && !(Array.isArray(value) && value.length === 0);
+export const hasValue = (value: unknown): boolean =>
+  Array.isArray(value) ? value.length > 0 : String(value ?? '').trim() !== '';
 
 export function parameterConditions({ where }: Fields): readonly Fields[] {
   if (!hasValue(where)) return [];
@@ -178,9 +186,12 @@ function boxCondition(box: unknown): readonly BuiltQuery[] {
 }
 
 function relatedCondition(related: unknown): readonly BuiltQuery[] {
-  if (!isRecord(related)) return [];
+  if (!hasValue(related)) return [];
+  if (!isRecord(related)) throw new ModelQueryError('`related` is { rel, to }.');
+  refuseUnknownFields(related, RELATED_FIELDS, '`related`');
   const rel = givenText(related.rel);
   const to = givenText(related.to);
+  if (rel === null && to !== null) throw new ModelQueryError('`related` needs a `rel`.');
   if (rel === null) return [];
   const found = 'EXISTS (SELECT 1 FROM relations r WHERE r.from_eid = e.eid AND r.rel = ?';
   return to === null

@@ -3,7 +3,14 @@ import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
 import { MODEL_INDEX_SCHEMA_TEXT } from '../../../models/modelIndex/schemaText';
 import type { IndexQueryResult } from '../../../models/modelIndex/store/calls';
 import type { IndexQuery } from '../../../models/modelIndex/store/IndexStore';
-import { buildEntityFilterQuery, givenText, readOnlySqlGuard } from './entityFilter';
+import type { ToolPayload } from '../toolCall';
+import {
+  buildEntityFilterQuery,
+  givenText,
+  hasValue,
+  misplacedField,
+  readOnlySqlGuard,
+} from './entityFilter';
 import { checkComparisons, checkNames } from './filterNames';
 import {
   INDEXING_OFF_NOTE,
@@ -90,7 +97,7 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   let query: IndexQuery;
   if (own) query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
   else {
-    const filter = isRecord(args.filter) ? filterAsIndexed(model, args.filter) : {};
+    const filter = filterAsIndexed(model, filterIn(args));
     const paramsOut = textsIn(args.params_out).slice(0, MAX_COLUMNS);
     // Queries one more row than is returned, to find out whether there are more.
     const limit = maxRows + 1;
@@ -118,12 +125,21 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   };
 });
 
+/** Returns the filter of a query. Throws if it can't be read, because the query would return all entities. */
+function filterIn({ filter, ...args }: ToolPayload): Row {
+  const misplaced = misplacedField(args);
+  if (misplaced !== undefined) throw new ModelQueryError(`Pass \`${misplaced}\` in \`filter\`.`);
+  if (isRecord(filter)) return filter;
+  if (hasValue(filter)) throw new ModelQueryError('`filter` is an object, such as { "category": "Walls" }.');
+  return {};
+}
+
 function filterAsIndexed(model: IndexedModel, filter: Row): Row {
   const indexed = (id: unknown) => (typeof id === 'string' ? idAsIndexed(model, id) : id);
   const { ids, related, level, type } = filter;
   return {
     ...filter,
-    ids: Array.isArray(ids) ? ids.map(indexed) : ids,
+    ids: hasValue(ids) ? [ids].flat().map(indexed) : [],
     level: indexed(level),
     type: indexed(type),
     related: isRecord(related) ? { ...related, to: indexed(related.to) } : related,
@@ -157,7 +173,12 @@ export const modelSearch = telling(async (args, { context }, { modelIndex }) => 
   const text = typeof args.text === 'string' ? args.text.trim() : '';
   if (text === '') throw new ModelQueryError('Pass `text`.');
   const maxRows = capOf(args.limit, 50, 500);
-  const kind = typeof args.kind === 'string' ? args.kind.trim() : '';
+  const kind = givenText(args.kind);
+  const read = async (query: IndexQuery) =>
+    (await queryOr('Search error', modelIndex, model, { maxRows: MAX_NAMES, ...query })).rows.map(
+      ([name]) => name,
+    );
+  await checkNames(read, { kind }, []);
   const sql = [
     "SELECT e.native_id AS id, e.kind, e.category, e.name, snippet(search, 1, '[', ']', '…', 10) AS match",
     'FROM search JOIN entities e ON e.eid = search.rowid',
@@ -167,7 +188,8 @@ export const modelSearch = telling(async (args, { context }, { modelIndex }) => 
   const search = (words: string) =>
     queryOr('Search error', modelIndex, model, {
       sql,
-      params: [words, ...(kind ? [kind] : []), maxRows],
+      // Queries one more row than is returned, to find out whether there are more.
+      params: [words, ...(kind ? [kind] : []), maxRows + 1],
       maxRows,
     });
   const found = await search(text).catch((error: unknown) =>
@@ -177,5 +199,6 @@ export const modelSearch = telling(async (args, { context }, { modelIndex }) => 
     }),
   );
   const results = rowsToObjects(found);
-  return { output: { model: model.path, freshness, count: results.length, results } };
+  const { truncated } = found;
+  return { output: { model: model.path, freshness, count: results.length, truncated, results } };
 });

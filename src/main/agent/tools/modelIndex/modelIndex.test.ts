@@ -112,6 +112,7 @@ test.each([
   [{ level: 'Ground Floor', name_contains: 'nor' }, ['W1']],
   [{ type: 'Brick 36' }, ['W1']],
   [{ ids: ['D1', 'W2', 'gone'] }, ['W2', 'D1']],
+  [{ ids: 'D1' }, ['D1']],
   // Parameters of a type also apply to its elements.
   [{ where: [{ param: 'Fire Rating', value: 'F30' }] }, ['W1', 'T']],
   [{ class: 'Wall', where: [{ param: 'FIRE', op: 'missing' }] }, ['W2']],
@@ -156,9 +157,17 @@ test.each([
     { where: [{ param: 'Width', op: '>', value: '0.2 m' }] },
     '"Width" holds numbers: compare it with a number, not with "0.2 m".',
   ],
+  [{ category: ['Walls', 'Doors'] }, '`category` is a single text.'],
+  [{ related: 'W1' }, '`related` is { rel, to }.'],
+  [{ related: { to: 'W1' } }, '`related` needs a `rel`.'],
+  ['{"category":"Walls"}', '`filter` is an object, such as { "category": "Walls" }.'],
   [{ bbox: [1, 2] }, '`bbox` is a list of six numbers: minx, miny, minz, maxx, maxy, maxz.'],
 ])('refuses filters that would give misleading results: %j', async (filter, error) => {
   expect(await call('model_query', { filter })).toEqual({ error });
+});
+
+test('refuses a field that isn’t in the filter', async () => {
+  expect(await call('model_query', { category: 'Walls' })).toEqual({ error: 'Pass `category` in `filter`.' });
 });
 
 test('returns requested parameters as columns, with the element’s value before that of its type', async () => {
@@ -270,6 +279,13 @@ test('searches names and values, even for texts that aren’t valid queries', as
   );
   expect(await found('south "a')).toEqual([['W2', '']]);
   expect(await call('model_search', { text: ' ' })).toEqual({ error: 'Pass `text`.' });
+  expect(await call('model_search', { text: 'f90', kind: 'wall' })).toMatchObject({
+    error: /no kind "wall"/,
+  });
+  expect(await call('model_search', { text: 'f90 OR entrance', limit: 1 })).toMatchObject({
+    count: 1,
+    truncated: true,
+  });
 });
 
 describe('choosing the model', () => {
