@@ -5,7 +5,6 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { BusyRing } from '../../../kit/BusyRing';
 import { useRevit, useRevitEdits } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
-import { MAX_DETAILED } from '../root/followSelection';
 import { optimisticElements } from '../store/optimisticEdits';
 import { activeRevitView, storyOf } from '../store/views';
 import { PaletteFrame } from './PaletteFrame';
@@ -60,7 +59,8 @@ export function RevitPropertiesPalette() {
     }
     if (isEditable) {
       const levelNames = new Set(levels.map(({ name }) => name));
-      return mergeRevitParams(shown.details, state.ahead, levelNames, selected.length <= MAX_DETAILED);
+      const isWhole = selected.every((id) => state.details.has(id));
+      return mergeRevitParams(shown.details, state.ahead, levelNames, isWhole);
     }
     return revitRowsWithoutDetails(shown.elements, (index) => storyOf(plan, index)?.name);
   }

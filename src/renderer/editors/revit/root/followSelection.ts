@@ -8,7 +8,7 @@ const MAX_AT_ONCE = 60;
  * Maximum size of a selection whose details are all read. Of a larger one, only the first elements are read,
  * because Revit can't do anything else meanwhile.
  */
-export const MAX_DETAILED = 600;
+const MAX_DETAILED = 600;
 /** Delay in ms before a busy Revit is asked again. */
 const RETRY_MS = 3000;
 
