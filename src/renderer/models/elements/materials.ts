@@ -11,21 +11,22 @@ import {
  * Material settings that push the faces of a model back slightly, so that edge lines and overlays on them
  * stay visible.
  */
-export const BEHIND_LINES = { polygonOffset: true, polygonOffsetFactor: 1, polygonOffsetUnits: 1 };
+export const BEHIND_LINES = { polygonOffset: true, polygonOffsetFactor: 1, polygonOffsetUnits: 2 };
+
 /**
  * Returns the materials for the front and back faces of highlighted elements. In a plan, the undersides of walls
  * that are cut open lie between the two: a highlighted floor is behind them, and a highlighted wall is filled.
  */
 function highlightMaterials(colours: MeshStandardMaterialParameters): MeshStandardMaterial[] {
-  const materialFor = (side: Side, offset: number) =>
+  const materialFor = (side: Side, polygonOffsetFactor: number, polygonOffsetUnits: number) =>
     new MeshStandardMaterial({
       ...colours,
       side,
       polygonOffset: true,
-      polygonOffsetFactor: offset,
-      polygonOffsetUnits: offset,
+      polygonOffsetFactor,
+      polygonOffsetUnits,
     });
-  return [materialFor(FrontSide, 0.5), materialFor(BackSide, -2)];
+  return [materialFor(FrontSide, 0.5, 1), materialFor(BackSide, -2, -2)];
 }
 
 // All scenes share these materials. Disposing of one only frees its graphics memory; it can still be used.
