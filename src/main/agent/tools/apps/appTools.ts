@@ -1,5 +1,5 @@
 import type { AppLease } from '../../../os/computer/apps/AppLeases';
-import { ToolError } from '../../../os/toolError';
+import { ToolError, toToolError } from '../../../os/toolError';
 import type { FunctionTool } from '../tool';
 import {
   appArg,
@@ -77,9 +77,16 @@ export const appBatch: FunctionTool = async (args, call, services) => {
   return withExclusiveApp(app, 'app_batch', call, services, async (lease) => {
     const run = new BatchRun(lease, services, words);
     const steps: object[] = [];
-    for (const action of actions) {
-      refuseWhenEnded(call, services);
-      steps.push({ type: action.type, ...(await run.take(action)) });
+    try {
+      for (const action of actions) {
+        refuseWhenEnded(call, services);
+        steps.push({ type: action.type, ...(await run.take(action)) });
+      }
+    } catch (error) {
+      if (steps.length === 0) throw error;
+      const { code, message } = toToolError(error);
+      const done = `${steps.length} of ${actions.length} actions`;
+      throw new ToolError(code, `${message}\nDone before this: ${done}. Don’t repeat their clicks.`);
     }
     const { frame, scale } = lease;
     return {

@@ -216,7 +216,10 @@ test.each<[how: string, stop: (opened: ReturnType<typeof open>) => void]>([
     { type: 'click', element_index: 1 },
     { type: 'click', element_index: 2 },
   ];
-  expect(await opened.failure('app_batch', { app: 'Notes', actions })).toMatch(/^cancelled /);
+  // Otherwise, the agent might repeat the first click.
+  expect(await opened.failure('app_batch', { app: 'Notes', actions })).toMatch(
+    /^cancelled .+\nDone before this: 1 of 2 actions\./,
+  );
   expect(opened.done()).toEqual(['press 33']);
   expect(await opened.failure('app_screenshot', { app: 'Notes' })).toMatch(/^cancelled /);
 });

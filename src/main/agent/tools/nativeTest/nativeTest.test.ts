@@ -143,6 +143,7 @@ test.each([
     { exit: 2, stderr: "invalid choice: 'run'" },
     'cad_client.py printed no result line (exit 2). The deliv',
   ],
+  [{}, { exit: 1, stderr: 'connection lost' }, /may have been submitted: .+\nconnection lost$/],
   [{}, { exit: 127 }, /^native_test: python ?3 was not found/i],
 ])('%j with a client that does %j fails', async (args, client, message) => {
   expect(await open(client).run(args)).toMatch(message);

@@ -65,8 +65,10 @@ export async function runClient(
 
   if (pythonMissing({ exit_code: exitCode, stderr })) throw noPython(services.platform);
   const isOld = stderr.includes("invalid choice: 'run'");
-  const advice = isOld ? ' The delivered script has no "run" verb; call get_scripts for it again.' : '';
-  const reason = `cad_client.py printed no result line (exit ${exitCode}).${advice}`;
+  const advice = isOld
+    ? 'The delivered script has no "run" verb; call get_scripts for it again.'
+    : 'The job may have been submitted: look for it with cad_jobs.py list before you run it again.';
+  const reason = `cad_client.py printed no result line (exit ${exitCode}). ${advice}`;
   throw nativeTestError(complaint === '' ? reason : `${reason}\n${complaint}`);
 }
 
