@@ -108,7 +108,7 @@ function conditionsOf(filter: Fields): readonly BuiltQuery[] {
     ...byText('class', 'e.class = ?'),
     ...byText('level', '(e.level_ref = ? OR l.name = ?)', twice),
     ...byText('type', '(e.type_ref = ? OR t.name = ?)', twice),
-    ...byText('name_contains', "e.name LIKE '%' || ? || '%'"),
+    ...byText('name_contains', "lower(e.name) LIKE '%' || lower(?) || '%'"),
     ...idsCondition(filter.ids),
     ...parameterConditions(filter).map(parameterCondition),
     ...boxCondition(filter.bbox),

@@ -68,17 +68,20 @@ export async function projectModelsOf(
   return index.indexedModels(project_id);
 }
 
+/** Returns a name in a form that can be compared. macOS may store umlauts as two characters. */
+const comparable = (name: string): string => name.normalize('NFC').toLowerCase();
+
 /**
  * Finds a model by its path, its file name, its name without extension, or a part of the file name, in this
  * order.
  */
 function findModelByName(models: readonly IndexedModel[], given: string): IndexedModel | undefined {
-  const name = given.toLowerCase();
-  const fileName = ({ path }: IndexedModel) => basename(path).toLowerCase();
+  const name = comparable(given);
+  const fileName = ({ path }: IndexedModel) => comparable(basename(path));
   // A part of a name may match several models, and not all of them can be queried yet.
   const usableFirst = models.toSorted((a, b) => Number(b.status.usable) - Number(a.status.usable));
   return (
-    models.find(({ path }) => path.toLowerCase() === name) ??
+    models.find(({ path }) => comparable(path) === name) ??
     models.find((model) => fileName(model) === name) ??
     usableFirst.find((model) => fileName(model).replace(/\.\w+$/, '') === name) ??
     usableFirst.find((model) => fileName(model).includes(name))

@@ -38,14 +38,16 @@ const INTERNAL = new Set(['eid', 'type_eid', 'domain', 'seq']);
 export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
   const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
-  const ids = textsIn(args.ids)
-    .slice(0, MAX_ENTITIES)
-    .map((id) => idAsIndexed(model, id));
+  const wanted = textsIn(args.ids).map((id) => idAsIndexed(model, id));
+  const ids = wanted.slice(0, MAX_ENTITIES);
   if (ids.length === 0) throw new ModelQueryError('Pass `ids`.');
   const include = textsIn(args.include);
   const parts = new Set(include.length > 0 ? include : MODEL_GET_INCLUDES);
 
-  const ask = askOf(modelIndex, model);
+  const notes: { incomplete?: string } = {};
+  const ask = askOf(modelIndex, model, () => {
+    notes.incomplete = 'Some values were left out: pass fewer `ids`, or an `include`.';
+  });
   const found = await ask(
     'SELECT e.*, t.eid AS type_eid FROM entities e LEFT JOIN entities t ON t.native_id = e.type_ref WHERE e.native_id IN (?)',
     ids,
@@ -59,6 +61,8 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
       freshness,
       entities: found.map((entity) => entityObject(entity, read)),
       missing: ids.filter((id) => !known.has(id)),
+      ...(wanted.length > ids.length && { ids_left_out: wanted.slice(ids.length) }),
+      ...notes,
     },
   };
 });
@@ -67,7 +71,7 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
  * Returns a function that runs a statement. "(?)" in the statement is replaced by the whole list of values.
  */
 const askOf =
-  (index: IndexReading, { file }: IndexedModel): Ask =>
+  (index: IndexReading, { file }: IndexedModel, onCut: () => void): Ask =>
   async (statement, values, maxRows = MAX_ROWS) => {
     if (values.length === 0) return [];
     const sql = statement.replace('(?)', `(${placesFor(values)})`);
@@ -75,6 +79,7 @@ const askOf =
     if (found.truncated && found.rows.length < maxRows) {
       throw new ModelQueryError('That is too much for one answer: pass fewer `ids`, or an `include`.');
     }
+    if (found.truncated) onCut();
     return rowsToObjects(found);
   };
 
@@ -128,8 +133,9 @@ async function readParts(
     incoming: lookupBy(
       'target',
       await ask(
-        `SELECT r.to_ref AS target, r.rel, e.native_id AS "from", e.kind, e.name FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE r.to_ref IN (?) LIMIT ${MAX_INCOMING}`,
+        'SELECT r.to_ref AS target, r.rel, e.native_id AS "from", e.kind, e.name FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE r.to_ref IN (?)',
         wants.has('relations') ? ids : [],
+        MAX_INCOMING,
       ),
     ),
     layers: await part(
@@ -187,6 +193,7 @@ function entityObject(entity: Row, parts: Parts): Row {
   });
   const [geometry] = parts.geometry(eid).map((row) => decoded(withoutNulls(row), 'loc'));
   const links = parts.links(eid);
+  const cells = parts.cells(eid);
   const lists = {
     shapes: parts.shapes(eid).map((shape) => decoded(withoutNulls(shape), 'points', 'edges')),
     ports: parts.ports(eid).map((port) => ({
@@ -198,7 +205,7 @@ function entityObject(entity: Row, parts: Parts): Row {
     relations: parts.relations(eid).map((relation) => decoded(withoutNulls(relation), 'data')),
     referenced_by: parts.incoming(native_id),
     layers: parts.layers(eid),
-    cells: parts.cells(eid).slice(0, MAX_CELLS),
+    cells: cells.slice(0, MAX_CELLS),
     warnings: parts.warnings(native_id),
   };
   const params = parts.params.get(eid);
@@ -209,6 +216,7 @@ function entityObject(entity: Row, parts: Parts): Row {
     ...(typeParams && { type_params: typeParams }),
     ...(geometry && { geometry }),
     ...Object.fromEntries(Object.entries(lists).filter(([, list]) => list.length > 0)),
+    ...(cells.length > MAX_CELLS && { cells_left_out: cells.length - MAX_CELLS }),
   };
 }
 

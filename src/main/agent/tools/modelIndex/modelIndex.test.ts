@@ -264,6 +264,33 @@ test('finds elements of Archicad by their GUIDs in any spelling', async () => {
   });
 });
 
+test('finds models and elements whose names have umlauts', async () => {
+  models = [modelAt('/p/Bürohaus.rvt'.normalize('NFD'))];
+  const entities = [{ id: '1', kind: 'element' as const, name: 'Öffnung' }];
+  await store.apply(models[0]?.file ?? '', { batches: [{ domain: 'elements', entities }] });
+  expect(
+    await call('model_query', { model: 'bürohaus', filter: { name_contains: 'öffnung' } }),
+  ).toMatchObject({ count: 1 });
+});
+
+test('reports which of many ids were not read', async () => {
+  const many = Array.from({ length: 201 }, (_, number) => `X${number}`);
+  expect(await call('model_get', { ids: many })).toMatchObject({
+    missing: many.slice(0, 200),
+    ids_left_out: ['X200'],
+  });
+});
+
+test('reports that values of an element were left out', async () => {
+  const cells = Array.from({ length: 10_001 }, (_, row) => ['S', 'body', row, 0, 'x'] as const);
+  const entities = [{ id: 'S', kind: 'view' as const, name: 'Doors' }];
+  await store.apply(models[0]?.file ?? '', { batches: [{ domain: 'views', entities, cells }] });
+  expect(await call('model_get', { ids: ['S'] })).toMatchObject({
+    entities: [{ cells_left_out: 8000 }],
+    incomplete: expect.stringContaining('pass fewer `ids`'),
+  });
+});
+
 test('searches names and values, even for texts that aren’t valid queries', async () => {
   const found = async (text: string) => {
     const { results } = (await call('model_search', { text })) as {

@@ -86,7 +86,7 @@ export class IndexFile {
 
   /** Runs a query on a read-only connection, so that no statement can write. */
   query({ sql, params, maxRows, maxBytes = Infinity }: IndexRead): IndexQueryResult {
-    this.#reader ??= new Database(this.#path, { readonly: true });
+    this.#reader ??= openReader(this.#path);
     const statement = this.#reader.prepare(sql);
     if (!statement.reader) throw new Error('attempt to write a readonly database');
     const cap = Math.min(Math.max(maxRows, 1), MAX_ROWS);
@@ -167,4 +167,13 @@ function bindable(value: unknown): unknown {
   if (typeof value === 'boolean') return Number(value);
   if (typeof value === 'number' && Number.isSafeInteger(value)) return BigInt(value);
   return value ?? null;
+}
+
+function openReader(path: string): Database.Database {
+  const reader = new Database(path, { readonly: true });
+  // SQLite's own function changes only the letters A to Z, so "öffnung" would not be found in "Öffnung".
+  reader.function('lower', { deterministic: true }, (value) =>
+    typeof value === 'string' ? value.toLowerCase() : value,
+  );
+  return reader;
 }
