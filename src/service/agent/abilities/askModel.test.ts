@@ -30,7 +30,11 @@ const MODELS: Readonly<Record<string, IndexBatch>> = {
     domain: 'elements',
     entities: [element('D1', 'OST_Doors'), element('D2', 'OST_Doors')],
     prop_keys: [{ key: 'FIRE', name: 'Fire Rating' }],
-    props: [['D1', 'FIRE', null, 'T30', null, 0]],
+    props: [
+      ['D1', 'FIRE', null, 'T30', null, 0],
+      // Revit returns the parameters of an element even if they are empty.
+      ['D2', 'FIRE', null, '', null, 0],
+    ],
   },
 };
 

@@ -159,7 +159,8 @@ async function lackingCondition(turn: Turn, model: string, lacking: string | und
   }
   const sql = `AND NOT EXISTS (SELECT 1 FROM props p JOIN prop_keys k ON k.kid = p.kid
     LEFT JOIN entities t ON t.native_id = e.type_ref
-    WHERE p.eid IN (e.eid, t.eid) AND k.name LIKE ? AND COALESCE(p.text, p.num, p.ref) IS NOT NULL)`;
+    WHERE p.eid IN (e.eid, t.eid) AND k.name LIKE ?
+      AND (p.num IS NOT NULL OR p.ref IS NOT NULL OR p.text != ''))`;
   return { sql, params: [lacking] };
 }
 

@@ -148,6 +148,9 @@ const numericComparison = (operator: string): string =>
 export const comparedNumber = (value: unknown): number =>
   typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
 
+/** Condition that a parameter is filled in. Revit also returns the empty parameters of an element. */
+export const HAS_VALUE = "(p.num IS NOT NULL OR p.ref IS NOT NULL OR p.text != '')";
+
 /** Returns a condition on a parameter of the entity itself or of its type. */
 function parameterCondition(condition: Fields): BuiltQuery {
   refuseUnknownFields(condition, CONDITION_FIELDS, 'An item of `where`');
@@ -157,12 +160,13 @@ function parameterCondition(condition: Fields): BuiltQuery {
   if (!OPERATORS.has(op)) {
     throw new ModelQueryError(`Unknown operator "${op}". Available operators: ${[...OPERATORS].join(' ')}`);
   }
-  const has = (comparison = 'TRUE', ...values: readonly unknown[]): BuiltQuery => ({
+  const has = (comparison: string, ...values: readonly unknown[]): BuiltQuery => ({
     sql: `EXISTS (SELECT 1 FROM props p WHERE p.eid IN (e.eid, t.eid) AND p.kid IN (SELECT kid FROM prop_keys WHERE key = ? OR name = ?) AND ${comparison})`,
     params: [name, name, ...values],
   });
-  if (op === 'exists') return has();
-  if (op === 'missing') return { ...has(), sql: `NOT ${has().sql}` };
+  const exists = has(HAS_VALUE);
+  if (op === 'exists') return exists;
+  if (op === 'missing') return { ...exists, sql: `NOT ${exists.sql}` };
   const { value = null } = condition;
   if (op === 'contains') return has("p.text LIKE '%' || ? || '%'", value);
   // Booleans are stored as 1 and 0.

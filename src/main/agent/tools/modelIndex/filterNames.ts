@@ -4,6 +4,7 @@ import {
   buildEntityFilterQuery,
   comparedNumber,
   givenText,
+  HAS_VALUE,
   ORDERS,
   parameterConditions,
 } from './entityFilter';
@@ -76,10 +77,10 @@ export async function checkComparisons(read: ReadColumn, filter: Fields): Promis
     if ((await read(having([{ param, op: 'exists' }], 1))).length === 0 && (await read(others)).length > 0) {
       const sql = `SELECT DISTINCT k.name FROM (${others.sql}) found
         JOIN entities e ON e.native_id IN (found.id, found.type)
-        JOIN props p ON p.eid = e.eid JOIN prop_keys k ON k.kid = p.kid`;
+        JOIN props p ON p.eid = e.eid AND ${HAS_VALUE} JOIN prop_keys k ON k.kid = p.kid`;
       const known = (await read({ sql, params: others.params })).flatMap((item) => givenText(item) ?? []);
       throw new ModelQueryError(
-        `None of these elements has a parameter "${name}".${suggestion(name, known)}`,
+        `None of these elements has a value for "${name}".${suggestion(name, known)}`,
       );
     }
     if (op === 'contains' || !Number.isNaN(comparedNumber(value))) continue;

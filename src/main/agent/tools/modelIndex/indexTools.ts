@@ -95,8 +95,10 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   const ask = (query: IndexQuery) => queryOr('SQL error', modelIndex, model, query);
   const own = typeof args.sql === 'string' && args.sql.trim() !== '' ? readOnlySqlGuard(args.sql) : null;
   let query: IndexQuery;
-  if (own) query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
-  else {
+  if (own) {
+    if (Number(args.offset) > 0) throw new ModelQueryError('With `sql`, write OFFSET in the statement.');
+    query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
+  } else {
     const filter = filterAsIndexed(model, filterIn(args));
     const paramsOut = textsIn(args.params_out).slice(0, MAX_COLUMNS);
     // Queries one more row than is returned, to find out whether there are more.

@@ -46,6 +46,7 @@ const BATCH: IndexBatch = {
     ['D1', 'WIDTH', 1.1, null, null, 0],
     ['D1', 'HOST', null, 'North', 'W1', 0],
     ['D1', 'MARK', null, '2.50', null, 0],
+    ['D1', 'FIRE', null, '', null, 0],
   ],
   geometry: [
     { id: 'W1', bbox: [0, 0, 0, 10, 0.4, 3], loc: { kind: 'line' }, length: 10 },
@@ -115,7 +116,7 @@ test.each([
   [{ ids: 'D1' }, ['D1']],
   // Parameters of a type also apply to its elements.
   [{ where: [{ param: 'Fire Rating', value: 'F30' }] }, ['W1', 'T']],
-  [{ class: 'Wall', where: [{ param: 'FIRE', op: 'missing' }] }, ['W2']],
+  [{ kind: 'element', where: [{ param: 'FIRE', op: 'missing' }] }, ['W2', 'D1']],
   [{ where: [{ param: 'Width', op: '>', value: 1 }] }, ['D1']],
   [{ where: [{ param: 'Width', op: 'contains', value: '36' }] }, ['W1', 'T']],
   [{ where: [{ param: 'Width', op: '>', value: '1' }] }, ['D1']],
@@ -151,7 +152,7 @@ test.each([
   [{ where: { param: 'FIRE' } }, '`where` is a list of { param, op, value }.'],
   [
     { category: 'Walls', where: [{ param: 'MARK', op: '>', value: 2 }] },
-    'None of these elements has a parameter "MARK". There is "Fire Rating", "Width".',
+    'None of these elements has a value for "MARK". There is "Fire Rating", "Width".',
   ],
   [
     { where: [{ param: 'Width', op: '>', value: '0.2 m' }] },
@@ -188,6 +189,9 @@ test('reports whether there are more rows than returned', async () => {
   expect(await counts({ limit: 2, filter: { kind: 'element' } })).toEqual([2, true]);
   expect(await counts({ limit: 3, filter: { kind: 'element' } })).toEqual([3, false]);
   expect(await counts({ limit: 0, offset: 4 })).toEqual([1, false]);
+  expect(await call('model_query', { sql: 'SELECT 1', offset: 1 })).toEqual({
+    error: 'With `sql`, write OFFSET in the statement.',
+  });
   const sql =
     'WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 9999) SELECT i FROM n';
   expect(await counts({ limit: 5000, sql })).toEqual([2000, true]);
