@@ -42,8 +42,6 @@ export class ModelServer {
       reply.take(data);
       grown(reply);
     };
-    // The user has already seen the beginning of a text, but neither thoughts nor unfinished tool calls.
-    const brokenOff = () => new ModelFailure(BROKEN_OFF, reply.text.trim() === '' ? this.#retry : undefined);
     try {
       const response = await this.#post(request, AbortSignal.any([signal, patience.signal]));
       const parser = createParser({ maxBufferSize: MAX_PIECE_LENGTH, onEvent: ({ data }) => take(data) });
@@ -64,7 +62,7 @@ export class ModelServer {
       signal.throwIfAborted();
       patience.signal.throwIfAborted();
       const isBrokenOff = !reply.isEmpty && !(error instanceof ModelFailure);
-      throw isBrokenOff ? brokenOff() : this.#failureOf(error);
+      throw isBrokenOff ? new ModelFailure(BROKEN_OFF, this.#retry) : this.#failureOf(error);
     } finally {
       clearTimeout(timer);
       // Closes the connection even if the server still sends data.
@@ -72,7 +70,7 @@ export class ModelServer {
     }
     this.#beginsInThoughts ||= reply.hasUnopenedThoughts;
     if (reply.end === undefined) {
-      if (!reply.isEmpty || this.#retry) throw brokenOff();
+      if (!reply.isEmpty || this.#retry) throw new ModelFailure(BROKEN_OFF, this.#retry);
       throw new ModelFailure(
         `What ${this.settings.address} sent isn’t a response from a language model. Is DOLVA_MODEL_ADDRESS right?`,
       );

@@ -74,20 +74,24 @@ export async function answerWithModel(
  */
 function replying(run: ActiveRun, server: ModelServer, conversation: Conversation, request: () => object) {
   return async () => {
-    const writer = new Writer(run);
-    const keepHalf = () => {
+    let writer = new Writer(run);
+    /** Returns the text streamed so far. Pages discard it unless an event completes it. */
+    const takeText = () => {
       const { text } = writer;
-      if (text.trim() === '') return;
       writer.flush();
-      // Pages discard streamed text unless an event completes it.
+      writer = new Writer(run);
+      return text;
+    };
+    const keepHalf = () => {
+      const text = takeText();
+      if (text.trim() === '') return;
       run.emit({ type: 'message.segment', text });
       conversation.add({ role: 'assistant', content: text });
     };
     run.signal.addEventListener('abort', keepHalf);
     try {
-      const reply = await askPatiently(run, conversation, () =>
-        server.ask(request(), run.signal, ({ text }) => writer.write(text)),
-      );
+      const ask = () => server.ask(request(), run.signal, ({ text }) => writer.write(text));
+      const reply = await askPatiently(run, conversation, ask, takeText);
       const { text, calls, usage } = reply;
       writer.write(text);
       if (usage) {
@@ -116,6 +120,7 @@ async function askPatiently(
   run: ActiveRun,
   conversation: Conversation,
   ask: () => Promise<ReplyReader>,
+  takeText: () => string,
 ): Promise<ReplyReader> {
   for (let tries = 1; ; tries++) {
     try {
@@ -127,8 +132,10 @@ async function askPatiently(
       if (remedy?.with !== 'time') throw error;
       const { s = 2 ** tries } = remedy;
       if (s > MAX_PAUSE_S) throw error;
-      const text = `The model’s server can’t respond right now. I’ll try again in ${s} s.`;
-      run.emit({ type: 'message.segment', text });
+      const note = `The model’s server can’t respond right now. I’ll try again in ${s} s.`;
+      // One piece with the text that broke off. Otherwise, pages would leave out the beginning of an answer
+      // that repeats this text.
+      run.emit({ type: 'message.segment', text: `${takeText()}\n\n${note}`.trim() });
       await run.pause(s * 1000);
     }
   }

@@ -255,18 +255,20 @@ const ends =
 test('a lost connection or an error of the server doesn’t end a run that has begun', async () => {
   file('doors.csv', 'D-01;80\n');
   const hangsUp: ModelAnswer = (response) => response.destroy();
-  const endsInThoughts = ends(delta({ reasoning_content: 'Hm.' }));
-  const failures = [hangsUp, endsInThoughts, refuses(500, 'Internal error')];
+  const breaksOff = [{ reasoning_content: 'Hm.' }, { content: 'Half an' }].map((piece) => ends(delta(piece)));
+  const failures = [hangsUp, ...breaksOff, refuses(500, 'Internal error')];
   model.will(reads('doors.csv'), ...failures, says('One door.'));
   page.ask('Count the doors', folder);
   await page.runNextTool(tools);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  while (model.requests.length < 5) {
+  while (model.requests.length < 6) {
     vi.advanceTimersByTime(100);
     await new Promise(setImmediate);
   }
   expect(await page.answer()).toBe('One door.');
+  const texts = page.runFrames.flatMap((frame) => (frame.type === 'message.segment' ? frame.text : []));
+  expect(texts).toContain('Half an\n\nThe model’s server can’t respond right now. I’ll try again in 8 s.');
 });
 
 const endlessTable = delta({
