@@ -1,11 +1,11 @@
 import { toast } from 'sonner';
-import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { numberOr } from '../../../../../shared/read';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type {
+  RevitCreateSpec,
   RevitNamed,
   RevitTool,
   RevitToolContext,
@@ -15,13 +15,14 @@ import type {
 import { systemList } from '../../options/optionLists';
 import { LineDraft, lineVector } from '../LineDraft';
 import type { PlacementValues } from '../placement/defaults';
+import { holdDrawing } from '../placement/holdDrawing';
 import { revitCurrentLevel, revitToolElement } from '../placement/plan';
 import { revitModelSpec, runRevitPlacement } from '../placement/runRevitPlacement';
 import { settingsOf } from '../placement/settingsOf';
 import { startOnLevel } from '../placement/startRevitPlacement';
 import { roundLength, setPlacementValues } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
-import { type RunTool, type RunValueName, revitMepTable } from './runKinds';
+import { type RunKind, type RunTool, type RunValueName, revitMepTable } from './runKinds';
 import {
   endHeight,
   joint,
@@ -82,11 +83,6 @@ export const runTools = {
 
 const millimetres = (metres: number) => Math.round(metres * 1000);
 
-interface EarlySegment {
-  readonly from: PlanPoint;
-  readonly to: RunTarget;
-}
-
 type Systems = readonly RevitNamed[] | 'reading' | 'failed';
 
 const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\d]/gu, '');
@@ -100,6 +96,15 @@ const systemNamed = (systems: readonly RevitNamed[], text: string): RevitNamed |
     .filter(({ name }) => lettersOf(name) !== '' && lettersOf(text).includes(lettersOf(name)))
     .toSorted((a, b) => b.name.length - a.name.length)[0];
 
+/** Returns the request for a segment with the type of its system. */
+function withSystem(segment: RevitCreateSpec, { kind }: RunKind, system: number | null): RevitCreateSpec {
+  if (system === null) return segment;
+  const ops = segment.ops.map((op) =>
+    op.kind === kind ? { ...op, data: { ...op.data, system_type: { id: system } } } : op,
+  );
+  return { ...segment, ops };
+}
+
 /** Draws ducts, pipes, cable trays and conduits as chains of segments, joined by fittings. */
 function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): RevitTool {
   const { tool } = spec;
@@ -110,8 +115,8 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
   /** The connector, run or point under the pointer. */
   let aim: RunTarget | null = null;
   let systems: Systems = kind.system ? 'reading' : [];
-  /** Segments that the user has drawn before Revit has listed its systems. */
-  let early: readonly EarlySegment[] = [];
+  /** Functions that send the segments drawn before Revit has listed its systems. */
+  let waiting: readonly (() => void)[] = [];
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
@@ -120,14 +125,10 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
   const look = () => runLook(kind, { type: context.placement()?.type ?? null, values: values() });
 
   function endRun(): void {
-    if (early.length > 0) {
-      toast.message(`${spec.label}: nothing was created, because Revit had not listed its system types yet`);
-    }
     const { cursor } = draft;
     draft = new LineDraft();
     draft.cursor = cursor;
     run = null;
-    early = [];
   }
 
   function follow(pointer: ToolPointer): RunTarget {
@@ -151,28 +152,34 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     });
   }
 
-  /**
-   * Takes over the system of the duct, pipe or equipment where the run starts. Has no effect until Revit has
-   * returned the systems.
-   */
-  function inheritSystem(start: RunTarget): void {
-    if (!kind.system || typeof systems === 'string' || start.kind === 'point') return;
+  /** Returns the id of the system of the duct, pipe or equipment where a run starts, or null if it has none. */
+  function inheritedSystem(start: RunTarget): number | null {
+    if (typeof systems === 'string' || start.kind === 'point') return null;
     const text =
       start.kind === 'connector'
         ? start.connector.system
         : revitToolElement(context, start.element)?.mep?.systemType;
-    const found = systemNamed(systems, text ?? '');
-    if (found) set({ [kind.system.key]: found.id });
+    return systemNamed(systems, text ?? '')?.id ?? null;
   }
 
-  function system(): number | null {
-    const chosen = numberOr(kind.system && values()[kind.system.key], -1);
+  function inheritSystem(start: RunTarget): void {
+    const inherited = inheritedSystem(start);
+    if (kind.system && inherited !== null) set({ [kind.system.key]: inherited });
+  }
+
+  /** Returns the system that the user has chosen, or else the usual one. Null if there is none. */
+  function systemIn(chosenValues: PlacementValues<RunTool>): number | null {
+    const { system: wanted } = kind;
+    const chosen = numberOr(wanted && chosenValues[wanted.key], -1);
     if (chosen > 0) return chosen;
-    return typeof systems === 'string' ? null : (systems[0]?.id ?? null);
+    if (!wanted || typeof systems === 'string') return null;
+    return (systems.find(({ name }) => wanted.preferred.test(name)) ?? systems[0])?.id ?? null;
   }
 
-  function missingSystem(): string | null {
-    if (!kind.system || system() !== null) return null;
+  const missingSystem = () => (kind.system && systemIn(values()) === null ? systemProblem() : null);
+
+  /** Returns why there is no system type. */
+  function systemProblem(): string {
     if (systems === 'reading') return `Reading the ${noun} system types from Revit…`;
     return systems === 'failed'
       ? `Revit did not list its ${noun} system types: start on a connector, or start the tool again`
@@ -184,72 +191,62 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     const placement = context.placement();
     const { anchor } = draft;
     if (!run || !anchor || !level || !placement || pointDistance(anchor, to.point) < MIN_LENGTH) return;
-    if (systems === 'reading') {
-      early = [...early, { from: anchor, to }];
-      draft.finish([anchor, to.point], true);
-      return;
-    }
+    const { start } = run;
     // A segment that starts or ends at a connector takes over its system.
-    const isConnected = (run.last === null && run.start.kind === 'connector') || to.kind === 'connector';
-    const missing = isConnected ? null : missingSystem();
+    const isConnected = (run.last === null && start.kind === 'connector') || to.kind === 'connector';
+    const isEarly = systems === 'reading';
+    const missing = isConnected || isEarly ? null : missingSystem();
     if (missing !== null) {
       toast.message(missing);
       return;
     }
     const joins = isOn('autoConnect');
-    const setting = { kind, label: spec.label, placement, level, system: system(), joins };
+    const setting = { kind, label: spec.label, placement, level, joins };
     const { next, ...made } = runSegment(setting, run, anchor, to);
     sent++;
     run = next;
     if (next) draft.finish([anchor, to.point], true);
     else endRun();
-    runRevitPlacement(context, revitModelSpec(context, { ...made, tool }), (isDone) => {
-      // A run can't continue from a segment that was not created.
-      if (!isDone && next && run?.last === next.last) endRun();
-    });
-  }
-
-  /** Draws the early segments again, as if the user had waited. */
-  function commitEarly(): void {
-    const segments = early;
-    early = [];
-    for (const { from, to } of segments) {
-      if (run) draft.anchor = from;
-      click(to);
-      const isRefused = run !== null && draft.anchor === from;
-      if (isRefused) return;
-    }
-  }
-
-  function click(target: RunTarget): void {
-    if (run) {
-      commit(target);
+    const segment = revitModelSpec(context, { ...made, tool });
+    // A run can't continue from a segment that was not created.
+    const endAfterFailure = () => {
+      if (next && run?.last === next.last) endRun();
+    };
+    const send = (system: number | null) =>
+      runRevitPlacement(context, withSystem(segment, kind, system), (isDone) => {
+        if (!isDone) endAfterFailure();
+      });
+    if (!isEarly) {
+      send(systemIn(placement.values));
       return;
     }
-    run = { start: target, last: null, elevationBefore: null, slopedEnd: null };
-    draft.anchor = target.point;
-    inherit(target);
-    inheritSystem(target);
+    const release = holdDrawing(context.store, segment);
+    const sendNow = () => {
+      release();
+      const system = inheritedSystem(start) ?? systemIn(placement.values);
+      if (system !== null || isConnected) {
+        send(system);
+        return;
+      }
+      toast.message(systemProblem(), { id: 'revit-systems' });
+      endAfterFailure();
+    };
+    waiting = [...waiting, sendNow];
   }
 
   function readSystems(): void {
     const { system: wanted } = kind;
     if (!wanted) return;
-    context.edits.lookup('systems', wanted.lookup).then(
-      (found) => {
-        systems = found;
-        const usual = found.find(({ name }) => wanted.preferred.test(name)) ?? found[0];
-        if (usual && !(numberOr(values()[wanted.key], -1) > 0)) set({ [wanted.key]: usual.id });
-        if (run) inheritSystem(run.start);
-        commitEarly();
-        context.publish();
-      },
-      () => {
-        systems = 'failed';
-        commitEarly();
-        context.publish();
-      },
-    );
+    const finish = (found: Systems) => {
+      systems = found;
+      const usual = systemIn(values());
+      if (usual !== null) set({ [wanted.key]: usual });
+      if (run) inheritSystem(run.start);
+      for (const send of waiting) send();
+      waiting = [];
+      context.publish();
+    };
+    context.edits.lookup('systems', wanted.lookup).then(finish, () => finish('failed'));
   }
 
   function riser(): number | null {
@@ -300,8 +297,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     if (!anchor) return [];
     const now = look();
     const isRising = riser() !== null;
-    const shapes = early.map(({ from, to }) => runOutline([from, to.point], now));
-    if (isRising) shapes.push(...mepRiserSymbol(anchor, now));
+    const shapes = isRising ? [...mepRiserSymbol(anchor, now)] : [];
     if (!line) return shapes;
     shapes.push(runOutline(line, now), { kind: 'path', points: line, dash: true });
     const way = lineVector(line);
@@ -322,7 +318,15 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     },
     down(pointer) {
       const target = follow(pointer);
-      if (revitCurrentLevel(context)) click(target);
+      if (!revitCurrentLevel(context)) return;
+      if (run) {
+        commit(target);
+        return;
+      }
+      run = { start: target, last: null, elevationBefore: null, slopedEnd: null };
+      draft.anchor = target.point;
+      inherit(target);
+      inheritSystem(target);
     },
     move: follow,
     escape() {

@@ -31,7 +31,6 @@ export interface RunSetting {
   readonly label: string;
   readonly placement: RevitPlacementState;
   readonly level: CurrentLevel;
-  readonly system: number | null;
   /** Whether the segments are joined by fittings. */
   readonly joins: boolean;
 }
@@ -64,7 +63,10 @@ export function endHeight(run: RunProgress, look: RunLook, levelZ: number, lengt
   return start + length * Math.tan((look.slope * Math.PI) / 180);
 }
 
-/** Returns the operations that extend a run from a point to a target, including risers and fittings. */
+/**
+ * Returns the operations that extend a run from a point to a target, including risers and fittings. Their system
+ * is not set yet.
+ */
 export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoint, to: RunTarget): Segment {
   const { kind, placement, level, joins } = setting;
   const look = runLook(kind, placement);
@@ -139,7 +141,7 @@ export function runSegment(setting: RunSetting, run: RunProgress, from: PlanPoin
   };
 }
 
-function commonData({ placement, level, system }: RunSetting, look: RunLook) {
+function commonData({ placement, level }: RunSetting, look: RunLook) {
   const type = placementTypeRef(placement);
   const size = look.isRound
     ? { diameter: roundLength(look.across) }
@@ -148,7 +150,6 @@ function commonData({ placement, level, system }: RunSetting, look: RunLook) {
     level: { id: level.id },
     ...size,
     ...(type && { type }),
-    ...(system !== null && { system_type: { id: system } }),
     ...identityParameters(placement),
   };
 }

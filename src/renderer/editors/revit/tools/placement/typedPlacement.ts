@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitPlaceableType, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import type { ValueSource } from './defaults';
+import { holdDrawing } from './holdDrawing';
 import { startRevitPlacement } from './startRevitPlacement';
 
 interface TypeWords {
@@ -33,7 +34,6 @@ export function createTypedPlacement<Source extends ValueSource, Drawn>(
   { reading, choose, noneLoaded, noneLoadedToast = noneLoaded }: TypeWords,
   place: (drawn: Drawn, context: RevitToolContext<Source>) => void,
 ): TypedPlacement<Drawn> {
-  const state = () => context.store.getState();
   let waitsFor = reading;
   /** Called with the type, or with null if there is none. */
   let waiting: readonly ((type: RevitPlaceableType | null) => void)[] = [];
@@ -46,18 +46,14 @@ export function createTypedPlacement<Source extends ValueSource, Drawn>(
     waiting = [];
   }
 
-  function placeLater(drawn: Drawn, shapes: readonly PreviewShape[]): void {
+  function placeLater(drawn: Drawn, ghost: readonly PreviewShape[]): void {
     const placement = context.placement();
     const story = context.story();
     const view = context.targetView();
     if (!placement || !story) return;
-    const key = crypto.randomUUID();
-    state().addGhost({ key, story: story.index, shapes, created: null, until: null, queued: false });
-    // Blocks undo, which would revert the edit before this one.
-    state().beginCreate();
+    const release = holdDrawing(context.store, { story: story.index, ghost });
     const placeWith = (type: RevitPlaceableType | null) => {
-      state().dropGhost(key);
-      state().endCreate();
+      release();
       const then = { ...context, story: () => story, targetView: () => view };
       if (type) place(drawn, { ...then, placement: () => ({ ...placement, type }) });
     };
