@@ -160,7 +160,7 @@ test('a page that fails to load shows an error until another page has loaded, wh
   await person.sees('Plans of ada');
 });
 
-test('closing a tab asks first if its web page has unsaved input, and quick presses close several tabs', async () => {
+test('a web page with unsaved input asks before its tab or project is closed, and quick presses close several tabs', async () => {
   const shown = await openSite('form');
   const { person } = shown;
   const closeTab = async () => {
@@ -176,13 +176,17 @@ test('closing a tab asks first if its web page has unsaved input, and quick pres
   await person.press('Stay');
   await person.page.keyboard.type(' and a lift');
   await person.sees('Two stairs and a lift');
+  await person.press('Back to projects');
+  await person.press('Stay');
   await closeTab();
   await person.press('Leave');
   await person.sees('Open a file from the explorer');
 
-  for (const [path, title] of Object.entries({ film: 'Film', new: 'Opened apart' })) {
-    await person.page.evaluate((to) => void window.open(to), address + path);
-    await person.sees(title);
+  for (const tab of [1, 2]) {
+    await person.page.evaluate((to) => void window.open(to), `${address}?${tab}`);
+    await person.page.waitForSelector(`[aria-label=Documents] > :nth-child(${tab})`);
+    // Only pages that were used are asked before they close, which takes a moment.
+    await pressPage(shown);
   }
   await closeTab();
   await closeTab();

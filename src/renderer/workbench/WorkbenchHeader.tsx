@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
+import { closeDocuments } from '../app/tabs/documentClosers';
 import { ChatSessionStore } from '../chat/client/ChatSessionStore';
 import { ConfirmActionDialog } from '../kit/ConfirmActionDialog';
 import { chordText } from '../kit/commands/command';
@@ -80,13 +81,13 @@ export function WorkbenchHeader() {
 
 function BackToProjects({ projectId }: { readonly projectId: string | null }) {
   const [asking, setAsking] = useState(false);
-  const { closeFolder } = FolderStore.getState();
+  const leave = () => closeDocuments(() => void FolderStore.getState().closeFolder());
 
   function back() {
     const sessions = Object.values(ChatSessionStore.getState().sessions);
     const working = sessions.some((chat) => chat.projectId === projectId && chat.activeRunId !== null);
     if (projectId !== null && working) setAsking(true);
-    else void closeFolder();
+    else leave();
   }
 
   return (
@@ -108,7 +109,7 @@ function BackToProjects({ projectId }: { readonly projectId: string | null }) {
         title="A run is still working"
         description="Going back to projects leaves it running in the background; its files keep going into this folder. Go back anyway?"
         confirmLabel="Go back"
-        onConfirm={closeFolder}
+        onConfirm={leave}
       />
     </>
   );

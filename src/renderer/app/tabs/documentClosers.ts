@@ -16,4 +16,13 @@ export function closeDocumentWith(tabId: string, closer: DocumentCloser): Stop {
   };
 }
 
+/**
+ * Closes the documents that may have unsaved input, one after the other, and then calls `done`. Stops at the
+ * first one that the user decides to keep open.
+ */
+export function closeDocuments(done: () => void, [next, ...others] = [...closers.values()]): void {
+  if (next) next(() => closeDocuments(done, others));
+  else done();
+}
+
 export const documentCloserOf = (tabId: string): DocumentCloser | undefined => closers.get(tabId);

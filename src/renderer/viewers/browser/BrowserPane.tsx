@@ -28,13 +28,13 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   const found = useStore(client.state, (state) => state.found);
   const inspected = useStore(client.state, (state) => state.inspected);
   const isShown = useStore(EditorTabsStore, (state) => activeTabOf(state)?.id === tab.id);
-  useEffect(
-    () =>
-      closeDocumentWith(tab.id, (done) =>
-        client.close(done, () => EditorTabsStore.getState().setActive(tab.id)),
-      ),
-    [client, tab.id],
-  );
+  const isUsed = useStore(client.state, (state) => state.isUsed);
+  useEffect(() => {
+    if (!isUsed) return;
+    return closeDocumentWith(tab.id, (done) =>
+      client.close(done, () => EditorTabsStore.getState().setActive(tab.id)),
+    );
+  }, [client, tab.id, isUsed]);
   const [isFinding, setFinding] = useState(false);
   const [showsSource, setShowsSource] = useState(false);
   const addressRef = useRef<HTMLInputElement>(null);

@@ -27,6 +27,8 @@ export interface WebViewData {
   readonly field: FieldToPick | null;
   readonly isFullScreen: boolean;
   readonly hasPointer: boolean;
+  /** Whether the user has clicked or typed in the web page. Browsers let only such pages ask before they close. */
+  readonly isUsed: boolean;
   /** Id of the view whose inspector is open. */
   readonly inspected: number | null;
 }
@@ -40,10 +42,12 @@ export type WebViewQuery = { readonly address: string } | { readonly inspected: 
 const CLOSE_TIMEOUT_MS = 3000;
 
 interface Closing {
-  readonly timer: ReturnType<typeof setTimeout>;
+  readonly timer: ReturnType<typeof setTimeout> | undefined;
   readonly onQuestion: () => void;
   readonly done: () => void;
 }
+
+const USES: ReadonlySet<HostMessage[0]> = new Set(['key', 'write', 'paste']);
 
 /** Messages that are sent again on a new connection. */
 const LASTING: ReadonlySet<HostMessage[0]> = new Set(['surface', 'shown', 'focus']);
@@ -72,6 +76,7 @@ export class WebViewClient {
       field: null,
       isFullScreen: false,
       hasPointer: false,
+      isUsed: false,
       inspected: null,
     }));
   }
@@ -87,6 +92,8 @@ export class WebViewClient {
 
   readonly post = (...message: HostMessage): void => {
     if (LASTING.has(message[0])) this.#lasting.set(message[0], message);
+    const isClick = message[0] === 'pointer' && message[1].type === 'mousePressed';
+    if (isClick || USES.has(message[0])) this.state.setState({ isUsed: true });
     if (this.#isConnected) this.#socket?.send(JSON.stringify(message));
   };
 
@@ -104,14 +111,12 @@ export class WebViewClient {
       done();
       return;
     }
-    // The page already asks. It would not respond to a second request, and be closed without an answer.
-    if (this.state.getState().dialog?.type === 'beforeunload') {
-      onQuestion();
-      return;
-    }
     clearTimeout(this.#closing?.timer);
-    this.#closing = { done, onQuestion, timer: setTimeout(done, CLOSE_TIMEOUT_MS) };
-    this.post('close');
+    // A page that already asks doesn't respond to a second request, and must not be closed without an answer.
+    const isAsking = this.state.getState().dialog?.type === 'beforeunload';
+    this.#closing = { done, onQuestion, timer: isAsking ? undefined : setTimeout(done, CLOSE_TIMEOUT_MS) };
+    if (isAsking) onQuestion();
+    else this.post('close');
   }
 
   async paste(): Promise<void> {
@@ -162,14 +167,12 @@ export class WebViewClient {
     };
     socket.onclose = ({ code }) => {
       clearTimeout(this.#closing?.timer);
-      if (code === VIEW_CLOSED) {
-        this.#closing?.done();
-        return;
-      }
+      const isClosed = code === VIEW_CLOSED;
       const { page } = this.state.getState();
-      const failure =
-        code === VIEW_REFUSED ? null : { address: page.address, reason: 'The browser has stopped working.' };
+      const reason = isClosed ? 'This page was closed.' : 'The browser has stopped working.';
+      const failure = code === VIEW_REFUSED ? null : { address: page.address, reason };
       this.state.setState({ contentsId: null, dialog: null, page: { ...page, loading: false, failure } });
+      if (isClosed) this.#closing?.done();
     };
   }
 }
