@@ -72,10 +72,14 @@ test('a document can be read on with the keyboard after it was opened, after usi
   }
   await expect.poll(() => scrolledBy('notes.txt')).toBeGreaterThan(2900);
   await readsOn('notes.txt');
+  await shown?.evaluate((area) => {
+    const line = document.createTreeWalker(area, NodeFilter.SHOW_TEXT).nextNode();
+    if (line) getSelection()?.setBaseAndExtent(line, 4, line, 8);
+  });
   writeFileSync(notes, text.repeat(2));
   await person.sees('1,001 lines');
-  // The text was updated in place, without a moment in which the tab is empty.
-  expect(await shown?.evaluate(({ isConnected }) => isConnected)).toBe(true);
+  // The text was updated in place, so the selection is kept.
+  expect(await page.evaluate(() => String(getSelection()))).toBe('more');
   await readsOn('notes.txt');
 
   await person.press('Close notes.txt');

@@ -1,4 +1,4 @@
-import { type ClipboardEvent, memo, useMemo } from 'react';
+import { type ClipboardEvent, memo, useLayoutEffect, useMemo, useRef } from 'react';
 import { textBlocks } from './textBlocks';
 
 const LINE_HEIGHT = 18;
@@ -22,18 +22,33 @@ export const PlainText = memo(function PlainText({ text }: { readonly text: stri
       onCopy={copyExactly}
     >
       {blocks.map((block, index) => (
-        <div
-          // biome-ignore lint/suspicious/noArrayIndexKey: the blocks of a text never move.
-          key={index}
-          className="[content-visibility:auto]"
-          style={{ containIntrinsicHeight: `auto ${guessedHeight(block)}px` }}
-        >
-          {block}
-        </div>
+        // biome-ignore lint/suspicious/noArrayIndexKey: the blocks of a text never move.
+        <TextBlock key={index} text={block} />
       ))}
     </div>
   );
 });
+
+/**
+ * Shows a block of the text. Lines added at its end, as in a log, are appended: React would replace the whole
+ * text, which would remove the user's selection.
+ */
+function TextBlock({ text }: { readonly text: string }) {
+  const ref = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const block = ref.current;
+    const before = block?.textContent ?? '';
+    if (text.startsWith(before)) block?.append(text.slice(before.length));
+    else block?.replaceChildren(text);
+  }, [text]);
+  return (
+    <div
+      ref={ref}
+      className="[content-visibility:auto]"
+      style={{ containIntrinsicHeight: `auto ${guessedHeight(text)}px` }}
+    />
+  );
+}
 
 /**
  * Copies the selection without the line breaks that the browser would add where a long line continues in the
