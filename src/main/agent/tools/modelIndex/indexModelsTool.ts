@@ -19,5 +19,8 @@ export const indexModelsTool: FunctionTool = async (_args, { context }, services
     services.refuseWhenStopped(context.run_id);
     status = await modelIndex.status(projectId);
   }
-  return { output: { models: status.models.length } };
+  const not_usable = status.models
+    .filter(({ usable }) => !usable)
+    .map(({ path, state, error }) => ({ model: path, state, error }));
+  return { output: { models: status.models.length, ...(not_usable.length > 0 && { not_usable }) } };
 };

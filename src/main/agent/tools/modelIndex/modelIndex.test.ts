@@ -70,8 +70,16 @@ beforeEach(async () => {
     ...indexReading(store, () => models),
     findModels: async () => ['/p/House.rvt'],
     projectIndexingOff: async () => isOff,
+    index: async (projectId: string) => ({
+      projectId,
+      folder: '',
+      models: models.map(({ status }) => status),
+      blocking: false,
+      plugins: [],
+    }),
   };
-  const { call: ask } = openAgent({ modelIndex });
+  const { call: ask, agent } = openAgent({ modelIndex });
+  agent.services.projectRoots.set('p', ['/p']);
   call = async (name, args = {}, project_id = 'p') => {
     const answer = await ask('function', { name, arguments: args }, { project_id });
     // The result of a function is in `output`.
@@ -344,6 +352,15 @@ describe('choosing the model', () => {
     isOff = true;
     expect(await call('model_query')).toMatchObject({ error: /skip it/ });
     expect(await call('model_index_status')).toMatchObject({ indexing: 'off', found: ['/p/House.rvt'] });
+  });
+});
+
+test('reports the models that could not be indexed', async () => {
+  const waiting = { usable: false, state: 'plugin', error: 'Needs the Revit plugin.' } as const;
+  models.push(modelAt('/p/Tower.rvt', waiting));
+  expect(await call('index_models')).toEqual({
+    models: 2,
+    not_usable: [{ model: '/p/Tower.rvt', state: 'plugin', error: waiting.error }],
   });
 });
 
