@@ -1,3 +1,4 @@
+import { foldedText } from '../../shared/foldedText';
 import type { FolderList } from '../../shared/records/fileTools';
 import { type Turn, Unable } from './Turn';
 
@@ -22,8 +23,8 @@ export async function findFile(turn: Turn, written: string): Promise<string> {
   const exact = workplace.resolve(written);
   // Such a path is already complete. It may also lead to a hidden file, which listings leave out.
   if (/^(?:[~.\\/]|[a-z]:)/i.test(written)) return exact;
-  const end = `/${written.replaceAll('\\', '/').toLowerCase()}`;
-  const wayOf = (path: string) => path.replaceAll('\\', '/').toLowerCase();
+  const wayOf = (path: string) => foldedText(path.replaceAll('\\', '/'));
+  const end = `/${wayOf(written)}`;
   const isMeant = (path: string) => wayOf(path).endsWith(end);
   const open = workplace.openFiles.find(isMeant);
   if (open !== undefined) return open;

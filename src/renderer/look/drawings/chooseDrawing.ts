@@ -1,3 +1,4 @@
+import { foldedText } from '../../../shared/foldedText';
 import type { LookShot } from '../../../shared/records/look';
 import type { DrawingEntry } from './loadDrawingSet';
 
@@ -39,7 +40,7 @@ export function chooseDrawing(
   return plans[0] ?? first;
 }
 
-const key = (text: string | undefined) => (text ?? '').trim().toLowerCase();
+const key = (text: string | undefined) => foldedText((text ?? '').trim());
 
 function drawingNamed(
   drawings: readonly DrawingEntry[],

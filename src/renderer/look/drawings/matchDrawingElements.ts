@@ -1,4 +1,5 @@
 import type { PlanElement } from '../../../shared/cad/plan';
+import { foldedText } from '../../../shared/foldedText';
 import { matchesType, normaliseTypeName } from '../numbers';
 
 export interface MatchedElements {
@@ -8,7 +9,7 @@ export interface MatchedElements {
 }
 
 /** Normalizes the text, because programs encode letters such as "Ä" in two ways. */
-const key = (text: string) => text.normalize('NFC').trim().toLowerCase();
+const key = (text: string) => foldedText(text.trim());
 
 /** Finds the elements that match entries of the agent. Each entry is a GUID, an element id, or a type. */
 export function matchDrawingElements(

@@ -8,6 +8,7 @@ import {
   Mesh,
 } from 'three';
 import { uuidToIfcGuid } from '../../../shared/cad/ifcGuid';
+import { foldedText } from '../../../shared/foldedText';
 import type { PrepareResult } from '../../../shared/records/models';
 import { drawEdgeLines, isTooLargeForLines } from '../../models/elements/EdgeLines';
 import type { MeshBucket } from '../../models/elements/MeshBucket';
@@ -147,8 +148,7 @@ export class LookModel {
   };
 }
 
-/** Normalizes a name, because programs encode letters such as "Ä" in two ways. */
-const nameKey = (name: string): string => name.normalize('NFC').trim().toLowerCase();
+const nameKey = (name: string): string => foldedText(name.trim());
 
 export async function indexLookModel(source: LookModelSource, model: PreparedModel): Promise<LookModel> {
   try {

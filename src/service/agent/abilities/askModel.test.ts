@@ -93,6 +93,12 @@ test('says at once that a file can’t be indexed', async () => {
   );
 });
 
+test('finds a model whose name has umlauts, as macOS may store them', async () => {
+  models = models.map((model) => ({ ...model, path: model.path.replace('Villa Anna', 'Bu\u0308ro') }));
+  page.ask('how many doors are in B\u00fcro.rvt', '/p');
+  expect(await page.answer()).toContain('has 2 doors');
+});
+
 test('says why no model can be queried', async () => {
   const reason = 'not a readable Rhino file';
   const status = { app: 'rhino', state: 'failed', skipped: true, usable: false, error: reason };

@@ -1,4 +1,5 @@
 import { projectProgram } from '../../../shared/cad/programs';
+import { foldedText } from '../../../shared/foldedText';
 import type { ModelIndexState } from '../../../shared/records/models';
 import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code, codeBlock, count } from '../markdown';
@@ -248,7 +249,7 @@ async function chooseModel(
   const isNamed = (model: IndexedModel, written: string) =>
     [nameOfModel(model), turn.workplace.fileNameOf(model.model)]
       .flatMap((name) => [name, name.replace(/\.\w+$/, '')])
-      .some((name) => name.toLowerCase() === written.trim().toLowerCase());
+      .some((name) => foldedText(name) === foldedText(written.trim()));
   const named = place === undefined ? undefined : models.find((model) => isNamed(model, place));
   if (named?.usable) return named;
   const usable = named ? [] : models.filter((model) => model.usable);

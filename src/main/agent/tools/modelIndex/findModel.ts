@@ -1,5 +1,6 @@
 import { basename } from 'node:path';
 import { upperGuids } from '../../../../shared/cad/archicad/guids';
+import { foldedText } from '../../../../shared/foldedText';
 import type { ModelIndexState } from '../../../../shared/records/models';
 import type { ToolExecContext } from '../../../../shared/records/tools';
 import type { IndexedModel, ModelIndex } from '../../../models/modelIndex/modelIndex';
@@ -68,20 +69,17 @@ export async function projectModelsOf(
   return index.indexedModels(project_id);
 }
 
-/** Returns a name in a form that can be compared. macOS may store umlauts as two characters. */
-const comparable = (name: string): string => name.normalize('NFC').toLowerCase();
-
 /**
  * Finds a model by its path, its file name, its name without extension, or a part of the file name, in this
  * order.
  */
 function findModelByName(models: readonly IndexedModel[], given: string): IndexedModel | undefined {
-  const name = comparable(given);
-  const fileName = ({ path }: IndexedModel) => comparable(basename(path));
+  const name = foldedText(given);
+  const fileName = ({ path }: IndexedModel) => foldedText(basename(path));
   // A part of a name may match several models, and not all of them can be queried yet.
   const usableFirst = models.toSorted((a, b) => Number(b.status.usable) - Number(a.status.usable));
   return (
-    models.find(({ path }) => comparable(path) === name) ??
+    models.find(({ path }) => foldedText(path) === name) ??
     models.find((model) => fileName(model) === name) ??
     usableFirst.find((model) => fileName(model).replace(/\.\w+$/, '') === name) ??
     usableFirst.find((model) => fileName(model).includes(name))
