@@ -167,7 +167,10 @@ function parameterCondition(condition: Fields): BuiltQuery {
   const exists = has(HAS_VALUE);
   if (op === 'exists') return exists;
   if (op === 'missing') return { ...exists, sql: `NOT ${exists.sql}` };
-  const { value = null } = condition;
+  const { value } = condition;
+  if (!hasValue(value)) {
+    throw new ModelQueryError(`"${name}" is compared with nothing: use the op "missing" or "exists".`);
+  }
   if (op === 'contains') return has("p.text LIKE '%' || ? || '%'", value);
   // Booleans are stored as 1 and 0.
   const number = comparedNumber(value);

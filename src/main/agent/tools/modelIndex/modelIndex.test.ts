@@ -157,6 +157,11 @@ test.each([
     { where: [{ parameter: 'FIRE' }] },
     'An item of `where` has no field "parameter". Available fields: param, op, value.',
   ],
+  // Elements without a fire rating don't have an empty one.
+  [
+    { where: [{ param: 'FIRE', value: '' }] },
+    '"FIRE" is compared with nothing: use the op "missing" or "exists".',
+  ],
   [{ where: { param: 'FIRE' } }, '`where` is a list of { param, op, value }.'],
   [
     { category: 'Walls', where: [{ param: 'MARK', op: '>', value: 2 }] },
