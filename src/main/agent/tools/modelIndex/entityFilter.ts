@@ -171,7 +171,7 @@ function parameterCondition(condition: Fields): BuiltQuery {
   if (!hasValue(value)) {
     throw new ModelQueryError(`"${name}" is compared with nothing: use the op "missing" or "exists".`);
   }
-  if (op === 'contains') return has("p.text LIKE '%' || ? || '%'", value);
+  if (op === 'contains') return has("lower(p.text) LIKE '%' || lower(?) || '%'", value);
   // Booleans are stored as 1 and 0.
   const number = comparedNumber(value);
   if (Number.isNaN(number)) return has(`COALESCE(p.text, p.ref) ${op} ?`, value);

@@ -126,7 +126,7 @@ test.each([
   [{ where: [{ param: 'Fire Rating', value: 'F30' }] }, ['W1', 'T']],
   [{ kind: 'element', where: [{ param: 'FIRE', op: 'missing' }] }, ['W2', 'D1']],
   [{ where: [{ param: 'Width', op: '>', value: 1 }] }, ['D1']],
-  [{ where: [{ param: 'Width', op: 'contains', value: '36' }] }, ['W1', 'T']],
+  [{ where: [{ param: 'Width', op: 'contains', value: 36 }] }, ['W1', 'T']],
   [{ where: [{ param: 'Width', op: '>', value: '1' }] }, ['D1']],
   [{ where: [{ param: 'Width', value: '0.365' }] }, ['W1', 'T']],
   [{ where: [{ param: 'Width', op: '!=', value: '0.365' }] }, ['D1']],
@@ -284,10 +284,13 @@ test('finds elements of Archicad by their GUIDs in any spelling', async () => {
 test('finds models and elements whose names have umlauts', async () => {
   models = [modelAt('/p/Bürohaus.rvt'.normalize('NFD'))];
   const entities = [{ id: '1', kind: 'element' as const, name: 'Öffnung' }];
-  await store.apply(models[0]?.file ?? '', { batches: [{ domain: 'elements', entities }] });
-  expect(
-    await call('model_query', { model: 'bürohaus', filter: { name_contains: 'öffnung' } }),
-  ).toMatchObject({ count: 1 });
+  const prop_keys = [{ key: 'USE', name: 'Use' }];
+  const props = [['1', 'USE', null, 'Überströmung', null, 0]] as const;
+  await store.apply(models[0]?.file ?? '', {
+    batches: [{ domain: 'elements', entities, prop_keys, props }],
+  });
+  const filter = { name_contains: 'öffnung', where: [{ param: 'Use', op: 'contains', value: 'über' }] };
+  expect(await call('model_query', { model: 'bürohaus', filter })).toMatchObject({ count: 1 });
 });
 
 test('reports which of many ids were not read', async () => {

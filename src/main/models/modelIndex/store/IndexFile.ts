@@ -173,7 +173,7 @@ function openReader(path: string): Database.Database {
   const reader = new Database(path, { readonly: true });
   // SQLite's own function changes only the letters A to Z, so "öffnung" would not be found in "Öffnung".
   reader.function('lower', { deterministic: true }, (value) =>
-    typeof value === 'string' ? value.toLowerCase() : value,
+    value === null ? null : String(value).toLowerCase(),
   );
   return reader;
 }
