@@ -89,7 +89,7 @@ function refuseUnknownFields(given: Fields, known: readonly string[], where: str
 export const misplacedField = (args: Fields): string | undefined =>
   FIELDS.find((name) => hasValue(args[name]));
 
-function conditionsOf(filter: Fields): readonly BuiltQuery[] {
+export function conditionsOf(filter: Fields): readonly BuiltQuery[] {
   refuseUnknownFields(filter, FIELDS, '`filter`');
   const byText = (name: string, sql: string, values = (text: string): readonly unknown[] => [text]) => {
     const text = givenText(filter[name]);

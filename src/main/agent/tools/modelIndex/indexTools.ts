@@ -6,9 +6,12 @@ import type { IndexQuery } from '../../../models/modelIndex/store/IndexStore';
 import type { ToolPayload } from '../toolCall';
 import {
   buildEntityFilterQuery,
+  conditionsOf,
   givenText,
   hasValue,
   misplacedField,
+  parameterConditions,
+  placesFor,
   readOnlySqlGuard,
 } from './entityFilter';
 import { checkComparisons, checkNames } from './filterNames';
@@ -95,8 +98,9 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   const ask = (query: IndexQuery) => queryOr('SQL error', modelIndex, model, query);
   const own = typeof args.sql === 'string' && args.sql.trim() !== '' ? readOnlySqlGuard(args.sql) : null;
   let query: IndexQuery;
+  let units: Row = {};
   if (own) {
-    if (Number(args.offset) > 0) throw new ModelQueryError('With `sql`, write OFFSET in the statement.');
+    refuseBesideSql(args);
     query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
   } else {
     const filter = filterAsIndexed(model, filterIn(args));
@@ -109,6 +113,7 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
       (await ask({ maxRows: MAX_NAMES, ...asked })).rows.map(([name]) => name);
     await checkNames(read, filter, paramsOut);
     await checkComparisons(read, filter);
+    units = Object.fromEntries((await ask(unitsQuery(filter))).rows);
   }
   const found = await ask({ ...query, maxRows, maxBytes: MAX_BYTES });
   const rows = rowsToObjects(found);
@@ -121,11 +126,33 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
       freshness,
       count: rows.length,
       truncated: found.truncated,
+      ...(Object.keys(units).length > 0 && { compared_in: units }),
       rows,
       ...(own === null && { sql: query.sql }),
     },
   };
 });
+
+/** Throws for arguments that have no effect on the agent's own statement. */
+function refuseBesideSql({ filter, offset }: ToolPayload<QueryArgument>): void {
+  if (isRecord(filter) && conditionsOf(filter).length > 0) {
+    throw new ModelQueryError('Pass `sql` or `filter`, not both.');
+  }
+  if (Number(offset) > 0) throw new ModelQueryError('With `sql`, write OFFSET in the statement.');
+}
+
+/**
+ * Returns a query for the units of the parameters that a filter compares. A width of 365 mm is stored as
+ * 0.365 m, so a comparison in millimetres would match nothing.
+ */
+function unitsQuery(filter: Row): IndexQuery {
+  const names = parameterConditions(filter).map(({ param }) => givenText(param));
+  const marks = placesFor(names);
+  return {
+    sql: `SELECT name, unit FROM prop_keys WHERE unit IS NOT NULL AND (key IN (${marks}) OR name IN (${marks}))`,
+    params: [...names, ...names],
+  };
+}
 
 /** Returns the filter of a query. Throws if it can't be read, because the query would return all entities. */
 function filterIn({ filter, ...args }: ToolPayload): Row {

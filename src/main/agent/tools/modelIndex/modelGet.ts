@@ -42,6 +42,10 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
   const ids = wanted.slice(0, MAX_ENTITIES);
   if (ids.length === 0) throw new ModelQueryError('Pass `ids`.');
   const include = textsIn(args.include);
+  const unknown = include.find((part) => !MODEL_GET_INCLUDES.includes(part));
+  if (unknown !== undefined) {
+    throw new ModelQueryError(`\`include\` has no part "${unknown}": ${MODEL_GET_INCLUDES.join(', ')}.`);
+  }
   const parts = new Set(include.length > 0 ? include : MODEL_GET_INCLUDES);
 
   const notes: { incomplete?: string } = {};

@@ -180,8 +180,16 @@ test.each([
   expect(await call('model_query', { filter })).toEqual({ error });
 });
 
+test('reports the unit in which numbers are compared', async () => {
+  const filter = { where: [{ param: 'Width', op: '>', value: 365 }] };
+  expect(await call('model_query', { filter })).toMatchObject({ count: 0, compared_in: { Width: 'm' } });
+});
+
 test('refuses a field that isn’t in the filter', async () => {
   expect(await call('model_query', { category: 'Walls' })).toEqual({ error: 'Pass `category` in `filter`.' });
+  expect(await call('model_query', { sql: 'SELECT 1', filter: { category: 'Walls' } })).toEqual({
+    error: 'Pass `sql` or `filter`, not both.',
+  });
 });
 
 test('returns requested parameters as columns, with the element’s value before that of its type', async () => {
@@ -266,6 +274,9 @@ test('returns everything about an entity, and the unknown ids', async () => {
     relations: [{ rel: 'hosted_by', to: 'W1' }],
   });
   expect(await call('model_get', { ids: 'W1', include: 'issues' })).not.toHaveProperty('entities.0.params');
+  expect(await call('model_get', { ids: 'W1', include: ['parameters'] })).toMatchObject({
+    error: expect.stringContaining('no part "parameters": params, type_params'),
+  });
 });
 
 test('finds elements of Archicad by their GUIDs in any spelling', async () => {
