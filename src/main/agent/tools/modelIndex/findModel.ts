@@ -70,20 +70,22 @@ export async function projectModelsOf(
 }
 
 /**
- * Finds a model by its path, its file name, its name without extension, or a part of the file name, in this
- * order.
+ * Finds models by their path, file name, name without extension, or a part of the file name, in this order.
  */
-function findModelByName(models: readonly IndexedModel[], given: string): IndexedModel | undefined {
+function findModelsByName(models: readonly IndexedModel[], given: string): readonly IndexedModel[] {
   const name = foldedText(given);
   const fileName = ({ path }: IndexedModel) => foldedText(basename(path));
+  const isCalled = (model: IndexedModel) => fileName(model).replace(/\.\w+$/, '') === name;
+  const isPart = (model: IndexedModel) => fileName(model).includes(name);
   // A part of a name may match several models, and not all of them can be queried yet.
-  const usableFirst = models.toSorted((a, b) => Number(b.status.usable) - Number(a.status.usable));
-  return (
-    models.find(({ path }) => foldedText(path) === name) ??
-    models.find((model) => fileName(model) === name) ??
-    usableFirst.find((model) => fileName(model).replace(/\.\w+$/, '') === name) ??
-    usableFirst.find((model) => fileName(model).includes(name))
-  );
+  const usable = models.filter(({ status }) => status.usable);
+  const attempts = [
+    models.filter(({ path }) => path === given),
+    models.filter(({ path }) => foldedText(path) === name),
+    models.filter((model) => fileName(model) === name),
+    ...[isCalled, isPart].flatMap((fits) => [usable.filter(fits), models.filter(fits)]),
+  ];
+  return attempts.find((found) => found.length > 0) ?? [];
 }
 
 /** Returns the model that the agent means. Throws if there is none, or if its index can't be queried yet. */
@@ -95,14 +97,18 @@ export async function resolveIndexedModel(
   const name = typeof given === 'string' ? given.trim() : '';
   let models = await projectModelsOf(index, project);
   if (models.length === 0) throw await noModels(index, project);
-  let model = name ? findModelByName(models, name) : models[0];
+  let found = name ? findModelsByName(models, name) : models;
   if (!name && models.length > 1) {
     throw new ModelQueryError(`The project has ${models.length} models; pass \`model\`: ${pathsOf(models)}`);
   }
-  if (!model) {
+  if (found.length === 0) {
     models = await projectModelsOf(index, project, true);
-    model = findModelByName(models, name);
+    found = findModelsByName(models, name);
   }
+  if (found.length > 1) {
+    throw new ModelQueryError(`Several models match ${name}; pass the path as \`model\`: ${pathsOf(found)}`);
+  }
+  const [model] = found;
   if (!model) throw new ModelQueryError(`No indexed model matches ${name}. Models: ${pathsOf(models)}`);
   const { usable, state, stage, error } = model.status;
   if (usable) return model;

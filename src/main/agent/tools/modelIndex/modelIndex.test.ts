@@ -364,6 +364,14 @@ describe('choosing the model', () => {
     });
   });
 
+  test('models with the same name in different folders are told apart by their paths', async () => {
+    models.push(modelAt('/p/old/House.rvt'));
+    expect(await call('model_get', { model: 'House.rvt', ids: ['W1'] })).toEqual({
+      error: 'Several models match House.rvt; pass the path as `model`: /p/House.rvt, /p/old/House.rvt',
+    });
+    expect(await call('model_get', { model: '/p/House.rvt', ids: ['W1'] })).toMatchObject({ missing: [] });
+  });
+
   test('reports why there is no model', async () => {
     models = [];
     expect(await call('model_query')).toMatchObject({ error: /no indexed models/ });
