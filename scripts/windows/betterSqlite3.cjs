@@ -119,6 +119,11 @@ class Database {
     return this;
   }
 
+  function(name, options, work) {
+    this.connection.function(name, options, work);
+    return this;
+  }
+
   pragma(sql, { simple = false } = {}) {
     const statement = this.prepare(`PRAGMA ${sql}`);
     return simple ? statement.pluck().get() : statement.all();
