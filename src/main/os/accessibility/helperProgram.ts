@@ -12,6 +12,9 @@ export interface HelperProgram {
 const TIMEOUT_MS = 20_000;
 const MAX_OUTPUT = 4 * 1024 * 1024;
 
+const UNANSWERED_PRESS =
+  'The program did not respond to the press, but may have carried it out and be busy or show a dialog. Take a screenshot before you press again.';
+
 const MISSING: Partial<Record<NodeJS.Platform, string>> = {
   win32:
     'the Windows window helper (dolva-ax.exe) is not built. Reinstall dependencies so the .NET Framework compiler can build it.',
@@ -33,9 +36,15 @@ export function createHelperProgram(
     requireWindowHelper,
     async ask(verb, ...args) {
       const file = requireWindowHelper();
-      return parseHelperJson(
-        await runProcess({ file, args: [verb, ...args], timeoutMs: TIMEOUT_MS, maxBuffer: MAX_OUTPUT }),
-      );
+      const result = await runProcess({
+        file,
+        args: [verb, ...args],
+        timeoutMs: TIMEOUT_MS,
+        maxBuffer: MAX_OUTPUT,
+      });
+      // A control that opens a dialog may only respond when the dialog is closed.
+      if (verb === 'press' && result.timed_out) throw new ToolError('exec_failed', UNANSWERED_PRESS);
+      return parseHelperJson(result);
     },
   };
 }

@@ -98,6 +98,10 @@ test('distinguishes missing permissions from other errors', async () => {
     result = given;
     await expect(helper.helperWindows({}), message).rejects.toMatchObject({ code, message });
   }
+  // The last result is a timeout, after which the control may have been pressed.
+  await expect(helper.pressWindowControl({ windowId: 1, elementIndex: 2 })).rejects.toThrow(
+    'Take a screenshot before you press again.',
+  );
 });
 
 test('reports why app control isn’t available', async () => {
