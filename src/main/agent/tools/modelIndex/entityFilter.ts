@@ -117,7 +117,7 @@ export function conditionsOf(filter: Fields): readonly BuiltQuery[] {
 }
 
 function idsCondition(ids: unknown): readonly BuiltQuery[] {
-  if (!Array.isArray(ids) || ids.length === 0) return [];
+  if (!Array.isArray(ids) || !hasValue(ids)) return [];
   const params = ids.slice(0, MAX_IDS).map(String);
   return [{ sql: `e.native_id IN (${placesFor(params)})`, params }];
 }
@@ -126,14 +126,18 @@ export const placesFor = (values: readonly unknown[]): string => values.map(() =
 
 /**
  * Whether a field of the filter has a value. Some models fill in every field and leave the ones they don't
- * need empty.
+ * need empty, also inside lists and objects.
  */
 export const hasValue = (value: unknown): boolean =>
-  Array.isArray(value) ? value.length > 0 : String(value ?? '').trim() !== '';
+  typeof value === 'object' && value !== null
+    ? Object.values(value).some(hasValue)
+    : String(value ?? '').trim() !== '';
 
 export function parameterConditions({ where }: Fields): readonly Fields[] {
   if (!hasValue(where)) return [];
-  if (Array.isArray(where) && where.every(isRecord)) return where;
+  if (Array.isArray(where) && where.every(isRecord)) {
+    return where.filter(({ op: _, ...condition }) => hasValue(condition));
+  }
   throw new ModelQueryError('`where` is a list of { param, op, value }.');
 }
 

@@ -100,7 +100,7 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   let query: IndexQuery;
   let units: Row = {};
   if (own) {
-    refuseBesideSql(args);
+    refuseBesideSql(own, args);
     query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
   } else {
     const filter = filterAsIndexed(model, filterIn(args));
@@ -134,11 +134,13 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
 });
 
 /** Throws for arguments that have no effect on the agent's own statement. */
-function refuseBesideSql({ filter, offset }: ToolPayload<QueryArgument>): void {
+function refuseBesideSql(sql: string, { filter, offset }: ToolPayload<QueryArgument>): void {
   if (isRecord(filter) && conditionsOf(filter).length > 0) {
     throw new ModelQueryError('Pass `sql` or `filter`, not both.');
   }
-  if (Number(offset) > 0) throw new ModelQueryError('With `sql`, write OFFSET in the statement.');
+  if (Number(offset) > 0 && !/\boffset\b/i.test(sql)) {
+    throw new ModelQueryError('With `sql`, write OFFSET in the statement.');
+  }
 }
 
 /**
@@ -149,7 +151,7 @@ function unitsQuery(filter: Row): IndexQuery {
   const names = parameterConditions(filter).map(({ param }) => givenText(param));
   const marks = placesFor(names);
   return {
-    sql: `SELECT name, unit FROM prop_keys WHERE unit IS NOT NULL AND (key IN (${marks}) OR name IN (${marks}))`,
+    sql: `SELECT COALESCE(name, key), unit FROM prop_keys WHERE unit IS NOT NULL AND (key IN (${marks}) OR name IN (${marks}))`,
     params: [...names, ...names],
   };
 }

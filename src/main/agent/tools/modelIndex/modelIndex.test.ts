@@ -135,6 +135,7 @@ test.each([
   [{ where: [{ param: 'HOST', op: '>', value: 2 }] }, []],
   // Empty fields are ignored.
   [{ kind: 'level', category: '', ids: [], where: [], bbox: null, related: {} }, ['L0']],
+  [{ kind: 'level', ids: [''], where: [{ param: '', op: '=', value: null }], bbox: [null] }, ['L0']],
   [{ bbox: [0, 7, 0, 20, 20, 1] }, ['W2']],
   [{ related: { rel: 'hosted_by', to: 'W1' } }, ['D1']],
   [{ related: { rel: 'hosted_by', to: 'W2' } }, []],
@@ -213,6 +214,10 @@ test('reports whether there are more rows than returned', async () => {
   expect(await call('model_query', { sql: 'SELECT 1', offset: 1 })).toEqual({
     error: 'With `sql`, write OFFSET in the statement.',
   });
+  expect(await counts({ sql: 'SELECT 1 LIMIT 9 OFFSET 0', offset: 1, filter: { ids: [''] } })).toEqual([
+    1,
+    false,
+  ]);
   const sql =
     'WITH RECURSIVE n (i) AS (SELECT 1 UNION ALL SELECT i + 1 FROM n WHERE i < 9999) SELECT i FROM n';
   expect(await counts({ limit: 5000, sql })).toEqual([2000, true]);
