@@ -188,6 +188,24 @@ test('details of the selection are read from Revit, and requested again while Re
   expect(state().detailsStale.has('3')).toBe(false);
 });
 
+test('a selection with known details doesn’t wait for a busy Revit that was asked about an earlier one', async () => {
+  vi.useFakeTimers();
+  stops.push(followSelection(store));
+  state().setPlan(onDisk, null);
+  state().setLive(live());
+  state().setDetails(new Map([['1', NO_DETAILS]]));
+  const busy = { ok: false, code: 'busy', status: 0, message: 'Revit is busy' } as const;
+  vi.spyOn(dolva.revit, 'call').mockImplementationOnce(
+    () => new Promise((resolve) => setTimeout(() => resolve(busy), 1000)),
+  );
+  state().setSelected(['2']);
+  await vi.advanceTimersByTimeAsync(500);
+  state().setSelected(['1']);
+  expect(state().detailsLoading).toBe(true);
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(state().detailsLoading).toBe(false);
+});
+
 test('the details of a selection are all read, unless it is very large', async () => {
   vi.useFakeTimers();
   stops.push(followSelection(store));

@@ -39,9 +39,10 @@ export function followSelection(store: RevitDocStore): Stop {
       state().setDetails(new Map(records), answer?.revision ?? null);
     }
     activeCount--;
-    state().setDetailsLoading(activeCount > 0 || isBusy);
     // A new selection triggers its own request.
-    if (owner.ended || state().selected !== selected) return;
+    const isCurrent = !owner.ended && state().selected === selected;
+    state().setDetailsLoading(activeCount > 0 || (isBusy && isCurrent));
+    if (!isCurrent) return;
     const isProgress = ids.some((id) => !state().detailsStale.has(id));
     if (isBusy) readIn(RETRY_MS);
     else if (isProgress && missing.length > ids.length && selected.length <= MAX_DETAILED) readIn(0);
