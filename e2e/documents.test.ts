@@ -71,6 +71,12 @@ test('a document can be read on with the keyboard after it was opened, after usi
     await person.sees(size);
   }
   await expect.poll(() => scrolledBy('notes.txt')).toBeGreaterThan(2900);
+  writeFileSync(notes, 'A new log');
+  await person.click('A new log');
+  writeFileSync(notes, text);
+  await person.sees('501 lines');
+  // The user has continued to read at the beginning.
+  expect(await scrolledBy('notes.txt')).toBe(0);
   await readsOn('notes.txt');
   await shown?.evaluate((area) => {
     const line = document.createTreeWalker(area, NodeFilter.SHOW_TEXT).nextNode();

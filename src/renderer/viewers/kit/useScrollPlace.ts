@@ -46,9 +46,12 @@ export function useScrollPlace(
     listeners.own(() => growth.disconnect());
     if (box.firstElementChild) growth.observe(box.firstElementChild);
     for (const type of ['wheel', 'pointerdown', 'keydown']) listen(type, arrive);
-    listen('scroll', () => {
+    const keep = () => {
       if (isThere) kept.set(part, { left: box.scrollLeft, top: box.scrollTop });
-    });
+    };
+    listen('scroll', keep);
+    // A user who clicks in a text reads on there, also after its next change.
+    listen('pointerdown', keep);
     approach();
     return listeners.end;
   }, [ref, tabId, part, text]);
