@@ -28,6 +28,8 @@ test.skipIf(process.platform === 'win32')(
     await page.evaluate((to) => dolva.pty.resize(to, 60, 12), id);
     await sees(/load average/);
     await type('q');
+    // The program discards what is typed before the shell shows its prompt.
+    await sees(/[$#%] $/);
     await type('stty size; nohup sh -c \'echo "job $$"; exec sleep 60\' 2>&1 | cat &\r');
     await sees(/12 60\r\n/);
     await sees(/job \d+\r\n/);
