@@ -23,17 +23,24 @@ async function picture(width: number): Promise<Uint8Array> {
   return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
 }
 
+let drawn: Promise<LookResult> | undefined;
+
+/** Draws the shots once, although React runs each effect twice in development. */
+function drawShots(): Promise<LookResult> {
+  if (drawn) return drawn;
+  const before = globalThis.dolva;
+  globalThis.dolva = fakeRevit({ picture }).api;
+  const request = { id: '1', path: '/House.rvt', refresh: false, width: 512, height: 384, shots: SHOTS };
+  drawn = lookAtModel(request).finally(() => {
+    globalThis.dolva = before;
+  });
+  return drawn;
+}
+
 function Drawings() {
   const [result, setResult] = useState<LookResult>();
   useEffect(() => {
-    const before = globalThis.dolva;
-    globalThis.dolva = fakeRevit({ picture }).api;
-    const request = { id: '1', path: '/House.rvt', refresh: false, width: 512, height: 384, shots: SHOTS };
-    void lookAtModel(request)
-      .then(setResult)
-      .finally(() => {
-        globalThis.dolva = before;
-      });
+    void drawShots().then(setResult);
   }, []);
   if (!result?.ok) return <p>{result?.error ?? 'Drawing …'}</p>;
   const results = result.shots.map(({ png: _png, ...shot }) => shot);
