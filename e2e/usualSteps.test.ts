@@ -130,7 +130,7 @@ test.each([
       if (plan) await begin?.(plan);
       const field = await page.waitForSelector(`select[aria-label="${list}"]`);
       const shown = () => field?.evaluate((select) => (select as HTMLSelectElement).value);
-      // After Undo, the list keeps its value until the element has been read again.
+      // After an undo, the list shows the old value until the element has been read from the program again.
       if (plan && original !== undefined) await expect.poll(shown).toBe(original);
       original = await shown();
       if (byMouse) {

@@ -134,11 +134,10 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
     set(({ tabs, activeTabId, missing }) => {
       const at = tabs.findIndex((tab) => tab.id === id);
       if (at < 0) return {};
-      const left = tabs.toSpliced(at, 1);
       return {
-        tabs: left,
+        tabs: tabs.toSpliced(at, 1),
         missing: without(missing, new Set([id])),
-        activeTabId: activeTabId === id ? ((left[at] ?? left.at(-1))?.id ?? null) : activeTabId,
+        activeTabId: activeTabId === id ? (neighbourOf(id, tabs)?.id ?? null) : activeTabId,
       };
     }),
 
@@ -212,6 +211,12 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
 /** Returns the current version number of a tab's file. */
 export function fileVersionOf({ src = '' }: DocumentTab, { fileVersion }: EditorTabsData): number {
   return fileVersion[pathKey(src)] ?? 0;
+}
+
+/** Returns the tab that is shown after another one was closed: the next one, or else the one before it. */
+export function neighbourOf(id: string, tabs: readonly DocumentTab[]): DocumentTab | undefined {
+  const at = tabs.findIndex((tab) => tab.id === id);
+  return tabs[at + 1] ?? tabs[at - 1];
 }
 
 export function useFileVersion(tab: DocumentTab): number {

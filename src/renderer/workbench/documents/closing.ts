@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import { pathKey } from '../../app/folders/pathKey';
 import { documentCloserOf } from '../../app/tabs/documentClosers';
-import { type DocumentTab, EditorTabsStore, localPathOf } from '../../app/tabs/EditorTabsStore';
+import { type DocumentTab, EditorTabsStore, localPathOf, neighbourOf } from '../../app/tabs/EditorTabsStore';
 import { focusDocument } from '../../app/tabs/focusDocument';
 import { type UnfinishedWork, UnfinishedWorkStore } from '../../app/tabs/unfinishedWork';
 
@@ -50,8 +50,7 @@ export function closeDocument(tab: DocumentTab): void {
  */
 function leaveTab({ id }: DocumentTab): void {
   const { tabs, activeTabId, setActive } = EditorTabsStore.getState();
-  const at = tabs.findIndex((tab) => tab.id === id);
-  const next = tabs[at + 1] ?? tabs[at - 1];
+  const next = neighbourOf(id, tabs);
   if (!next || activeTabId !== id) return;
   setActive(next.id);
   focusNextDocument();
