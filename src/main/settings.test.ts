@@ -6,6 +6,8 @@ import { expectMode } from '../shell/testing/systems';
 import { openPage } from './handlers/testing/openPage';
 import { SettingsStore } from './settings';
 
+vi.mock('node:fs', { spy: true });
+
 let folder: string;
 const file = () => join(folder, 'dolva.json');
 const written = () => JSON.parse(readFileSync(file(), 'utf8')) as Record<string, Record<string, unknown>>;
@@ -99,4 +101,27 @@ test('the app also starts with the defaults if the file can’t be read', () => 
   new SettingsStore(folder).setSetting('ui.theme', 'light');
   expect(readdirSync(folder)).toContainEqual(expect.stringContaining('damaged'));
   expect(new SettingsStore(folder).getSetting('ui.theme')).toBe('light');
+});
+
+test.each([
+  ['dolva.json', 'light'],
+  ['dolva.earlier.json', 'dark'],
+])('a locked %s is tried again, and never replaced', async (locked, theme) => {
+  const before = new SettingsStore(folder);
+  before.setSetting('ui.theme', 'dark');
+  before.setSetting('ui.theme', 'light');
+  if (locked !== 'dolva.json') writeFileSync(file(), 'damaged');
+  const kept = readdirSync(folder);
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  let failures = Number.POSITIVE_INFINITY;
+  const { readFileSync: read } = await vi.importActual<typeof import('node:fs')>('node:fs');
+  vi.mocked(readFileSync).mockImplementation((path, options) => {
+    if (path !== join(folder, locked) || failures === 0) return read(path, options);
+    failures -= 1;
+    throw Object.assign(new Error('EACCES'), { code: 'EACCES' });
+  });
+  expect(() => new SettingsStore(folder)).toThrow('EACCES');
+  expect(readdirSync(folder)).toEqual(kept);
+  failures = 1;
+  expect(new SettingsStore(folder).getSetting('ui.theme')).toBe(theme);
 });

@@ -14,7 +14,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
-import { moveOverSync } from '../shell/moveOverSync';
+import { isHeld, moveOverSync, retryWhileHeldSync } from '../shell/moveOverSync';
 import type { HandlersOf } from './handlers/handler';
 
 type Space = Record<string, unknown>;
@@ -115,14 +115,19 @@ export class SettingsStore {
     this.#save();
   }
 
-  /** Returns null if the file doesn't exist, or if it is damaged and there is no readable backup. */
+  /**
+   * Returns null if the file doesn't exist, or if it is damaged and there is no backup. Throws if a file can't
+   * be opened because of its permissions or another program: its content is intact then, and must not be
+   * replaced.
+   */
   #read(): SettingsFile | null {
     try {
       return readSettings(this.#path);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') return null;
-      const kept = this.#putAside(error);
+      if (isHeld(error)) throw error;
       const earlier = this.#earlier();
+      const kept = this.#putAside(error);
       this.tell(
         earlier
           ? 'Dolva’s settings were damaged. It uses the state before their last change.'
@@ -135,7 +140,8 @@ export class SettingsStore {
   #earlier(): SettingsFile | null {
     try {
       return readSettings(this.#earlierPath);
-    } catch {
+    } catch (error) {
+      if (isHeld(error)) throw error;
       return null;
     }
   }
@@ -181,7 +187,7 @@ export class SettingsStore {
 }
 
 function readSettings(path: string): SettingsFile {
-  const stored: unknown = JSON.parse(readFileSync(path, 'utf8'));
+  const stored: unknown = JSON.parse(retryWhileHeldSync(() => readFileSync(path, 'utf8')));
   if (!isRecord(stored)) throw new Error('It holds no settings.');
   const { machine = {}, storage = {}, settings = {} } = stored;
   const { id = '' } = isRecord(machine) ? machine : { id: null };

@@ -46,10 +46,13 @@ export async function showStartFailure(program: string, reason: string): Promise
 
 /** Returns a readable message for a startup error. Replaces system error codes by an explanation. */
 export function startFailureIn(error: unknown, userData: string): string {
-  const { code } = error as NodeJS.ErrnoException;
+  const { code, path } = error as NodeJS.ErrnoException;
+  if (code === 'EBUSY') {
+    return `Another program is using ${path ?? userData}. Wait until it has finished, then start Dolva again.`;
+  }
   if (code === 'ENOSPC') return `The disk with Dolva’s data is full: ${userData}`;
   if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') {
-    return `Dolva can’t write to its own folder, ${userData}. Change the permissions of this folder, then start Dolva again.`;
+    return `Dolva can’t read and write all files in its own folder, ${userData}. Change the permissions of this folder and of everything in it, then start Dolva again.`;
   }
   return error instanceof Error ? error.message : String(error);
 }
