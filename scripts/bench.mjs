@@ -5,7 +5,7 @@ import { root, setUp } from './setup.mjs';
 
 const ONE = '--figure';
 
-process.env.DOLVA_BROWSER = setUp({ needsBrowser: true });
+process.env.DOLVA_BROWSER = await setUp({ needsBrowser: true });
 // Imported here, because `setUp` may have just installed it.
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport(resolve(root, 'e2e/bench/figures.ts'), {

@@ -94,7 +94,7 @@ export function findBrowser() {
 }
 
 /** Installs Debian packages if the user has the necessary rights. Does nothing on other systems. */
-export function installDebianPackages(...names) {
+export async function installDebianPackages(...names) {
   if (platform !== 'linux' || process.getuid() !== 0 || !existsSync('/etc/debian_version')) return;
   const apt = (...args) =>
     execFileSync('apt-get', args, {
@@ -102,7 +102,7 @@ export function installDebianPackages(...names) {
       env: { ...env, DEBIAN_FRONTEND: 'noninteractive' },
     });
   try {
-    showWork(`Installing ${names.join(', ')}`, () => {
+    await showWork(`Installing ${names.join(', ')}`, () => {
       apt('update');
       apt('install', '-y', '--no-install-recommends', ...names);
     });
@@ -111,9 +111,9 @@ export function installDebianPackages(...names) {
   }
 }
 
-/** Installs Chromium from the Debian packages. Returns the path of the browser, or null. */
-export function installBrowser() {
+/** Installs Chromium from the Debian packages. Resolves with the path of the browser, or null. */
+export async function installBrowser() {
   if (env.DOLVA_BROWSER) return null;
-  installDebianPackages('chromium');
+  await installDebianPackages('chromium');
   return findBrowser();
 }

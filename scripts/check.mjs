@@ -28,6 +28,6 @@ export async function check() {
 }
 
 if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  setUp({ needsBrowser: false, needsBuild: false });
+  await setUp({ needsBrowser: false, needsBuild: false });
   process.exit((await check()) ? 0 : 1);
 }

@@ -7,7 +7,7 @@ import { join } from 'node:path';
 import { root, setUp } from './setup.mjs';
 
 const { env } = process;
-const browser = setUp({ needsBrowser: true, needsBuild: false });
+const browser = await setUp({ needsBrowser: true, needsBuild: false });
 const { build, createServer } = await import('vite');
 const { builds } = await import('./builds.mjs');
 const { WebSocket } = await import('ws');

@@ -5,7 +5,7 @@ import { join, relative, sep } from 'node:path';
 import { brotliCompressSync, constants } from 'node:zlib';
 import { root, setUp } from './setup.mjs';
 
-setUp({ needsBrowser: false, needsBuild: false });
+await setUp({ needsBrowser: false, needsBuild: false });
 // Packaged builds hide the details of tools by default.
 process.env.VITE_SHOW_TOOL_DETAILS ??= 'false';
 // Imported here, because `setUp` may have just installed their dependencies.
@@ -35,8 +35,8 @@ function filesIn(folder, place) {
 }
 
 const releaseKey = takeReleaseKey();
-const supplies = installSupplies();
-const packages = installPackages(supplies);
+const supplies = await installSupplies();
+const packages = await installPackages(supplies);
 console.log('Building …');
 const bundled = await buildPacked(join(work, 'dist'));
 

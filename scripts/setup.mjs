@@ -1,6 +1,6 @@
 // Prepares a fresh clone. This module can only import Node's own modules, because no packages are installed
 // yet.
-import { spawnSync } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
@@ -20,7 +20,7 @@ export function missing(sentence) {
 }
 
 /** Runs `work` unless the stamp file shows that it was already done for the same state. */
-export function once(stamp, state, work) {
+export async function once(stamp, state, work) {
   const path = join(root, stamp);
   const digest = createHash('sha256').update(state).digest('hex');
   try {
@@ -30,23 +30,32 @@ export function once(stamp, state, work) {
   }
   // Interrupted work must not count as done.
   rmSync(path, { force: true });
-  work();
+  await work();
   mkdirSync(dirname(path), { recursive: true });
   writeFileSync(path, digest);
 }
 
 export const read = (name) => readFileSync(join(root, name), 'utf8');
 
-export const npm = (args, options) => runNpm(args, options).status === 0;
+export const npm = async (args, options) => (await runNpm(args, options)).status === 0;
+
+/** Runs a program. Resolves with its exit code and what it printed to a piped `stderr`. */
+function run(program, args, options) {
+  return new Promise((done) => {
+    const child = spawn(program, args, options);
+    const printed = [];
+    child.stderr?.on('data', (part) => printed.push(part));
+    const end = (status, error) => done({ status, error, stderr: Buffer.concat(printed).toString() });
+    child.on('error', (error) => end(null, error)).on('close', (status) => end(status));
+  });
+}
 
 function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
   const program = process.env.npm_execpath;
   const [command, before] = program?.endsWith('.js') ? [process.execPath, [program]] : ['npm', []];
-  return spawnSync(command, [...before, ...args], {
+  return run(command, [...before, ...args], {
     cwd,
     stdio,
-    encoding: 'utf8',
-    maxBuffer: 64 * 1024 * 1024,
     shell: command === 'npm' && process.platform === 'win32',
     // `NODE_ENV` is overridden, because an outer value such as "production" would omit the development
     // packages.
@@ -54,12 +63,13 @@ function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
   });
 }
 
-function installPackages() {
+async function installPackages() {
   const { platform, arch, version } = process;
-  once('node_modules/.dolva-packages', `${platform} ${arch} ${version} ${read('package-lock.json')}`, () => {
+  const state = `${platform} ${arch} ${version} ${read('package-lock.json')}`;
+  await once('node_modules/.dolva-packages', state, async () => {
     if (existsSync(join(root, 'node_modules')) && isRunningOnWindows())
       missing('Close Dolva first: its packages have to be replaced.');
-    const { status, stderr, error } = showWork('Installing packages, which takes a minute or two', () =>
+    const { status, stderr, error } = await showWork('Installing packages, which takes a minute or two', () =>
       runNpm(['ci'], { stdio: ['inherit', 'ignore', 'pipe'] }),
     );
     if (status !== 0) {
@@ -88,28 +98,28 @@ export function sourceState() {
   return [stateOf('src'), ...files, ...settings.sort()].join(' ');
 }
 
-function buildApp() {
-  once('dist/.dolva-build', sourceState(), () => {
-    const { status } = showWork('Building the app', () =>
-      spawnSync(process.execPath, [join(root, 'scripts/builds.mjs')], { cwd: root, stdio: 'inherit' }),
+async function buildApp() {
+  await once('dist/.dolva-build', sourceState(), async () => {
+    const { status } = await showWork('Building the app', () =>
+      run(process.execPath, [join(root, 'scripts/builds.mjs')], { cwd: root, stdio: 'inherit' }),
     );
     if (status !== 0) missing('The app could not be built.');
   });
 }
 
 /**
- * Installs and builds what is missing. Returns the path of the browser, or null if there is none and the app
- * doesn't need it.
+ * Installs and builds what is missing. Resolves with the path of the browser, or null if there is none and the
+ * app doesn't need it.
  */
-export function setUp({ needsBrowser, needsBuild = true }) {
+export async function setUp({ needsBrowser, needsBuild = true }) {
   if (major < 20 || (major === 20 && minor < 19))
     missing(`Dolva needs Node.js 20.19 or newer; this is ${process.version}.`);
   const problem = problemWith(root);
   if (problem) missing(problem);
-  installPackages();
+  await installPackages();
   allowTerminals(root);
-  if (needsBuild) buildApp();
-  const browser = findBrowser() ?? (needsBrowser ? installBrowser() : null);
+  if (needsBuild) await buildApp();
+  const browser = findBrowser() ?? (needsBrowser ? await installBrowser() : null);
   if (!browser && needsBrowser) {
     missing(
       process.env.DOLVA_BROWSER

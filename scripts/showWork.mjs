@@ -12,10 +12,10 @@ const SHOW = `
 `;
 
 /**
- * Runs synchronous work and shows its duration in the terminal. The display needs a separate process, because
- * the work blocks this one.
+ * Runs work and shows its duration in the terminal. The display needs a separate process, because some work
+ * blocks this one.
  */
-export function showWork(what, work) {
+export async function showWork(what, work) {
   const isTerminal = Boolean(process.stdout.isTTY);
   process.stdout.write(`${what} …${isTerminal ? '' : '\n'}`);
   const began = Date.now();
@@ -23,7 +23,7 @@ export function showWork(what, work) {
     stdio: ['ignore', 'inherit', 'ignore'],
   });
   try {
-    return work();
+    return await work();
   } finally {
     clock.kill();
     const seconds = Math.round((Date.now() - began) / 1000);

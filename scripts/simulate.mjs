@@ -2,7 +2,7 @@
 import { resolve } from 'node:path';
 import { root, setUp } from './setup.mjs';
 
-setUp({ needsBrowser: false, needsBuild: false });
+await setUp({ needsBrowser: false, needsBuild: false });
 // Imported here, because `setUp` may have just installed it.
 const { runnerImport } = await import('vite');
 const { module } = await runnerImport(resolve(root, 'src/simulators/run.ts'), {

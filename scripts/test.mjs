@@ -3,7 +3,7 @@ import { resolve } from 'node:path';
 import { check } from './check.mjs';
 import { root, setUp } from './setup.mjs';
 
-const browser = setUp({ needsBrowser: true });
+const browser = await setUp({ needsBrowser: true });
 const isSound = await check();
 
 const { status } = spawnSync(

@@ -10,13 +10,13 @@ export const WORK = '.cache/pack';
 export const manifestOf = (folder) => JSON.parse(readFileSync(join(folder, 'package.json'), 'utf8'));
 
 /** Installs the packages of the lock file in the folder `from`. */
-function install(from, to, args = [], more = {}) {
+async function install(from, to, args = [], more = {}) {
   const folder = join(root, WORK, to);
   const state = [platform, arch, read(join(SUPPLIES, LOCK)), read(join(from, LOCK))].join(' ');
-  once(join(WORK, to, '.installed'), state, () => {
+  await once(join(WORK, to, '.installed'), state, async () => {
     mkdirSync(folder, { recursive: true });
     for (const name of ['package.json', LOCK]) copyFileSync(join(root, from, name), join(folder, name));
-    if (!npm(['ci', ...args], { cwd: folder, env: more }))
+    if (!(await npm(['ci', ...args], { cwd: folder, env: more })))
       missing('The packages for the program could not be installed.');
   });
   return join(folder, 'node_modules');
@@ -26,8 +26,8 @@ function install(from, to, args = [], more = {}) {
  * Installs the Node version that is packed into the program, which may differ from the running one, and other
  * files for packing.
  */
-export function installSupplies() {
-  const packages = install(SUPPLIES, 'supplies');
+export async function installSupplies() {
+  const packages = await install(SUPPLIES, 'supplies');
   const names = Object.keys(manifestOf(join(root, SUPPLIES)).optionalDependencies);
   const node = names.map((name) => join(packages, name)).find((folder) => existsSync(folder));
   if (!node) missing(`${SUPPLIES} has no Node version for ${platform} on ${arch}.`);
@@ -43,8 +43,8 @@ export function installSupplies() {
  * Installs the packages that aren't bundled, compiled for the packed Node version. Returns their folders,
  * keyed by package name.
  */
-export function installPackages({ node, nodeProgram }) {
-  const packages = install('.', 'app', ['--omit=dev'], {
+export async function installPackages({ node, nodeProgram }) {
+  const packages = await install('.', 'app', ['--omit=dev'], {
     PATH: dirname(nodeProgram) + delimiter + env.PATH,
     // Node's headers are included in its package, except on Windows, where they are downloaded.
     ...(platform !== 'win32' && { npm_config_nodedir: node, npm_config_build_from_source: 'true' }),

@@ -26,8 +26,8 @@ const OUTPUT_CHECK_MS = 200;
 /** Programs are several times slower under Wine. `slowdown.ts` extends the waits within tests. */
 const TIMEOUTS = ['--testTimeout=240000', '--hookTimeout=240000'];
 
-const browser = setUp({ needsBrowser: true, needsBuild: false });
-setUpWindows();
+const browser = await setUp({ needsBrowser: true, needsBuild: false });
+await setUpWindows();
 
 const windowsPathOf = (path) => `Z:${path.replaceAll('/', '\\')}`;
 const linuxPathOf = (path) => {
@@ -59,9 +59,11 @@ const outputFile = join(winePrefix, 'output.txt');
 const optionsWith = (output) => ({ cwd: project, stdio: ['ignore', output, output], env });
 
 /** Runs a script of the project with Node for Windows. If it fails, prints its output and exits. */
-function runStep(what, script, ...args) {
+async function runStep(what, script, ...args) {
   const output = openSync(outputFile, 'w');
-  const { status } = showWork(what, () => spawnSync('wine', [node, script, ...args], optionsWith(output)));
+  const { status } = await showWork(what, () =>
+    spawnSync('wine', [node, script, ...args], optionsWith(output)),
+  );
   closeSync(output);
   if (status !== 0) missing(`${readFileSync(outputFile, 'utf8')}\n${what} failed; see above.`);
 }
@@ -96,7 +98,7 @@ const isWhole = chosen.length === 0;
 // Unit tests need neither a build nor a type check.
 if (isWhole || chosen.some((word) => /^e2e\b|^(?:--project=)?app$/.test(word))) {
   const stamp = `${WORK}/project/dist/.dolva-build`;
-  once(stamp, sourceState(), () => runStep('Building for Windows', 'scripts/builds.mjs'));
+  await once(stamp, sourceState(), () => runStep('Building for Windows', 'scripts/builds.mjs'));
 }
-if (isWhole) runStep('Checking types', 'node_modules/typescript/bin/tsc', '-b');
+if (isWhole) await runStep('Checking types', 'node_modules/typescript/bin/tsc', '-b');
 process.exit((await runTests(...(isWhole ? TESTS : chosen))) ? 0 : 1);
