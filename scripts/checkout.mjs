@@ -1,5 +1,5 @@
 // Checks of a fresh checkout, in addition to installing the packages.
-import { chmodSync, existsSync, readdirSync, realpathSync } from 'node:fs';
+import { existsSync, readdirSync, realpathSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 
@@ -29,13 +29,4 @@ export function isRunningOnWindows(platform = process.platform, pipes = '\\\\.\\
     // Some versions of Node can't list pipes. In this case, npm reports the locked files.
     return false;
   }
-}
-
-/**
- * Makes the helper program of the terminal package executable, because its npm package lacks this permission.
- */
-export function allowTerminals(root, platform = process.platform) {
-  if (platform !== 'darwin') return;
-  const helper = join(root, `node_modules/node-pty/prebuilds/darwin-${process.arch}/spawn-helper`);
-  if (existsSync(helper)) chmodSync(helper, 0o755);
 }

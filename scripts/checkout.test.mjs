@@ -1,17 +1,8 @@
-import {
-  chmodSync,
-  mkdirSync,
-  mkdtempSync,
-  realpathSync,
-  rmSync,
-  statSync,
-  symlinkSync,
-  writeFileSync,
-} from 'node:fs';
+import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
-import { dirname, join } from 'node:path';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { allowTerminals, isRunningOnWindows, problemWith } from './checkout.mjs';
+import { isRunningOnWindows, problemWith } from './checkout.mjs';
 
 vi.mock('node:os', { spy: true });
 
@@ -42,16 +33,3 @@ test('a running app is detected by its pipe, but only on Windows', () => {
   rmSync(join(folder, 'dolva-0123456789abcdef'));
   expect(isRunningOnWindows('win32', folder)).toBe(false);
 });
-
-test.skipIf(process.platform === 'win32')(
-  'on macOS, the helper program of the terminals becomes executable',
-  () => {
-    const helper = join(folder, `node_modules/node-pty/prebuilds/darwin-${process.arch}/spawn-helper`);
-    allowTerminals(folder, 'darwin');
-    mkdirSync(dirname(helper), { recursive: true });
-    writeFileSync(helper, '');
-    chmodSync(helper, 0o644);
-    allowTerminals(folder, 'darwin');
-    expect(statSync(helper).mode & 0o777).toBe(0o755);
-  },
-);

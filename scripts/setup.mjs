@@ -6,7 +6,7 @@ import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, wri
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser, installBrowser } from './browser.mjs';
-import { allowTerminals, isRunningOnWindows, problemWith } from './checkout.mjs';
+import { isRunningOnWindows, problemWith } from './checkout.mjs';
 import { npmFailureIn } from './npmFailure.mjs';
 import { showWork } from './showWork.mjs';
 
@@ -117,7 +117,6 @@ export async function setUp({ needsBrowser, needsBuild = true }) {
   const problem = problemWith(root);
   if (problem) missing(problem);
   await installPackages();
-  allowTerminals(root);
   if (needsBuild) await buildApp();
   const browser = findBrowser() ?? (needsBrowser ? await installBrowser() : null);
   if (!browser && needsBrowser) {

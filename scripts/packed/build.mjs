@@ -22,8 +22,7 @@ const SETTINGS = [
   'DOLVA_UPDATE_KEY',
 ];
 
-const { dependencies, optionalDependencies } = manifestOf(root);
-const runtimePackages = Object.keys({ ...dependencies, ...optionalDependencies });
+const runtimePackages = Object.keys(manifestOf(root).dependencies);
 
 const begin = program('begin', 'scripts/packed/begin.mjs');
 begin.build.rolldownOptions.output = { format: 'cjs', entryFileNames: 'begin.cjs' };

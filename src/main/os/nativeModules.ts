@@ -18,7 +18,7 @@ export function loadedOnce<Module>(load: () => Promise<Module>): () => Promise<L
   };
 }
 
-export const loadPtyModule = loadedOnce(() => import('node-pty'));
+export const loadPtyModule = loadedOnce(() => import('@lydell/node-pty'));
 
 /**
  * Always fails: apps are controlled through the accessibility helper, so no build contains an input module.

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { closeSync, constants, openSync } from 'node:fs';
-import type { IPty } from 'node-pty';
+import type { IPty } from '@lydell/node-pty';
 import type { ShellPage } from '../../shell/shell';
 import { signal } from '../os/processTree';
 import { waitForPage } from '../waitForPage';

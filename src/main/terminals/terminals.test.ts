@@ -4,12 +4,8 @@ import { join } from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import { ScriptedShell, type ScriptedWindow } from '../../shell/scripted/ScriptedShell';
-import { loadPtyModule } from '../os/nativeModules';
 import { isRunning } from '../os/testing/isRunning';
 import { createTerminals, type TerminalFacts } from './terminals';
-
-// The tests type commands of a POSIX shell, which Windows doesn't have.
-const isAvailable = process.platform !== 'win32' && (await loadPtyModule()).ok;
 
 let home: string;
 let shell: ScriptedShell;
@@ -66,7 +62,8 @@ test('without its module, every terminal reports the reason', async () => {
   terminals.stop();
 });
 
-describe.skipIf(!isAvailable)('a terminal', () => {
+// The tests type commands of a POSIX shell, which Windows doesn't have.
+describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('starts in the home folder with at least two cells, and can be resized', async () => {
     const terminals = terminalsWith();
     const id = await open(terminals, window, { cols: 0, rows: 0 });
