@@ -1,4 +1,4 @@
-import { execFileSync, fork } from 'node:child_process';
+import { execFileSync, fork, spawnSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
@@ -73,7 +73,7 @@ test('the settings stay readable if the core is killed while writing them', asyn
 });
 
 test.skipIf(process.platform === 'win32')(
-  'a crashed local service is restarted at the same address',
+  'a local service that crashes, and again while it is restarted, comes back at the same address',
   async () => {
     app = await App.start();
     const { page } = app.person;
@@ -84,11 +84,16 @@ test.skipIf(process.platform === 'win32')(
         return fetch(`${backendBase}/models`).then(Boolean, () => false);
       });
     expect(await isServed()).toBe(true);
-    const found = execFileSync('pgrep', ['-P', String(app.process.pid), '-f', 'service'], {
-      encoding: 'utf8',
-    });
-    process.kill(Number(found), 'SIGKILL');
+    const corePid = String(app.process.pid);
+    const killService = () => {
+      const found = spawnSync('pgrep', ['-P', corePid, '-f', 'service'], { encoding: 'utf8' }).stdout;
+      if (found) process.kill(Number(found), 'SIGKILL');
+      return Boolean(found);
+    };
+    expect(killService()).toBe(true);
     await app.process.prints(/is started again/);
+    await expect.poll(killService, { interval: 5 }).toBe(true);
+    await app.process.prints(/could not be started again/);
     await expect.poll(isServed, { timeout: 10_000 }).toBe(true);
   },
 );

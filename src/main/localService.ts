@@ -80,6 +80,9 @@ export async function startLocalService(facts: LocalServiceFacts): Promise<Servi
   };
 }
 
+/** Time in ms between attempts to restart the service. */
+const RETRY_MS = 3000;
+
 interface ServiceStarted {
   readonly port: number;
   readonly mishaps: readonly string[];
@@ -117,10 +120,18 @@ function runService(
       resolve(port);
       service.once('exit', (code, signal) => {
         console.error(`[service] ended with ${signal ?? `code ${code}`} and is started again.`);
-        runService({ ...env, DOLVA_SERVICE_PORT: String(port) }, modelKey, tell).catch((error: unknown) =>
-          console.error('[service] could not be started again:', error),
-        );
+        void restartService({ ...env, DOLVA_SERVICE_PORT: String(port) }, modelKey, tell);
       });
     });
   });
+}
+
+/** Starts the service again, and retries until it runs: the pages have no other way to get it back. */
+async function restartService(...start: Parameters<typeof runService>): Promise<void> {
+  try {
+    await runService(...start);
+  } catch (error) {
+    console.error(`[service] could not be started again. Dolva retries in ${RETRY_MS / 1000} s:`, error);
+    setTimeout(() => void restartService(...start), RETRY_MS);
+  }
 }
