@@ -5,6 +5,7 @@ import { createConnect } from '../network/connect';
 import { connectBy } from '../network/connectBy';
 import { showStartFailure, startFailureIn } from '../shell/host/failureWindow';
 import { openHostShell } from '../shell/host/HostShell';
+import { ensureTemporaryFolder, usualTemporaryFolder } from '../shell/host/temporaryFolder';
 import { findUserDataFolder } from '../shell/host/userDataFolder';
 import { findUserFolders, type UserFolders } from '../shell/host/userFolders';
 import type { Core } from './core';
@@ -121,6 +122,7 @@ const openShell = async () =>
         : null,
     pageSettings: serviceAddresses,
   });
+await ensureTemporaryFolder(usualTemporaryFolder(platform, env), userData).catch(failToStart);
 const shell = await openShell().catch(failToStart);
 
 let core: Core | null = null;
