@@ -20,8 +20,11 @@ const CONNECT_MS = 10_000;
  * Creates a function that connects like the browser does: through the configured proxy, and with the
  * certificates that the system trusts.
  */
-export function createConnect(platform: NodeJS.Platform, env: NodeJS.ProcessEnv): Connect {
-  const findProxy = createProxyFinder(platform, env);
+export function createConnect(
+  platform: NodeJS.Platform,
+  env: NodeJS.ProcessEnv,
+  findProxy = createProxyFinder(platform, env),
+): Connect {
   let trust: Promise<tls.SecureContext> | undefined;
   const trusted = async () => {
     const own = await systemCertificates(platform, env);
@@ -42,17 +45,21 @@ export function createConnect(platform: NodeJS.Platform, env: NodeJS.ProcessEnv)
     const host = hostname.replace(/^\[|\]$/g, '');
     const isSecure = protocol === 'https:';
     const actualPort = Number(port) || (isSecure ? 443 : 80);
-    const { proxy, advice } = await findProxy({ protocol, hostname, port });
-    if (!proxy) {
-      const direct = isSecure
+    const connectThrough = async (proxy: URL) => {
+      const socket = await tunnel(proxy, `${host.includes(':') ? `[${host}]` : host}:${actualPort}`);
+      return isSecure ? encrypt(socket, host, actualPort) : socket;
+    };
+    const { proxy, advice, detect } = await findProxy({ protocol, hostname, port });
+    if (proxy) return connectThrough(proxy);
+    try {
+      return await (isSecure
         ? encrypt(null, host, actualPort)
-        : arrives(net.connect({ host, port: actualPort }), 'connect');
-      return direct.catch((error: unknown) => {
-        throw advice === undefined ? error : new Error(advice, { cause: error });
-      });
+        : arrives(net.connect({ host, port: actualPort }), 'connect'));
+    } catch (error) {
+      const detected = await detect?.();
+      if (detected) return connectThrough(detected);
+      throw advice === undefined ? error : new Error(advice, { cause: error });
     }
-    const socket = await tunnel(proxy, `${host.includes(':') ? `[${host}]` : host}:${actualPort}`);
-    return isSecure ? encrypt(socket, host, actualPort) : socket;
   };
 }
 

@@ -65,6 +65,13 @@ test('requests use the configured proxy and the certificates that the system tru
   const credentials = `Basic ${Buffer.from('ada:secret').toString('base64')}`;
   expect(asked).toEqual(['service.test:443', credentials, 'service.test:443', credentials]);
 
+  // Nothing listens at this address, so it can only be reached through the detected proxy.
+  const detect = async () => new URL(`http://127.0.0.1:${proxyPort}`);
+  const connectDetected = createConnect('linux', {}, async () => ({ proxy: null, detect }));
+  const socket = await connectDetected({ protocol: 'http:', hostname: '127.0.0.1', port: '1' });
+  socket.destroy();
+  expect(asked.slice(-2)).toEqual(['127.0.0.1:1', undefined]);
+
   // The certificate isn't valid for this name.
   await expect(fetch('https://stranger.test/')).rejects.toThrow();
 });

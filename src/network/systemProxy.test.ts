@@ -59,6 +59,21 @@ test.each([
   expect((await find(new URL(address))).proxy?.href).toBe(proxy && new URL(proxy).href);
 });
 
+test('Windows detects a proxy without settings only after a direct connection has failed', async () => {
+  const asked: string[] = [];
+  const find = createProxyFinder('win32', {}, async (file, _args, env) => {
+    if (file !== 'powershell.exe') return OFF;
+    asked.push(env?.DOLVA_TARGET ?? '');
+    return 'http://detected:8080/\r\n';
+  });
+  const { proxy, detect } = await find(new URL('https://one.example'));
+  expect([proxy, asked]).toEqual([null, []]);
+  expect((await detect?.())?.host).toBe('detected:8080');
+  // Later connections don't have to fail first.
+  expect((await find(new URL('https://two.example'))).proxy?.host).toBe('detected:8080');
+  expect(asked).toEqual(['https://one.example/', 'https://two.example/']);
+});
+
 test('doesn’t read the system settings if the environment names a proxy, or for local addresses', async () => {
   const refuse = async () => {
     throw new Error('The system was asked.');

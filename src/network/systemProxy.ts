@@ -11,6 +11,8 @@ export interface ProxyChoice {
   readonly proxy: URL | null;
   /** What the user can do if the server can't be reached this way. */
   readonly advice?: string;
+  /** Finds the proxy if the server can't be reached directly. Returns null if there is none. */
+  readonly detect?: () => Promise<URL | null>;
 }
 
 interface ProxySettings {
@@ -46,19 +48,7 @@ export function createProxyFinder(
     darwin: async () => macSettings(await run('scutil', ['--proxy'])),
   }[platform as string];
   const remember = createMemory();
-  return async (target) => {
-    if (isNamed || !read || isLoopback(target.hostname)) return { proxy: proxyFor(target, env) };
-    const { variables, script } = await remember('', read);
-    const exceptions = [env.no_proxy || env.NO_PROXY, variables.no_proxy].filter(Boolean).join();
-    const proxy = proxyFor(target, { ...variables, no_proxy: exceptions });
-    if (proxy || script === null) return { proxy };
-    if (platform === 'darwin') {
-      return {
-        proxy,
-        advice: `This Mac uses the proxy script ${script}, which Dolva does not support. Set the address of the proxy in HTTPS_PROXY.`,
-      };
-    }
-    const { protocol, hostname, port } = target;
+  const askWindows = async ({ protocol, hostname, port }: Target): Promise<URL | null> => {
     const origin = `${protocol}//${hostname}${port ? `:${port}` : ''}/`;
     const answer = await remember(origin, () =>
       run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', ASK_WINDOWS], {
@@ -68,7 +58,30 @@ export function createProxyFinder(
     const address = answer.trim();
     // Without a proxy, Windows returns the address itself.
     const isProxy = URL.canParse(address) && new URL(address).host !== new URL(origin).host;
-    return { proxy: isProxy ? new URL(address) : null };
+    return isProxy ? new URL(address) : null;
+  };
+  /** Whether Windows has detected a proxy in the network. The settings don't contain its address. */
+  let isDetected = false;
+  return async (target) => {
+    if (isNamed || !read || isLoopback(target.hostname)) return { proxy: proxyFor(target, env) };
+    const { variables, script } = await remember('', read);
+    const exceptions = [env.no_proxy || env.NO_PROXY, variables.no_proxy].filter(Boolean).join();
+    const proxy = proxyFor(target, { ...variables, no_proxy: exceptions });
+    if (proxy || (platform === 'darwin' && script === null)) return { proxy };
+    if (platform === 'darwin') {
+      return {
+        proxy,
+        advice: `This Mac uses the proxy script ${script}, which Dolva does not support. Set the address of the proxy in HTTPS_PROXY.`,
+      };
+    }
+    if (script !== null || isDetected) return { proxy: await askWindows(target) };
+    // Detection takes seconds, and most networks have no proxy.
+    const detect = async () => {
+      const detected = await askWindows(target);
+      isDetected ||= detected !== null;
+      return detected;
+    };
+    return { proxy, detect };
   };
 }
 
