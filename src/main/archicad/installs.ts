@@ -8,7 +8,8 @@ import { startDetached } from '../os/startDetached';
 import type { ArchicadFacts, ArchicadInstall, ArchicadVersionCheck } from './parts';
 import { projectFileVersion } from './projectVersion';
 
-const OLDEST = 27;
+/** Oldest version of Archicad that Dolva's add-on supports. */
+export const OLDEST_ARCHICAD = 27;
 const LIST_MS = 10_000;
 const OPEN_MS = 30_000;
 const WINDOWS_PROGRAM = 'Archicad.exe';
@@ -81,7 +82,7 @@ export async function installedArchicads(machine: Machine): Promise<readonly Arc
   const installs = new Map<number, ArchicadInstall>();
   for (const { version, folder } of await archicadFolders(machine)) {
     const program = archicadProgram(machine, folder);
-    if (version >= OLDEST && !installs.has(version) && existsSync(program)) {
+    if (version >= OLDEST_ARCHICAD && !installs.has(version) && existsSync(program)) {
       installs.set(version, { version, program });
     }
   }

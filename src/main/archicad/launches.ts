@@ -26,6 +26,8 @@ export class ArchicadLaunch {
     readonly isSeparate: boolean,
     /** Whether this launch repeats one whose Archicad ended before it had opened the project. */
     readonly isRelaunch: boolean,
+    /** Whether Dolva has found an installed Archicad. If not, the system may still know one. */
+    private readonly isInstalled: boolean,
   ) {
     this.#portsBefore = new Set(instancesBefore.map(({ port }) => port));
     this.#emptyPorts = new Set(instancesBefore.filter(({ empty }) => empty).map(({ port }) => port));
@@ -43,6 +45,13 @@ export class ArchicadLaunch {
   isGone(running: Pids): boolean {
     const own = this.#processes(running);
     return own.length > 0 && !own.some((pid) => running.includes(pid));
+  }
+
+  /** Whether there is no sign that the system has started an Archicad. */
+  isWithoutArchicad(instances: readonly ArchicadInstance[], running: Pids | null): boolean {
+    if (this.isInstalled || running === null) return false;
+    this.notice(running);
+    return instances.length + running.length + this.#fresh.size === 0;
   }
 
   /**

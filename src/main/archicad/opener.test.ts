@@ -49,6 +49,8 @@ function desk() {
     onStart: () => {},
     /** The reason why no Archicad can open the project's file. */
     problem: null as string | null,
+    /** Whether Dolva finds an installed Archicad. */
+    isInstalled: true,
   };
   const { calls, runProcess } = recordPrograms((line) => {
     if (line.startsWith('/bin/ps')) {
@@ -58,11 +60,16 @@ function desk() {
     return ended();
   });
   const facts = testFacts({ platform: 'darwin', runProcess });
-  const check = { archicad: { version: 28, program: APP }, fileVersion: 27, several: false };
+  const archicad = { version: 28, program: APP };
   const instances: ArchicadInstances = {
     ...createArchicadInstances(facts, []),
     archicadInstances: async () => mac.running,
-    archicadVersionCheck: async () => ({ ...check, problem: mac.problem }),
+    archicadVersionCheck: async () => ({
+      archicad: mac.isInstalled ? archicad : null,
+      fileVersion: 27,
+      several: false,
+      problem: mac.problem,
+    }),
   };
   const opener = createArchicadOpener(facts, { instances, journals: { runningJournal: () => null } });
   const messages: string[] = [];
@@ -187,6 +194,26 @@ test('reports a missing add-on after half a minute, but waits while Archicad is 
   const { seconds, ...answer } = await after(open());
   expect(answer).toMatchObject({ result: { status: 'app_missing', app: 'archicad', path: PATH } });
   expect(seconds).toBeGreaterThanOrEqual(130);
+});
+
+test('reports after 10 s that no Archicad is installed, unless one has started', async () => {
+  const { mac, open } = desk();
+  mac.isInstalled = false;
+  const answer = await after(open());
+  expect(answer).toMatchObject({
+    seconds: 10,
+    result: { status: 'app_missing', message: expect.stringMatching(/^Dolva found no Archicad/) },
+  });
+  await vi.advanceTimersByTimeAsync(15_000);
+  mac.onStart = () => {
+    later(8, () => {
+      mac.pids = [5];
+    });
+    later(60, () => {
+      mac.running = [withProject(PATH)];
+    });
+  };
+  expect(await after(open())).toMatchObject({ ok: true, opened: 'launched' });
 });
 
 test('reports a dialog that blocks the start of Archicad', async () => {

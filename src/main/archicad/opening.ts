@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import { sameDocument } from '../cad/documents';
 import { checkCancelled, OpeningFailed, type OpeningRequest, pause } from '../cad/SharedOpenings';
-import { archicadProcessScan, launchArchicad } from './installs';
+import { archicadProcessScan, launchArchicad, OLDEST_ARCHICAD } from './installs';
 import { ArchicadLaunch, OPENING_LIMIT_MS } from './launches';
 import type {
   ArchicadFacts,
@@ -19,6 +19,7 @@ import {
   RESTART_HINT,
   SLOW_SCAN_HINT,
   TAPIR_MISSING,
+  UNKNOWN_START_HINT,
   type WaitTexts,
 } from './waitTexts';
 
@@ -27,6 +28,8 @@ const OPENING_POLL_MS = 2000;
 const BUSY_POLL_MS = 3000;
 const BUSY_LIMIT_MS = 180_000;
 const WITHOUT_ADDON_MS = 30_000;
+/** Time in ms in which an Archicad that Dolva hasn't found on the computer must appear after its launch. */
+const UNKNOWN_START_MS = 10_000;
 /**
  * Number of successive checks without the started processes after which Archicad counts as ended. In a single
  * check, it may just be replacing its process.
@@ -125,7 +128,14 @@ export class ProjectOpening {
     // The system must not open the project in an Archicad that has another one open, so a separate instance
     // is started.
     const separateInstance = instances.length > 0 ? instances.some(({ empty }) => !empty) : running;
-    const launch = new ArchicadLaunch(Date.now(), pids ?? [], instances, separateInstance, isRelaunch);
+    const launch = new ArchicadLaunch(
+      Date.now(),
+      pids ?? [],
+      instances,
+      separateInstance,
+      isRelaunch,
+      check.archicad !== null,
+    );
     const problem = await launchArchicad(this.facts, path, check, { separateInstance });
     if (problem) throw new OpeningFailed('failed', `Could not start Archicad for ${name}: ${problem}`);
     request.forgetFailure();
@@ -164,6 +174,11 @@ export class ProjectOpening {
         withoutAddonSince = null;
         continue;
       }
+      const isMissing = launch.isWithoutArchicad(instances, pids);
+      if (isMissing && Date.now() - began >= UNKNOWN_START_MS) {
+        this.#launch = null;
+        throw new OpeningFailed('app_missing', noArchicad(name));
+      }
       withoutAddonSince = lackAddon(instances) ? (withoutAddonSince ?? Date.now()) : null;
       if (withoutAddonSince !== null && Date.now() - withoutAddonSince >= WITHOUT_ADDON_MS) {
         throw new OpeningFailed('app_missing', TAPIR_MISSING);
@@ -171,7 +186,7 @@ export class ProjectOpening {
       launched = launch.instanceAmong(instances);
       const { at, isRelaunch } = launch;
       const texts = openingTexts(launched, name, { sinceLaunchMs: Date.now() - at, isRelaunch });
-      reportWait(texts, began, progress);
+      reportWait(isMissing ? { ...texts, hint: UNKNOWN_START_HINT } : texts, began, progress);
     }
     throw new OpeningFailed('document_not_open', openingFailure(launched, name));
   }
@@ -192,3 +207,6 @@ function openingLine(name: string, { archicad, fileVersion }: ArchicadVersionChe
 
 const closedTwice = (name: string): string =>
   `Archicad closed twice before it had opened ${name}: it may be crashing on this project. Open ${name} in Archicad yourself to see what it reports, then retry.`;
+
+const noArchicad = (name: string): string =>
+  `Dolva found no Archicad on this computer, and none has started. To see ${name}, install Archicad ${OLDEST_ARCHICAD} or newer on Windows or macOS. If you have it already, open ${name} there, then retry.`;

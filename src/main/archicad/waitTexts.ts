@@ -35,6 +35,8 @@ export const SLOW_SCAN_HINT =
   'An open Archicad is slow to answer: it is probably busy with a long task, such as saving, exporting or opening a project. Dolva waits for its answer; nothing to do unless Archicad shows a question.';
 export const EARLIER_LAUNCH_HINT =
   'Archicad was already started for this project and is still on its way, so Dolva waits for that one instead of starting another. If nothing changes, switch to Archicad: it may be showing a question.';
+export const UNKNOWN_START_HINT =
+  'Dolva found no Archicad on this computer. It waits a moment, because the system may still start one.';
 export const RESTART_HINT =
   'Archicad closed before the project was open (it quit or crashed), so Dolva is starting it again. After a crash Archicad usually asks about recovering unsaved work when it starts: switch to Archicad and answer it, and the project opens.';
 
