@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { toastButton } from '../../kit/toastButton';
 import { fillProjectTemplateWithToast } from '../projectTemplates/fillProjectTemplate';
 
 /** Asks for a location, creates the folder with its starter files, and opens it. */
@@ -14,9 +15,10 @@ export async function createProjectFolder(
       toast.error(`Could not create the folder: ${made.message}`);
       return;
     case 'exists':
-      toast('That folder already exists.', {
-        action: { label: 'Open it', onClick: () => void open(made.path) },
-      });
+      toast(
+        'That folder already exists.',
+        toastButton('Open it', () => void open(made.path)),
+      );
       return;
     case 'created': {
       if (made.templateError) {

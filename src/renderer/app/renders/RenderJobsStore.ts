@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { createStore } from 'zustand/vanilla';
 import { fileNameOf } from '../../kit/text';
+import { toastButton } from '../../kit/toastButton';
 import { onSignOut } from '../auth/resetAllStores';
 import { backendApi } from '../backend/api';
 import type { RenderJob } from '../backend/apiRecords';
@@ -184,6 +185,6 @@ function announce(key: string, path: string): void {
   if (isShown) open();
   toast.success('Render ready', {
     description: `Saved as renders/${fileNameOf(path)}`,
-    ...(!isShown && { action: { label: 'Open', onClick: open } }),
+    ...(!isShown && toastButton('Open', open)),
   });
 }

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { toastButton } from '../../kit/toastButton';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { UpdateStore } from './UpdateStore';
 
@@ -30,7 +31,7 @@ export async function checkForUpdates(): Promise<void> {
       });
       break;
     case 'downloaded':
-      toast.success(`${name} is ready`, { id, action: { label: 'Restart', onClick: install } });
+      toast.success(`${name} is ready`, { id, ...toastButton('Restart', install) });
       break;
     case 'error':
       toast.error(FAILED, { id, description: state.message });

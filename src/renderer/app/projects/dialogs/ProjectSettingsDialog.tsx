@@ -7,6 +7,7 @@ import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '
 import { GlassInput, GlassTextarea } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
 import { middleEllipsis } from '../../../kit/text';
+import { toastButton } from '../../../kit/toastButton';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { userErrorMessage } from '../../backend/userErrorMessage';
 import { showInFolder } from '../../files/showInFolder';
@@ -44,7 +45,7 @@ export function ProjectSettingsDialog() {
       typed.current = texts;
       openDialog({ kind: 'projectSettings', projectId: id });
     };
-    toast.message('Closed without saving your changes', { action: { label: 'Undo', onClick: bringBack } });
+    toast.message('Closed without saving your changes', toastButton('Undo', bringBack));
   };
   return (
     <Dialog open={project !== undefined} onOpenChange={(open) => !open && !saving && leave()}>

@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { Owner } from '../../../../shared/lifecycle';
 import { samePath } from '../../../app/explorer/paths';
 import { activeTabOf, EditorTabsStore, openFilesOf } from '../../../app/tabs/EditorTabsStore';
+import { toastButton } from '../../../kit/toastButton';
 
 export interface FailedEdit {
   /** Ends when the document's tab is closed. */
@@ -55,11 +56,11 @@ export function showFailure(
       action?.onClick();
     };
     toast[kind](message, {
+      ...(action && toastButton(action.label, onClick)),
       ...options,
       id,
       onDismiss: closeIfShown,
       onAutoClose: closeIfShown,
-      ...(action && { action: { label: action.label, onClick } }),
     });
   };
   const stopFollowing = EditorTabsStore.subscribe(follow);

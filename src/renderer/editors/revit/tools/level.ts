@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { numberOr } from '../../../../shared/read';
+import { toastButton } from '../../../kit/toastButton';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { RevitLevelDialog } from '../dialogs/RevitLevelDialog';
@@ -150,13 +151,10 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
     const story = plan?.stories.find(({ revitId }) => revitId !== undefined && revitId === id);
     const plans = [made.plan && 'floor', made.ceiling && 'ceiling'].filter(Boolean).join(' and ');
     const withPlans = plans && ` with its ${plans} plan${made.plan && made.ceiling ? 's' : ''}`;
-    const open = story && {
-      action: {
-        label: 'Open',
-        onClick: () => store.getState().openView(storyPlanView(story.index, store.getState().plan)),
-      },
+    const open = () => {
+      if (story) store.getState().openView(storyPlanView(story.index, store.getState().plan));
     };
-    toast.success(`${name} created${withPlans}`, open);
+    toast.success(`${name} created${withPlans}`, story && toastButton('Open', open));
   }
 
   return {

@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { CreatedType } from '../../../../../shared/cad/archicad/operations';
 import type { PlanStory } from '../../../../../shared/cad/plan';
 import { number } from '../../../../../shared/read';
+import { toastButton } from '../../../../kit/toastButton';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolContext, CreateResult, CreateSpec, SettingValues } from '../../editorTypes';
@@ -68,9 +69,10 @@ function reportHiddenLayer(
   const onClick = () => {
     if (store.getState().hiddenLayers.includes(layerIndex)) store.getState().toggleLayer(layerIndex);
   };
-  toast.message(`What you draw can't be seen: the layer ${name} is hidden in this tab`, {
-    action: { label: 'Show layer', onClick },
-  });
+  toast.message(
+    `What you draw can't be seen: the layer ${name} is hidden in this tab`,
+    toastButton('Show layer', onClick),
+  );
 }
 
 export interface Creation<Name extends string, Item> {
