@@ -1,5 +1,8 @@
 import { defineConfig } from 'vitest/config';
 
+/** Long enough for a busy machine. Nearly every step of a test has its own, shorter timeout. */
+const timeouts = (ms) => ({ testTimeout: ms, hookTimeout: ms });
+
 export default defineConfig({
   test: {
     reporters: ['default', './scripts/countReporter.mjs'],
@@ -11,8 +14,7 @@ export default defineConfig({
           include: ['src/**/*.test.{ts,tsx}', 'scripts/**/*.test.mjs'],
           setupFiles: ['scripts/waitSetup.ts', 'scripts/unitSetup.ts'],
           restoreMocks: true,
-          // A busy machine is no fault of the code.
-          testTimeout: 20_000,
+          ...timeouts(120_000),
         },
       },
       {
@@ -22,8 +24,7 @@ export default defineConfig({
           sequence: { groupOrder: 1 },
           include: ['e2e/**/*.test.ts'],
           setupFiles: ['scripts/waitSetup.ts'],
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          ...timeouts(240_000),
           // Each file starts an app of its own; more at once only slow each other down.
           maxWorkers: 3,
         },

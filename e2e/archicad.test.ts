@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { isRecord } from '../src/shared/isRecord';
 import {
   type ArchicadSimulator,
@@ -171,7 +171,7 @@ test('the 3D view shows changes from Archicad and keeps its state in a backgroun
     DRAWN,
   );
   expect(await first.jsonValue()).not.toMatch(/3D model|3D view/);
-}, 240_000);
+});
 
 test('renaming a surface and adding a classification can be undone', async () => {
   const { app, person, archicad: program } = await openHouse();
@@ -239,14 +239,18 @@ test('walls without a fire rating are found and get one, elements move into a ne
     await page.keyboard.up('Control');
   };
   const choose = async (name: string, text: string) => {
-    const [field] = (await page.$$(`::-p-aria([name="${name}"][role="combobox"])`)).slice(-1);
-    const value = await field?.evaluate(
-      (select, wanted) =>
-        select instanceof HTMLSelectElement &&
-        [...select.options].find((option) => option.text.includes(wanted))?.value,
-      text,
-    );
-    await field?.select(String(value));
+    await vi.waitFor(async () => {
+      const field = (await page.$$(`::-p-aria([name="${name}"][role="combobox"])`)).at(-1);
+      const value = await field?.evaluate(
+        (select, wanted) =>
+          select instanceof HTMLSelectElement
+            ? [...select.options].find((option) => option.text.includes(wanted))?.value
+            : undefined,
+        text,
+      );
+      if (value === undefined) throw new Error(`The list ${name} has no entry ${text}.`);
+      await field?.select(value);
+    });
   };
   const rated = () =>
     [...program.house.elements.values()].filter(({ kept }) =>
@@ -278,6 +282,8 @@ test('walls without a fire rating are found and get one, elements move into a ne
   await person.press('Option');
   await person.sees('3 Option');
   await person.press('3 Option', 'option');
+  // The palette grows with this button, which moves its title.
+  await person.sees('Move into this option');
   const title = await (await page.waitForSelector('dialog h2'))?.boundingBox();
   if (title) {
     await page.mouse.move(title.x + 5, title.y + 5);

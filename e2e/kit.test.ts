@@ -348,14 +348,9 @@ test('elements in 3D are selected by clicks and boxes, and Escape cancels a box 
   await vi.waitFor(async () => expect(await selected()).toBeLessThan(all));
 });
 
-test.each(['Light', 'Dark'])(
-  'every component is drawn without errors in the theme "%s"',
-  async (theme) => {
-    await gallery.show('kit/tokens');
-    await gallery.person.press(theme, 'radio');
-    for (const file of await gallery.files()) await gallery.show(file);
-    expect(gallery.errors).toEqual([]);
-    // Some gallery files load large models and plans.
-  },
-  180_000,
-);
+test.each(['Light', 'Dark'])('every component is drawn without errors in the theme "%s"', async (theme) => {
+  await gallery.show('kit/tokens');
+  await gallery.person.press(theme, 'radio');
+  for (const file of await gallery.files()) await gallery.show(file);
+  expect(gallery.errors).toEqual([]);
+});

@@ -67,7 +67,7 @@ test('the agent can look at models and drawings while the window is minimised', 
   // The cut walls are filled, and the wall in focus is highlighted.
   expect(count(plan, [79, 85, 97])).toBeGreaterThan(5000);
   expect(count(drawing, [232, 89, 12])).toBeGreaterThan(100);
-}, 180_000);
+});
 
 test('the agent sees the plans of a Revit project as drawings and its other views as images', async () => {
   const gallery = await Gallery.start();

@@ -125,7 +125,7 @@ test('a document shows its saved file, follows Rhino while it is open there, and
   await person.key('Delete', 'Delete');
   await process.until('Rhino has deleted it all', () => next.document.state.objects.size < 9);
   expect(next.requests.filter(({ command }) => command === 'ops')).toHaveLength(1);
-}, 120_000);
+});
 
 test('commands can be typed, clicks snap to objects, and handles move the selection', async () => {
   app = await App.start();
@@ -187,4 +187,4 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   await page.mouse.up();
   await process.until('Rhino has moved the line', () => (boundsOf(line)?.[0][0] ?? 0) > 100);
   expect(boundsOf(line)?.map((corner) => corner[1])).toEqual([-30_000, -30_000]);
-}, 120_000);
+});

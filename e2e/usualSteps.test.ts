@@ -6,6 +6,7 @@ import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import { App } from './driver/App';
+import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
 
 const WALL = { x: 7, y: 5 };
@@ -29,9 +30,13 @@ interface Work {
   draw(app: App, plan: ShownPlan | null): Promise<void>;
 }
 
-async function drawWall(letters: string, { person }: App, plan: ShownPlan | null): Promise<void> {
+async function drawWall(
+  letters: Parameters<Person['key']>,
+  { person }: App,
+  plan: ShownPlan | null,
+): Promise<void> {
   const { keyboard, mouse } = person.page;
-  await keyboard.type(letters);
+  await person.key(...letters);
   await plan?.click({ x: 2, y: 2 });
   if (plan) await mouse.move(...plan.place({ x: 3, y: 2.5 }));
   await keyboard.type(`9'10 1/2"`);
@@ -50,7 +55,7 @@ async function openArchicad(home: string): Promise<Work> {
     begin: (plan) => plan.click(WALL),
     chosen: () => [...program.house.elements.values()].find(({ id }) => id === 'IW-03')?.layerIndex,
     count: () => program.house.elements.size,
-    draw: (app, plan) => drawWall('w', app, plan),
+    draw: (app, plan) => drawWall(['w'], app, plan),
   };
 }
 
@@ -65,7 +70,7 @@ async function openRevit(home: string): Promise<Work> {
     begin: (plan) => plan.click(WALL),
     chosen: () => program.document.elements.get(program.idOf('IW-03'))?.level,
     count: () => program.document.elements.size,
-    draw: (app, plan) => drawWall('wa', app, plan),
+    draw: (app, plan) => drawWall(['w', 'a'], app, plan),
   };
 }
 
@@ -168,5 +173,4 @@ test.each([
       await drawUntilCount(elements + 2);
     }
   },
-  120_000,
 );

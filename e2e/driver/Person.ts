@@ -54,8 +54,13 @@ export class Person {
     await this.page.keyboard.type(text);
   }
 
+  /**
+   * Presses the keys one after the other, without waiting for the page in between: shortcuts of two letters
+   * have a time limit.
+   */
   async key(...keys: Parameters<Page['keyboard']['press']>[0][]): Promise<void> {
-    for (const key of keys) await this.page.keyboard.press(key);
+    const { keyboard } = this.page;
+    await Promise.all(keys.flatMap((key) => [keyboard.down(key), keyboard.up(key)]));
   }
 
   /** Drops files or folders on the element with this name, or on the centre of the window. */

@@ -119,19 +119,15 @@ describe('listing', () => {
   });
 
   // Wine reads the whole folder for each new file, because names may differ only in case.
-  it.skipIf(isUnderWine)(
-    'returns the first 5,000 entries of a large folder',
-    async () => {
-      const names = Array.from({ length: 10_500 }, (_, index) => `f${String(index).padStart(5, '0')}`);
-      explorer.closeRoot(PAGE);
-      for (const name of names) writeFileSync(join(root, name), '');
-      await explorer.openRoot(PAGE, root, () => {});
-      const answer = await explorer.readFolder(PAGE, root);
-      expect(answer).toMatchObject({ ok: true, truncated: true });
-      expect(answer.ok && answer.entries.map(({ name }) => name)).toEqual(names.slice(0, 5000));
-    },
-    20_000,
-  );
+  it.skipIf(isUnderWine)('returns the first 5,000 entries of a large folder', async () => {
+    const names = Array.from({ length: 10_500 }, (_, index) => `f${String(index).padStart(5, '0')}`);
+    explorer.closeRoot(PAGE);
+    for (const name of names) writeFileSync(join(root, name), '');
+    await explorer.openRoot(PAGE, root, () => {});
+    const answer = await explorer.readFolder(PAGE, root);
+    expect(answer).toMatchObject({ ok: true, truncated: true });
+    expect(answer.ok && answer.entries.map(({ name }) => name)).toEqual(names.slice(0, 5000));
+  });
 });
 
 describe('access outside the root', () => {

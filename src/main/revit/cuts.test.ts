@@ -90,7 +90,7 @@ test('plan, journal, undo and Revit agree, whichever request of an edit gets los
       await settled(world);
     },
   });
-}, 120_000);
+});
 
 test.each([
   ['a lost event', 'lose-events', {}],

@@ -64,7 +64,7 @@ test('page, journal, undo and Rhino agree, whichever request of an edit gets los
       await expect.poll(shown, { timeout: 5000 }).toBe(true);
     },
   });
-}, 60_000);
+});
 
 test('a lost request of an undo never undoes a second step', async () => {
   await cutEachRequest({
@@ -81,7 +81,7 @@ test('a lost request of an undo never undoes a second step', async () => {
       expect(world.rhino.idOf('Post')).not.toBe('');
     },
   });
-}, 60_000);
+});
 
 test('a lost event hides no change', async () => {
   const { rhino, isThere, shown, column, journals, path } = await begin();

@@ -97,6 +97,7 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
   test('waits for a slow page, which still gets everything', async () => {
     const terminals = terminalsWith();
     const id = await open(terminals);
+    const start = performance.now();
     window.page.backlog = 100_000_000;
     terminals.write(id, 'seq 999999; exit\r');
     await new Promise((wait) => setTimeout(wait, 300));
@@ -104,7 +105,9 @@ describe.skipIf(process.platform === 'win32')('a terminal', () => {
     window.page.backlog = 0;
     await vi.waitFor(() => expect(window.page.pushed.at(-1)?.[0]).toBe('PTY_EXIT'), WAIT);
     expect(textOf(id)).toMatch(/\n999999\r\n$/);
-    expect(pushedTo(window, id).length).toBeLessThan(200);
+    // Messages are large, or are sent every 16 ms.
+    const frames = (performance.now() - start) / 16;
+    expect(pushedTo(window, id).length).toBeLessThan(150 + frames);
   });
 
   test('loses no output if it exits while its page is slow', async () => {

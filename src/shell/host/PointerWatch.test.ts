@@ -29,5 +29,4 @@ posixTest(
     await vi.waitFor(() => expect(watch.view).toEqual({ pointer: { x: 7, y: 8 }, screens }), 4000);
     await vi.waitFor(() => expect(program?.signalCode).toBe('SIGTERM'), 4000);
   },
-  10_000,
 );

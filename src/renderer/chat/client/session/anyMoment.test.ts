@@ -268,34 +268,30 @@ test.each<[Trouble, string, boolean]>([
   ['the page reloads', 'after', false],
   ['the core crashes', 'before', true],
   ['the core crashes', 'after', false],
-])(
-  'if %s %s any frame, everything still happens exactly once',
-  async (trouble, _when, isLost) => {
-    for (let at = 0, isOver = false; !isOver; at++) {
-      const chat = await service.createChat(session);
-      const computer = new Computer(chat, trouble, isLost, at);
-      const moment = `frame ${at}`;
-      await computer.work().catch((error) => {
-        throw new Error(`${moment}: ${error.message}`);
-      });
-      isOver = computer.framesLeft >= 0;
-      await computer.late;
-      const { items: runs } = await read(`/chats/${chat.id}/runs`);
-      const { items: messages } = await read(`/chats/${chat.id}/messages`);
-      expect(runs, moment).toMatchObject([{ status: 'completed' }]);
-      expect(messages, moment).toHaveLength(2);
-      expect(computer.commands, moment).toHaveLength(1);
-      expect(computer.answers, moment).toHaveLength(2);
-      const stored = messages.map(({ id }: ChatSummary) => id);
-      // An incomplete history is loaded again.
-      await vi.waitFor(() =>
-        expect(
-          computer.session?.messages.map(({ id }) => id),
-          moment,
-        ).toEqual(stored),
-      );
-      computer.end();
-    }
-  },
-  120_000,
-);
+])('if %s %s any frame, everything still happens exactly once', async (trouble, _when, isLost) => {
+  for (let at = 0, isOver = false; !isOver; at++) {
+    const chat = await service.createChat(session);
+    const computer = new Computer(chat, trouble, isLost, at);
+    const moment = `frame ${at}`;
+    await computer.work().catch((error) => {
+      throw new Error(`${moment}: ${error.message}`);
+    });
+    isOver = computer.framesLeft >= 0;
+    await computer.late;
+    const { items: runs } = await read(`/chats/${chat.id}/runs`);
+    const { items: messages } = await read(`/chats/${chat.id}/messages`);
+    expect(runs, moment).toMatchObject([{ status: 'completed' }]);
+    expect(messages, moment).toHaveLength(2);
+    expect(computer.commands, moment).toHaveLength(1);
+    expect(computer.answers, moment).toHaveLength(2);
+    const stored = messages.map(({ id }: ChatSummary) => id);
+    // An incomplete history is loaded again.
+    await vi.waitFor(() =>
+      expect(
+        computer.session?.messages.map(({ id }) => id),
+        moment,
+      ).toEqual(stored),
+    );
+    computer.end();
+  }
+});

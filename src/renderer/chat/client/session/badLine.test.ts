@@ -120,4 +120,4 @@ it('loses and duplicates nothing', async () => {
   }
   expect(calls.filter(([name]) => name === 'announceRunEnded')).toHaveLength(MESSAGES.length);
   closeChat(chat.id);
-}, 30_000);
+});
