@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process';
 import { resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { checkBorders } from './borders.mjs';
-import { checkFileNames } from './fileNames.mjs';
+import { checkFileNames, projectFiles } from './fileNames.mjs';
 import { checkGuide } from './guide.mjs';
 import { root, setUp } from './setup.mjs';
 
@@ -17,10 +17,13 @@ export async function check() {
         stdio: 'inherit',
       }).on('exit', (code) => done(code === 0));
     });
+  const files = projectFiles();
+  if (!files) {
+    console.warn('Git can’t list the files here, so file names and the names in documents aren’t checked.');
+  }
   const results = await Promise.all([
     checkBorders(),
-    checkGuide(),
-    checkFileNames(),
+    ...(files ? [checkGuide(files), checkFileNames(files)] : []),
     run('typescript/bin/tsc', '-b'),
     run('@biomejs/biome/bin/biome', 'check', '--error-on-warnings'),
   ]);

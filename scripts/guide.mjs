@@ -1,4 +1,3 @@
-import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { dirname, join } from 'node:path/posix';
 import { root } from './setup.mjs';
@@ -17,12 +16,7 @@ const namesIn = (text, pattern) =>
  * Reports names in documents and comments that no longer exist in the code, and broken links between
  * documents. Returns whether there are none.
  */
-export function checkGuide() {
-  const list = execFileSync('git', ['ls-files', '-co', '--exclude-standard'], {
-    cwd: root,
-    encoding: 'utf8',
-  });
-  const files = list.split('\n').filter((path) => path !== '' && existsSync(join(root, path)));
+export function checkGuide(files) {
   const places = [...new Set(files.flatMap(placesOf))];
   const texts = new Map(
     files
