@@ -1,7 +1,9 @@
-import { execFileSync } from 'node:child_process';
+import { execFile, execFileSync } from 'node:child_process';
 import { accessSync, constants, existsSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { delimiter, join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
+import { promisify } from 'node:util';
 import { showWork } from './showWork.mjs';
 
 const { env, platform } = process;
@@ -93,21 +95,36 @@ export function findBrowser() {
   return places.find(isProgram) ?? null;
 }
 
+/** Time in ms that `apt-get` waits for another installation, such as the system's automatic updates. */
+const APT_WAIT_MS = 120_000;
+
+/** Runs `apt-get`, and runs it again while another process holds its lock. */
+async function aptGet(...args) {
+  const end = Date.now() + APT_WAIT_MS;
+  for (;;) {
+    try {
+      await promisify(execFile)('apt-get', args, {
+        maxBuffer: Number.POSITIVE_INFINITY,
+        env: { ...env, LC_ALL: 'C', DEBIAN_FRONTEND: 'noninteractive' },
+      });
+      return;
+    } catch (error) {
+      if (!error.stderr?.includes('Could not get lock') || Date.now() > end) throw error;
+      await setTimeout(1000);
+    }
+  }
+}
+
 /** Installs Debian packages if the user has the necessary rights. Does nothing on other systems. */
 export async function installDebianPackages(...names) {
   if (platform !== 'linux' || process.getuid() !== 0 || !existsSync('/etc/debian_version')) return;
-  const apt = (...args) =>
-    execFileSync('apt-get', args, {
-      stdio: ['ignore', 'ignore', 'inherit'],
-      env: { ...env, DEBIAN_FRONTEND: 'noninteractive' },
-    });
   try {
-    await showWork(`Installing ${names.join(', ')}`, () => {
-      apt('update');
-      apt('install', '-y', '--no-install-recommends', ...names);
+    await showWork(`Installing ${names.join(', ')}`, async () => {
+      await aptGet('update');
+      await aptGet('install', '-y', '--no-install-recommends', ...names);
     });
-  } catch {
-    // The command has already printed the error.
+  } catch (error) {
+    console.error(error.stderr || error.message);
   }
 }
 
