@@ -1,9 +1,11 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ScriptedShell } from '../shell/scripted/ScriptedShell';
 import { UnsentMessages } from './unsent';
+
+vi.mock('node:fs', { spy: true });
 
 let folder: string;
 const { windows } = new ScriptedShell();
@@ -100,4 +102,22 @@ test('a damaged file causes no errors', () => {
   expect(warning).toHaveBeenCalledOnce();
   next.keep(openPage(), 'p', 'c', 'Two');
   expect(new UnsentMessages(folder).take(openPage(), 'p')).toEqual({ c: 'Two' });
+});
+
+test('a file that can’t be opened for a moment keeps its messages', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const page = openPage();
+  new UnsentMessages(folder).keep(page, 'p', 'c', 'One');
+  const read = vi.mocked(readFileSync).mockImplementation(() => {
+    throw Object.assign(new Error('EACCES'), { code: 'EACCES' });
+  });
+  const unsent = new UnsentMessages(folder);
+  const problems: (string | null)[] = [];
+  unsent.onProblem.on((problem) => problems.push(problem));
+  unsent.keep(page, 'p', 'd', 'Two');
+  read.mockRestore();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(problems).toEqual([expect.stringMatching(/lost if Dolva closes/), null]);
+  expect(new UnsentMessages(folder).take(page, 'p')).toEqual({ c: 'One', d: 'Two' });
 });

@@ -14,7 +14,7 @@ import { join } from 'node:path';
 import { isRecord } from '../shared/isRecord';
 import { Notice } from '../shared/lifecycle';
 import { diskReason } from '../shared/reasonOf';
-import { moveOverSync } from '../shell/moveOverSync';
+import { isHeld, moveOverSync } from '../shell/moveOverSync';
 import type { ShellPage } from '../shell/shell';
 import type { HandlersOf } from './handlers/handler';
 
@@ -48,6 +48,8 @@ export class UnsentMessages {
   readonly #folder: string;
   readonly #places = new Map<string, Unsent[]>();
   readonly #unsaved = new Set<string>();
+  /** Places whose file couldn't be opened yet. It must not be replaced before its messages are read. */
+  readonly #unread = new Set<string>();
   #again: NodeJS.Timeout | undefined;
 
   readonly handlers: HandlersOf<'unsent'> = {
@@ -114,7 +116,7 @@ export class UnsentMessages {
       if (moved === null) continue;
       const messages = this.#messagesOf(place);
       const targetMessages = this.#messagesOf(moved);
-      if (messages.length === 0) continue;
+      if (messages.length === 0 || this.#unread.has(place)) continue;
       targetMessages.push(...messages);
       this.#save(moved, targetMessages);
       this.#places.delete(place);
@@ -125,24 +127,31 @@ export class UnsentMessages {
   #knownPlaces(): ReadonlySet<string> {
     const names = existsSync(this.#folder) ? readdirSync(this.#folder) : [];
     const files = names.filter((name) => name.endsWith('.json'));
-    const kept = files.flatMap((name) => this.#read(join(this.#folder, name)).place ?? []);
+    const kept = files.flatMap((name) => this.#read(join(this.#folder, name))?.place ?? []);
     return new Set([...kept, ...this.#places.keys()]);
   }
 
   #messagesOf(place: string): Unsent[] {
     const known = this.#places.get(place);
-    if (known) return known;
-    const { messages } = this.#read(this.#fileOf(place));
-    const read = messages.map(([key, message]) => ({ key, message, holder: null }));
-    this.#places.set(place, read);
-    return read;
+    if (known && !this.#unread.has(place)) return known;
+    const messages = known ?? [];
+    this.#places.set(place, messages);
+    const stored = this.#read(this.#fileOf(place));
+    if (stored) {
+      messages.push(...stored.messages.map(([key, message]) => ({ key, message, holder: null })));
+      this.#unread.delete(place);
+    } else {
+      this.#unread.add(place);
+    }
+    return messages;
   }
 
   #fileOf(place: string): string {
     return join(this.#folder, `${createHash('sha256').update(place).digest('hex').slice(0, 32)}.json`);
   }
 
-  #read(path: string): Kept {
+  /** Returns null if the file can't be opened because of its permissions or another program. */
+  #read(path: string): Kept | null {
     try {
       const stored: unknown = JSON.parse(readFileSync(path, 'utf8'));
       const pairs = (list: readonly unknown[]) =>
@@ -159,12 +168,13 @@ export class UnsentMessages {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
         console.warn(`[unsent] ${path} could not be read:`, error);
       }
-      return NOTHING;
+      return isHeld(error) ? null : NOTHING;
     }
   }
 
   /** Writes a temporary file and moves it over the old one, so that the file is never incomplete. */
   #save(place: string, messages: readonly Unsent[]): void {
+    if (this.#unread.has(place)) throw new Error('The file with earlier messages can’t be opened.');
     // Other users of the computer must not read the messages.
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
     const path = this.#fileOf(place);
