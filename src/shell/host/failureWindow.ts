@@ -52,7 +52,9 @@ export function startFailureIn(error: unknown, userData: string): string {
   }
   if (code === 'ENOSPC') return `The disk with Dolva’s data is full: ${userData}`;
   if (code === 'EACCES' || code === 'EPERM' || code === 'EROFS') {
-    return `Dolva can’t read and write all files in its own folder, ${userData}. Change the permissions of this folder and of everything in it, then start Dolva again.`;
+    // This is usually the result of a start with sudo.
+    const command = process.platform === 'win32' ? '' : ` (sudo chown -R "$USER" "${userData}")`;
+    return `Dolva can’t read and write all files in its own folder, ${userData}. Change the permissions of this folder and of everything in it${command}, then start Dolva again.`;
   }
   return error instanceof Error ? error.message : String(error);
 }
