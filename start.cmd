@@ -8,4 +8,5 @@ if errorlevel 1 (
   exit /b 1
 )
 node scripts\start.mjs %*
-if errorlevel 1 pause
+rem Exit codes are negative after a crash of Node.
+if not %errorlevel%==0 pause
