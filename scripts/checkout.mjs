@@ -1,7 +1,15 @@
 // Checks of a fresh checkout, in addition to installing the packages.
-import { existsSync, readdirSync, realpathSync } from 'node:fs';
+import {
+  accessSync,
+  constants,
+  existsSync,
+  readdirSync,
+  readFileSync,
+  realpathSync,
+  statSync,
+} from 'node:fs';
 import { homedir } from 'node:os';
-import { join } from 'node:path';
+import { dirname, join } from 'node:path';
 
 /** Returns the reason why the app can't run from this folder, or null. */
 export function problemWith(root) {
@@ -17,16 +25,48 @@ export function problemWith(root) {
   return null;
 }
 
-/**
- * Whether Dolva is running. Windows locks the packages of a running app, so npm would only remove some of
- * them.
- */
-export function isRunningOnWindows(platform = process.platform, pipes = '\\\\.\\pipe\\') {
-  if (platform !== 'win32') return false;
+/** Whether all packages that npm has installed are still there. */
+export function hasAllPackages(root) {
   try {
-    return readdirSync(pipes).some((name) => name.startsWith('dolva-'));
+    const { packages } = JSON.parse(readFileSync(join(root, 'node_modules/.package-lock.json'), 'utf8'));
+    return Object.keys(packages).every((path) => existsSync(join(root, path, 'package.json')));
   } catch {
-    // Some versions of Node can't list pipes. In this case, npm reports the locked files.
     return false;
   }
+}
+
+function canChange(folder) {
+  try {
+    accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** Returns a folder that this user can't change, which is the given one or inside it, or null. */
+function findProtected(folder) {
+  if (!canChange(folder)) return folder;
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const found = entry.isDirectory() ? findProtected(join(folder, entry.name)) : null;
+    if (found) return found;
+  }
+  return null;
+}
+
+/** Returns the reason why this user can't create or replace a folder of the checkout, or null. */
+export function permissionProblem(root, folder) {
+  // Windows reports nothing here, and gives no files to another user.
+  if (process.platform === 'win32') return null;
+  if (!existsSync(folder)) {
+    const parent = dirname(folder);
+    return existsSync(parent) && canChange(parent) ? null : permissionProblem(root, parent);
+  }
+  const found = findProtected(folder);
+  if (!found) return null;
+  const [user, group] = [process.getuid(), process.getgid()];
+  if (statSync(found).uid === user)
+    return `Dolva can’t write to ${found}. Change the permissions of this folder, or move the source code to another one.`;
+  const quotedRoot = `'${root.replaceAll("'", "'\\''")}'`;
+  return `Dolva can’t write to ${found}, which belongs to another user, as after “sudo npm start”. Run this command, then start Dolva again:\nsudo chown -R ${user}:${group} ${quotedRoot}`;
 }

@@ -1,9 +1,18 @@
-import { mkdirSync, mkdtempSync, realpathSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
+import {
+  accessSync,
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { isRunningOnWindows, problemWith } from './checkout.mjs';
+import { hasAllPackages, permissionProblem, problemWith } from './checkout.mjs';
 
+vi.mock('node:fs', { spy: true });
 vi.mock('node:os', { spy: true });
 
 let folder;
@@ -26,10 +35,36 @@ test('reports a path that the bundler can’t handle', () => {
   expect(problemWith(join(folder, 'C#', 'dolva'))).toContain('contains “#”');
 });
 
-test('a running app is detected by its pipe, but only on Windows', () => {
-  writeFileSync(join(folder, 'dolva-0123456789abcdef'), '');
-  expect(isRunningOnWindows('win32', folder)).toBe(true);
-  expect(isRunningOnWindows('linux', folder)).toBe(false);
-  rmSync(join(folder, 'dolva-0123456789abcdef'));
-  expect(isRunningOnWindows('win32', folder)).toBe(false);
+test('a package that was deleted is missed', () => {
+  const installed = ['node_modules/three', 'node_modules/vite/node_modules/three'];
+  for (const path of installed) {
+    mkdirSync(join(folder, path), { recursive: true });
+    writeFileSync(join(folder, path, 'package.json'), '{}');
+  }
+  expect(hasAllPackages(folder)).toBe(false);
+  const packages = Object.fromEntries(installed.map((path) => [path, {}]));
+  writeFileSync(join(folder, 'node_modules/.package-lock.json'), JSON.stringify({ packages }));
+  expect(hasAllPackages(folder)).toBe(true);
+  rmSync(join(folder, 'node_modules/vite/node_modules'), { recursive: true });
+  expect(hasAllPackages(folder)).toBe(false);
 });
+
+test.skipIf(process.platform === 'win32')(
+  'files that belong to another user are reported with the command that helps',
+  () => {
+    const root = join(folder, 'Walter’s "$HOME"');
+    const pages = join(root, 'dist/pages');
+    mkdirSync(pages, { recursive: true });
+    expect(permissionProblem(root, join(root, 'dist'))).toBeNull();
+    // The tests may run as root, who can write everywhere.
+    vi.mocked(accessSync).mockImplementation((path) => {
+      if (path === pages) throw new Error('EACCES');
+    });
+    vi.spyOn(process, 'getuid').mockReturnValue(4711);
+    vi.spyOn(process, 'getgid').mockReturnValue(20);
+    const command = `\nsudo chown -R 4711:20 '${root}'`;
+    expect(permissionProblem(root, join(root, 'dist'))).toContain(command);
+    expect(permissionProblem(root, join(pages, 'missing/too'))).toContain(command);
+    expect(permissionProblem(root, join(root, 'node_modules'))).toBeNull();
+  },
+);

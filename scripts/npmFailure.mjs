@@ -28,6 +28,9 @@ const REASONS = [
 export function npmFailureIn(printed, folder) {
   const errors = Array.from(printed.matchAll(/^npm (?:error|ERR!) ?(.*)$/gm), ([, line]) => line.trim());
   const partOf = (name) => errors.find((line) => line.startsWith(`${name} `))?.slice(name.length + 1);
+  // npm prints this command if its cache belongs to root.
+  const chown = errors.find((line) => line.startsWith('sudo chown '));
+  if (chown) return `npm’s cache belongs to another user. Run this command, then start again:\n${chown}`;
   const log = /A complete log of this run can be found in: (.*)/.exec(printed)?.[1];
   const ending = log ? `. npm’s log: ${log}` : '';
   // npm only compiles a package if its prebuilt binary could not be downloaded.

@@ -3,15 +3,29 @@
 import { spawn } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import { constants } from 'node:os';
 import { dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser, installBrowser } from './browser.mjs';
-import { isRunningOnWindows, problemWith } from './checkout.mjs';
+import { hasAllPackages, permissionProblem, problemWith } from './checkout.mjs';
 import { npmFailureIn } from './npmFailure.mjs';
+import { lockPreparation } from './preparationLock.mjs';
+import { isAppRunning, isRunningOnWindows } from './runningApp.mjs';
 import { showWork } from './showWork.mjs';
 
 export const root = resolve(fileURLToPath(import.meta.url), '../..');
 const [major, minor] = process.versions.node.split('.').map(Number);
+const STOP_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
+const NPM_OPTIONS = [
+  // In a folder of another project with workspaces, npm would replace the packages of that project.
+  '--no-workspaces',
+  '--include=optional',
+  '--location=project',
+  '--no-global',
+  '--no-dry-run',
+  // Without its errors, the reason for a failure would be unknown.
+  '--loglevel=error',
+];
 
 /** Prints what is missing and exits. */
 export function missing(sentence) {
@@ -19,41 +33,87 @@ export function missing(sentence) {
   process.exit(1);
 }
 
-/** Runs `work` unless the stamp file shows that it was already done for the same state. */
-export async function once(stamp, state, work) {
+/** Runs `work` while no other start installs or builds anything. */
+async function alone(work) {
+  const release = await lockPreparation(root);
+  if (!release)
+    missing('Another start is still installing or building Dolva. End it, then start Dolva again.');
+  try {
+    return await work();
+  } finally {
+    release();
+  }
+}
+
+/** Whether the app opens afterwards. An app that is already open would lose the files that are replaced. */
+let opensApp = false;
+
+/**
+ * Runs `work` unless the stamp file shows that it was already done for the same state, and its result is still
+ * whole.
+ */
+export async function once(stamp, state, work, isWhole = () => true) {
   const path = join(root, stamp);
   const digest = createHash('sha256').update(state).digest('hex');
-  try {
-    if (readFileSync(path, 'utf8') === digest) return;
-  } catch {
-    // The stamp doesn't exist yet.
-  }
-  // Interrupted work must not count as done.
-  rmSync(path, { force: true });
-  await work();
-  mkdirSync(dirname(path), { recursive: true });
-  writeFileSync(path, digest);
+  const isDone = () => {
+    try {
+      return readFileSync(path, 'utf8') === digest && isWhole();
+    } catch {
+      // The stamp doesn't exist yet.
+      return false;
+    }
+  };
+  if (isDone()) return;
+  await alone(async () => {
+    // Another start may have done the work in the meantime.
+    if (isDone()) return;
+    if (opensApp && (await isAppRunning())) {
+      missing('Dolva is still running. Close it, then start it again: there is a new version to prepare.');
+    }
+    const problem = permissionProblem(root, dirname(path));
+    if (problem) missing(problem);
+    // Interrupted work must not count as done.
+    rmSync(path, { force: true });
+    await work();
+    mkdirSync(dirname(path), { recursive: true });
+    writeFileSync(path, digest);
+  });
 }
 
 export const read = (name) => readFileSync(join(root, name), 'utf8');
 
 export const npm = async (args, options) => (await runNpm(args, options)).status === 0;
 
-/** Runs a program. Resolves with its exit code and what it printed to a piped `stderr`. */
+/**
+ * Runs a program. Resolves with its exit code and what it printed to a piped `stderr`. If this process receives
+ * a signal to stop, it ends after the program.
+ */
 function run(program, args, options) {
   return new Promise((done) => {
     const child = spawn(program, args, options);
     const printed = [];
+    let stopSignal = null;
+    // After a milder signal, npm would continue for up to 20 s, and disturb the next start.
+    const stop = (signal = 'SIGTERM') => {
+      stopSignal = signal;
+      child.kill('SIGKILL');
+    };
+    for (const signal of STOP_SIGNALS) process.on(signal, stop);
+    const end = (status, error) => {
+      if (stopSignal) process.exit(128 + constants.signals[stopSignal]);
+      for (const signal of STOP_SIGNALS) process.off(signal, stop);
+      done({ status, error, stderr: Buffer.concat(printed).toString() });
+    };
     child.stderr?.on('data', (part) => printed.push(part));
-    const end = (status, error) => done({ status, error, stderr: Buffer.concat(printed).toString() });
     child.on('error', (error) => end(null, error)).on('close', (status) => end(status));
   });
 }
 
+/** Runs npm with options that replace those of the user with which nothing would be installed here. */
 function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
   const program = process.env.npm_execpath;
   const [command, before] = program?.endsWith('.js') ? [process.execPath, [program]] : ['npm', []];
-  return run(command, [...before, ...args], {
+  return run(command, [...before, ...args, ...NPM_OPTIONS], {
     cwd,
     stdio,
     shell: command === 'npm' && process.platform === 'win32',
@@ -66,17 +126,18 @@ function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
 async function installPackages() {
   const { platform, arch, version } = process;
   const state = `${platform} ${arch} ${version} ${read('package-lock.json')}`;
-  await once('node_modules/.dolva-packages', state, async () => {
+  const install = async () => {
     if (existsSync(join(root, 'node_modules')) && isRunningOnWindows())
       missing('Close Dolva first: its packages have to be replaced.');
     const { status, stderr, error } = await showWork('Installing packages, which takes a minute or two', () =>
-      runNpm(['ci'], { stdio: ['inherit', 'ignore', 'pipe'] }),
+      runNpm(['ci', '--include=dev'], { stdio: ['inherit', 'ignore', 'pipe'] }),
     );
     if (status !== 0) {
       const reason = npmFailureIn(stderr || String(error ?? ''), root);
       missing(`The packages could not be installed: ${reason}`);
     }
-  });
+  };
+  await once('node_modules/.dolva-packages', state, install, () => hasAllPackages(root));
 }
 
 function stateOf(folder) {
@@ -107,24 +168,30 @@ async function buildApp() {
   });
 }
 
+/** Resolves with the path of the browser. Installs one if possible, otherwise prints what is missing and exits. */
+async function requireBrowser() {
+  const browser = findBrowser() ?? (await alone(() => findBrowser() ?? installBrowser()));
+  if (browser) return browser;
+  return missing(
+    process.env.DOLVA_BROWSER
+      ? `There is no program ${process.env.DOLVA_BROWSER}, which DOLVA_BROWSER names.`
+      : 'Dolva needs Chrome, Edge or Chromium: install one of them, or name its program in DOLVA_BROWSER.',
+  );
+}
+
 /**
  * Installs and builds what is missing. Resolves with the path of the browser, or null if there is none and the
  * app doesn't need it.
  */
-export async function setUp({ needsBrowser, needsBuild = true }) {
+export async function setUp({ needsBrowser, needsBuild = true, isStart = false }) {
+  opensApp = isStart;
   if (major < 20 || (major === 20 && minor < 19))
     missing(`Dolva needs Node.js 20.19 or newer; this is ${process.version}.`);
   const problem = problemWith(root);
   if (problem) missing(problem);
+  // Checked first, so that nobody waits for the installation only to read that the browser is missing.
+  const browser = needsBrowser ? await requireBrowser() : findBrowser();
   await installPackages();
   if (needsBuild) await buildApp();
-  const browser = findBrowser() ?? (needsBrowser ? await installBrowser() : null);
-  if (!browser && needsBrowser) {
-    missing(
-      process.env.DOLVA_BROWSER
-        ? `There is no program ${process.env.DOLVA_BROWSER}, which DOLVA_BROWSER names.`
-        : 'Dolva needs Chrome, Edge or Chromium: install one of them, or name its program in DOLVA_BROWSER.',
-    );
-  }
   return browser;
 }

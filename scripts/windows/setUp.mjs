@@ -60,7 +60,7 @@ export async function setUpWindows() {
 async function install(what, folder, ...args) {
   const options = { cwd: folder, stdio: ['ignore', 'ignore', 'inherit'] };
   const isDone = await showWork(`Installing ${what}`, () =>
-    npm([...args, '--os=win32', '--cpu=x64', '--ignore-scripts'], options),
+    npm([...args, '--include=dev', '--os=win32', '--cpu=x64', '--ignore-scripts'], options),
   );
   if (!isDone) missing(`It was not possible to install ${what}; see above.`);
 }
