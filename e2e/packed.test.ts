@@ -40,7 +40,7 @@ class Publisher {
     }
     mkdirSync(join(this.#sources, '.cache/pack'), { recursive: true });
     // Shared with the original sources, so that nothing is installed or compiled again.
-    for (const name of ['node_modules', '.cache/pack/app', '.cache/pack/supplies']) {
+    for (const name of ['node_modules', '.cache/node', '.cache/pack/app', '.cache/pack/supplies']) {
       symlinkSync(join(ROOT, name), join(this.#sources, name));
     }
     const { privateKey } = generateKeyPairSync('ed25519');

@@ -36,7 +36,7 @@ function filesIn(folder, place) {
 
 const releaseKey = takeReleaseKey();
 const supplies = await installSupplies();
-const packages = await installPackages(supplies);
+const packages = await installPackages();
 console.log('Building …');
 const bundled = await buildPacked(join(work, 'dist'));
 

@@ -1,15 +1,25 @@
 // Prepares a fresh clone. This module can only import Node's own modules, because no packages are installed
 // yet.
-import { spawn } from 'node:child_process';
+import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  copyFileSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs';
 import { constants } from 'node:os';
-import { dirname, join, resolve } from 'node:path';
+import { delimiter, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser, installBrowser } from './browser.mjs';
 import { hasAllPackages, permissionProblem, problemWith } from './checkout.mjs';
 import { npmFailureIn } from './npmFailure.mjs';
 import { lockPreparation } from './preparationLock.mjs';
+import { canRunApp, continueIn, endWithStarter, nodeIn, npmScript, removeNpmFolders } from './recentNode.mjs';
 import { isAppRunning, isRunningOnWindows } from './runningApp.mjs';
 import { showWork } from './showWork.mjs';
 
@@ -111,33 +121,71 @@ function run(program, args, options) {
 
 /** Runs npm with options that replace those of the user with which nothing would be installed here. */
 function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
-  const program = process.env.npm_execpath;
-  const [command, before] = program?.endsWith('.js') ? [process.execPath, [program]] : ['npm', []];
-  return run(command, [...before, ...args, ...NPM_OPTIONS], {
+  const script = npmScript();
+  const allArgs = [...args, ...NPM_OPTIONS];
+  const options = {
     cwd,
     stdio,
-    shell: command === 'npm' && process.platform === 'win32',
-    // `NODE_ENV` is overridden, because an outer value such as "production" would omit the development
-    // packages.
-    env: { ...process.env, NODE_ENV: 'development', ...env },
-  });
+    env: {
+      ...process.env,
+      // Without its script, npm runs in the first Node of the PATH.
+      PATH: dirname(process.execPath) + delimiter + process.env.PATH,
+      // An outer value such as "production" would omit the development packages.
+      NODE_ENV: 'development',
+      // Folder with Node's headers, against which the database module is compiled.
+      npm_config_nodedir: resolve(process.execPath, '../..'),
+      ...env,
+    },
+  };
+  if (script) return run(process.execPath, [script, ...allArgs], options);
+  // On Windows, npm is a batch file, which needs a shell.
+  return process.platform === 'win32'
+    ? run(['npm', ...allArgs].join(' '), [], { ...options, shell: true })
+    : run('npm', allArgs, options);
+}
+
+/** Runs `npm ci` in a folder and shows for how long. Prints the reason and exits if this fails. */
+async function install(folder, title, failure) {
+  const { status, stderr, error } = await showWork(title, () =>
+    runNpm(['ci', '--include=dev'], { cwd: folder, stdio: ['inherit', 'ignore', 'pipe'] }),
+  );
+  if (status !== 0) missing(`${failure}: ${npmFailureIn(stderr || String(error ?? ''), folder)}`);
+}
+
+/** Installs a recent Node beside the user's own, unless this is done. Resolves with its path. */
+export async function installNode() {
+  const { arch, platform, version } = process;
+  const folder = join(root, '.cache/node');
+  const packages = join(folder, 'node_modules');
+  const files = ['package.json', 'package-lock.json'];
+  const state = [platform, arch, ...files.map((name) => read(`scripts/recentNode/${name}`))].join(' ');
+  const replace = async () => {
+    mkdirSync(folder, { recursive: true });
+    for (const name of files) copyFileSync(join(root, 'scripts/recentNode', name), join(folder, name));
+    await install(folder, 'Installing a recent Node.js', 'A recent Node.js could not be installed');
+    const node = nodeIn(packages);
+    if (node && spawnSync(node, ['--version']).status === 0) return;
+    // There is none for this processor, or the system lacks the libraries that it needs.
+    missing(
+      canRunApp()
+        ? 'Dolva can’t be packed on this system, because the npm registry has no Node.js for it.'
+        : `Dolva needs Node.js 24 from 24.15 on, or 26 or newer, but this is ${version}. Install it from your system’s packages, then start again.`,
+    );
+  };
+  await once('.cache/node/node_modules/.installed', state, replace, () => Boolean(nodeIn(packages)));
+  return nodeIn(packages);
 }
 
 async function installPackages() {
   const { platform, arch, version } = process;
   const state = `${platform} ${arch} ${version} ${read('package-lock.json')}`;
-  const install = async () => {
+  const replace = async () => {
     if (existsSync(join(root, 'node_modules')) && isRunningOnWindows())
       missing('Close Dolva first: its packages have to be replaced.');
-    const { status, stderr, error } = await showWork('Installing packages, which takes a minute or two', () =>
-      runNpm(['ci', '--include=dev'], { stdio: ['inherit', 'ignore', 'pipe'] }),
-    );
-    if (status !== 0) {
-      const reason = npmFailureIn(stderr || String(error ?? ''), root);
-      missing(`The packages could not be installed: ${reason}`);
-    }
+    const title = 'Installing packages, which takes a minute or two';
+    await install(root, title, 'The packages could not be installed');
   };
-  await once('node_modules/.dolva-packages', state, install, () => hasAllPackages(root));
+  await once('node_modules/.dolva-packages', state, replace, () => hasAllPackages(root));
 }
 
 function stateOf(folder) {
@@ -180,8 +228,10 @@ async function requireBrowser() {
 }
 
 /**
- * Installs and builds what is missing. Resolves with the path of the browser, or null if there is none and the
- * app doesn't need it.
+ * Installs and builds what is missing. If the current Node is too old for the app, another one runs the script
+ * again from its start, and this never resolves, so callers must wait for it.
+ *
+ * Resolves with the path of the browser, or null if there is none and the app doesn't need it.
  */
 export async function setUp({ needsBrowser, needsBuild = true, isStart = false }) {
   opensApp = isStart;
@@ -189,8 +239,11 @@ export async function setUp({ needsBrowser, needsBuild = true, isStart = false }
     missing(`Dolva needs Node.js 20.19 or newer; this is ${process.version}.`);
   const problem = problemWith(root);
   if (problem) missing(problem);
+  removeNpmFolders();
   // Checked first, so that nobody waits for the installation only to read that the browser is missing.
   const browser = needsBrowser ? await requireBrowser() : findBrowser();
+  if (!canRunApp()) return continueIn(await installNode(), ({ message }) => missing(message));
+  endWithStarter();
   await installPackages();
   if (needsBuild) await buildApp();
   return browser;

@@ -1,0 +1,86 @@
+// Continues in a recent Node if the user's own is too old for the app. This module can only import Node's own
+// modules, because no packages are installed yet.
+import { spawn } from 'node:child_process';
+import { existsSync, readdirSync } from 'node:fs';
+import { delimiter, dirname, join } from 'node:path';
+
+const { env, execPath, platform, versions } = process;
+
+/**
+ * Signals that are passed on to the process that continues. A terminal signals both processes, and the app
+ * ends without saving if it receives the same signal twice. So each signal is passed on as another one.
+ */
+const PASSED_ON = { SIGINT: 'SIGTERM', SIGHUP: 'SIGTERM', SIGTERM: 'SIGHUP' };
+
+/** Whether a version of Node can run the app. Earlier ones have no database, or print a warning about it. */
+export function canRunApp(version = versions.node) {
+  const [major, minor] = version.split('.').map(Number);
+  return major >= 26 || (major === 24 && minor >= 15);
+}
+
+/** Returns the path of Node in a folder with its npm package for this system, or undefined. */
+export function nodeIn(packages) {
+  if (!existsSync(packages)) return undefined;
+  return readdirSync(packages)
+    .map((name) => join(packages, name, 'bin', platform === 'win32' ? 'node.exe' : 'node'))
+    .find(existsSync);
+}
+
+/**
+ * Returns the path of npm's script, or undefined if it is unknown. The script must run in the current Node,
+ * because npm silently leaves out optional packages that need a newer Node than its own.
+ */
+export function npmScript() {
+  // Other package managers set this variable as well.
+  if (env.npm_execpath?.endsWith('npm-cli.js')) return env.npm_execpath;
+  // On Windows, npm is installed beside Node.
+  const installed = join(dirname(execPath), 'node_modules/npm/bin/npm-cli.js');
+  return existsSync(installed) ? installed : undefined;
+}
+
+/** Removes the folders that `npm run` adds to the PATH, so that they don't hide the user's own programs. */
+export function removeNpmFolders() {
+  const isAdded = (folder) => /node_modules[\\/]\.bin$|[\\/]node-gyp-bin$/.test(folder);
+  env.PATH = (env.PATH ?? '')
+    .split(delimiter)
+    .filter((folder) => !isAdded(folder))
+    .join(delimiter);
+}
+
+/**
+ * Runs the current script in another Node, with the same arguments, input and output, and ends like it.
+ * `fail` is called if that Node can't be started.
+ */
+export function continueIn(node, fail) {
+  const script = npmScript();
+  const child = spawn(node, [...process.execArgv, ...process.argv.slice(1)], {
+    // The channel closes when this process is killed. See `endWithStarter`.
+    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+    env: script ? { ...env, npm_execpath: script } : env,
+  });
+  let received;
+  for (const signal of Object.keys(PASSED_ON)) {
+    process.on(signal, () => {
+      received = signal;
+      // On Windows, `kill` would end the program at once. The console has already informed it.
+      if (platform !== 'win32') child.kill(PASSED_ON[signal]);
+    });
+  }
+  child.on('error', fail);
+  child.on('exit', (code, signal) => {
+    if (!signal) process.exit(code);
+    const reason = PASSED_ON[received] === signal ? received : signal;
+    process.removeAllListeners(reason);
+    process.kill(process.pid, reason);
+  });
+  // Never resolves, because the other process does the rest.
+  return new Promise(() => {});
+}
+
+/** Ends this process properly when the one that started it by `continueIn` is killed. */
+export function endWithStarter() {
+  if (!process.channel) return;
+  process.on('disconnect', () => process.emit('SIGTERM', 'SIGTERM') || process.exit(1));
+  // The channel must not keep this process running.
+  process.channel.unref();
+}
