@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import Database from 'better-sqlite3';
+import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
 import type { IndexBatch } from '../../src/main/models/modelIndex/batch';
 import { buildModelIndex } from '../../src/main/models/modelIndex/buildModelIndex';
 import { MIGRATIONS } from '../../src/main/models/modelIndex/schema';
@@ -11,6 +11,7 @@ import { syncModelIndex } from '../../src/main/models/modelIndex/syncModelIndex'
 import { MemoryModel } from '../../src/main/models/modelIndex/testing/MemoryModel';
 import { buildWorker } from '../../src/main/workers/testing/buildWorker';
 import { startChild } from '../../src/main/workers/workers';
+import { inTransaction } from '../../src/shared/sqlite';
 import { alternate, type Figure, median, timed } from './figure';
 
 const ELEMENTS = 100_000;
@@ -72,12 +73,13 @@ function sessionOfPages(model: MemoryModel): IndexSession {
   };
 }
 
+const put = (statement: StatementSync, ...values: readonly (SQLInputValue | undefined)[]) =>
+  statement.run(...values.map((value) => value ?? null));
+
 /** Inserts the same rows directly into the database. */
 function insertRows(file: string): void {
-  const database = new Database(file);
-  database.pragma('journal_mode = WAL');
-  database.pragma('synchronous = NORMAL');
-  database.pragma('cache_size = -65536');
+  const database = new DatabaseSync(file);
+  database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA cache_size = -65536');
   database.exec(MIGRATIONS.join(''));
   const entity = database.prepare(
     `INSERT INTO entities (eid, native_id, unique_id, kind, category, class, name, level_ref, workset_ref, version, extra, domain, seq)
@@ -91,18 +93,18 @@ function insertRows(file: string): void {
   const search = database.prepare('INSERT INTO search (rowid, name, body) VALUES (?, ?, ?)');
   let eid = 0;
   for (const { entities = [], props = [], geometry: places = [] } of pages) {
-    database.transaction(() => {
+    inTransaction(database, () => {
       entities.forEach(({ id, kind, category, class: type, name, level, workset, version, extra }, index) => {
         eid += 1;
-        entity.run(eid, id, id, kind, category, type, name, level, workset, version, JSON.stringify(extra));
+        put(entity, eid, id, id, kind, category, type, name, level, workset, version, JSON.stringify(extra));
         const own = props.slice(index * PROPS, (index + 1) * PROPS);
-        for (const [kid, [, , num, text, ref, ro]] of own.entries()) prop.run(eid, kid, num, text, ref, ro);
+        for (const [kid, [, , num, text, ref]] of own.entries()) put(prop, eid, kid, num, text, ref, 0);
         const [minX, minY, minZ, maxX, maxY, maxZ] = places[index]?.bbox ?? [];
-        geometry.run(eid, minX, minY, minZ, maxX, maxY, maxZ, 0);
-        box.run(eid, minX, maxX, minY, maxY, minZ, maxZ);
-        search.run(eid, name, own.flatMap(([, , num, text]) => (num === null ? text : [])).join(' '));
+        put(geometry, eid, minX, minY, minZ, maxX, maxY, maxZ, 0);
+        put(box, eid, minX, maxX, minY, maxY, minZ, maxZ);
+        put(search, eid, name, own.flatMap(([, , num, text]) => (num === null ? text : [])).join(' '));
       });
-    })();
+    });
   }
   database.close();
 }
@@ -180,11 +182,11 @@ export const indexQuery: Figure = {
     withStore(async (store, folder) => {
       const file = join(folder, 'House.sqlite');
       await build(store, file);
-      const plain = new Database(file, { readonly: true });
+      const plain = new DatabaseSync(file, { readOnly: true });
       const times = await alternate(
         50,
         () => timed(() => store.query(file, { sql: FILTER })),
-        () => timed(async () => plain.prepare(FILTER).raw().all()),
+        () => timed(async () => plain.prepare(FILTER).all()),
       );
       plain.close();
       return times;

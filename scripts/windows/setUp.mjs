@@ -77,13 +77,11 @@ async function installNode() {
 }
 
 async function installPackages() {
-  const standIn = 'scripts/windows/betterSqlite3.cjs';
-  await once(`${WORK}/.packages`, `${read('package-lock.json')} ${read(standIn)}`, async () => {
+  await once(`${WORK}/.packages`, read('package-lock.json'), async () => {
     mkdirSync(project, { recursive: true });
     for (const name of ['package.json', 'package-lock.json'])
       copyFileSync(join(root, name), join(project, name));
     await install('the packages for Windows', project, 'ci');
-    copyFileSync(join(root, standIn), join(project, 'node_modules/better-sqlite3/lib/index.js'));
   });
 }
 

@@ -1,13 +1,26 @@
 import { join } from 'node:path';
+import { DatabaseSync } from 'node:sqlite';
 import { expect, test, vi } from 'vitest';
 import { reasonOf } from './reasonOf';
 
 const failure = (code: string, syscall = 'write', path?: string) =>
   Object.assign(new Error(`${code}: as the system says it`), { code, syscall, path });
 
+/** Returns the error of a database that can't be written to. */
+function databaseFailure(setting: string): unknown {
+  const database = new DatabaseSync(':memory:');
+  database.exec(setting);
+  try {
+    return database.exec('CREATE TABLE walls (id)');
+  } catch (error) {
+    return error;
+  }
+}
+
 test.each([
   [failure('ENOSPC'), 'The disk is full.'],
-  [failure('SQLITE_FULL'), 'The disk is full.'],
+  [databaseFailure('PRAGMA max_page_count = 1'), 'The disk is full.'],
+  [databaseFailure('PRAGMA query_only = ON'), 'The disk is write-protected.'],
   [failure('EROFS', 'open'), 'The disk is write-protected.'],
   [failure('ENOENT', 'mkdir', join(import.meta.dirname, 'new')), 'The disk is write-protected.'],
   [failure('ENOENT', 'mkdir', join(import.meta.dirname, 'missing', 'new')), 'ENOENT: as the system says it'],

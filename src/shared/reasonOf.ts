@@ -1,3 +1,5 @@
+import { errorCodeOf } from './sqlite';
+
 const FULL = 'The disk is full.';
 const READ_ONLY = 'The disk is write-protected.';
 
@@ -36,7 +38,7 @@ export function diskReason(error: unknown): string | null {
     return process.getBuiltinModule('node:fs').existsSync(parent) ? READ_ONLY : null;
   }
   // Linux also uses ENOSPC when too many folders are watched.
-  return typeof code === 'string' && syscall !== 'watch' ? (OF_DISK[code] ?? null) : null;
+  return syscall === 'watch' ? null : (OF_DISK[errorCodeOf(error) ?? ''] ?? null);
 }
 
 /** Returns an explanation of a system error for users, or null if the error doesn't come from the system. */

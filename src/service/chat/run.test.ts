@@ -1,5 +1,5 @@
 import { join } from 'node:path';
-import Database from 'better-sqlite3';
+import { DatabaseSync } from 'node:sqlite';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { ChatSummary, SignInSession } from '../../shared/protocol/rest';
 import { posixTest } from '../../shell/testing/systems';
@@ -151,7 +151,7 @@ test('a run fails if its events can’t be stored, and the next one works', asyn
   const page = await service.openChat(chat, anna);
   page.ask('ask me something');
   const { call_id } = await page.next('user.question');
-  const database = new Database(join(service.folder, 'service.db'));
+  const database = new DatabaseSync(join(service.folder, 'service.db'));
   database.exec('ALTER TABLE events RENAME TO lost');
   vi.spyOn(console, 'error').mockImplementation(() => {});
   page.send({ type: 'user.answer', call_id, answer: 'Read a file', answers: ['Read a file'] });

@@ -1,5 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import type { SignInSession } from '../../shared/protocol/rest';
+import { inTransaction } from '../../shared/sqlite';
 import type { ServiceDatabase } from './database';
 
 const ACCESS_MS = 60 * 60_000;
@@ -38,7 +39,7 @@ export class Accounts {
 
   /** Signs in the user who has proved to own an e-mail address. Creates an account if there is none. */
   signIn(email: string): SignInSession {
-    return this.#database.transaction(() => {
+    return inTransaction(this.#database, () => {
       this.#database.prepare('DELETE FROM sessions WHERE id NOT IN (SELECT session_id FROM tokens)').run();
       this.#database
         .prepare('INSERT INTO users (id, email) VALUES (?, ?) ON CONFLICT DO NOTHING')
@@ -50,7 +51,7 @@ export class Accounts {
       const sessionId = randomUUID();
       this.#database.prepare('INSERT INTO sessions (id, user_id) VALUES (?, ?)').run(sessionId, user.id);
       return this.#session({ user, sessionId });
-    })();
+    });
   }
 
   callerOf(accessToken: string): Caller | null {

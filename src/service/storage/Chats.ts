@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { ChatMessage } from '../../shared/protocol/frames';
 import type { ChatSummary } from '../../shared/protocol/rest';
+import { inTransaction } from '../../shared/sqlite';
 import { missing } from '../failure';
 import type { ServiceDatabase } from './database';
 
@@ -103,7 +104,7 @@ export class Chats {
 
   addMessage(content: Omit<ChatMessage, 'id' | 'created_at'>): ChatMessage {
     const message = { id: randomUUID(), ...content, created_at: this.nextTime(content.chat_id) };
-    this.#database.transaction(() => {
+    inTransaction(this.#database, () => {
       this.#database
         .prepare(
           `INSERT INTO messages (id, chat_id, user_id, role, content, attachments, run_id, created_at)
@@ -116,7 +117,7 @@ export class Chats {
       this.#database
         .prepare('UPDATE projects SET updated_at = ? WHERE id = (SELECT project_id FROM chats WHERE id = ?)')
         .run(message.created_at, message.chat_id);
-    })();
+    });
     return message;
   }
 }

@@ -5,6 +5,7 @@ import type {
   ProjectSource,
   ProjectSummary,
 } from '../../shared/protocol/rest';
+import { inTransaction } from '../../shared/sqlite';
 import { missing, ServiceFailure } from '../failure';
 import type { User } from './Accounts';
 import type { ServiceDatabase } from './database';
@@ -24,14 +25,16 @@ export class Projects {
 
   list(user: User): readonly ProjectSummary[] {
     return this.#database
-      .prepare<[object], ProjectSummary>(`${SUMMARY} ORDER BY updated_at DESC`)
+      .prepare<[{ user: string; email: string }], ProjectSummary>(`${SUMMARY} ORDER BY updated_at DESC`)
       .all({ user: user.id, email: user.email });
   }
 
   /** Returns a project. Throws unless the user owns it or is a member. */
   get(user: User, id: string): ProjectSummary {
     const project = this.#database
-      .prepare<[object], ProjectSummary>(`${SUMMARY} AND projects.id = @id`)
+      .prepare<[{ user: string; email: string; id: string }], ProjectSummary>(
+        `${SUMMARY} AND projects.id = @id`,
+      )
       .get({ user: user.id, email: user.email, id });
     if (!project) throw missing('project');
     return project;
@@ -93,13 +96,13 @@ export class Projects {
 
   /** Replaces the folders of this machine. Those of other machines stay. */
   setSources(id: string, machineId: string, sources: readonly Omit<ProjectSource, 'machine_id'>[]): void {
-    this.#database.transaction(() => {
+    inTransaction(this.#database, () => {
       this.#database
         .prepare('DELETE FROM sources WHERE project_id = ? AND machine_id = ?')
         .run(id, machineId);
       const add = this.#database.prepare('INSERT OR REPLACE INTO sources VALUES (?, ?, ?, ?)');
       for (const { path, kind } of sources) add.run(id, machineId, path, kind);
-    })();
+    });
   }
 
   /** Stores only the time and size of the file listing. The local agent reads the folder itself. */

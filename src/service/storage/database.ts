@@ -1,10 +1,22 @@
 import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
-import Database from 'better-sqlite3';
+import { DatabaseSync, type SQLInputValue, type StatementResultingChanges } from 'node:sqlite';
 import type { Owner } from '../../shared/lifecycle';
+import { DATABASE_OPTIONS, errorCodeOf, migrate, readPragma } from '../../shared/sqlite';
 import { migrations } from './migrations';
 
-export type ServiceDatabase = Database.Database;
+type Values = SQLInputValue[] | [Record<string, SQLInputValue>];
+
+/** Node's database, with types for the values and rows of each statement. */
+export interface ServiceDatabase extends Omit<DatabaseSync, 'prepare'> {
+  prepare<Given extends Values = Values, Row = unknown>(sql: string): Statement<Given, Row>;
+}
+
+interface Statement<Given extends Values, Row> {
+  run(...values: Given): StatementResultingChanges;
+  get(...values: Given): Row | undefined;
+  all(...values: Given): Row[];
+}
 
 /** The database and the files that SQLite keeps beside it while it is open. */
 const FILES = ['service.db', 'service.db-wal', 'service.db-shm'];
@@ -40,8 +52,7 @@ export function openDatabase(folder: string, owner: Owner, warn: (mishap: string
 
 /** Whether an error means that the stored data is damaged. */
 export function isDamage(error: unknown): boolean {
-  const code = (error as { readonly code?: unknown } | null)?.code;
-  return error instanceof Damage || (typeof code === 'string' && /^SQLITE_(?:CORRUPT|NOTADB)/.test(code));
+  return error instanceof Damage || /^SQLITE_(?:CORRUPT|NOTADB)/.test(errorCodeOf(error) ?? '');
 }
 
 /** Makes the next start replace the database. */
@@ -54,16 +65,17 @@ class Damage extends Error {}
 function open(folder: string): ServiceDatabase {
   // The file is left over if the process was killed or the machine lost power. The database is then checked.
   const isDoubtful = existsSync(join(folder, 'service.db-wal'));
-  const database = new Database(join(folder, 'service.db'));
+  const database = new DatabaseSync(join(folder, 'service.db'), DATABASE_OPTIONS) as ServiceDatabase;
   try {
-    database.pragma('journal_mode = WAL');
-    database.pragma('synchronous = NORMAL');
-    database.pragma('foreign_keys = ON');
+    database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
     if (isDoubtful) {
-      const found = database.pragma('quick_check(1)', { simple: true });
+      const found = readPragma(database, 'quick_check(1)');
       if (found !== 'ok') throw new Damage(String(found));
     }
-    migrate(database);
+    if (Number(readPragma(database, 'user_version')) > migrations.length) {
+      throw new Error('The data of the local service was written by a newer version of Dolva.');
+    }
+    migrate(database, migrations);
     return database;
   } catch (error) {
     database.close();
@@ -79,17 +91,4 @@ function putAside(folder: string): string {
   }
   rmSync(join(folder, MARK), { force: true });
   return kept;
-}
-
-function migrate(database: ServiceDatabase): void {
-  const done = Number(database.pragma('user_version', { simple: true }));
-  if (done > migrations.length) {
-    throw new Error('The data of the local service was written by a newer version of Dolva.');
-  }
-  migrations.slice(done).forEach((step, index) => {
-    database.transaction(() => {
-      database.exec(step);
-      database.pragma(`user_version = ${done + index + 1}`);
-    })();
-  });
 }

@@ -1,6 +1,7 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
-import Database from 'better-sqlite3';
+import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
+import { DATABASE_OPTIONS, errorCodeOf, inTransaction, migrate, readPragma } from '../../../../shared/sqlite';
 import type { IndexChange } from '../batch';
 import { INDEX_META_KEYS, MIGRATIONS, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
 import type { IndexApply, IndexApplyResult, IndexMeta, IndexQueryResult, IndexRead } from './calls';
@@ -12,35 +13,33 @@ const MAX_CHANGE_IDS = 5000;
 
 /** The index of one model, open for reading and writing. */
 export class IndexFile {
-  readonly connection: Database.Database;
+  readonly connection: DatabaseSync;
   readonly #path: string;
   readonly #rows: IndexRows;
-  #reader: Database.Database | null = null;
+  #reader: DatabaseSync | null = null;
 
   /**
    * Opens an index, or creates it if there is none. A file from a newer version is replaced by an empty one.
    */
   constructor(path: string) {
     mkdirSync(dirname(path), { recursive: true });
-    let connection = new Database(path);
+    let connection = new DatabaseSync(path, DATABASE_OPTIONS);
     try {
-      if (versionOf(connection) > MODEL_INDEX_SCHEMA_VERSION) {
+      if (Number(readPragma(connection, 'user_version')) > MODEL_INDEX_SCHEMA_VERSION) {
         connection.close();
         deleteIndexFile(path);
-        connection = new Database(path);
+        connection = new DatabaseSync(path, DATABASE_OPTIONS);
       }
-      for (const setting of [
-        'journal_mode = WAL',
-        'synchronous = NORMAL',
-        'foreign_keys = OFF',
-        'temp_store = MEMORY',
-        'cache_size = -65536',
-      ]) {
-        connection.pragma(setting);
-      }
-      migrate(connection);
+      connection.exec(`
+        PRAGMA journal_mode = WAL;
+        PRAGMA synchronous = NORMAL;
+        PRAGMA foreign_keys = OFF;
+        PRAGMA temp_store = MEMORY;
+        PRAGMA cache_size = -65536;
+      `);
+      migrate(connection, MIGRATIONS);
     } catch (error) {
-      connection.close();
+      if (connection.isOpen) connection.close();
       throw error;
     }
     this.#path = path;
@@ -49,21 +48,19 @@ export class IndexFile {
   }
 
   meta(): IndexMeta {
-    const rows = this.connection.prepare('SELECT key, value FROM meta').raw().all();
-    // The cast is safe, because the schema defines the types of these columns.
-    return Object.fromEntries(
-      (rows as [string, string | null][]).map(([key, value]) => [key, decoded(value)]),
-    );
+    const rows = this.connection.prepare('SELECT key, value FROM meta').all();
+    // The casts are safe, because the schema defines the types of these columns.
+    return Object.fromEntries(rows.map(({ key, value }) => [key as string, decoded(value as string | null)]));
   }
 
   setMeta(values: IndexMeta): void {
-    this.connection.transaction(() => this.#writeMeta(values))();
+    inTransaction(this.connection, () => this.#writeMeta(values));
   }
 
   /** Writes batches in one transaction: either all of them or none. */
   apply({ batches, meta = {}, change }: IndexApply): IndexApplyResult {
     const seq = Number(this.meta()[INDEX_META_KEYS.seq] ?? 0) + 1;
-    const write = this.connection.transaction(() => {
+    const write = () => {
       let deleted = 0;
       for (const batch of batches) {
         deleted += writeBatch(this.#rows, batch, seq);
@@ -72,9 +69,9 @@ export class IndexFile {
       this.#writeMeta({ ...meta, [INDEX_META_KEYS.seq]: seq });
       if (change) this.#writeChange(seq, change);
       return deleted;
-    });
+    };
     try {
-      const deleted = write.immediate();
+      const deleted = inTransaction(this.connection, write);
       const count = (list: 'entities' | 'props') =>
         batches.reduce((sum, batch) => sum + (batch[list]?.length ?? 0), 0);
       return { seq, entities: count('entities'), props: count('props'), deleted };
@@ -88,25 +85,36 @@ export class IndexFile {
   query({ sql, params, maxRows, maxBytes = Infinity }: IndexRead): IndexQueryResult {
     this.#reader ??= openReader(this.#path);
     const statement = this.#reader.prepare(sql);
-    if (!statement.reader) throw new Error('attempt to write a readonly database');
+    const columns = statement.columns().map(({ name }) => name);
+    if (columns.length === 0) throw new Error('attempt to write a readonly database');
+    // Otherwise, reading an integer above 2^53 would throw.
+    statement.setReadBigInts(true);
+    statement.setReturnArrays(true);
+    const values = params.map(bindable);
+    if (!isComplete(statement, values)) {
+      throw new Error('`params` needs exactly one value for each ? in the statement');
+    }
     const cap = Math.min(Math.max(maxRows, 1), MAX_ROWS);
     const rows: unknown[][] = [];
     let truncated = false;
     let bytes = 0;
-    for (const row of statement.raw().iterate(...params.map(bindable))) {
-      const values = row as unknown[]; // `raw` makes each row an array.
-      bytes += values.reduce<number>((sum, value) => sum + sizeOf(value), 0);
+    for (const row of statement.iterate(...values)) {
+      // The types don't know about `setReturnArrays`.
+      const cells = (row as unknown as SQLOutputValue[]).map((cell) =>
+        typeof cell === 'bigint' ? Number(cell) : cell,
+      );
+      bytes += cells.reduce<number>((sum, cell) => sum + sizeOf(cell), 0);
       truncated = rows.length >= cap || bytes > maxBytes;
       if (truncated) break;
-      rows.push(values);
+      rows.push(cells);
     }
-    return { columns: statement.columns().map(({ name }) => name), rows, truncated };
+    return { columns, rows, truncated };
   }
 
   close(): void {
     this.#reader?.close();
     try {
-      this.connection.pragma('wal_checkpoint(TRUNCATE)');
+      this.connection.exec('PRAGMA wal_checkpoint(TRUNCATE)');
     } catch {
       // Changes that couldn't be merged stay in the log beside the file.
     }
@@ -133,20 +141,6 @@ export function deleteIndexFile(path: string): void {
   for (const end of ['', '-wal', '-shm']) rmSync(`${path}${end}`, { force: true });
 }
 
-function versionOf(connection: Database.Database): number {
-  return Number(connection.pragma('user_version', { simple: true }));
-}
-
-function migrate(connection: Database.Database): void {
-  const done = versionOf(connection);
-  MIGRATIONS.slice(done).forEach((step, index) => {
-    connection.transaction(() => {
-      connection.exec(step);
-      connection.pragma(`user_version = ${done + index + 1}`);
-    })();
-  });
-}
-
 function decoded(value: string | null): unknown {
   if (value === null) return null;
   try {
@@ -157,22 +151,45 @@ function decoded(value: string | null): unknown {
 }
 
 const sizeOf = (value: unknown): number =>
-  typeof value === 'string' || Buffer.isBuffer(value) ? value.length : 8;
+  typeof value === 'string' || value instanceof Uint8Array ? value.length : 8;
 
 /**
  * Converts a value for SQLite. Integers become BigInt: otherwise 12 would be compared with text ids as
  * "12.0".
  */
-function bindable(value: unknown): unknown {
+function bindable(value: unknown): SQLInputValue {
   if (typeof value === 'boolean') return Number(value);
-  if (typeof value === 'number' && Number.isSafeInteger(value)) return BigInt(value);
-  return value ?? null;
+  if (typeof value === 'number') return Number.isSafeInteger(value) ? BigInt(value) : value;
+  if (typeof value === 'string') return value;
+  if (value === null || value === undefined) return null;
+  throw new Error('`params` can only have texts, numbers, booleans and null');
 }
 
-function openReader(path: string): Database.Database {
-  const reader = new Database(path, { readonly: true });
+/**
+ * Whether there is a value for each placeholder and no other. SQLite sets the rest to NULL, so the query would
+ * find nothing.
+ */
+function isComplete(statement: StatementSync, values: readonly SQLInputValue[]): boolean {
+  // Only a statement without placeholders stays the same when their values are filled in.
+  if (values.length === 0) return statement.expandedSQL === statement.sourceSQL;
+  return accepts(statement, values) && !accepts(statement, [...values, null]);
+}
+
+function accepts(statement: StatementSync, values: readonly SQLInputValue[]): boolean {
+  try {
+    // Sets the values, but doesn't run the statement yet.
+    statement.iterate(...values);
+    return true;
+  } catch (error) {
+    if (errorCodeOf(error) === 'SQLITE_RANGE') return false;
+    throw error;
+  }
+}
+
+function openReader(path: string): DatabaseSync {
+  const reader = new DatabaseSync(path, { ...DATABASE_OPTIONS, readOnly: true });
   // SQLite's own function changes only the letters A to Z, so "öffnung" would not be found in "Öffnung".
-  reader.function('lower', { deterministic: true }, (value) =>
+  reader.function('lower', { deterministic: true, useBigIntArguments: true }, (value) =>
     value === null ? null : String(value).toLowerCase(),
   );
   return reader;

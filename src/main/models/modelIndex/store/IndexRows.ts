@@ -1,4 +1,4 @@
-import type { Database, Statement } from 'better-sqlite3';
+import type { DatabaseSync, StatementSync } from 'node:sqlite';
 import type { IndexDomain } from '../schema';
 
 export type SqlValue = string | number | null;
@@ -7,12 +7,12 @@ export type SqlValue = string | number | null;
  * Writes rows of an open index. Ids that were looked up once are cached, so that a batch needs fewer queries.
  */
 export class IndexRows {
-  readonly #connection: Database;
-  readonly #statements = new Map<string, Statement<SqlValue[]>>();
+  readonly #connection: DatabaseSync;
+  readonly #statements = new Map<string, StatementSync>();
   readonly #eids = new Map<string, number>();
   readonly #kids = new Map<string, number>();
 
-  constructor(connection: Database) {
+  constructor(connection: DatabaseSync) {
     this.#connection = connection;
   }
 
@@ -24,10 +24,10 @@ export class IndexRows {
   eidOf(id: string): number | null {
     const known = this.#eids.get(id);
     if (known !== undefined) return known;
-    const found = this.#statement('SELECT eid FROM entities WHERE native_id = ?').pluck().get(id);
-    if (typeof found !== 'number') return null;
-    this.#eids.set(id, found);
-    return found;
+    const eid = this.#statement('SELECT eid FROM entities WHERE native_id = ?').get(id)?.eid;
+    if (typeof eid !== 'number') return null;
+    this.#eids.set(id, eid);
+    return eid;
   }
 
   /**
@@ -46,7 +46,7 @@ export class IndexRows {
   kidFor(key: string): number {
     const known = this.#kids.get(key);
     if (known !== undefined) return known;
-    const found = this.#statement('SELECT kid FROM prop_keys WHERE key = ?').pluck().get(key);
+    const found = this.#statement('SELECT kid FROM prop_keys WHERE key = ?').get(key)?.kid;
     const kid =
       typeof found === 'number'
         ? found
@@ -69,10 +69,10 @@ export class IndexRows {
     this.#kids.clear();
   }
 
-  #statement(sql: string): Statement<SqlValue[]> {
+  #statement(sql: string): StatementSync {
     const known = this.#statements.get(sql);
     if (known) return known;
-    const statement = this.#connection.prepare<SqlValue[]>(sql);
+    const statement = this.#connection.prepare(sql);
     this.#statements.set(sql, statement);
     return statement;
   }

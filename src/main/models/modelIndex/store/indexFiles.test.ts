@@ -1,7 +1,10 @@
+import { once } from 'node:events';
 import { closeSync, existsSync, openSync, statSync, writeSync } from 'node:fs';
 import { join } from 'node:path';
-import Database from 'better-sqlite3';
+import { DatabaseSync } from 'node:sqlite';
+import { Worker } from 'node:worker_threads';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
+import { readPragma } from '../../../../shared/sqlite';
 import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
 import type { IndexBatch } from '../batch';
 import { DISK_FULL, INDEX_DAMAGED, type IndexCalls } from './calls';
@@ -160,11 +163,40 @@ test('a query cannot write, reports further rows, and accepts a number as an id'
   }
 });
 
+test.each([
+  ['SELECT ?', []],
+  ['SELECT :name', []],
+  ['SELECT ?, ?', [1]],
+  ['SELECT ?', [1, 2]],
+])('%s is refused with %j as its values', (sql, params) => {
+  files.open(path);
+  expect(() => rows(sql, ...params)).toThrow('one value for each ?');
+});
+
+test('integers that JavaScript can’t represent are rounded', () => {
+  files.open(path);
+  expect(rows('SELECT 9007199254740993')).toEqual([[9007199254740992]]);
+});
+
+test('a write waits for a program that has locked the file', async () => {
+  files.open(path);
+  const program = `
+    const { parentPort, workerData } = require('node:worker_threads');
+    const database = new (require('node:sqlite').DatabaseSync)(workerData);
+    database.exec('BEGIN IMMEDIATE');
+    parentPort.postMessage('locked');
+    setTimeout(() => database.close(), 200);`;
+  const other = new Worker(program, { eval: true, workerData: path });
+  await once(other, 'message');
+  expect(apply({ domain: 'elements' }).seq).toBe(1);
+  await once(other, 'exit');
+});
+
 test('an index of a newer version is replaced by an empty one', () => {
   apply({ domain: 'elements', entities: [wall('W1')] });
   files.closeAll();
-  const newer = new Database(path);
-  newer.pragma('user_version = 2');
+  const newer = new DatabaseSync(path);
+  newer.exec('PRAGMA user_version = 2');
   newer.close();
   expect(files.open(path)).toEqual({});
   expect(rows('SELECT * FROM entities')).toEqual([]);
@@ -196,8 +228,8 @@ describe('reports in plain words', () => {
   test('that the disk is full, and keeps the existing rows', () => {
     const file = new IndexFile(path);
     file.apply({ batches: [{ domain: 'elements', entities: [wall('W1')] }] });
-    const pages = Number(file.connection.pragma('page_count', { simple: true }));
-    file.connection.pragma(`max_page_count = ${pages + 10}`);
+    const pages = Number(readPragma(file.connection, 'page_count'));
+    file.connection.exec(`PRAGMA max_page_count = ${pages + 10}`);
     expect(() => explained(() => file.apply({ batches: [many] }))).toThrow(DISK_FULL);
     expect(file.meta()).toEqual({ seq: 1 });
     file.close();

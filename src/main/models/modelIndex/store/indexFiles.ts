@@ -1,4 +1,5 @@
 import { existsSync } from 'node:fs';
+import { errorCodeOf } from '../../../../shared/sqlite';
 import { DISK_FULL, INDEX_DAMAGED, type IndexCalls } from './calls';
 import { deleteIndexFile, IndexFile } from './IndexFile';
 
@@ -47,7 +48,7 @@ export function explained<Result>(work: () => Result): Result {
   try {
     return work();
   } catch (error) {
-    const code = error instanceof Error && 'code' in error ? String(error.code) : '';
+    const code = errorCodeOf(error) ?? '';
     // `READONLY_DBMOVED` means that the file was moved or deleted while it was open.
     if (/^SQLITE_(CORRUPT|NOTADB|READONLY_DBMOVED)/.test(code)) throw new Error(INDEX_DAMAGED);
     if (/^(SQLITE_FULL|SQLITE_IOERR_SHMSIZE|ENOSPC)$/.test(code)) throw new Error(DISK_FULL);
