@@ -1,4 +1,11 @@
+import { isBuiltin } from 'node:module';
 import { defineConfig } from 'vitest/config';
+import { endWithStarter } from './scripts/recentNode.mjs';
+import { setUp } from './scripts/setup.mjs';
+
+// `npx vitest` runs in the user's own Node, which may lack the database.
+if (isBuiltin('node:sqlite')) endWithStarter();
+else await setUp({ needsBrowser: false, needsBuild: false });
 
 /** Long enough for a busy machine. Nearly every step of a test has its own, shorter timeout. */
 const timeouts = (ms) => ({ testTimeout: ms, hookTimeout: ms });
