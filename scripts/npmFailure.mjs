@@ -1,8 +1,7 @@
 const { platform } = process;
-const DISK_FULL = [/ENOSPC|EDQUOT/, () => 'the disk is full'];
 /** Explanations for npm's error codes. */
 const REASONS = [
-  DISK_FULL,
+  [/ENOSPC|EDQUOT/, () => 'the disk is full'],
   [
     /\b(?:EACCES|EPERM|EROFS|EBUSY)\b/,
     (path) =>
@@ -33,18 +32,8 @@ export function npmFailureIn(printed, folder) {
   if (chown) return `npm’s cache belongs to another user. Run this command, then start again:\n${chown}`;
   const log = /A complete log of this run can be found in: (.*)/.exec(printed)?.[1];
   const ending = log ? `. npm’s log: ${log}` : '';
-  // npm only compiles a package if its prebuilt binary could not be downloaded.
-  const compiling = partOf('gyp ERR! stack');
-  const code = compiling ?? partOf('code') ?? printed;
+  const code = partOf('code') ?? printed;
   const known = REASONS.find(([pattern]) => pattern.test(code));
-  if (compiling !== undefined && known !== DISK_FULL) {
-    const compiler =
-      platform === 'darwin'
-        ? 'Apple’s developer tools (xcode-select --install)'
-        : 'Python, make, a C++ compiler';
-    const needs = `${compiler} and a connection to nodejs.org`;
-    return `a package must be compiled here, which needs ${needs} (${compiling})${ending}`;
-  }
   if (known) return known[1](partOf('path') ?? folder) + ending;
   const message = errors.find((line) => line !== '' && !/^(?:code|errno|syscall|path) /.test(line));
   return (message ?? 'npm reports no reason').replace(/\.$/, '') + ending;

@@ -16,15 +16,8 @@ const { makeProgram, releaseFileOf } = await import('./packed/program.mjs');
 const { signRelease, takeReleaseKey } = await import('./packed/release.mjs');
 
 const work = join(root, WORK);
-/** Matches files that the app doesn't need: sources, tools, and binaries for other systems. */
-const UNUSED = new RegExp(
-  [
-    '/(deps|src|obj|obj\\.target|scripts|test|third_party|typings|wasm64)/',
-    `/prebuilds/(?!${process.platform}-${process.arch}/)`,
-    '\\.(a|d|gypi?|h|map|md|mk|pdb|ts|test\\.js)$',
-    '/(Makefile|test_extension\\.node)$',
-  ].join('|'),
-);
+/** Matches files that the app doesn't need: sources, descriptions, and a variant of rhino3dm for 64-bit memory. */
+const UNUSED = /\/(?:src|wasm64)\/|\.(?:h|map|md|pdb|ts)$/;
 
 /** Returns the files in a folder with their content and their path inside the app. */
 function filesIn(folder, place) {

@@ -132,8 +132,6 @@ function runNpm(args, { cwd = root, env, stdio = 'inherit' } = {}) {
       PATH: dirname(process.execPath) + delimiter + process.env.PATH,
       // An outer value such as "production" would omit the development packages.
       NODE_ENV: 'development',
-      // Folder with Node's headers, against which the database module is compiled.
-      npm_config_nodedir: resolve(process.execPath, '../..'),
       ...env,
     },
   };

@@ -41,10 +41,8 @@ export async function installPackages() {
   const addNeedsOf = (manifest) => {
     for (const name of Object.keys({ ...manifest.dependencies, ...manifest.optionalDependencies })) {
       const folder = join(packages, name);
-      // Skips packages for other systems, which aren't installed, and two that are only needed to install
-      // others.
-      if (found.has(name) || ['prebuild-install', 'node-addon-api'].includes(name) || !existsSync(folder))
-        continue;
+      // Packages for other systems aren't installed.
+      if (found.has(name) || !existsSync(folder)) continue;
       found.set(name, folder);
       addNeedsOf(manifestOf(folder));
     }
