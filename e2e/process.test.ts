@@ -47,6 +47,8 @@ test.skipIf(process.platform === 'win32')(
 
     process.kill(app.process.pid, 'SIGTERM');
     await stopRequest;
+    // A signal that is repeated at once counts as the same request.
+    await new Promise((wait) => setTimeout(wait, 600));
     await app.process.stop();
     await expect.poll(() => processesOf(machine), { timeout: 5000 }).toEqual([]);
   },
@@ -106,6 +108,8 @@ test('data that a page saves while it closes is kept when the app quits', async 
     // Waits until the browser knows about the listener.
     await dolva.app.info();
   });
+  // After Ctrl+C, a terminal and npm both send a signal.
+  if (process.platform !== 'win32') process.kill(app.process.pid, 'SIGTERM');
   await app.quit();
   const { settings } = JSON.parse(readFileSync(join(app.machine.userData, 'dolva.json'), 'utf8'));
   expect(settings['last word']).toBe('good night');

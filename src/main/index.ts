@@ -127,18 +127,21 @@ const shell = await openShell().catch(failToStart);
 
 let core: Core | null = null;
 const TREES_END_MS = 1000;
+/** Time in ms in which a repeated signal counts once. After Ctrl+C, both the terminal and npm send one. */
+const SAME_SIGNAL_MS = 500;
 
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-  let asked = false;
+  let askedAt: number | null = null;
   process.on(signal, () => {
-    if (asked) {
+    if (askedAt !== null) {
+      if (performance.now() - askedAt < SAME_SIGNAL_MS) return;
       // A second signal ends the process without a proper quit, but still ends everything that the app has
       // started.
       core?.owner.end();
       // On Windows, a separate program ends process trees. It finds them only while this process runs.
       setTimeout(() => process.exit(1), platform === 'win32' ? TREES_END_MS : 0);
     }
-    asked = true;
+    askedAt ??= performance.now();
     // The pages must not ask before closing: there may be no user to answer.
     core?.windows.closeUnasked();
     shell.app.quit();
