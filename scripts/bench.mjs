@@ -42,7 +42,7 @@ function runAlone(name) {
 
 const words = process.argv.slice(2);
 if (words[0] === ONE) process.exit((await module.runFigure(words[1])) ? 0 : 1);
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(1));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => process.exit(1));
 
 const { names, unknown } = module.figuresFor(words);
 if (unknown.length > 0) {

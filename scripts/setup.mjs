@@ -175,8 +175,7 @@ export async function installNode() {
 }
 
 async function installPackages() {
-  const { platform, arch, version } = process;
-  const state = `${platform} ${arch} ${version} ${read('package-lock.json')}`;
+  const state = [process.platform, process.arch, read('package-lock.json')].join(' ');
   const replace = async () => {
     if (existsSync(join(root, 'node_modules')) && isRunningOnWindows())
       missing('Close Dolva first: its packages have to be replaced.');
@@ -240,7 +239,12 @@ export async function setUp({ needsBrowser, needsBuild = true, isStart = false }
   removeNpmFolders();
   // Checked first, so that nobody waits for the installation only to read that the browser is missing.
   const browser = needsBrowser ? await requireBrowser() : findBrowser();
-  if (!canRunApp()) return continueIn(await installNode(), ({ message }) => missing(message));
+  if (!canRunApp()) {
+    const node = await installNode();
+    // The other Node doesn't have to search again.
+    if (browser) process.env.DOLVA_BROWSER = browser;
+    return continueIn(node, ({ message }) => missing(`${node} can’t be started: ${message}`));
+  }
   endWithStarter();
   await installPackages();
   if (needsBuild) await buildApp();

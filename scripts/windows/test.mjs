@@ -51,7 +51,7 @@ const env = {
 // network namespace in which it was started.
 const endWine = () => spawnSync('wineserver', ['--kill'], { env });
 process.on('exit', endWine);
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => process.exit(1));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => process.exit(1));
 endWine();
 
 // Node for Windows fails if its output is a Linux pipe, so it writes to a file.
