@@ -363,3 +363,21 @@ test.skipIf(isUnderWine).each([null, 'revision 17'])(
   },
   90_000,
 );
+
+test.skipIf(isUnderWine)('a document is read only once if Rhino responds late while it opens', async () => {
+  const late = [0, 1, 2, 3, 4, 5].map((after) => ({ command: 'status', after, ms: 2500 }));
+  const cases = [...late, { command: 'events/subscribe', after: 0, ms: 5500 }];
+  const reads = cases.map(async (delay) => {
+    const world = await openRhinoDocument();
+    world.program.act('delay', { ...delay, times: 1 });
+    const tab = world.openTab();
+    world.draw();
+    await pause(delay.ms + 1000);
+    const isCurrent = await agrees(world, tab, 30_000);
+    tab.end();
+    const calls = page.calls.filter(({ args }) => args[0] === world.path).map(({ method }) => method);
+    return { isCurrent, reads: calls.filter((method) => ['rhino.read', 'models.prepare'].includes(method)) };
+  });
+  const once = { isCurrent: true, reads: ['rhino.read', 'models.prepare'] };
+  expect(await Promise.all(reads)).toEqual(cases.map(() => once));
+});

@@ -13,7 +13,14 @@ import { rhinoCommandOf, rhinoDocumentOf } from './records';
 export const RHINO_PORTS = portRange(48910, 20);
 
 const REQUEST_MS = 30_000;
-const STATUS_MS = 2000;
+/**
+ * Time in ms that a busy Rhino may need to report its documents, for example after it has loaded a large one.
+ * If a document that is open were taken for closed, its saved file would be read first, and then the whole
+ * document again from Rhino.
+ */
+const STATUS_MS = 10_000;
+/** Time in ms for a program that didn't respond the last time, so that one that hangs delays only one request. */
+const SILENT_STATUS_MS = 2000;
 const PROTOCOL = 1;
 
 /** Message for pages when no Rhino with a compatible plugin has the document open. */
@@ -72,13 +79,26 @@ export function createRhinoBridge(facts: RhinoFacts): RhinoBridge {
       ? join(home, 'Library', 'Application Support')
       : env.LOCALAPPDATA || join(home, 'AppData', 'Local');
   const token = new BridgeToken('Rhino', join(localData, 'Dolva', 'rhino', 'token'), new PortOwners(facts));
+  /** Ports whose program didn't respond the last time. */
+  const silentPorts = new Set<number>();
+  const askStatus = async (port: number) => {
+    const timeoutMs = silentPorts.has(port) ? SILENT_STATUS_MS : STATUS_MS;
+    try {
+      const status = await rhinoRequest(port, 'GET', 'status', { timeoutMs });
+      silentPorts.delete(port);
+      return status;
+    } catch (error) {
+      if (error instanceof BridgeError && error.code === 'timeout') silentPorts.add(port);
+      throw error;
+    }
+  };
   const documents = new OpenDocuments<RhinoInstance>({
     name: 'Rhino',
     ports,
     locks,
     notOpen: NOT_OPEN_IN_RHINO,
     async look(port) {
-      const status = await rhinoRequest(port, 'GET', 'status', { timeoutMs: STATUS_MS });
+      const status = await askStatus(port);
       // Another program may listen on this port.
       if (!isRecord(status) || status.dolva !== 1) return null;
       return {

@@ -2,9 +2,10 @@ import { isNewerRevision } from '../../../shared/cad/revision';
 import type { RhinoEvent, RhinoLiveState } from '../../../shared/cad/rhino/link';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
+import { BridgeError } from '../../cad/bridgeRequest';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { ProgramLink } from '../../cad/ProgramLink';
-import { isRhinoOccupied, rhinoRequest } from '../bridge';
+import { rhinoRequest } from '../bridge';
 import { rhinoChangesOf, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoInstance, RhinoJournals } from '../parts';
 import { rhinoCommandOf } from '../records';
@@ -22,7 +23,7 @@ const PROBLEMS = {
   waiting: 'Rhino is busy. Changes made there appear when it responds.',
   unread: 'Some changes could not be read from Rhino. Dolva is trying again.',
 } as const;
-const OCCUPIED = 'Rhino is busy. Showing the saved file until it responds.';
+const BUSY = 'Rhino is busy. Showing what was read last until it responds.';
 
 export interface LinkParts extends FollowerParts {
   readonly bridge: RhinoBridge;
@@ -64,6 +65,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       modified: false,
       savedTo: null,
       command: null,
+      busy: false,
       outdated: false,
     });
     this.#follower = new RhinoChangeFollower(file, facts, parts, {
@@ -79,20 +81,23 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
 
   protected async join({ instance, document, port }: RhinoHolder): Promise<void> {
     if (instance.outdated) {
-      this.#goOffline(OUTDATED, true);
+      this.#goOffline(OUTDATED, { outdated: true });
       return;
     }
     const { serial } = document;
+    // Must come before the subscription. Otherwise an early event would count as the start of the session,
+    // and pages that lack its change would read the whole document again.
+    this.#follower.noteRevision(rhinoRevision(document));
     const body = { port: this.eventPort, path: this.eventPath, document: serial, ttl_s: 3600 };
     try {
       const options = { body, timeoutMs: SUBSCRIBE_MS };
       const reply = fieldsOf(await rhinoRequest(port, 'POST', 'events/subscribe', options));
       this.#subscriber = textOr(reply.subscriber_id, null);
     } catch (error) {
-      if (!isRhinoOccupied(error)) throw error;
-      // The earlier subscription outlasts a dialog, so the link is still live.
+      if (!(error instanceof BridgeError) || error.code === 'unreachable') throw error;
+      // The earlier subscription remains valid, for example during a dialog, so the link is still live.
       const { state, session } = this.state;
-      if (state !== 'live' || session !== document.session) this.#goOffline(OCCUPIED);
+      if (state !== 'live' || session !== document.session) this.#goOffline(BUSY, { busy: true });
       return;
     }
     const { session, counter, revision, savedTo } = this.state;
@@ -103,9 +108,6 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     const isSame = session === document.session;
     // An event may have brought a newer revision since Rhino was asked.
     const isNews = !isSame || document.counter > counter;
-    // Must come before the state becomes `live`, or pages would compare their content with an earlier
-    // revision.
-    this.#follower.noteRevision(rhinoRevision(document));
     this.tell({
       state: 'live',
       message: FOLLOWING,
@@ -120,6 +122,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       waitsFor: this.parts.bridge.documents.locks.longTaskAt(port),
       planProblem: null,
       command: instance.command,
+      busy: false,
       outdated: false,
     });
   }
@@ -138,12 +141,13 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
 
   protected leave(held: NotHeld): void {
     if (held.status === 'closed') this.#goOffline(held.isProgramRunning ? NOT_OPEN : NO_RHINO);
-    else this.#goOffline(OCCUPIED);
+    else this.#goOffline(BUSY, { busy: true });
   }
 
-  #goOffline(message: string, outdated = false): void {
+  #goOffline(message: string, { busy = false, outdated = false } = {}): void {
     const offline = { state: 'offline', message, port: null, waitsFor: null, serial: null } as const;
-    this.tell({ ...offline, planProblem: null, command: null, modified: false, outdated });
+    const { patchedTo } = this.#follower;
+    this.tell({ ...offline, patchedTo, planProblem: null, command: null, modified: false, busy, outdated });
   }
 
   protected push(state: LinkState): void {

@@ -25,6 +25,11 @@ export interface RhinoLiveState extends LiveState {
   /** Revision that was last saved or opened; null if it isn't known. */
   readonly savedTo: string | null;
   readonly command: RhinoCommandState | null;
+  /**
+   * Whether Rhino is too busy to be followed. The document may still be open there, so pages keep what they
+   * have read from Rhino instead of reading the saved file.
+   */
+  readonly busy: boolean;
   /** Whether Rhino has to be restarted before Dolva can connect to its plug-in. */
   readonly outdated: boolean;
 }

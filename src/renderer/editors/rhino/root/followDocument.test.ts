@@ -87,6 +87,10 @@ test('a document is read again when Rhino opens it, and when Rhino closes it wit
   expect(loads()).toEqual([undefined, undefined]);
   expect(store.getState().tier).toBe('live');
 
+  page.push('models.onRhinoLive', rhinoLive({ state: 'offline', busy: true, savedTo: 'one.0' }));
+  page.push('models.onRhinoLive', rhinoLive());
+  expect(loads()).toHaveLength(2);
+
   read = file;
   page.push('models.onRhinoLive', rhinoLive({ state: 'offline', savedTo: 'one.0' }));
   expect(store.getState().tier).toBe('file');

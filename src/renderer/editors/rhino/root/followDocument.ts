@@ -49,6 +49,7 @@ export function followDocument(
 ): FollowedDocument {
   const state = () => store.getState();
   const { src } = state();
+  const { models } = dolva;
   const owner = new Owner(`Rhino document ${src}`);
   const load = createStore<DocumentLoad>(() => ({ state: { phase: 'preparing' }, warning: null }));
   const setWarning = (warning: string | null) => load.setState({ warning });
@@ -93,7 +94,7 @@ export function followDocument(
     const { live, revision } = state();
     if (live?.state === 'live')
       return parseRevision(live.patchedTo) !== null && !covers(revision, live.patchedTo);
-    return live !== null && revision !== null && revision !== live.savedTo;
+    return live !== null && !live.busy && revision !== null && revision !== live.savedTo;
   }
 
   /**
@@ -205,7 +206,7 @@ export function followDocument(
     run = null;
     if (drawn) load.setState({ state: { phase: 'ready', model: drawn } });
     // Otherwise the next request would join this preparation, which may produce an outdated model.
-    dolva.models.cancelPrepare(src).catch(() => {});
+    models.cancelPrepare(src).catch(() => {});
   }
 
   const reload = () => void read({ force: true });
@@ -215,7 +216,7 @@ export function followDocument(
     needsPatch = run !== null;
     if (needsPatch) return;
     try {
-      const answer = await dolva.models.patchRhino3D(src);
+      const answer = await models.patchRhino3D(src);
       if (owner.ended) return;
       if (answer.status === 'rebuild') reload();
       else if (answer.status === 'failed') throw new Error(answer.message);
@@ -270,12 +271,23 @@ export function followDocument(
     state().log(`${source === 'agent' ? 'Dolva' : 'Rhino'} changed ${what}${label ? ` (${label})` : ''}`);
   }
 
+  /**
+   * Reads the document as soon as Rhino reports its changes. If it were read earlier, a change in the meantime
+   * would go unreported, and the whole document would have to be read again.
+   */
+  async function begin(): Promise<void> {
+    // Without a connection, the tab shows the saved file.
+    const live = await models.watchRhino(src).catch(() => null);
+    if (owner.ended) return;
+    if (live) takeLive(live);
+    if (!run && !drawn) void read();
+  }
+
   const ofThisDocument =
     <Event extends { readonly path: string }>(take: (event: Event) => void) =>
     (event: Event) => {
       if (event.path === src) take(event);
     };
-  const { models } = dolva;
   owner.own(() => {
     run?.abort();
     drawn?.dispose();
@@ -295,22 +307,15 @@ export function followDocument(
     ),
   );
   owner.own(models.onRhinoEvent(ofThisDocument(logEvent)));
-  models.watchRhino(src).then(
-    (live) => {
-      if (!owner.ended) takeLive(live);
-    },
-    // Without a connection, the tab shows the saved file.
-    () => {},
-  );
   owner.own(followFile(src, () => state().live?.state !== 'live' && reload()));
   owner.own(current.end);
-  void read();
+  void begin();
   return { load, drawn: () => drawn, reload, end: owner.end };
 }
 
-/** Returns the session in which Rhino has the document open, or null. */
+/** Returns the session in which Rhino has the document open, as far as it is known, or null. */
 const sessionIn = (live: RhinoLiveState | null) =>
-  live?.state === 'live' ? sessionOf(live.patchedTo) : null;
+  live?.state === 'live' || live?.busy ? sessionOf(live.patchedTo) : null;
 
 const sessionOf = (revision: string | null | undefined) => parseRevision(revision)?.session ?? null;
 

@@ -89,6 +89,7 @@ export const rhinoLive = (changes: Partial<RhinoLiveState> = {}): RhinoLiveState
   modified: false,
   savedTo: 'one.1',
   command: null,
+  busy: false,
   outdated: false,
   ...changes,
 });
