@@ -10,18 +10,33 @@ else await setUp({ needsBrowser: false, needsBuild: false });
 /** Long enough for a busy machine. Nearly every step of a test has its own, shorter timeout. */
 const timeouts = (ms) => ({ testTimeout: ms, hookTimeout: ms });
 
+/** Settings of all tests that don't start the app. */
+const unit = {
+  sequence: { groupOrder: 0 },
+  setupFiles: ['scripts/waitSetup.ts', 'scripts/unitSetup.ts'],
+  restoreMocks: true,
+  ...timeouts(120_000),
+};
+
 export default defineConfig({
   test: {
     reporters: ['default', './scripts/countReporter.mjs'],
     projects: [
       {
         test: {
+          ...unit,
           name: 'unit',
-          sequence: { groupOrder: 0 },
-          include: ['src/**/*.test.{ts,tsx}', 'scripts/**/*.test.mjs'],
-          setupFiles: ['scripts/waitSetup.ts', 'scripts/unitSetup.ts'],
-          restoreMocks: true,
-          ...timeouts(120_000),
+          include: ['src/!(renderer|shared)/**/*.test.{ts,tsx}', 'scripts/**/*.test.mjs'],
+        },
+      },
+      {
+        test: {
+          ...unit,
+          name: 'pages',
+          include: ['src/{renderer,shared}/**/*.test.{ts,tsx}'],
+          // The files of a worker share its process and the packages that are loaded, which takes half the
+          // time. `unitSetup.ts` resets everything else between them.
+          isolate: false,
         },
       },
       {

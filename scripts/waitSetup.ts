@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest';
+import { afterAll, expect, vi } from 'vitest';
 import { SLOWDOWN } from './slowdown';
 
 type WaitOptions = number | { readonly timeout?: number; readonly interval?: number };
@@ -17,3 +17,9 @@ vi.waitUntil = (callback, options) => waitUntil(callback, slowed(options));
 
 const { poll } = expect;
 expect.poll = (callback, options) => poll(callback, slowed(options));
+
+// The next test file may run in the same process, where these functions would be replaced a second time.
+afterAll(() => {
+  Object.assign(vi, { waitFor, waitUntil });
+  expect.poll = poll;
+});
