@@ -35,6 +35,30 @@ export function hasAllPackages(root) {
   }
 }
 
+/** Whether a package in a lock file is meant for this system. */
+export function fitsSystem({ os, cpu, libc }) {
+  const fits = (wanted, own) => !wanted || [wanted].flat().includes(own);
+  return fits(os, process.platform) && fits(cpu, process.arch) && (!libc || fits(libc, ownLibc()));
+}
+
+function ownLibc() {
+  // Otherwise the report looks up the name of every connected computer.
+  process.report.excludeNetwork = true;
+  return process.report.getReport().header.glibcVersionRuntime ? 'glibc' : 'musl';
+}
+
+/**
+ * Returns the path of a package with native code for this system that isn't installed, or undefined. Such
+ * packages are optional, so npm reports success even if it couldn't download them.
+ */
+export function findMissingPart(root) {
+  const { packages } = JSON.parse(readFileSync(join(root, 'package-lock.json'), 'utf8'));
+  return Object.keys(packages).find((path) => {
+    const { os, cpu } = packages[path];
+    return (os || cpu) && fitsSystem(packages[path]) && !existsSync(join(root, path, 'package.json'));
+  });
+}
+
 function canChange(folder) {
   try {
     accessSync(folder, constants.R_OK | constants.W_OK | constants.X_OK);

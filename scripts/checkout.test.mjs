@@ -10,7 +10,7 @@ import {
 import { homedir, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { hasAllPackages, permissionProblem, problemWith } from './checkout.mjs';
+import { findMissingPart, hasAllPackages, permissionProblem, problemWith } from './checkout.mjs';
 
 vi.mock('node:fs', { spy: true });
 vi.mock('node:os', { spy: true });
@@ -47,6 +47,22 @@ test('a package that was deleted is missed', () => {
   expect(hasAllPackages(folder)).toBe(true);
   rmSync(join(folder, 'node_modules/vite/node_modules'), { recursive: true });
   expect(hasAllPackages(folder)).toBe(false);
+});
+
+test('a package with native code is missed only if it is for this system', () => {
+  const { platform, arch } = process;
+  const packages = {
+    '': {},
+    'node_modules/other-system': { os: ['plan9'], cpu: [arch] },
+    'node_modules/other-processor': { os: [platform], cpu: ['pdp11'] },
+    'node_modules/without-native-code': {},
+    'node_modules/native': { os: platform, cpu: [arch, 'pdp11'] },
+  };
+  writeFileSync(join(folder, 'package-lock.json'), JSON.stringify({ packages }));
+  expect(findMissingPart(folder)).toBe('node_modules/native');
+  mkdirSync(join(folder, 'node_modules/native'), { recursive: true });
+  writeFileSync(join(folder, 'node_modules/native/package.json'), '{}');
+  expect(findMissingPart(folder)).toBeUndefined();
 });
 
 test.skipIf(process.platform === 'win32')(

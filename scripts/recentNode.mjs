@@ -1,8 +1,9 @@
 // Continues in a recent Node if the user's own is too old for the app. This module can only import Node's own
 // modules, because no packages are installed yet.
 import { spawn } from 'node:child_process';
-import { existsSync, readdirSync } from 'node:fs';
-import { delimiter, dirname, join } from 'node:path';
+import { existsSync } from 'node:fs';
+import { basename, delimiter, dirname, join } from 'node:path';
+import { fitsSystem } from './checkout.mjs';
 
 const { env, execPath, platform, versions } = process;
 
@@ -18,12 +19,23 @@ export function canRunApp(version = versions.node) {
   return major >= 26 || (major === 24 && minor >= 15);
 }
 
-/** Returns the path of Node in a folder with its npm package for this system, or undefined. */
-export function nodeIn(packages) {
-  if (!existsSync(packages)) return undefined;
-  return readdirSync(packages)
-    .map((name) => join(packages, name, 'bin', platform === 'win32' ? 'node.exe' : 'node'))
-    .find(existsSync);
+/**
+ * Finds the npm package with Node for this system in a lock file. Returns undefined if there is none, otherwise
+ * the path of its program, and a manifest and lock file that require it. As long as a package is optional, npm
+ * reports success even if it can't be downloaded.
+ */
+export function nodePackageIn(lock) {
+  const found = Object.entries(lock.packages).find(([path, entry]) => path !== '' && fitsSystem(entry));
+  if (!found) return undefined;
+  const [path, { optional: _, ...entry }] = found;
+  const manifest = { name: lock.name, dependencies: { [basename(path)]: entry.version } };
+  return {
+    program: join(path, entry.bin.node),
+    files: {
+      'package.json': manifest,
+      'package-lock.json': { ...lock, packages: { '': manifest, [path]: entry } },
+    },
+  };
 }
 
 /**

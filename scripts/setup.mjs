@@ -2,24 +2,22 @@
 // yet.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import {
-  copyFileSync,
-  existsSync,
-  mkdirSync,
-  readdirSync,
-  readFileSync,
-  rmSync,
-  statSync,
-  writeFileSync,
-} from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { constants } from 'node:os';
 import { delimiter, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { findBrowser, installBrowser } from './browser.mjs';
-import { hasAllPackages, permissionProblem, problemWith } from './checkout.mjs';
+import { findMissingPart, hasAllPackages, permissionProblem, problemWith } from './checkout.mjs';
 import { npmFailureIn } from './npmFailure.mjs';
 import { lockPreparation } from './preparationLock.mjs';
-import { canRunApp, continueIn, endWithStarter, nodeIn, npmScript, removeNpmFolders } from './recentNode.mjs';
+import {
+  canRunApp,
+  continueIn,
+  endWithStarter,
+  nodePackageIn,
+  npmScript,
+  removeNpmFolders,
+} from './recentNode.mjs';
 import { isAppRunning, isRunningOnWindows } from './runningApp.mjs';
 import { showWork } from './showWork.mjs';
 
@@ -152,26 +150,27 @@ async function install(folder, title, failure) {
 
 /** Installs a recent Node beside the user's own, unless this is done. Resolves with its path. */
 export async function installNode() {
-  const { arch, platform, version } = process;
-  const folder = join(root, '.cache/node');
-  const packages = join(folder, 'node_modules');
-  const files = ['package.json', 'package-lock.json'];
-  const state = [platform, arch, ...files.map((name) => read(`scripts/recentNode/${name}`))].join(' ');
-  const replace = async () => {
-    mkdirSync(folder, { recursive: true });
-    for (const name of files) copyFileSync(join(root, 'scripts/recentNode', name), join(folder, name));
-    await install(folder, 'Installing a recent Node.js', 'A recent Node.js could not be installed');
-    const node = nodeIn(packages);
-    if (node && spawnSync(node, ['--version']).status === 0) return;
-    // There is none for this processor, or the system lacks the libraries that it needs.
+  const nodePackage = nodePackageIn(JSON.parse(read('scripts/recentNode/package-lock.json')));
+  // There is none for some processors, and on some systems it lacks the libraries that it needs.
+  const noNode = () =>
     missing(
       canRunApp()
         ? 'Dolva can’t be packed on this system, because the npm registry has no Node.js for it.'
-        : `Dolva needs Node.js 24 from 24.15 on, or 26 or newer, but this is ${version}. Install it from your system’s packages, then start again.`,
+        : `Dolva needs Node.js 24 from 24.15 on, or 26 or newer, but this is ${process.version}. Install it from your system’s packages, then start again.`,
     );
+  if (!nodePackage) return noNode();
+  const folder = join(root, '.cache/node');
+  const program = join(folder, nodePackage.program);
+  const replace = async () => {
+    mkdirSync(folder, { recursive: true });
+    for (const [name, content] of Object.entries(nodePackage.files))
+      writeFileSync(join(folder, name), JSON.stringify(content));
+    await install(folder, 'Installing a recent Node.js', 'A recent Node.js could not be installed');
+    if (spawnSync(program, ['--version']).status !== 0) noNode();
   };
-  await once('.cache/node/node_modules/.installed', state, replace, () => Boolean(nodeIn(packages)));
-  return nodeIn(packages);
+  const state = JSON.stringify(nodePackage);
+  await once('.cache/node/node_modules/.installed', state, replace, () => existsSync(program));
+  return program;
 }
 
 async function installPackages() {
@@ -180,7 +179,10 @@ async function installPackages() {
     if (existsSync(join(root, 'node_modules')) && isRunningOnWindows())
       missing('Close Dolva first: its packages have to be replaced.');
     const title = 'Installing packages, which takes a minute or two';
-    await install(root, title, 'The packages could not be installed');
+    const failure = 'The packages could not be installed';
+    await install(root, title, failure);
+    const part = findMissingPart(root);
+    if (part) missing(`${failure}: ${part} could not be downloaded. Check the connection, then start again.`);
   };
   await once('node_modules/.dolva-packages', state, replace, () => hasAllPackages(root));
 }
