@@ -221,6 +221,31 @@ test('the window buttons show the state of the window after the system has chang
   await person.press('Maximize');
 });
 
+test('a path replaces the current one if the field was clicked before the first folder was read', async () => {
+  const { person } = gallery;
+  await gallery.show('picker/fileDialogs');
+  await person.press('Cancel');
+  await person.page.evaluate(() => {
+    const { listFolder } = dolvaShell;
+    const isClicked = () => document.activeElement?.ariaLabel === 'Path';
+    Object.assign(dolvaShell, {
+      listFolder: async (...args: Parameters<typeof listFolder>) => {
+        while (!isClicked()) await new Promise((wait) => setTimeout(wait, 10));
+        Object.assign(dolvaShell, { listFolder });
+        return listFolder(...args);
+      },
+    });
+  });
+  await person.press('Open a folder');
+  await person.page.click('[aria-label=Path]');
+  await person.hasFocusOn('/home/ada/Projects');
+  await person.page.keyboard.type('/home/ada/Documents');
+  await person.hasFocusOn('/home/ada/Documents');
+  await person.key('Enter');
+  await person.sees('Scan 1.pdf');
+  await person.press('Cancel');
+});
+
 test('a stack of avatars shows the number of hidden people, and its title names everyone', async () => {
   await gallery.show('kit/people');
   const [stack] = await gallery.person.page.$$eval('[aria-label=Stacks] [title*=","]', (stacks) =>

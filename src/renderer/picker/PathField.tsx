@@ -1,4 +1,4 @@
-import { type KeyboardEvent, type RefObject, useEffect, useId, useState } from 'react';
+import { type KeyboardEvent, type RefObject, useEffect, useId, useLayoutEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import { cn } from '../kit/cn';
@@ -44,6 +44,13 @@ export function PathField({ dialog, inputRef, onLeave }: PathFieldProps) {
     const input = inputRef.current;
     if (input && path && document.activeElement !== input) input.scrollLeft = input.scrollWidth;
   }, [inputRef, path]);
+
+  const isRead = useStore(dialog, (state) => state.folder !== null);
+  // If the user clicked the field before it had a path, the first click couldn't select it.
+  useLayoutEffect(() => {
+    const input = inputRef.current;
+    if (isRead && input === document.activeElement && dialog.getState().typed === null) input?.select();
+  }, [dialog, inputRef, isRead]);
 
   function take(completion: Completion | undefined) {
     if (completion) dialog.getState().type(completion.text);
