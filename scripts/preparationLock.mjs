@@ -6,14 +6,15 @@ import { connect, createServer } from 'node:net';
 const WAIT_LIMIT_MS = 30 * 60_000;
 const MAX_FAILED_CONNECTIONS = 5;
 
-function addressOf(folder, platform) {
+const isWindows = process.platform === 'win32';
+
+function addressOf(folder) {
   // The user is part of the name, because nobody can remove the file of another user.
   const owner = `${process.getuid?.()} ${realpathSync.native(folder)}`;
   // The name must not begin with "dolva-", as the pipes of the running app do.
   const name = `preparing-dolva-${createHash('sha1').update(owner).digest('hex').slice(0, 16)}`;
-  if (platform === 'win32') return `\\\\.\\pipe\\${name}`;
-  // On Linux, an address that begins with a null character has no file that a crash could leave behind.
-  return platform === 'linux' ? `\0${name}` : `/tmp/${name}.sock`;
+  // Linux also has addresses without a file, but versions of Node disagree about their names.
+  return isWindows ? `\\\\.\\pipe\\${name}` : `/tmp/${name}.sock`;
 }
 
 /**
@@ -28,7 +29,7 @@ function listen(address) {
       waiting.add(socket);
     });
     server.on('error', ({ code }) => {
-      const isTaken = code === 'EADDRINUSE' || (process.platform === 'win32' && code === 'EACCES');
+      const isTaken = code === 'EADDRINUSE' || (isWindows && code === 'EACCES');
       // Without such addresses, starts can't wait for each other, but each of them works.
       resolve(isTaken ? null : () => {});
     });
@@ -75,10 +76,9 @@ function untilFreed(address, limitMs) {
  * Ensures that only one process at a time installs or builds in a folder, and waits for another one that does.
  * Resolves with the function that releases the lock, or with null if the other process takes too long.
  */
-export async function lockPreparation(folder, platform = process.platform, limitMs = WAIT_LIMIT_MS) {
-  const address = addressOf(folder, platform);
-  const isFile = address.startsWith('/');
-  const createdAt = () => (isFile ? lstatSync(address, { throwIfNoEntry: false })?.ctimeMs : undefined);
+export async function lockPreparation(folder, limitMs = WAIT_LIMIT_MS) {
+  const address = addressOf(folder);
+  const createdAt = () => (isWindows ? undefined : lstatSync(address, { throwIfNoEntry: false })?.ctimeMs);
   const latest = Date.now() + limitMs;
   for (let failed = 0; failed < MAX_FAILED_CONNECTIONS; ) {
     const release = await listen(address);
@@ -89,7 +89,7 @@ export async function lockPreparation(folder, platform = process.platform, limit
     if (result === 'freed') continue;
     failed += 1;
     // Removes the file that a crash has left behind, unless another process has replaced it in the meantime.
-    if (isFile && createdAt() === found) rmSync(address, { force: true });
+    if (!isWindows && createdAt() === found) rmSync(address, { force: true });
   }
   return () => {};
 }

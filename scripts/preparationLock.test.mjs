@@ -15,11 +15,10 @@ beforeEach(() => {
 afterEach(() => rmSync(folder, { recursive: true }));
 
 /** Takes the lock in another process and resolves with the process. */
-async function lockElsewhere(platform) {
+async function lockElsewhere() {
   const module = pathToFileURL(join(import.meta.dirname, 'preparationLock.mjs')).href;
-  const args = [folder, platform].map((arg) => JSON.stringify(arg)).join();
   const script = `import { lockPreparation } from ${JSON.stringify(module)};
-    await lockPreparation(${args});
+    await lockPreparation(${JSON.stringify(folder)});
     console.log('locked');
     setInterval(() => {}, 1000);`;
   const child = spawn(process.execPath, ['--input-type=module', '-e', script]);
@@ -27,33 +26,27 @@ async function lockElsewhere(platform) {
   return child;
 }
 
-// macOS keeps the address of a crashed process as a file. Linux can test this as well.
-const platforms = process.platform === 'linux' ? ['linux', 'darwin'] : [process.platform];
-
-test.each(platforms)(
-  'several starts prepare one after the other, also after a crash (%s)',
-  async (platform) => {
-    const crashing = await lockElsewhere(platform);
-    let hasCrashed = false;
-    let working = 0;
-    const starts = Array.from({ length: 5 }, async () => {
-      const release = await lockPreparation(folder, platform);
-      working += 1;
-      expect(working).toBe(1);
-      expect(hasCrashed).toBe(true);
-      await new Promise((done) => setTimeout(done, 5));
-      working -= 1;
-      release();
-    });
-    await new Promise((done) => setTimeout(done, 50));
-    hasCrashed = true;
-    crashing.kill('SIGKILL');
-    await Promise.all(starts);
-  },
-);
+test('several starts prepare one after the other, also after a crash', async () => {
+  const crashing = await lockElsewhere();
+  let hasCrashed = false;
+  let working = 0;
+  const starts = Array.from({ length: 5 }, async () => {
+    const release = await lockPreparation(folder);
+    working += 1;
+    expect(working).toBe(1);
+    expect(hasCrashed).toBe(true);
+    await new Promise((done) => setTimeout(done, 5));
+    working -= 1;
+    release();
+  });
+  await new Promise((done) => setTimeout(done, 50));
+  hasCrashed = true;
+  crashing.kill('SIGKILL');
+  await Promise.all(starts);
+});
 
 test('a start doesn’t wait forever for another one', async () => {
   const release = await lockPreparation(folder);
-  expect(await lockPreparation(folder, process.platform, 50)).toBeNull();
+  expect(await lockPreparation(folder, 50)).toBeNull();
   release();
 });

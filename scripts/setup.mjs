@@ -103,7 +103,7 @@ function run(program, args, options) {
     let stopSignal = null;
     // After a milder signal, npm would continue for up to 20 s, and disturb the next start.
     const stop = (signal = 'SIGTERM') => {
-      stopSignal = signal;
+      stopSignal ??= signal;
       child.kill('SIGKILL');
     };
     for (const signal of STOP_SIGNALS) process.on(signal, stop);
