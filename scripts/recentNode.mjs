@@ -50,13 +50,11 @@ export function npmScript() {
   return existsSync(installed) ? installed : undefined;
 }
 
-/** Removes the folders that `npm run` adds to the PATH, so that they don't hide the user's own programs. */
+/** Removes the folders that `npm run` puts first in the PATH, so that they don't hide the user's own programs. */
 export function removeNpmFolders() {
-  const isAdded = (folder) => /node_modules[\\/]\.bin$|[\\/]node-gyp-bin$/.test(folder);
-  env.PATH = (env.PATH ?? '')
-    .split(delimiter)
-    .filter((folder) => !isAdded(folder))
-    .join(delimiter);
+  const folders = (env.PATH ?? '').split(delimiter);
+  const last = folders.findLastIndex((folder) => folder.endsWith('node-gyp-bin'));
+  env.PATH = folders.slice(last + 1).join(delimiter);
 }
 
 /**
