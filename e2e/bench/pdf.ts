@@ -9,7 +9,7 @@ import { makePdf } from '../driver/documents';
 import { alternate, type Figure } from './figure';
 import { timeUntilRead } from './file';
 
-const LIBRARY = resolve(import.meta.dirname, '../../node_modules/pdfjs-dist/build');
+const LIBRARY = resolve(import.meta.dirname, '../../node_modules/pdfjs-dist/legacy/build');
 const FILE = makePdf(Array.from({ length: 500 }, (_, index) => `Sheet ${index + 1}`));
 
 const BARE_PAGE = '<body><script type="module" src="/pdf.min.mjs"></script>';

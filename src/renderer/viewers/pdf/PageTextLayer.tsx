@@ -1,6 +1,6 @@
 // The viewer components of the PDF library expect the library itself in a global variable.
-import 'pdfjs-dist';
-import { TextLayerBuilder } from 'pdfjs-dist/web/pdf_viewer.mjs';
+import 'pdfjs-dist/legacy/build/pdf.mjs';
+import { TextLayerBuilder } from 'pdfjs-dist/legacy/web/pdf_viewer.mjs';
 import { useEffect, useRef } from 'react';
 import type { PdfDocument } from './PdfDocument';
 import { runNearestFirst } from './runNearestFirst';

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { LargeFile, PART_SIZE } from './LargeFile';
 
 // The real module needs a browser.
-vi.mock('pdfjs-dist', () => ({
+vi.mock('pdfjs-dist/legacy/build/pdf.mjs', () => ({
   PDFDataRangeTransport: class {
     constructor(readonly length: number) {}
     onDataRange() {}

@@ -1,4 +1,4 @@
-import { PDFDataRangeTransport } from 'pdfjs-dist';
+import { PDFDataRangeTransport } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { ReadProblem } from '../../../app/files/readAs';
 
 /** The library requests multiples of this number of bytes. */

@@ -6,14 +6,13 @@ import {
   type PDFDocumentProxy,
   type PDFPageProxy,
   PDFWorker,
-} from 'pdfjs-dist';
-import ParsingWorker from 'pdfjs-dist/build/pdf.worker.min.mjs?worker';
+} from 'pdfjs-dist/legacy/build/pdf.mjs';
+import ParsingWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker';
 import { readAs } from '../../../app/files/readAs';
 import { answerCalls } from '../../kit/workerCalls';
 import type { OpenedPdf, PageSize, PdfCalls } from './calls';
 import { LargeFile, PART_SIZE } from './LargeFile';
-import { MaskFilters } from './MaskFilters';
-import { ownerDocument } from './scope';
+import { NoFilters, ownerDocument } from './scope';
 
 /* Holds a PDF document and draws its pages in a worker, so that complex plans don't block the window. */
 
@@ -47,14 +46,12 @@ async function openDocument(
     rangeChunkSize: PART_SIZE,
     worker,
     ownerDocument: ownerDocument as unknown as HTMLDocument,
-    FilterFactory: MaskFilters,
+    FilterFactory: NoFilters,
     cMapUrl: folder('cmaps'),
     iccUrl: folder('iccs'),
     standardFontDataUrl: folder('standard_fonts'),
     wasmUrl: folder('wasm'),
     useWorkerFetch: true,
-    // Prevents a file from running code.
-    isEvalSupported: false,
   });
   const task = opening;
   doc = await task.promise.catch((error) => {
