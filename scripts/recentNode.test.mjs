@@ -63,5 +63,5 @@ test.skipIf(process.platform === 'win32')('Ctrl+C never sends the same signal tw
 test('the app ends properly if the waiting Node is killed', async () => {
   const { starter, received } = await startContinued();
   starter.kill('SIGKILL');
-  await vi.waitFor(() => expect(received()).toEqual(['SIGTERM']), 5000);
+  await vi.waitFor(() => expect(received()).toEqual(['SIGTERM']));
 });

@@ -64,7 +64,5 @@ test('a request is either sent or rejected, never both', async () => {
   await stop();
   await serve(port);
   ask('late').catch(() => {});
-  await expect
-    .poll(() => received.slice(1), { timeout: 3000 })
-    .toEqual(['["send","kept",[]]', '["request",3,"late",[]]']);
+  await expect.poll(() => received.slice(1)).toEqual(['["send","kept",[]]', '["request",3,"late",[]]']);
 });

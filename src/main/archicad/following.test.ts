@@ -51,10 +51,10 @@ test('elements drawn in Archicad reach the page in a single patch, and are store
     const { session } = journals.runningJournal(file)?.revision() ?? {};
     archicad.act('restart');
     await journals.runningJournal(file)?.check('read');
-    await vi.waitFor(() => expect(journals.runningJournal(file)?.revision().session).not.toBe(session), 5000);
-    await vi.waitFor(() => expect(journals.runningJournal(file)?.status().tracking).toBe(true), 5000);
+    await vi.waitFor(() => expect(journals.runningJournal(file)?.revision().session).not.toBe(session));
+    await vi.waitFor(() => expect(journals.runningJournal(file)?.status().tracking).toBe(true));
     archicad.act('stories', { stories: [{ name: 'Ground' }] });
-    await vi.waitFor(() => expect(patches().at(-1)?.stories).toMatchObject([{ name: 'Ground' }]), 5000);
+    await vi.waitFor(() => expect(patches().at(-1)?.stories).toMatchObject([{ name: 'Ground' }]));
     expect(patches().at(-1)?.reach.to).toBe(journals.runningJournal(file)?.revision().revision);
 
     expect(plan?.elements.map(({ guid }) => guid)).toEqual(expect.arrayContaining(drawn));

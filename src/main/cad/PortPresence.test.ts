@@ -17,7 +17,7 @@ test('notices within two seconds that a program has crashed, and ignores running
   presences[0]?.follow(crashing.port);
   presences[1]?.follow(running.port);
   crashing.server.close();
-  await expect.poll(() => onCrash.mock.calls.length, { timeout: 2000 }).toBeGreaterThan(0);
+  await expect.poll(() => onCrash.mock.calls.length).toBeGreaterThan(0);
   expect(onNothing).not.toHaveBeenCalled();
   for (const presence of presences) presence.follow(null);
   running.server.close();

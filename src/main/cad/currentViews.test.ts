@@ -361,7 +361,6 @@ test.skipIf(isUnderWine).each([null, 'revision 17'])(
       ['done', 'busy'].flatMap((end) => events.map((event) => ({ end, event, isReopened: false }))),
     );
   },
-  90_000,
 );
 
 test.skipIf(isUnderWine)('a document is read only once if Rhino responds late while it opens', async () => {

@@ -41,5 +41,5 @@ posixTest('notices that a link has another target', async () => {
   expect(sameDocument(link, join(folder, 'server'))).toBe(true);
   symlinkSync(join(folder, 'other'), join(folder, 'new'));
   renameSync(join(folder, 'new'), link);
-  await vi.waitFor(() => expect(sameDocument(link, join(folder, 'other'))).toBe(true), 5000);
+  await vi.waitFor(() => expect(sameDocument(link, join(folder, 'other'))).toBe(true));
 });

@@ -303,7 +303,7 @@ it('reports changes to the page that opened the root, and closes the root with t
   expect(await page.request('dolva:explorer:open-root', root)).toMatchObject({ ok: true });
   expect(await page.request('dolva:explorer:read-dir', root)).toMatchObject({ ok: true });
   await write('new.txt');
-  await vi.waitFor(() => expect(page.pushed.at(-1)).toMatchObject(['EXPLORER_CHANGED', { root }]), 5000);
+  await vi.waitFor(() => expect(page.pushed.at(-1)).toMatchObject(['EXPLORER_CHANGED', { root }]));
   shell.opened[0]?.destroy();
   expect(await explorer.readFolder(page.id, root)).toMatchObject({ ok: false });
 });
@@ -317,7 +317,7 @@ it('reports changes of an open file outside the root, but not of other files bes
   await writeFile(join(folder, 'other.txt'), '');
   await writeFile(join(folder, 'report.new'), 'second');
   await rename(join(folder, 'report.new'), outside);
-  await vi.waitFor(() => expect(files).toContain(outside), 4000);
+  await vi.waitFor(() => expect(files).toContain(outside));
   expect(new Set(files)).toEqual(new Set([outside]));
   files.length = 0;
   await explorer.followFiles(PAGE, []);
@@ -361,6 +361,6 @@ it.runIf(process.platform === 'linux')(
     await explorer.openRoot(PAGE, root, (change) => files.push(...change.files));
     await vi.waitFor(() => expect(console.warn).toHaveBeenCalled(), 10_000);
     await writeFile(deep, 'changed');
-    await vi.waitFor(() => expect(files).toContain(deep), 4000);
+    await vi.waitFor(() => expect(files).toContain(deep));
   },
 );

@@ -29,15 +29,14 @@ afterEach(async () => {
   await rm(root, { recursive: true, force: true, maxRetries: 10 });
 });
 
-const WAIT = { timeout: 4000 };
 const pause = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
-const firstChange = () => vi.waitFor(() => expect(changes).not.toEqual([]), WAIT);
+const firstChange = () => vi.waitFor(() => expect(changes).not.toEqual([]));
 
 /** Makes a change, and waits until the file is reported. Earlier reports are ignored. */
 async function expectReport(path: string, change: () => Promise<unknown>): Promise<void> {
   changes.length = 0;
   await change();
-  await vi.waitFor(() => expect(changes.flatMap(({ files }) => files)).toContain(join(root, path)), WAIT);
+  await vi.waitFor(() => expect(changes.flatMap(({ files }) => files)).toContain(join(root, path)));
 }
 
 it('watches new and moved folders', async () => {
@@ -72,7 +71,7 @@ it('reports an overflow instead of lists after too many changes', async () => {
 
 it('reports once that the root is missing', async () => {
   await rm(root, { recursive: true });
-  await vi.waitFor(() => expect(changes.at(-1)).toMatchObject({ rootMissing: true }), WAIT);
+  await vi.waitFor(() => expect(changes.at(-1)).toMatchObject({ rootMissing: true }));
   const reports = changes.length;
   await mkdir(root);
   await writeFile(join(root, 'a'), '');

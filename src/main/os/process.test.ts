@@ -117,7 +117,7 @@ posixTest('a program ends with the core, even if the core is killed', async () =
   const pid = Number(printed);
   expect(isRunning(pid)).toBe(true);
   core.kill('SIGKILL');
-  await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 6000);
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
 });
 
 posixTest('Windows kills a process tree with taskkill', async () => {

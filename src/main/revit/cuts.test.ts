@@ -57,7 +57,7 @@ const undo = ({ calls, live, path }: World) => {
 
 /** Waits until the plan has the change and reports the latest revision. */
 async function settled({ isMoved, isMovedInPlan, revisions }: World) {
-  await expect.poll(isMovedInPlan, { timeout: 8000 }).toBe(isMoved());
+  await expect.poll(isMovedInPlan).toBe(isMoved());
   const [shown, now] = await revisions();
   expect(shown).toBe(now);
 }
@@ -140,16 +140,16 @@ test('pages learn what keeps Revit busy, and at once when a call finds that it h
   revit.act('delay', { command: 'ops', ms: 3500, times: 1 });
   const moving = move(world);
   const waitsFor = { what: 'changing the model', since: expect.any(String) };
-  await expect.poll(lastState, { timeout: 5000 }).toMatchObject({ state: 'live', waitsFor });
+  await expect.poll(lastState).toMatchObject({ state: 'live', waitsFor });
   await moving;
   await expect.poll(lastState).toMatchObject({ waitsFor: null });
 
   revit.act('move', { ids: ['F-01'], by: [1, 0, 0] });
   revit.act('dialog', { title: 'Save Project' });
   const planProblem = expect.stringMatching(/^Revit is busy/);
-  await expect.poll(lastState, { timeout: 3000 }).toMatchObject({ state: 'live', planProblem });
+  await expect.poll(lastState).toMatchObject({ state: 'live', planProblem });
   revit.act('dialog', { title: null });
-  await expect.poll(lastState, { timeout: 8000 }).toMatchObject({ planProblem: null });
+  await expect.poll(lastState).toMatchObject({ planProblem: null });
 
   await revit.stop();
   expect(await calls.revitReadCall({ path, route: 'levels' })).toMatchObject({ code: 'offline' });

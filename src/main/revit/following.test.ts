@@ -36,7 +36,7 @@ test('a plan, its levels and its 3D model follow all changes in Revit', async ()
     status: 'ok',
   });
   await expect
-    .poll(() => patches(other), { timeout: 5000 })
+    .poll(() => patches(other))
     .toMatchObject([{ revision: revit.document.revision, pending3d: true }]);
   expect(patches()[0]?.elements.map(({ guid }) => guid)).toContain(String(wall));
   const drawn = await models.patchRevit3D(path, page);
@@ -45,15 +45,11 @@ test('a plan, its levels and its 3D model follow all changes in Revit', async ()
 
   const [level] = revit.document.levels();
   revit.act('rename', { ids: [level?.id], to: 'Street' });
-  await expect
-    .poll(() => patches()[1]?.stories?.map(({ name }) => name), { timeout: 5000 })
-    .toContain('Street');
+  await expect.poll(() => patches()[1]?.stories?.map(({ name }) => name)).toContain('Street');
 
   const undo = { key: 'undo', steps: 1, expected: live.revitLiveState(path) };
   expect(await calls.revitEditCall(path, 'undo', undo, [], 'revit.undo')).toMatchObject({ status: 'ok' });
-  await expect
-    .poll(() => patches()[2]?.stories?.map(({ name }) => name), { timeout: 5000 })
-    .toContain(level?.name);
+  await expect.poll(() => patches()[2]?.stories?.map(({ name }) => name)).toContain(level?.name);
   expect(pushed<RevitEvent>(page, 'MODELS_REVIT_EVENT').map(({ kind, source }) => [kind, source])).toEqual([
     ['change', 'editor'],
     ['change', 'revit'],

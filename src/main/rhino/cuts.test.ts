@@ -52,7 +52,7 @@ test('page, journal, undo and Rhino agree, whichever request of an edit gets los
     async run(world) {
       const outcome = await remove(world);
       // Requests that follow the edit may get lost as well.
-      await expect.poll(world.shown, { timeout: 5000 }).toBe(world.isThere());
+      await expect.poll(world.shown).toBe(world.isThere());
       return outcome;
     },
     async check(world, outcome) {
@@ -61,7 +61,7 @@ test('page, journal, undo and Rhino agree, whichever request of an edit gets los
       if (isThere()) return;
       expect(await calls.rhinoEditCall(path, 'undo', {})).toMatchObject({ status: 'ok' });
       expect(isThere()).toBe(true);
-      await expect.poll(shown, { timeout: 5000 }).toBe(true);
+      await expect.poll(shown).toBe(true);
     },
   });
 });
@@ -88,7 +88,7 @@ test('a lost event hides no change', async () => {
   rhino.act('lose-events');
   rhino.act('delete', { ids: ['C-01'] });
   expect(isThere()).toBe(false);
-  await expect.poll(shown, { timeout: 5000 }).toBe(false);
+  await expect.poll(shown).toBe(false);
   await expect
     .poll(() => journals.readRhinoJournal(path))
     .toMatchObject([{ kind: 'doc-changed', ids: [column] }]);

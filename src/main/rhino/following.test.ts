@@ -49,7 +49,7 @@ test('a page and Rhino stay in sync through a command, an undo and a reopening',
   await expect.poll(state).toMatchObject({ state: 'offline' });
   expect(await ask('rhino:undo')).toMatchObject({ status: 'offline' });
   await rhino.act('open', { path });
-  await expect.poll(state, { timeout: 5000 }).toMatchObject({ state: 'live', counter: 0 });
+  await expect.poll(state).toMatchObject({ state: 'live', counter: 0 });
   expect(await ask('models:rhino-patch-3d')).toMatchObject({ status: 'rebuild' });
   const lines = (await ask('rhino:changes')) as readonly { readonly kind: string; readonly result: string }[];
   expect(

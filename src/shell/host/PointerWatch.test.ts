@@ -26,7 +26,7 @@ posixTest(
       { x: 0, y: 0, width: 800, height: 600 },
       { x: 800, y: 0, width: 400, height: 300 },
     ];
-    await vi.waitFor(() => expect(watch.view).toEqual({ pointer: { x: 7, y: 8 }, screens }), 4000);
-    await vi.waitFor(() => expect(program?.signalCode).toBe('SIGTERM'), 4000);
+    await vi.waitFor(() => expect(watch.view).toEqual({ pointer: { x: 7, y: 8 }, screens }));
+    await vi.waitFor(() => expect(program?.signalCode).toBe('SIGTERM'));
   },
 );

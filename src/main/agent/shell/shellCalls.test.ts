@@ -79,7 +79,7 @@ posixTest.each([
   const pid = Number(readFileSync(join(home, 'pid'), 'utf8'));
   const ticks = () => readFileSync(join(home, 'ticks')).length;
   const before = ticks();
-  await vi.waitFor(() => expect(ticks()).toBeGreaterThan(before + 3), 4000);
+  await vi.waitFor(() => expect(ticks()).toBeGreaterThan(before + 3));
   expect(isRunning(pid)).toBe(true);
   const running = run('touch running; sleep 60', 'touch too-late');
   await vi.waitFor(() => expect(existsSync(join(home, 'running'))).toBe(true));
@@ -87,7 +87,7 @@ posixTest.each([
   expect(outputOf(await running)).toHaveLength(1);
   expect(await run('touch too-late')).toMatchObject({ ok: false, error: { code: 'cancelled' } });
   // The process ignores the request to terminate, so ending it takes longer.
-  await vi.waitFor(() => expect(isRunning(pid)).toBe(false), 4000);
+  await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
   expect(existsSync(join(home, 'too-late'))).toBe(false);
 });
 

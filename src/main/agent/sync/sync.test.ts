@@ -59,7 +59,7 @@ function track(chat_id = 'c1', folder: string | undefined = project): void {
 
 const uploaded = () => [...storage.blobs].map(([name, content]) => `${name}: ${content}`).sort();
 const uploads = () => storage.log.filter((line) => line.startsWith('PUT'));
-const until = (check: () => void) => vi.waitFor(check, { timeout: 5000, interval: 10 });
+const until = (check: () => void) => vi.waitFor(check, { interval: 10 });
 /** Waits long enough to show that no further upload happens. */
 const quiet = () => wait(3 * TIMES.latest);
 

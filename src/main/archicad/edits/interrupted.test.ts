@@ -132,7 +132,7 @@ test.each<[string, (project: OpenProject) => void, (project: OpenProject) => voi
     await vi.waitFor(async () => {
       await journal.reconnect();
       expect(await project.edit(...operations)).toMatchObject({ status: next });
-    }, 5000);
+    });
     if (next === 'ok') expect(await project.undo()).toMatchObject({ status: 'ok', result: { failed: [] } });
   }
 });

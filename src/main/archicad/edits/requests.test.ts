@@ -284,7 +284,7 @@ test('the history contains up to fifty steps of one session', async () => {
   expect(edits.archicadUndoStateOf(file)).toMatchObject({ canUndo: true, canRedo: false });
   const { session } = journal.revision();
   archicad.act('open', { path: file });
-  await vi.waitFor(() => expect(journal.revision().session).not.toBe(session), 5000);
+  await vi.waitFor(() => expect(journal.revision().session).not.toBe(session));
   await vi.waitFor(() => expect(journal.status().tracking).toBe(true));
   expect(await project.undo()).toMatchObject({ message: 'Nothing to undo.' });
 });

@@ -66,7 +66,7 @@ async function restart(changes?: Partial<ModelIndexNeeds>): Promise<void> {
 const statusOf = async (name = 'House.3dm') =>
   (await index.status('p')).models.find((model) => model.name === name);
 const untilReady = (name?: string) =>
-  vi.waitFor(async () => expect(await statusOf(name)).toMatchObject({ state: 'ready' }), 5000);
+  vi.waitFor(async () => expect(await statusOf(name)).toMatchObject({ state: 'ready' }));
 const countWalls = async () => {
   const sql = "SELECT count(*) FROM entities WHERE kind = 'element'";
   return (await index.query((await statusOf())?.file ?? '', { sql })).rows[0]?.[0];
@@ -91,7 +91,7 @@ test('a project is indexed after the user agrees, and its chat waits for the ind
   expect(await index.offer('p', [root])).toEqual({ indexing: true, declined: false, models: 1 });
   // The log is written with a short delay.
   const line = `${house.file}: caught up to s1.0 (0 changed, 0 deleted)`;
-  await vi.waitFor(() => expect(logged()).toContain(line), 5000);
+  await vi.waitFor(() => expect(logged()).toContain(line));
 
   await index.decline('p');
   expect(await index.status('p')).toMatchObject({ models: [] });
@@ -309,5 +309,5 @@ test('new and deleted models are noticed', async () => {
     const { models } = await index.status('p');
     expect(models.map(({ path }) => path).sort()).toEqual([barn.file, join(root, 'new', 'Shed.3dm')]);
     expect(readFileSync(manifestPath(), 'utf8')).not.toContain('House.3dm');
-  }, 8000);
+  });
 });

@@ -126,7 +126,7 @@ test('while Rhino shows a dialog, edits wait and the document stays live', async
   const problem = () => (pushedTo(page, 'LIVE').at(-1) as RhinoLiveState).planProblem;
   await expect.poll(problem).toMatch(/^Rhino is busy/);
   rhino.act('dialog', { title: null });
-  await expect.poll(() => pushedTo(page, 'PATCH'), { timeout: 5000 }).toMatchObject([{ has3d: true }]);
+  await expect.poll(() => pushedTo(page, 'PATCH')).toMatchObject([{ has3d: true }]);
   expect(problem()).toBeNull();
 });
 
@@ -149,9 +149,7 @@ test('reports why a document cannot be followed, and finds it again after it is 
   expect(pushedTo(page, 'EVENT')).toMatchObject([{ kind: 'closed', revision: null }]);
   await rhino.act('open', { path });
   const { session } = rhino.document;
-  await expect
-    .poll(() => pushedTo(page, 'LIVE').at(-1), { timeout: 5000 })
-    .toMatchObject({ state: 'live', session });
+  await expect.poll(() => pushedTo(page, 'LIVE').at(-1)).toMatchObject({ state: 'live', session });
 
   // The document is closed and opened again between two checks.
   rhino.rhino.documents = [];

@@ -210,7 +210,7 @@ test.each<[how: string, stop: (opened: ReturnType<typeof open>) => void]>([
       opened.agent.services.desktop.computer.refuseWhenArmed();
       opened.agent.services.refuseWhenStopped('run_1');
     };
-    await vi.waitFor(() => expect(goOn).toThrow(), 4000);
+    await vi.waitFor(() => expect(goOn).toThrow());
   };
   const actions = [
     { type: 'click', element_index: 1 },
