@@ -3,6 +3,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
+import type { BoundingBox, Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { App } from './driver/App';
@@ -10,6 +11,22 @@ import { makeDocx, makePdf } from './driver/documents';
 
 let app: App | undefined;
 afterEach(() => app?.end());
+
+/**
+ * Counts dark pixels in a region of a screenshot. The text layer under the drawing of a PDF page exists in any
+ * case, so only pixels show whether the page is drawn.
+ */
+async function inkIn(page: Page, region: BoundingBox | null | undefined): Promise<number> {
+  const { x = 0, y = 0, width = 0, height = 0 } = region ?? {};
+  const { data, width: line } = PNG.sync.read(Buffer.from(await page.screenshot()));
+  let dark = 0;
+  for (let row = Math.ceil(y); row < Math.min(y + height, data.length / 4 / line); row += 1) {
+    for (let column = Math.ceil(x); column < x + width; column += 1) {
+      if ((data[4 * (row * line + column)] ?? 255) < 90) dark += 1;
+    }
+  }
+  return dark;
+}
 
 test('text selected in a PDF or Word file is added to the chat with its page number', async () => {
   app = await App.start();
@@ -106,6 +123,42 @@ test('a large PDF shows its first page and then the others', async () => {
   await person.sees('Roof');
 });
 
+/**
+ * Makes a page and its workers lack a function that Chrome and Edge only have since version 145. Runs in the
+ * page, and in each worker before its script.
+ */
+function becomeOlder() {
+  Reflect.deleteProperty(Map.prototype, 'getOrInsertComputed');
+  const { Worker } = globalThis;
+  globalThis.Worker = class extends Worker {
+    constructor(address: URL | string) {
+      const script = `
+        (${becomeOlder})();
+        const early = [];
+        const keep = (event) => early.push(event);
+        addEventListener('message', keep);
+        await import(${JSON.stringify(new URL(address, location.origin))});
+        removeEventListener('message', keep);
+        for (const { data, ports } of early) dispatchEvent(new MessageEvent('message', { data, ports }));`;
+      super(URL.createObjectURL(new Blob([script], { type: 'text/javascript' })), { type: 'module' });
+    }
+  };
+}
+
+test('a PDF opens in older browsers', async () => {
+  app = await App.start();
+  const { page } = app.person;
+  await page.evaluate(becomeOlder);
+  // Only large files are read in parts, for which the library uses the missing function as well.
+  const filler = `)Tj%${''.padEnd(20 * 2 ** 20)}`;
+  await app.openFolderWith({ 'plans.pdf': makePdf(['Ground floor', `First floor${filler}`]) });
+  await app.person.click('plans.pdf');
+  await app.person.sees('Ground floor');
+  const sheet = await page.waitForSelector('[data-page="1"]');
+  const place = await sheet?.boundingBox();
+  await expect.poll(() => inkIn(page, place)).toBeGreaterThan(100);
+});
+
 test('zooming a PDF keeps the point under the pointer in place, and its page is kept while another tab is shown', async () => {
   app = await App.start();
   const { person } = app;
@@ -167,21 +220,9 @@ test('pages of a PDF are drawn again after scrolling back to them', async () => 
   await app.person.click('plans.pdf');
   await app.person.sees('1 / 21');
   const sheet = await page.waitForSelector('[data-page="1"]');
-  const { x = 0, y = 0, width = 0, height = 0 } = (await sheet?.boundingBox()) ?? {};
-  /**
-   * Counts dark pixels in a screenshot. The text layer under the drawing exists in any case, so only pixels
-   * show whether the page is drawn.
-   */
-  const inkOnSheet = async () => {
-    const { data, width: line } = PNG.sync.read(Buffer.from(await page.screenshot()));
-    let dark = 0;
-    for (let row = Math.ceil(y); row < Math.min(y + height, data.length / 4 / line); row += 1) {
-      for (let column = Math.ceil(x); column < x + width; column += 1) {
-        if ((data[4 * (row * line + column)] ?? 255) < 90) dark += 1;
-      }
-    }
-    return dark;
-  };
+  const place = await sheet?.boundingBox();
+  const { x = 0, y = 0, width = 0 } = place ?? {};
+  const inkOnSheet = () => inkIn(page, place);
   await expect.poll(inkOnSheet).toBeGreaterThan(100);
   const drawn = await inkOnSheet();
   await page.mouse.move(x + width / 2, y + 100);
