@@ -161,6 +161,19 @@ test('edits can run between the pages of further levels', async () => {
   expect(pages()).toBe(3);
 });
 
+test('changes that no event reported don’t restart the reading of further levels', async () => {
+  revit.act('delay', { command: 'snapshot/plan', ms: 50 });
+  await prepare();
+  revit.act('draw');
+  const { revision: needs } = revit.document;
+  expect(await plans.prepareRevitPlan(path, () => {}, { needs, sender: page })).toMatchObject({
+    source: 'cache',
+  });
+  expect((await planNow()).revision).toBe(needs);
+  await vi.waitFor(() => expect(patchesOf(page).at(-1)?.progress).toMatchObject({ done: 3, total: 3 }));
+  expect(open.sent('views')).toHaveLength(1);
+});
+
 test('a patch has the elements that Revit draws differently, and the ids of deleted ones', async () => {
   await wholePlan();
   const wall = revit.idOf('IW-02');

@@ -116,11 +116,14 @@ async function isCurrent(
   { meta, ageMs }: RevitPlanCache,
   { isReadingLevels, currentRevision, catchUp }: Dependencies,
 ): Promise<boolean> {
-  if (isReadingLevels(path) && (needs === null || covers(revision, needs))) return true;
-  if (!meta?.complete) return false;
+  const isReading = isReadingLevels(path);
+  if (isReading && (needs === null || covers(revision, needs))) return true;
+  // While the other levels are being read, only missing changes are added. Otherwise the reading would start
+  // again with the first level.
+  if (!isReading && !meta?.complete) return false;
   const now = await currentRevision(path);
   if (now === null) return needs === null && ageMs < FRESH_MS;
-  if (!meta.views || revision === null) return false;
+  if (!(isReading || meta?.views) || revision === null) return false;
   return covers(revision, now) || (await catchUp(path, { from: revision, to: now }));
 }
 

@@ -279,8 +279,8 @@ export function followDocument(
     // Without a connection, the tab shows the saved file.
     const live = await models.watchRhino(src).catch(() => null);
     if (owner.ended) return;
-    if (live) takeLive(live);
     if (!run && !drawn) void read();
+    if (live) takeLive(live);
   }
 
   const ofThisDocument =
