@@ -263,6 +263,38 @@ test('a wall of an IFC model can be added to the chat, and an updated file keeps
   await person.sees('1 element selected');
 });
 
+test('a Word file that contains style rules for the page changes nothing outside its own pane', async () => {
+  app = await App.start();
+  const { person } = app;
+  const rules = [
+    'body, #root, .dolva-docx, section { opacity: 0.5 }',
+    ':scope { opacity: 0.5 }',
+    ':is(&amp;, :s\\63ope) { opacity: 0.5 }',
+    '@media all { * { opacity: 0.5 } }',
+    'p { &amp; { opacity: 0.5 } :root &amp;, body { opacity: 0.5 } }',
+    '@font-face { font-family: Arial; src: local(monospace) }',
+    '@property --total-scale-factor { syntax: "*"; inherits: false }',
+    'p { --open: "',
+  ];
+  const colour = `123456; } ${rules.join(' ')}`.replaceAll('"', '&quot;');
+  const style = `<w:style w:type="paragraph" w:default="1" w:styleId="Plain"><w:rPr><w:color w:val="${colour}"/></w:rPr></w:style>`;
+  await app.openFolderWith({ 'letter.docx': makeDocx(['Dear neighbour'], style) });
+  await person.click('letter.docx');
+  await person.sees('Dear neighbour');
+  const found = await person.page.evaluate(() => {
+    const line = [...document.querySelectorAll('.dolva-docx p')].find((p) => p.textContent?.includes('Dear'));
+    const around = [...document.querySelectorAll('*')].filter((element) => !element.closest('.docx-wrapper'));
+    return {
+      colour: line && getComputedStyle(line).color,
+      faded: around
+        .filter((element) => getComputedStyle(element).opacity === '0.5')
+        .map((e) => e.outerHTML.slice(0, 99)),
+      replaced: [...document.fonts].map(({ family }) => family).filter((family) => /^"?Arial/.test(family)),
+    };
+  });
+  expect(found).toEqual({ colour: 'rgb(18, 52, 86)', faded: [], replaced: [] });
+});
+
 test('damaged files show what is wrong', async () => {
   app = await App.start();
   const { person } = app;

@@ -35,9 +35,10 @@ export function makePdf(
 
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
+const WORD = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
 
-/** Returns a Word document with a line of text on each page. */
-export function makeDocx(lines: readonly string[]): Buffer {
+/** Returns a Word document with a line of text on each page, and with the given contents of `w:styles`. */
+export function makeDocx(lines: readonly string[], styles = ''): Buffer {
   const paragraphs = lines.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`);
   const pageBreak = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
   return buildStoredZip([
@@ -46,8 +47,13 @@ export function makeDocx(lines: readonly string[]): Buffer {
       data: `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}/officeDocument" Target="word/document.xml"/></Relationships>`,
     },
     {
+      name: 'word/_rels/document.xml.rels',
+      data: `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}/styles" Target="styles.xml"/></Relationships>`,
+    },
+    { name: 'word/styles.xml', data: `<w:styles xmlns:w="${WORD}">${styles}</w:styles>` },
+    {
       name: 'word/document.xml',
-      data: `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"><w:body>${paragraphs.join(pageBreak)}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440"/></w:sectPr></w:body></w:document>`,
+      data: `<w:document xmlns:w="${WORD}"><w:body>${paragraphs.join(pageBreak)}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440"/></w:sectPr></w:body></w:document>`,
     },
   ]);
 }

@@ -1,5 +1,6 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
 import { readAs } from '../../app/files/readAs';
+import { confineStyles } from './confineStyles';
 import { plainBullets, plainSigns } from './symbolFonts';
 
 const SLICE_MS = 30;
@@ -25,6 +26,7 @@ export async function renderDocx(bytes: Uint8Array, body: HTMLElement, signal: A
     renderDocument(await parseAsync(bytes, OPTIONS), OPTIONS),
   );
   for (const node of nodes) if (node instanceof HTMLElement) showSigns(node);
+  confineStyles(nodes);
   const wrapper = nodes.findLast((node) => node instanceof HTMLElement);
   const pages = wrapper ? [...wrapper.children] : [];
   wrapper?.replaceChildren();
