@@ -33,12 +33,16 @@ function listen(address) {
       // Without such addresses, starts can't wait for each other, but each of them works.
       resolve(isTaken ? null : () => {});
     });
-    server.listen(address, () =>
-      resolve(() => {
+    server.listen(address, () => {
+      const release = () => {
+        process.off('exit', release);
         server.close();
         for (const socket of waiting) socket.destroy();
-      }),
-    );
+      };
+      // Otherwise, the file of the address would remain.
+      process.on('exit', release);
+      resolve(release);
+    });
   });
 }
 
