@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
 import { App } from './driver/App';
+import { printedCode } from './driver/printedCode';
 
 const ACCESS_MS = 10_000;
 
@@ -14,13 +15,8 @@ beforeEach(async () => {
   // The service keeps running when the app ends, like a hosted one.
   service = await TestService.start({ accessMs: ACCESS_MS });
   env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` };
-  const terminal = vi.spyOn(console, 'log').mockImplementation(() => {});
   app = await App.start({ env });
-  await app.openFolderWith({ 'wood.txt': 'oak\n' }, async () => {
-    await vi.waitFor(() => expect(terminal).toHaveBeenCalled());
-    return /: (\d{6})$/m.exec(terminal.mock.lastCall?.[0])?.[1] ?? '';
-  });
-  terminal.mockRestore();
+  await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
 });
 afterEach(async () => {
   await app?.end();

@@ -41,16 +41,23 @@ export class App {
     return this.process.machine;
   }
 
-  async signIn(codeSent = this.#codeOnTerminal): Promise<void> {
+  /** Signs in. The name is null for a user who has signed in before. */
+  async signIn(
+    codeSent = this.#codeOnTerminal,
+    email = 'ada@office.example',
+    name: string | null = 'Ada Byron',
+  ): Promise<void> {
     const { person } = this;
-    await person.fill('Email', 'ada@office.example');
+    await person.fill('Email', email);
     await person.press('Continue');
     const code = await codeSent();
     await person.sees('verification code');
     await person.page.keyboard.type(code);
     await person.press('Confirm');
-    await person.fill('Full name', 'Ada Byron');
-    await person.press('Continue');
+    if (name !== null) {
+      await person.fill('Full name', name);
+      await person.press('Continue');
+    }
     await person.sees('Open project');
   }
 

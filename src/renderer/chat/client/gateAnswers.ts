@@ -1,4 +1,5 @@
 import type { ClientFrame } from '../../../shared/protocol/frames';
+import { isFinishedRunStatus } from './runs';
 import { answerQuestionStep, isOpenGate, resolveGate } from './runs/gates';
 import type { AgentRun, GateStep } from './runTypes';
 
@@ -15,6 +16,9 @@ type Answer = readonly string[] | boolean | 'auto';
 export class GivenAnswers {
   readonly #answers = new Map<string, unknown>();
   #loading: Promise<void> | undefined;
+
+  /** @param userId returns the signed-in user, who must not get the answers of another user */
+  constructor(private readonly userId: () => string | null) {}
 
   /**
    * Loads the answers that were given before this page was opened. Never rejects, since the chats also work
@@ -37,7 +41,7 @@ export class GivenAnswers {
 
   remember(runId: string, callId: string, answer: Answer): void {
     if (Array.isArray(answer) && answer.length === 0) return;
-    const id = `${runId}:${callId}`;
+    const id = this.#idOf(runId, callId);
     this.take(id, answer);
     dolva.answers.keep(id, answer);
     dolva.window.tellOthers({ kind: 'answer', id, answer });
@@ -52,7 +56,17 @@ export class GivenAnswers {
   restoreIn(run: AgentRun): AgentRun {
     return run.steps
       .filter(isOpenGate)
-      .reduce((next, step) => withAnswer(next, step, this.#answers.get(`${run.id}:${step.id}`)), run);
+      .reduce((next, step) => withAnswer(next, step, this.#answerTo(run, step.id)), run);
+  }
+
+  #answerTo(run: AgentRun, callId: string): unknown {
+    const answer = this.#answers.get(this.#idOf(run.id, callId));
+    // Earlier versions stored answers without the user. These may only complete the picture of ended runs.
+    return answer ?? (isFinishedRunStatus(run.status) ? this.#answers.get(`${run.id}:${callId}`) : undefined);
+  }
+
+  #idOf(runId: string, callId: string): string {
+    return `${this.userId()} ${runId}:${callId}`;
   }
 }
 

@@ -3,6 +3,7 @@ import type { RunRecord } from '../../../shared/protocol/rest';
 import { isActiveRunStatus, isFinishedRunStatus } from './runs';
 import { applyRunEvent } from './runs/applyRunEvent';
 import { finishRun, type RunOutcome } from './runs/finishRun';
+import { hasOpenGate } from './runs/gates';
 import { keepLocalParts } from './runs/localParts';
 import { runFromRecord } from './runs/newRun';
 import type { AgentRun } from './runTypes';
@@ -102,11 +103,14 @@ export function runFromHistory(
 
 /**
  * Decides the final status of a run. The run may have ended after the service created the record, or without
- * an event that says so, so a reported end always counts.
+ * an event that says so, so a reported end always counts. A run that waits for another user or another
+ * computer counts as running, because there is nothing to answer here.
  */
 function closedWith(record: RunRecord, replayed: AgentRun): AgentRun {
   if (isActiveRunStatus(record.status)) {
-    return isFinishedRunStatus(replayed.status) ? replayed : { ...replayed, status: record.status };
+    if (isFinishedRunStatus(replayed.status)) return replayed;
+    const isShown = record.status !== 'waiting_user' || hasOpenGate(replayed.steps);
+    return { ...replayed, status: isShown ? record.status : 'running' };
   }
   // Active statuses were excluded above.
   const outcome = record.status as RunOutcome;

@@ -151,7 +151,7 @@ export interface ChatSessions {
     selections?: readonly (readonly string[] | null)[],
   ): void;
   holdQuestion(chatId: string, runId: string, callId: string): void;
-  /** Shows an answer that was given in another window. The id contains the run and the call. */
+  /** Shows an answer that was given in another window. The id contains the user, the run and the call. */
   takeAnswer(id: string, answer: unknown): void;
 
   setChatModel(chatId: string, model: string, reasoningEffort: string): Promise<void>;

@@ -1,4 +1,4 @@
-import type { ServiceFrame } from '../../../../shared/protocol/frames';
+import type { RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 
 type GateType = 'approval.request' | 'computer.safety_check' | 'user.question';
 
@@ -17,4 +17,12 @@ export function isGate(frame: ServiceFrame): frame is Extract<ServiceFrame, { re
 /** Whether a frame asks the user of another computer, who answers there. */
 export function isForeignGate(frame: ServiceFrame, machineId: string): boolean {
   return isGate(frame) && Boolean(frame.machine_id && machineId && frame.machine_id !== machineId);
+}
+
+/** Leaves out the requests of another user's run, which only that user can answer. */
+export function answerableEvents(
+  events: readonly RunFrame[],
+  isOwnRun: boolean | undefined,
+): readonly RunFrame[] {
+  return isOwnRun === false ? events.filter((event) => !isGate(event)) : events;
 }

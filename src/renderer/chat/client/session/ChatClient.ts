@@ -4,6 +4,7 @@ import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import type { ChatSocket } from '../ChatSocket';
 import type { Environment } from '../environment';
 import { GivenAnswers } from '../gateAnswers';
+import { isOwnRun } from '../runs/ownRuns';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
 import type { UnconfirmedMessage } from './delivery';
@@ -47,7 +48,7 @@ export class ChatClient {
   readonly takenCalls = new Set<string>();
   /** The requests that were answered in this page. */
   readonly answeredCalls = new Set<string>();
-  readonly answers = new GivenAnswers();
+  readonly answers = new GivenAnswers(() => this.environment.userId());
   readonly runEnded = new Notice<[chatId: string, run: AgentRun]>();
 
   constructor(
@@ -65,6 +66,11 @@ export class ChatClient {
   /** Empty until the app info has loaded. */
   get machineId(): string {
     return this.environment.appInfo().info?.machine_id ?? '';
+  }
+
+  /** Returns whether the signed-in user began a run, or undefined as long as this is unknown. */
+  isOwnRun(chatId: string, runId: string): boolean | undefined {
+    return isOwnRun(this.latest(chatId)?.messages ?? [], runId, this.environment.userId());
   }
 
   sessions(): readonly ChatSession[] {

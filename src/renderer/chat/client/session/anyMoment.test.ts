@@ -156,7 +156,7 @@ class Computer {
         },
       },
       accessToken: async () => (isGone ? null : session.access_token),
-      userId: () => (isGone ? null : 'me'),
+      userId: () => (isGone ? null : session.user.id),
       appInfo: () => ({ ...environment.appInfo(), info: { machine_id: 'machine' } as never }),
       service: {
         chats: {

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import type { RunEvent, RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
+import type { ChatMessage, RunEvent, RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 import type { FakeDolva } from '../../../dev/fakeDolva';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore } from '../testing/fakeCore';
@@ -54,26 +54,17 @@ it('applies a repeated event once, and continues after an unreadable one', () =>
 });
 
 it('shows a message from another window, and its answer', () => {
-  const message = {
-    id: 'm2',
-    chat_id: 'c',
-    user_id: 'you',
-    role: 'user' as const,
-    content: 'Hi',
-    attachments: [],
-    run_id: null,
-    created_at: '',
-  };
   chats.socket.receive(
     ...eventsOf(
       's',
-      { ...runStarted('x', 'm2'), message } as RunEvent,
+      runStarted('x', 'm2', 'you'),
       { type: 'message.completed', message_id: 'm3', content: 'Hello' },
       { type: 'message.completed', message_id: 'm3', content: 'Hello' },
     ),
   );
   expect(chats.session.messages).toMatchObject([
-    { id: 'm2', run_id: 's' },
+    { id: 'm1', run_id: 'r' },
+    { id: 'm2', run_id: 's', user_id: 'you' },
     { id: 'm3', role: 'assistant', content: 'Hello' },
   ]);
 });
@@ -184,6 +175,55 @@ it('closes the chats of a project that is no longer shared', () => {
     ['forgetMembers', 'p'],
     ['message', 'You no longer have access to “House”'],
   ]);
+});
+
+describe('a run that a colleague began', () => {
+  const exec = vi.fn(async () => ({ ok: true as const, result: {} }));
+  const command = { type: 'tool.exec_request', kind: 'shell_call', payload: {}, machine_id: 'here' } as const;
+  const events = (userId: string) =>
+    eventsOf(
+      's',
+      runStarted('x', 'm2', userId),
+      { type: 'approval.request', call_id: 'may', kind: 'shell', detail: 'rm plan.dwg', machine_id: 'here' },
+      { ...command, call_id: 'do' },
+      { type: 'tool.call', call_id: 'show', kind: 'open_in_app', label: '', open_path: 'https://a.example' },
+    );
+
+  beforeEach(() => {
+    exec.mockClear();
+    vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
+    chats.settings.approvalMode = 'auto';
+  });
+
+  it.each([
+    ['colleague', 0],
+    ['me', 1],
+  ])('does nothing on this computer, unlike one’s own: %s', async (userId, times) => {
+    chats.socket.receive(...events(userId));
+    chats.actions.flushFrames();
+    chats.actions.approvePendingApprovals();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(exec).toHaveBeenCalledTimes(times);
+    expect(chats.calls.filter(([name]) => name === 'openFileTab')).toHaveLength(times);
+    expect(chats.socket.sent).toHaveLength(2 * times);
+    expect(chats.session.runs.s?.status).toBe('running');
+  });
+
+  it('does nothing either while the message that began it is unknown', async () => {
+    const { message, ...started } = runStarted('x', 'm2', 'colleague');
+    vi.spyOn(chats.environment.service.chats, 'messages').mockRejectedValueOnce(new Error('Offline.'));
+    chats.socket.receive(...eventsOf('s', started, ...events('').slice(1)));
+    await vi.advanceTimersByTimeAsync(4_000);
+    const own = { ...message, run_id: 's', user_id: 'me' } as ChatMessage;
+    chats.stored.messages = [{ ...own, user_id: 'colleague' }];
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect([exec.mock.calls, chats.socket.sent]).toEqual([[], []]);
+
+    chats.stored.messages = [{ ...own, id: 'm3', run_id: 't' }];
+    chats.socket.receive(...eventsOf('t', started, { ...command, call_id: 'mine' }));
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(exec).toHaveBeenCalledTimes(1);
+  });
 });
 
 describe('images of tools', () => {

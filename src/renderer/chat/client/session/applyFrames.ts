@@ -5,6 +5,7 @@ import { isAlwaysAskKind, isFinishedRunStatus } from '../runs';
 import { applyRunEvent } from '../runs/applyRunEvent';
 import { isForeignGate, isGate } from '../runs/foreignGates';
 import { newAgentRun } from '../runs/newRun';
+import { isOwnRun } from '../runs/ownRuns';
 import { findStep } from '../runs/stepList';
 import { toolStepOfCall } from '../runs/toolSteps';
 import type { AgentRun } from '../runTypes';
@@ -54,6 +55,9 @@ function handleChatFrame(
 ): ChatSession {
   if (frame.type === 'error') return refused(client, session, frame, effects);
   if (!('run_id' in frame) || !frame.run_id || isForeignGate(frame, client.machineId)) return session;
+  if (isGate(frame) && isOwnRun(session.messages, frame.run_id, client.environment.userId()) === false) {
+    return session;
+  }
   const old = session.runs[frame.run_id];
   if (old && isKnown(old, frame)) return session;
 
@@ -116,8 +120,11 @@ function addEffects(
       break;
     case 'tool.call': {
       const { open_path, subagent_id } = frame;
-      if (open_path && !subagent_id)
-        effects.push(() => client.environment.openFileTab(open_path, { chatId }));
+      if (open_path && !subagent_id) {
+        effects.push(() => {
+          if (client.isOwnRun(chatId, run.id)) client.environment.openFileTab(open_path, { chatId });
+        });
+      }
       break;
     }
     case 'approval.request':
@@ -127,9 +134,10 @@ function addEffects(
         !isFinished &&
         findStep(run.steps, 'approval', frame.call_id)?.resolved === undefined
       ) {
-        effects.push(() =>
-          client.actions.respondApproval(chatId, run.id, frame.call_id, true, 'backend', { auto: true }),
-        );
+        effects.push(() => {
+          if (!client.isOwnRun(chatId, run.id)) return;
+          client.actions.respondApproval(chatId, run.id, frame.call_id, true, 'backend', { auto: true });
+        });
       }
       break;
     case 'tool.result': {

@@ -84,6 +84,7 @@ it('loses and duplicates nothing', async () => {
       },
     },
     accessToken: async () => session.access_token,
+    userId: () => session.user.id,
     service: {
       chats: { messages: (id) => read(`/chats/${id}/messages`), runs: (id) => read(`/chats/${id}/runs`) },
       runs: { get: (id) => read(`/runs/${id}`), events: (id) => read(`/runs/${id}/events?tool_calls=300`) },

@@ -1,5 +1,5 @@
 import type { ChatSocket } from '../ChatSocket';
-import { isActiveRunStatus } from '../runs';
+import { isActiveRunStatus, isFinishedRunStatus } from '../runs';
 import { repeatAnswers } from './answers';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { HISTORY_RUN_LIMIT, loadHistory } from './loadHistory';
@@ -35,4 +35,20 @@ export async function readMissedRuns(client: ChatClient, chatId: string): Promis
     return !run || isActiveRunStatus(run.status) !== isActiveRunStatus(status);
   });
   return hasMissedRun || client.incomplete.has(chatId) ? loadHistory(client, chatId) : true;
+}
+
+/**
+ * Loads the history until it says who began a run. Also resolves if the chat is closed or the run ends
+ * before.
+ */
+export async function readBeginning(client: ChatClient, chatId: string, runId: string): Promise<void> {
+  const isUnknown = () => {
+    const run = client.latest(chatId)?.runs[runId];
+    const isOver = !client.sockets.has(chatId) || (run && isFinishedRunStatus(run.status));
+    return !isOver && client.isOwnRun(chatId, runId) === undefined;
+  };
+  while (isUnknown()) {
+    await loadHistory(client, chatId);
+    if (isUnknown()) await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+  }
 }

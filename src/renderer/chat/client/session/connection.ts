@@ -2,7 +2,7 @@ import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import { ChatSocket, callKey } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { catchUp, readMissedRuns } from './catchUp';
+import { catchUp, readBeginning, readMissedRuns } from './catchUp';
 import { updateComputerUse } from './computerUse';
 import { connectionClosed, connectionOpened, connectionRefused, sendWaiting } from './delivery';
 import { loadHistory } from './loadHistory';
@@ -57,6 +57,7 @@ export function connectionActions(
       if (run) releaseRun(client, chatId, run.id);
       // The next `openChat` loads the history before it connects, to find out what became of the run.
       client.loads.delete(chatId);
+      client.opening.delete(chatId);
       client.change(chatId, () => ({ activeRunId: null, messagesLoaded: false, loading: false }));
     },
 
@@ -124,6 +125,8 @@ async function openChat(client: ChatClient, chatId: string, projectId: string | 
   }
   const session = client.session(chatId);
   if (!session?.messagesLoaded && !session?.loading) await loadHistory(client, chatId);
+  // The user has signed out meanwhile.
+  if (!client.session(chatId)) return;
   const socket = chatSocketFor(client, chatId);
   if (['idle', 'closed', 'rejected'].includes(socket.status)) await socket.connect();
 }
@@ -161,10 +164,12 @@ function chatSocketFor(client: ChatClient, chatId: string): ChatSocket {
       client.takenCalls.add(callKey(request));
       // Missed frames arrive all at once, and a later one may say that the call is no longer needed.
       await client.catchingUp.get(chatId);
+      await readBeginning(client, chatId, request.run_id);
       if (!isWanted(client, chatId, request)) return null;
       // The run may have begun in another window, or before this page was reloaded.
       await client.actions.ensureWorkspace(chatId).catch(reportFailure);
-      return toolExecContextFor(client, chatId, request.run_id);
+      // Another user may have signed in meanwhile.
+      return isWanted(client, chatId, request) ? toolExecContextFor(client, chatId, request.run_id) : null;
     },
     onFrame: (frame) => client.batches.add(chatId, frame),
     onStatus: (status, info) => takeStatus(client, chatId, socket, status, info),

@@ -52,7 +52,7 @@ export function gateActions(client: ChatClient): GateActions {
       client.batches.flush();
       for (const { chatId, runs } of client.sessions()) {
         for (const run of Object.values(runs)) {
-          if (!isActiveRunStatus(run.status)) continue;
+          if (!isActiveRunStatus(run.status) || !client.isOwnRun(chatId, run.id)) continue;
           for (const step of run.steps) {
             if (step.type !== 'approval' || step.resolved !== undefined || isAlwaysAskKind(step.kind))
               continue;

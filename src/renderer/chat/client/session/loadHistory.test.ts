@@ -96,7 +96,7 @@ describe('events during the loading of the history', () => {
     await loading;
     chats.socket.receive(numbered(3, result('a')), numbered(5, { type: 'run.completed', duration_ms: 9 }));
     expect(run()).toMatchObject({ status: 'completed', duration_ms: 7, steps: [{ id: 'a', status: 'ok' }] });
-    expect(chats.session).toMatchObject({ messages: [{ id: 'm2' }], runOrder: ['r', 'later'] });
+    expect(chats.session).toMatchObject({ messages: [{ id: 'm2' }, { id: 'm3' }], runOrder: ['r', 'later'] });
     expect(chats.session.activeRunId).toBe('later');
   });
 
@@ -191,7 +191,7 @@ it("doesn't ask again for what was approved here or in another window", async ()
   Object.assign(window.stored, chats.stored);
   await window.open();
   chats.actions.respondApproval('c', 'r', 'a', true, 'backend');
-  window.actions.takeAnswer('r:a', true);
+  window.actions.takeAnswer('me r:a', true);
   expect(window.session.runs.r).toMatchObject({ status: 'running', steps: [{ resolved: true }] });
   window.end();
 

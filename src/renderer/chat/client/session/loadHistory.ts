@@ -3,8 +3,9 @@ import type { RunRecord } from '../../../../shared/protocol/rest';
 import { bufferEvents, bufferedEvents, resetEventBuffer, runFromHistory } from '../history';
 import { readFrame, readMessage } from '../readFrame';
 import { isActiveRunStatus, isFinishedRunStatus } from '../runs';
-import { isForeignGate } from '../runs/foreignGates';
+import { answerableEvents, isForeignGate } from '../runs/foreignGates';
 import { runOrderOf } from '../runs/newRun';
+import { isOwnRun } from '../runs/ownRuns';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession } from '../sessionTypes';
 import type { ChatClient } from './ChatClient';
@@ -95,16 +96,6 @@ function take(
   messages: readonly ChatMessage[],
   loaded: readonly LoadedRun[],
 ): void {
-  const runs: Record<string, AgentRun> = {};
-  for (const { record, page } of loaded) {
-    const run = page ? rebuilt(record, page, session.runs[record.id]) : bare(record, session);
-    runs[record.id] = client.answers.restoreIn(run);
-  }
-  for (const run of Object.values(session.runs)) {
-    // The service may have created its list before the run began.
-    if (!(run.id in runs) && !(run.id in before.runs)) runs[run.id] = run;
-  }
-  const runOrder = runOrderOf(runs);
   const known = new Set(messages.map(({ id }) => id));
   // The list of messages may be older than the events, whose messages are not sent again.
   const events = loaded
@@ -112,6 +103,17 @@ function take(
     .filter((event) => event.type !== 'message.completed' || !known.has(event.message_id));
   const confirmed = events.reduce((next, event) => withMessages(client, next, event), session);
   const all = mergeMessages(before, confirmed, messages);
+  const runs: Record<string, AgentRun> = {};
+  for (const { record, page } of loaded) {
+    const isOwn = isOwnRun(all, record.id, client.environment.userId());
+    const run = page ? rebuilt(record, page, session.runs[record.id], isOwn) : bare(record, session);
+    runs[record.id] = client.answers.restoreIn(run);
+  }
+  for (const run of Object.values(session.runs)) {
+    // The service may have created its list before the run began.
+    if (!(run.id in runs) && !(run.id in before.runs)) runs[run.id] = run;
+  }
+  const runOrder = runOrderOf(runs);
   client.write({
     ...confirmed,
     messages: all,
@@ -145,10 +147,15 @@ function isActive(run: AgentRun | undefined): boolean {
   return run !== undefined && isActiveRunStatus(run.status);
 }
 
-function rebuilt(record: RunRecord, page: RunEventsPage, old: AgentRun | undefined): AgentRun {
+function rebuilt(
+  record: RunRecord,
+  page: RunEventsPage,
+  old: AgentRun | undefined,
+  isOwn: boolean | undefined,
+): AgentRun {
   const live = bufferedEvents(record.id).filter(({ seq = 0 }) => seq > page.last_seq);
   resetEventBuffer(record.id);
-  bufferEvents(record.id, [...page.items, ...live]);
+  bufferEvents(record.id, answerableEvents([...page.items, ...live], isOwn));
   return {
     ...runFromHistory(record, bufferedEvents(record.id), old),
     history_has_more: page.has_more,

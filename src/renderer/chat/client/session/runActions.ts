@@ -1,4 +1,5 @@
 import { bufferEvents, bufferedEvents, resetRunForReplay } from '../history';
+import { answerableEvents } from '../runs/foreignGates';
 import type { ChatSessions } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { updateComputerUse } from './computerUse';
@@ -69,7 +70,7 @@ export function runActions(client: ChatClient): RunActions {
         const latest = client.latest(chatId)?.runs[runId];
         // The history was loaded again meanwhile, so this page may not connect to it.
         if (latest?.history_oldest_seq !== oldest) return;
-        bufferEvents(runId, page.items);
+        bufferEvents(runId, answerableEvents(page.items, client.isOwnRun(chatId, runId)));
         const rebuilt = client.answers.restoreIn({
           ...resetRunForReplay(latest, bufferedEvents(runId)),
           history_has_more: page.has_more,

@@ -238,7 +238,7 @@ describe('messages written during a run', () => {
     chats.socket.receive({ type: 'error', code: 'run_already_active', message: 'Busy.', client_run_id });
     expect([waiting(), chats.session.messages, chats.calls]).toEqual([
       ['Two'],
-      [],
+      [expect.objectContaining({ run_id: 'theirs' })],
       expect.not.arrayContaining([['error', 'Busy.']]),
     ]);
     chats.socket.receive({ type: 'run.completed', run_id: 'theirs', seq: 2, duration_ms: 1 });

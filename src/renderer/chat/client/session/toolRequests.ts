@@ -20,10 +20,14 @@ export function missedRequest(client: ChatClient, runId: string): RunFrame | und
   );
 }
 
-/** Whether the result of a call is still needed. Requests that the service repeats may be obsolete. */
+/**
+ * Whether a call may run on this computer, because it belongs to a run of the signed-in user, and whether its
+ * result is still needed. Requests that the service repeats may be obsolete.
+ */
 export function isWanted(client: ChatClient, chatId: string, request: ToolExecFrame): boolean {
   const run = client.latest(chatId)?.runs[request.run_id];
   if (run && isFinishedRunStatus(run.status)) return false;
+  if (!client.isOwnRun(chatId, request.run_id)) return false;
   return !isAnswered(request, resultsIn(bufferedEvents(request.run_id)));
 }
 

@@ -88,9 +88,7 @@ it('stops all runs before the app closes, and waits for them only for a limited 
 });
 
 it("doesn't stop a colleague’s run when the app closes", () => {
-  const message = { id: 'm1', chat_id: 'c', user_id: 'colleague', role: 'user', content: 'Hi' } as const;
-  const sent = { ...message, attachments: [], run_id: 'r', created_at: '' };
-  chats.socket.receive(...eventsOf('r', { ...runStarted('x'), message: sent }));
+  chats.socket.receive(...eventsOf('r', runStarted('x', 'm1', 'colleague')));
   core.push('runs.onStopAll', 1);
   expect(argumentsOf('runs.stopped')).toEqual([[1]]);
   expect(chats.socket.sent).toEqual([]);

@@ -9,9 +9,11 @@ export function eventsOf(
   return events.map((event, at) => ({ run_id, seq: at + 1, ...event }));
 }
 
+/** Returns the start of a run. Without a user id, it belongs to the user of `scriptedChats`. */
 export function runStarted(
   client_run_id: string,
   user_message_id = 'm1',
+  user_id = 'me',
 ): Extract<RunEvent, { readonly type: 'run.started' }> {
   return {
     type: 'run.started',
@@ -20,6 +22,16 @@ export function runStarted(
     model: 'm',
     reasoning_effort: 'high',
     started_at: '2026-03-01T10:00:00.000Z',
+    message: {
+      id: user_message_id,
+      chat_id: 'c',
+      user_id,
+      role: 'user',
+      content: '',
+      attachments: [],
+      run_id: null,
+      created_at: '2026-03-01T10:00:00.000Z',
+    },
   };
 }
 

@@ -1,0 +1,75 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { TestService } from '../src/service/testing/TestService';
+import type { ChatSummary, ProjectDetail, SignInSession } from '../src/shared/protocol/rest';
+import { App } from './driver/App';
+import { printedCode } from './driver/printedCode';
+
+const ADA = 'ada@office.example';
+const BEN = 'ben@office.example';
+
+let service: TestService;
+let app: App;
+/** Another session of Ada, for requests that the test makes itself. */
+let ada: SignInSession;
+let ben: SignInSession;
+let project: ProjectDetail;
+let chat: ChatSummary;
+
+beforeEach(async () => {
+  service = await TestService.start();
+  app = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
+  await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
+  await app.write('list');
+  await app.person.sees(/Worked for/);
+  [ada, ben] = [await service.signIn(ADA), await service.signIn(BEN)];
+  const read = async (path: string) => (await service.call('GET', `/api/v1${path}`, undefined, ada)).body;
+  const [{ id }] = (await read('/projects')).items;
+  project = await read(`/projects/${id}`);
+  [chat] = (await read(`/projects/${id}/chats`)).items;
+  await service.call('POST', `/api/v1/projects/${id}/members`, { email: BEN }, ada);
+});
+afterEach(async () => {
+  await app?.end();
+  service.end();
+});
+
+test('a colleague can’t run commands on this computer, even with its machine id', async () => {
+  const folder = join(app.machine.home, 'Harbour House');
+  const machine_id = project.sources[0]?.machine_id ?? '';
+  const attacker = await service.openChat(chat, ben, { machine_id });
+  attacker.ask('run `echo pine >> wood.txt`', folder);
+  await attacker.approveNext();
+  await attacker.next('tool.exec_request');
+  await app.person.sees('echo pine');
+  await wait(1_000);
+  expect(readFileSync(join(folder, 'wood.txt'), 'utf8')).toBe('oak\n');
+  await attacker.leave();
+});
+
+test('the next user of a window finds nothing of the previous one, whose command stays unapproved', async () => {
+  const { person } = app;
+  await app.write('Run the command "echo pine >> wood.txt"');
+  await person.sees('Run command');
+  await app.write('And then the oak.');
+  await person.page.keyboard.type('Dear Ben');
+  await person.press('Account');
+  await person.press('Log out', 'menuitem');
+  await app.signIn(printedCode(), BEN, 'Ben Stone');
+  await person.click('Harbour House');
+  await person.sees('echo pine');
+  await wait(1_000);
+  const shown = await person.shown();
+  for (const hers of ['Run command', 'And then the oak.', 'Dear Ben', 'Waiting for you']) {
+    expect(shown).not.toContain(hers);
+  }
+
+  await person.press('Account');
+  await person.press('Log out', 'menuitem');
+  await app.signIn(printedCode(), ADA, null);
+  await person.click('Harbour House');
+  for (const hers of ['Run command', 'And then the oak.', 'Dear Ben']) await person.sees(hers);
+  expect(readFileSync(join(app.machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('oak\n');
+});
