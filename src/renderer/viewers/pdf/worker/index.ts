@@ -14,7 +14,10 @@ import type { OpenedPdf, PageSize, PdfCalls } from './calls';
 import { LargeFile, PART_SIZE } from './LargeFile';
 import { NoFilters, ownerDocument } from './scope';
 
-/* Holds a PDF document and draws its pages in a worker, so that complex plans don't block the window. */
+/*
+ * Holds a PDF document and draws its pages in a worker, so that complex plans don't block the window. The
+ * library's `legacy` modules contain functions that browsers before version 145 lack.
+ */
 
 const worker = PDFWorker.create({ port: new ParsingWorker() });
 
