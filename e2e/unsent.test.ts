@@ -66,6 +66,22 @@ test('unsent messages are kept after leaving the project, reloading the page and
   await expect.poll(written).toBe('and then');
 });
 
+test('a message is kept if the app quits while the page is busy', async () => {
+  const { machine } = app;
+  const { page } = app.person;
+  await page.keyboard.sendCharacter('An unsent thought');
+  await page.evaluate(() => {
+    setTimeout(() => {
+      const end = Date.now() + 1500;
+      while (Date.now() < end) Math.random();
+    });
+  });
+  await app.quit();
+  app = await App.start({ machine });
+  await app.person.click('Harbour House');
+  await expect.poll(written).toBe('An unsent thought');
+});
+
 test('a renamed project folder keeps its chats, its tabs and the unsent message', async () => {
   const { machine } = app;
   await app.write('list');

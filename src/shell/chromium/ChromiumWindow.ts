@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { isAgreed, Notice, type Question } from '../../shared/lifecycle';
 import { HANDED_FILES } from '../../shared/pageWire';
 import type { Door } from '../door/Door';
@@ -34,6 +35,8 @@ const MAX_CRASHES = 3;
 const CRASHED_OFTEN =
   'The page of this window has crashed three times within a minute, so Dolva has stopped reloading it. Close this window and start Dolva again. If this doesn’t help, update the browser that displays Dolva’s windows.';
 const CRASH_PERIOD_MS = 60_000;
+/** Time in ms that a busy page has to save its data before its window closes. */
+const SAVE_MS = 4000;
 
 /**
  * Time in ms without a resize event after which the browser is asked for the new size. Dragging an edge
@@ -177,7 +180,13 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   destroy(): void {
-    this.#whenOpen(({ targetId }) => this.browser.call('Target.closeTarget', { targetId }));
+    this.#whenOpen(async ({ targetId, sessionId }) => {
+      // The browser itself closes a page after half a second, even if the page was too busy to save its data.
+      const expression = "void dispatchEvent(new Event('pagehide'))";
+      const saving = this.browser.call('Runtime.evaluate', { expression }, sessionId).catch(() => {});
+      await Promise.race([saving, wait(SAVE_MS, null, { ref: false })]);
+      await this.browser.call('Target.closeTarget', { targetId });
+    });
   }
 
   setBounds({ x, y, width, height }: Rectangle): void {

@@ -48,7 +48,8 @@ export interface HostOptions {
   readonly pageSettings: () => Promise<Readonly<Record<string, string>>>;
 }
 
-const WINDOWS_CLOSE_MS = 1500;
+const WINDOWS_CLOSE_MS = 5000;
+const QUIT_MS = 8000;
 
 /**
  * Creates a folder that other users of the computer can't read, because it contains the names of projects and
@@ -199,7 +200,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
   }
 
   async function end(): Promise<void> {
-    const patience = setTimeout(leave, 5000);
+    const patience = setTimeout(leave, QUIT_MS);
     displays.stop();
     await closeWindows();
     await Promise.all([chromium?.close(), embedded?.close()]);
