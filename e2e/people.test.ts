@@ -1,4 +1,4 @@
-import { readFileSync } from 'node:fs';
+import { mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -72,4 +72,23 @@ test('the next user of a window finds nothing of the previous one, whose command
   await person.click('Harbour House');
   for (const hers of ['Run command', 'And then the oak.', 'Dear Ben']) await person.sees(hers);
   expect(readFileSync(join(app.machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('oak\n');
+});
+
+test('an invited user opens the project from the start page, with its chats', async () => {
+  const his = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
+  try {
+    const folder = join(his.machine.home, 'Copy of the house');
+    mkdirSync(folder);
+    await his.signIn(printedCode(), BEN, 'Ben Stone');
+    await his.person.sees('Choose its folder…');
+    await his.person.click('Choose its folder…');
+    await his.chooseFolder(folder);
+    await his.person.press('Chat history');
+    await his.person.click('List');
+    await his.person.sees('Harbour House contains 1 file');
+    const { items } = (await service.call('GET', '/api/v1/projects', undefined, ben)).body;
+    expect(items).toHaveLength(1);
+  } finally {
+    await his.end();
+  }
 });

@@ -67,8 +67,13 @@ export class App {
   };
 
   async openFolder(path: string): Promise<void> {
+    await this.person.click('Open project');
+    await this.chooseFolder(path);
+  }
+
+  /** Chooses a folder in the file dialog, and waits until it is open. */
+  async chooseFolder(path: string): Promise<void> {
     const { person } = this;
-    await person.click('Open project');
     await person.fill('Path', path);
     await person.key('Enter');
     await person.press('Open');

@@ -7,6 +7,7 @@ import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { restoreEditorTabs } from '../session/workbenchSession';
 import { FolderStore } from './FolderStore';
+import { findProjectsElsewhere, projectsElsewhere } from './projectsElsewhere';
 
 vi.mock('../session/workbenchSession', { spy: true });
 
@@ -243,6 +244,23 @@ test('a moved folder keeps its project, even if this takes two attempts', async 
   const sent = service.requests.findLast(({ call }) => call === 'PUT /projects/house/sources');
   expect(sent?.body).toEqual({ machine_id: 'here', sources: [{ path: '/new/house', kind: 'folder' }] });
   expect(folders().recents.map(({ path }) => path)).toEqual(['/new/house']);
+});
+
+test('a project from another computer gets the chosen folder, and no other folder moves there', async () => {
+  fakeService({
+    ...SERVICE,
+    'GET /projects/house': () => ({
+      ...projectOf('house'),
+      sources: [{ machine_id: 'there', path: '/ada/house', kind: 'folder' }],
+    }),
+  });
+  await findProjectsElsewhere();
+  expect(projectsElsewhere(projects(), [], 'here')).toMatchObject([{ id: 'house' }]);
+  expect(projectsElsewhere(projects(), [], 'there')).toEqual([]);
+  await folders().relocate('/ben/copy', { path: '', name: 'house', projectId: 'house' });
+  expect(folders().folder).toMatchObject({ path: '/ben/copy', projectId: 'house', status: 'ready' });
+  expect(projectsElsewhere(projects(), folders().recents, 'here')).toEqual([]);
+  expect(core.calls.filter(({ method }) => method === 'unsent.move')).toEqual([]);
 });
 
 test('recent folders added by another window are kept, and the oldest one is removed with its session', async () => {

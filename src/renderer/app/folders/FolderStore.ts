@@ -37,8 +37,9 @@ export interface OpenFolder extends FolderPlace {
   readonly error: string | null;
 }
 
-/** A moved folder, described by its previous path. */
+/** A moved folder, or one that a project has only on other computers. */
 export interface MovedFolder {
+  /** Previous path, or an empty text if the project had no folder on this computer. */
   readonly path: string;
   readonly name: string;
   readonly projectId?: string | null;
@@ -310,9 +311,9 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       const [found] = await dolva.dialogs.open({
         mode: 'folders',
         multi: false,
-        title: `Locate “${folder.name}”`,
+        title: folder.path ? `Locate “${folder.name}”` : `Choose the folder of “${folder.name}”`,
         // A renamed folder is usually still in the same parent folder.
-        defaultPath: folder.path,
+        ...(folder.path && { defaultPath: folder.path }),
       });
       if (found) await get().relocate(found.path, folder);
     },
@@ -332,7 +333,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       const moved = { path: root, name, key, projectId, formerProjectId };
       show({ ...moved, status: 'binding', error: null }, projectId !== null);
       const still = folders.current();
-      if (from && pathKey(from.path) !== pathKey(root)) {
+      if (from?.path && pathKey(from.path) !== pathKey(root)) {
         dolva.unsent.move(pathKey(from.path), pathKey(root));
         await moveWorkbenchSession(from.path, root);
         await get().removeRecent(from.path);

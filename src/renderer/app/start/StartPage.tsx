@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import type { Command } from '../../kit/commands/command';
 import { usePageCommands } from '../../kit/commands/keys';
 import { FolderStore } from '../folders/FolderStore';
+import { findProjectsElsewhere, projectsElsewhere } from '../folders/projectsElsewhere';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { openDroppedFolder } from './droppedFolder';
@@ -27,15 +28,19 @@ export interface StartPageProps {
 
 export function StartPage({ launching, account }: StartPageProps) {
   const { recents, missing, hydrated } = useStore(FolderStore);
-  const projectsLoaded = useStore(ProjectsStore, (state) => state.loaded);
-  const homeDir = useStore(AppInfoStore, (state) => state.info?.home_dir ?? '');
+  const { projects, details, loaded: projectsLoaded } = useStore(ProjectsStore);
+  const info = useStore(AppInfoStore, (state) => state.info);
   const [creating, setCreating] = useState(false);
   const { hydrate, refreshMissing, seedRecents, openDialog, openPath, createNew, removeRecent, locate } =
     FolderStore.getState();
 
   useEffect(() => {
     void hydrate();
-    const onFocus = () => void refreshMissing();
+    void findProjectsElsewhere();
+    const onFocus = () => {
+      void refreshMissing();
+      void findProjectsElsewhere();
+    };
     window.addEventListener('focus', onFocus);
     return () => window.removeEventListener('focus', onFocus);
   }, [hydrate, refreshMissing]);
@@ -62,12 +67,14 @@ export function StartPage({ launching, account }: StartPageProps) {
         launching={launching}
         loading={!hydrated}
         recents={recents.map((recent) => ({ ...recent, missing: missing[recent.path] === true }))}
-        homeDir={homeDir}
+        elsewhere={projectsElsewhere({ projects, details }, recents, info?.machine_id)}
+        homeDir={info?.home_dir ?? ''}
         onOpenProject={() => void openDialog()}
         onCreateProject={() => setCreating(true)}
         onOpenRecent={(path) => void openPath(path)}
         onRemoveRecent={(path) => void removeRecent(path)}
         onLocateRecent={(recent) => void locate(recent)}
+        onChooseFolder={({ id, name }) => void locate({ path: '', name, projectId: id })}
       />
       {/* In narrow windows, this becomes a bar at the bottom, and the content scrolls behind it. */}
       <div className="fixed bottom-0 left-0 p-3 max-[1084px]:right-0 max-[1084px]:border-t max-[1084px]:bg-canvas max-[1084px]:py-1.5">

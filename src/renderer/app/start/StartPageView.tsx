@@ -1,8 +1,10 @@
 import { FolderOpen, FolderPlus } from 'lucide-react';
 import { useState } from 'react';
+import type { ProjectSummary } from '../../../shared/protocol/rest';
 import { cn } from '../../kit/cn';
 import { chordText } from '../../kit/commands/command';
 import { DolvaMark } from '../../kit/logo';
+import { ElsewhereProjects } from './ElsewhereProjects';
 import { RECENT_ROW_HEIGHT, RecentRow, type RecentView } from './RecentRow';
 import { StartActionCard } from './StartActionCard';
 
@@ -17,17 +19,21 @@ export interface StartPageViewProps {
   /** Whether the recent projects are still being loaded. */
   readonly loading?: boolean;
   readonly recents: readonly RecentView[];
+  /** Projects that have no folder on this computer yet. */
+  readonly elsewhere: readonly ProjectSummary[];
   readonly homeDir: string;
   onOpenProject(): void;
   onCreateProject(): void;
   onOpenRecent(path: string): void;
   onRemoveRecent(path: string): void;
   onLocateRecent(recent: RecentView): void;
+  onChooseFolder(project: ProjectSummary): void;
 }
 
 export function StartPageView(props: StartPageViewProps) {
-  const { launching = false, loading = false, recents, homeDir } = props;
-  const { onOpenProject, onCreateProject, onOpenRecent, onRemoveRecent, onLocateRecent } = props;
+  const { launching = false, loading = false, recents, elsewhere, homeDir } = props;
+  const { onOpenProject, onCreateProject, onOpenRecent, onRemoveRecent, onLocateRecent, onChooseFolder } =
+    props;
   const [expanded, setExpanded] = useState(false);
   const rowsMore = expanded ? Math.max(0, recents.length - RECENTS_SHOWN) : 0;
 
@@ -69,27 +75,27 @@ export function StartPageView(props: StartPageViewProps) {
               </button>
             )}
           </header>
-          {recents.length === 0 ? (
-            <div
-              className={cn(
-                'rounded-xl border border-line-strong border-dashed px-6 py-8 text-center',
-                // Invisible instead of absent, so that the content above doesn't move when the list has
-                // loaded.
-                loading && 'invisible',
-              )}
-            >
-              <p className="font-medium text-ink-2">No recent projects yet</p>
-              <p className="mt-0.5 text-ink-3">Projects you open or create show up here.</p>
-            </div>
-          ) : (
-            // A negative margin excludes the additional rows from the centred column, so that the content
-            // above doesn't move.
-            <div
-              style={{
-                paddingBottom: rowsMore && END_SPACE,
-                marginBottom: rowsMore && -(rowsMore * RECENT_ROW_HEIGHT + END_SPACE),
-              }}
-            >
+          {/* A negative margin excludes the additional rows from the centred column, so that the content above
+              doesn't move. */}
+          <div
+            style={{
+              paddingBottom: rowsMore && END_SPACE,
+              marginBottom: rowsMore && -(rowsMore * RECENT_ROW_HEIGHT + END_SPACE),
+            }}
+          >
+            {recents.length === 0 ? (
+              <div
+                className={cn(
+                  'rounded-xl border border-line-strong border-dashed px-6 py-8 text-center',
+                  // Invisible instead of absent, so that the content above doesn't move when the list has
+                  // loaded.
+                  loading && 'invisible',
+                )}
+              >
+                <p className="font-medium text-ink-2">No recent projects yet</p>
+                <p className="mt-0.5 text-ink-3">Projects you open or create show up here.</p>
+              </div>
+            ) : (
               <ul className="divide-y overflow-hidden rounded-xl border bg-surface">
                 {recents.slice(0, RECENTS_SHOWN + rowsMore).map((recent) => (
                   <RecentRow
@@ -102,8 +108,14 @@ export function StartPageView(props: StartPageViewProps) {
                   />
                 ))}
               </ul>
-            </div>
-          )}
+            )}
+            {elsewhere.length > 0 && (
+              // Without a height, because the list arrives late and must not move the content above.
+              <div className="h-0">
+                <ElsewhereProjects projects={elsewhere} onChooseFolder={onChooseFolder} />
+              </div>
+            )}
+          </div>
         </section>
       </div>
     </div>

@@ -19,6 +19,13 @@ const recents = NAMES.map((name, at) => ({
   missing: at === 3,
 }));
 
+const elsewhere = ['Harbour House', 'Mill, north wing'].map((name) => ({
+  id: name,
+  name,
+  role: 'member',
+  updated_at: '',
+}));
+
 const nothing = () => undefined;
 const actions = {
   homeDir: HOME,
@@ -27,9 +34,10 @@ const actions = {
   onOpenRecent: nothing,
   onRemoveRecent: nothing,
   onLocateRecent: nothing,
+  onChooseFolder: nothing,
 };
 
 export default {
-  'With recent projects': () => <StartPageView recents={recents} {...actions} />,
-  'The first time': () => <StartPageView recents={[]} {...actions} />,
+  'With recent projects': () => <StartPageView recents={recents} elsewhere={[]} {...actions} />,
+  'The first time': () => <StartPageView recents={[]} elsewhere={elsewhere} {...actions} />,
 };
