@@ -1,26 +1,12 @@
 import { binaryKindOf } from '../../shared/binaryFiles';
 import type { FolderList } from '../../shared/records/fileTools';
+import { riskOf } from './commandRisk';
 import { code } from './markdown';
 import { type Turn, Unable } from './Turn';
 
-/**
- * Patterns that recognise risky commands. They only decide the wording of the question for consent; the user
- * is always asked.
- */
-const RISKS: readonly (readonly [kind: string, pattern: RegExp])[] = [
-  [
-    'destructive_shell',
-    /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|mkfs|del|erase|move|ren|format|(?:remove|move|copy|clear|set|out)-\w+|sed\s+-i|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b|(?<![0-9&=-])>(?!&|\s*(?:\/dev\/null|\$null))/i,
-  ],
-  [
-    'install',
-    /\b(?:brew|apt|apt-get|dnf|pip3?|npm|winget|choco|cargo|gem|go)\s+(?:-\S+\s+)*(?:install|i|add|upgrade)\b|\bmsiexec\b/i,
-  ],
-];
-
 /** Asks the user for consent to a command. */
 export function approveCommand(turn: Turn, command: string): Promise<boolean> {
-  return turn.approve(RISKS.find(([, pattern]) => pattern.test(command))?.[0] ?? 'shell', command);
+  return turn.approve(riskOf(command), command);
 }
 
 /** Asks the user for consent to write a file, and says whether it replaces an existing one. */

@@ -8,7 +8,7 @@ const filesOf = (count: number) =>
 
 beforeEach(() => {
   vi.stubGlobal('dolva', fakeDolva().api);
-  UiSettingsStore.setState({ commandNotes: {} });
+  UiSettingsStore.setState({ commandNotes: {}, autoApproved: [] });
 });
 
 test('notes written by another window are kept and shown', async () => {
@@ -32,18 +32,32 @@ test('a note has up to twenty different files, and the number of rejected ones i
   expect(settings().commandNotes.plan?.files).toEqual(filesOf(20));
 });
 
+test('automatic approval applies only to the project in which it was chosen, also after a restart', async () => {
+  await dolva.store.set('ui.approvalMode', ['site']);
+  settings().setApprovalMode('house', 'auto');
+  await vi.waitFor(() => expect(settings().autoApproved).toEqual(['site', 'house']));
+  settings().setApprovalMode('site', 'ask');
+  expect(['house', 'site', 'other', null].map(settings().approvalModeOf)).toEqual([
+    'auto',
+    'ask',
+    'ask',
+    'ask',
+  ]);
+  await vi.waitFor(async () => expect(await dolva.store.get('ui.approvalMode')).toEqual(['house']));
+});
+
 test('stored values of the wrong type are replaced by defaults', async () => {
   const page = { classList: { toggle() {} }, dataset: {}, style: {}, getBoundingClientRect() {} };
   vi.stubGlobal('document', { documentElement: page });
   vi.stubGlobal('matchMedia', () => ({ matches: false }));
   await dolva.store.set('ui.theme', 'blue');
-  await dolva.store.set('ui.approvalMode', 'Auto');
+  await dolva.store.set('ui.approvalMode', 'auto');
   await dolva.store.set('ui.subagentsEnabled', 0);
   await dolva.store.set('ui.commandNotes', { plan: { text: 4, files: [{ name: 'x' }] } });
   await settings().hydrate();
   expect(settings()).toMatchObject({
     theme: 'system',
-    approvalMode: 'ask',
+    autoApproved: [],
     subagentsEnabled: true,
     commandNotes: {},
   });

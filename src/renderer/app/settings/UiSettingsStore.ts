@@ -23,8 +23,8 @@ export type ApprovalMode = 'ask' | 'auto';
 
 const KEPT = keptSettings({
   theme: ['ui.theme', (stored) => (isTheme(stored) ? stored : initialTheme())],
-  /** With `auto`, the chat client accepts the service's approval requests without asking the user. */
-  approvalMode: ['ui.approvalMode', (stored): ApprovalMode => (stored === 'auto' ? 'auto' : 'ask')],
+  /** Ids of the projects with the mode `auto`. Older versions stored one mode for all projects: it is ignored. */
+  autoApproved: ['ui.approvalMode', readIds],
   subagentsEnabled: ['ui.subagentsEnabled', (stored) => stored !== false],
   commandNotes: ['ui.commandNotes', readNotes],
 });
@@ -37,7 +37,12 @@ export interface UiSettings extends KeptValues<typeof KEPT> {
 
   hydrate(): Promise<void>;
   setTheme(theme: Theme): void;
-  setApprovalMode(mode: ApprovalMode): void;
+  /**
+   * With `auto`, the chat client accepts the approval requests of a project's chats without asking the user.
+   * The mode belongs to the project, because the user may trust the files of one and not those of another.
+   */
+  approvalModeOf(projectId: string | null): ApprovalMode;
+  setApprovalMode(projectId: string, mode: ApprovalMode): void;
   setSubagentsEnabled(enabled: boolean): void;
   setCommandText(commandId: string, text: string): void;
   /** Adds files and returns how many exceeded the limit. */
@@ -65,7 +70,7 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
       .then(
         // While a later edit is being saved, this response is stale.
         (commandNotes) => notesBeingStored === 0 && set({ commandNotes }),
-        reportUnsaved,
+        reportUnsaved('Your notes on commands'),
       );
   }
 
@@ -95,9 +100,19 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
       applyPageTheme(theme);
       KEPT.save('theme', theme);
     },
-    setApprovalMode(approvalMode) {
-      set({ approvalMode });
-      KEPT.save('approvalMode', approvalMode);
+    approvalModeOf: (projectId) =>
+      projectId !== null && get().autoApproved.includes(projectId) ? 'auto' : 'ask',
+    setApprovalMode(projectId, mode) {
+      const edit = (ids: readonly string[]) => [
+        ...ids.filter((id) => id !== projectId),
+        ...(mode === 'auto' ? [projectId] : []),
+      ];
+      set({ autoApproved: edit(get().autoApproved) });
+      // The result includes the choices of other windows.
+      KEPT.change('autoApproved', edit).then(
+        (autoApproved) => set({ autoApproved }),
+        reportUnsaved('Your choice for approvals'),
+      );
     },
     setSubagentsEnabled(subagentsEnabled) {
       set({ subagentsEnabled });
@@ -137,9 +152,13 @@ export function usePageDialog<Kind extends PageDialog['kind']>(kind: Kind) {
   );
 }
 
-function reportUnsaved(error: unknown): void {
-  // The fixed id shows only one message, even if saving fails repeatedly.
-  toast.error(`Your notes on commands could not be saved: ${coreErrorMessage(error)}`, {
-    id: 'command notes',
-  });
+function reportUnsaved(subject: string): (error: unknown) => void {
+  return (error) => {
+    // The fixed id shows only one message, even if saving fails repeatedly.
+    toast.error(`${subject} could not be saved: ${coreErrorMessage(error)}`, { id: subject });
+  };
+}
+
+function readIds(stored: unknown): readonly string[] {
+  return Array.isArray(stored) ? stored.filter((id) => typeof id === 'string') : [];
 }

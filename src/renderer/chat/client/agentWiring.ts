@@ -13,10 +13,10 @@ export function startAgentWiring(): void {
   started = true;
   provideChatFolders(chatFolders);
   wireAgent(ChatSessionStore, pageEnvironment);
-  UiSettingsStore.subscribe(({ approvalMode }, before) => {
-    // The setting also applies to approvals that are already waiting, even if the user changed it in another
-    // window.
-    if (approvalMode === 'auto' && before.approvalMode !== 'auto') {
+  UiSettingsStore.subscribe(({ autoApproved }, before) => {
+    // The setting also applies to approvals that are already waiting in the project, even if the user changed it
+    // in another window.
+    if (autoApproved.some((id) => !before.autoApproved.includes(id))) {
       ChatSessionStore.getState().approvePendingApprovals();
     }
   });

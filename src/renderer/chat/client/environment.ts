@@ -49,7 +49,7 @@ export interface Environment {
   readonly appInfo: () => Pick<AppInfoState, 'info' | 'display' | 'init' | 'refreshPermissions'>;
   readonly settings: () => Pick<
     UiSettings,
-    'approvalMode' | 'subagentsEnabled' | 'commandNotes' | 'setSubagentsEnabled' | 'setComputer'
+    'approvalModeOf' | 'subagentsEnabled' | 'commandNotes' | 'setSubagentsEnabled' | 'setComputer'
   >;
   readonly projects: () => Pick<
     Projects,

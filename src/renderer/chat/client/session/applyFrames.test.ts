@@ -77,13 +77,14 @@ describe('requests for approval', () => {
   const answered = { type: 'approval.response', call_id: 'a', approved: true };
 
   it.each([
-    ['wait for the user in the mode "ask"', 'ask', request('install'), undefined],
-    ['are answered immediately in the mode "auto"', 'auto', request('install', 'here'), true],
-    ['always wait if they have no description', 'auto', request('install', 'here', ' '), undefined],
-    ['always wait if they are about subagents', 'auto', request('subagents'), undefined],
-    ['always wait if they are about system permissions', 'auto', request('os_permission_screen'), undefined],
-  ] as const)('%s', (_name, mode, given, resolved) => {
-    chats.settings.approvalMode = mode;
+    ['wait for the user in the mode "ask"', null, request('install'), undefined],
+    ['are answered immediately in the mode "auto"', 'p', request('install', 'here'), true],
+    ['wait for the user if that mode was chosen in another project', 'q', request('install'), undefined],
+    ['always wait if they have no description', 'p', request('install', 'here', ' '), undefined],
+    ['always wait if they are about subagents', 'p', request('subagents'), undefined],
+    ['always wait if they are about system permissions', 'p', request('os_permission_screen'), undefined],
+  ] as const)('%s', (_name, project, given, resolved) => {
+    chats.settings.autoApproved = project;
     chats.socket.receive(given);
     expect(run()).toMatchObject({ status: resolved ? 'running' : 'waiting_user' });
     expect(run()?.steps).toMatchObject([resolved ? { resolved, auto: true } : { type: 'approval' }]);
@@ -91,7 +92,7 @@ describe('requests for approval', () => {
   });
 
   it('are ignored if they are for another computer', () => {
-    chats.settings.approvalMode = 'auto';
+    chats.settings.autoApproved = 'p';
     chats.socket.receive(request('install', 'there'));
     expect([run()?.steps, chats.socket.sent]).toEqual([[], []]);
   });
@@ -99,7 +100,7 @@ describe('requests for approval', () => {
   it('get the same answer again when the service repeats them', () => {
     chats.socket.receive(request('install'));
     chats.actions.respondApproval('c', 'r', 'a', false, 'backend');
-    chats.settings.approvalMode = 'auto';
+    chats.settings.autoApproved = 'p';
     chats.socket.receive({ ...request('install'), seq: 3 });
     expect(run()?.steps).toMatchObject([{ resolved: false }]);
     const declined = { ...answered, approved: false };
@@ -109,6 +110,10 @@ describe('requests for approval', () => {
   it('are all approved when the user turns on automatic approval', () => {
     chats.socket.receive(request('install'));
     chats.socket.receive(frame({ type: 'approval.request', call_id: 'b', kind: 'subagents', detail: '' }, 3));
+    chats.settings.autoApproved = 'q';
+    chats.actions.approvePendingApprovals();
+    expect(chats.socket.sent).toEqual([]);
+    chats.settings.autoApproved = 'p';
     chats.actions.approvePendingApprovals();
     expect(chats.socket.sent).toEqual([answered]);
     chats.actions.respondApproval('c', 'r', 'b', true, 'backend');
@@ -192,7 +197,7 @@ describe('a run that a colleague began', () => {
   beforeEach(() => {
     exec.mockClear();
     vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
-    chats.settings.approvalMode = 'auto';
+    chats.settings.autoApproved = 'p';
   });
 
   it.each([

@@ -104,7 +104,7 @@ interface Applied {
 
 function addEffects(
   client: ChatClient,
-  { chatId, workspace }: ChatSession,
+  { chatId, projectId, workspace }: ChatSession,
   { old, run, frame }: Applied,
   effects: Effect[],
 ): void {
@@ -129,7 +129,7 @@ function addEffects(
     }
     case 'approval.request':
       if (
-        client.environment.settings().approvalMode === 'auto' &&
+        client.environment.settings().approvalModeOf(projectId) === 'auto' &&
         !isAlwaysAskKind(frame.kind) &&
         !isFinished &&
         findStep(run.steps, 'approval', frame.call_id)?.resolved === undefined

@@ -69,7 +69,7 @@ it('loses and duplicates nothing', async () => {
   const chat = await service.createChat(session);
   const onlooker = await service.openChat(chat, session, { machine_id: 'onlooker' });
   const { environment, calls, settings } = scriptedChats();
-  settings.approvalMode = 'auto';
+  settings.autoApproved = 'p';
   let connections = 0;
   const store = createChatSessions({
     ...environment,
@@ -99,7 +99,7 @@ it('loses and duplicates nothing', async () => {
     return state;
   };
 
-  await openChat(chat.id, null);
+  await openChat(chat.id, 'p');
   for (const message of MESSAGES) {
     setDraft(chat.id, message);
     // A message that was lost with its connection is back in the composer, and is sent again.

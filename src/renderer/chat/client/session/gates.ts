@@ -50,7 +50,9 @@ export function gateActions(client: ChatClient): GateActions {
 
     approvePendingApprovals() {
       client.batches.flush();
-      for (const { chatId, runs } of client.sessions()) {
+      const { approvalModeOf } = client.environment.settings();
+      for (const { chatId, projectId, runs } of client.sessions()) {
+        if (approvalModeOf(projectId) !== 'auto') continue;
         for (const run of Object.values(runs)) {
           if (!isActiveRunStatus(run.status) || !client.isOwnRun(chatId, run.id)) continue;
           for (const step of run.steps) {
@@ -72,7 +74,8 @@ export function gateActions(client: ChatClient): GateActions {
       client.changeRun(session.chatId, run_id, (latest) =>
         addLocalApproval(latest, id, detail, kind, subagentId),
       );
-      if (client.environment.settings().approvalMode === 'auto' && !isOsPermissionKind(kind)) {
+      const mode = client.environment.settings().approvalModeOf(session.projectId);
+      if (mode === 'auto' && !isOsPermissionKind(kind)) {
         client.actions.respondApproval(session.chatId, run_id, id, true, 'local', { auto: true });
       }
       return true;

@@ -133,7 +133,7 @@ function take(
     }
   }
   // The history may also contain requests that are waiting for approval.
-  if (client.environment.settings().approvalMode === 'auto') client.actions.approvePendingApprovals();
+  client.actions.approvePendingApprovals();
   const socket = client.sockets.get(session.chatId);
   // The service only repeats the request on a new connection.
   if (socket?.isOpen && runOrder.some((id) => isActive(runs[id]) && missedRequest(client, id))) {

@@ -31,7 +31,7 @@ const argumentsOf = (method: string) =>
 const request = { id: 'l', kind: 'os_permission_screen', detail: '', call_id: 'a', run_id: 'r' } as const;
 
 it('shows the core’s requests in a run that has just begun, and refuses those without a run', () => {
-  chats.settings.approvalMode = 'auto';
+  chats.settings.autoApproved = 'p';
   const call = { type: 'tool.call', call_id: 'a', kind: 'shell_call', label: '', subagent_id: 's' } as const;
   chats.socket.receive(...eventsOf('r', runStarted('x'), call));
   core.push('approvals.onRequest', request);

@@ -28,7 +28,9 @@ export function scriptedChats() {
   };
   const machine = { machine_id: '' };
   const settings = {
-    approvalMode: 'ask' as 'ask' | 'auto',
+    autoApproved: null as string | null,
+    approvalModeOf: (projectId: string | null): 'ask' | 'auto' =>
+      projectId !== null && projectId === settings.autoApproved ? 'auto' : 'ask',
     subagentsEnabled: false,
     commandNotes: {} as ReturnType<Environment['settings']>['commandNotes'],
     setSubagentsEnabled: note('setSubagentsEnabled'),

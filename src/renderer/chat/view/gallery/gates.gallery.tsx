@@ -4,6 +4,7 @@ import { SafetyCheckGate } from '../gates/SafetyCheckGate';
 import { approvalStep, questionStep } from './sampleSteps';
 
 const DELETE = 'rm -rf "/Users/mara/Projects/Lindenhof/Exchange/2024-11-01 old export"';
+const LONG = `ls\n${'\n'.repeat(200)}${'# Lists the folder\n'.repeat(200)}rm -rf Lists`;
 const FRAME = {
   question: 'Which frame should door 0.27 get?',
   options: [
@@ -33,6 +34,7 @@ export default {
           ended={false}
           onAnswer={nothing}
         />
+        <ApprovalGate step={approvalStep('shell', LONG)} ended={false} onAnswer={nothing} />
       </Column>
       <Column>
         <ApprovalGate

@@ -5,6 +5,7 @@ import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { GlassButton } from '../../../kit/GlassButton';
 import { hasPurpose } from '../../client/runs/gates';
 import type { ApprovalStep } from '../../client/runTypes';
+import { ApprovalDetail } from './ApprovalDetail';
 import { approvalTexts, needsDeliberateAnswer, permissionOf } from './approvalTexts';
 import type { GateProps } from './GateCard';
 import { GateActions, GateFrame, GateUnclear } from './GateFrame';
@@ -53,11 +54,7 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
       className="group/gate"
     >
       {permission && <p className="selectable mt-1 text-ink-2">{step.detail}</p>}
-      {!permission && step.detail && (
-        <pre className="selectable mt-2 max-h-44 overflow-y-auto whitespace-pre-wrap rounded-md bg-sunken px-2.5 py-2 font-mono text-ink text-sm leading-[18px] [overflow-wrap:anywhere]">
-          {step.detail}
-        </pre>
-      )}
+      {!permission && step.detail && <ApprovalDetail text={step.detail} />}
       {waiting && !clear && <GateUnclear />}
       {waiting && (
         <GateActions>
@@ -66,10 +63,13 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
           </GlassButton>
           {clear && (
             <GlassButton size="sm" variant="primary" onClick={accept}>
-              {primary}
+              {/* The sign takes its place also while it is hidden, and only the label moves to the centre. Otherwise
+                  the buttons would move when a press of the mouse takes the focus from the card, and the click would
+                  miss them. */}
+              <span className="translate-x-2.5 group-focus/gate:translate-x-0">{primary}</span>
               <CornerDownLeft
                 aria-hidden="true"
-                className="size-3.5! hidden opacity-70 group-focus/gate:block"
+                className="size-3.5! invisible opacity-70 group-focus/gate:visible"
               />
             </GlassButton>
           )}

@@ -1,6 +1,7 @@
 import { Hand, type LucideIcon, Zap } from 'lucide-react';
 import { useState } from 'react';
 import { useStore } from 'zustand';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { type ApprovalMode, UiSettingsStore } from '../../../app/settings/UiSettingsStore';
 import { Popover } from '../../../kit/Popover';
 import { OptionList } from './OptionList';
@@ -18,9 +19,10 @@ interface ModeTexts {
 const ASK: ModeTexts = { id: 'ask', title: 'Ask before risky actions', label: 'Ask first', Icon: Hand };
 const AUTO: ModeTexts = { id: 'auto', title: 'Approve automatically', label: 'Auto-approve', Icon: Zap };
 
-/** Lets the user choose whether the agent must ask before risky actions. */
+/** Lets the user choose whether the agent must ask before risky actions in the selected project. */
 export function ApprovalModeButton({ disabled = false }: { readonly disabled?: boolean }) {
-  const mode = useStore(UiSettingsStore, (state) => state.approvalMode);
+  const projectId = useStore(ProjectsStore, (state) => state.selectedProjectId);
+  const mode = useStore(UiSettingsStore, (state) => state.approvalModeOf(projectId));
   const [open, setOpen] = useState(false);
   const { label, Icon } = mode === 'auto' ? AUTO : ASK;
   const buttonLabel = `Approvals: ${label}`;
@@ -37,7 +39,9 @@ export function ApprovalModeButton({ disabled = false }: { readonly disabled?: b
             options={[ASK, AUTO]}
             selected={mode}
             onSelect={(id) => {
-              UiSettingsStore.getState().setApprovalMode(id === AUTO.id ? 'auto' : 'ask');
+              if (projectId) {
+                UiSettingsStore.getState().setApprovalMode(projectId, id === AUTO.id ? 'auto' : 'ask');
+              }
               setOpen(false);
             }}
           />

@@ -1,0 +1,33 @@
+const DESTRUCTIVE: readonly RegExp[] = [
+  /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|unlink|rename|mkfs|del|erase|move|ren|format(?=\s+\w:)|(?:remove|move|copy|clear|set|out)-\w+|sed\s+-i|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b/i,
+  // Scripts in Python.
+  /\b(?:rmtree|removedirs|os\.(?:remove|replace)|shutil\.(?:move|copy\w*)|write_(?:text|bytes)|to_(?:csv|excel|json))\b|\.save\(|\bopen\([^)]*,\s*(?:mode\s*=\s*)?["'][rbt]*[wax+]/,
+  // Scripts in Node.
+  /\b(?:(?:rm|rmdir|unlink|rename|truncate|cp)Sync|(?:write|append|copy)File(?:Sync)?|createWriteStream)\b/,
+];
+
+const INSTALL =
+  /\b(?:brew|apt|apt-get|dnf|pip3?|npm|winget|choco|cargo|gem|go)\s+(?:-\S+\s+)*(?:install|i|add|upgrade)\b|\bmsiexec\b/i;
+
+const REDIRECTION = /(?<![0-9&=-])>(?!&|\s*(?:\/dev\/null|\$null))/i;
+/** Text in quotes, and what may contain a quote that begins no such text: escaped characters and comments. */
+const QUOTED = /\\[\s\S]|(?<!\S)#.*|"(?:[^"\\]|\\[\s\S])*"|'[^']*'/g;
+/** A shell that gets its commands as an argument, which is usually in quotes. */
+const NESTED_SHELL = /\b(?:\w*sh|powershell)(?:\.exe)?\s(?:.*\s)?-\w*c|\bcmd(?:\.exe)?\s.*\/[ck]\b|\beval\b/i;
+
+/**
+ * Returns the kind of approval that a command needs. It decides the wording of the question, and whether the
+ * Enter key approves the command; the user is always asked.
+ */
+export function riskOf(command: string): string {
+  if (DESTRUCTIVE.some((pattern) => pattern.test(command)) || redirects(command)) return 'destructive_shell';
+  return INSTALL.test(command) ? 'install' : 'shell';
+}
+
+/** Whether a command writes output to a file. In quotes, ">" is usually a comparison in a script. */
+function redirects(command: string): boolean {
+  if (NESTED_SHELL.test(command)) return REDIRECTION.test(command);
+  // Text in double quotes may contain commands. On Windows, a backslash before a quote doesn't escape it.
+  const isCode = (part: string) => part.startsWith('\\') || /^"[\s\S]*(?:[\\`]|\$\()/.test(part);
+  return REDIRECTION.test(command.replace(QUOTED, (part) => (isCode(part) ? part : ' ')));
+}
