@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
+import { type ShownToasts, spyOnToasts } from '../../dev/spyOnToasts';
 import { makeFileTab, openFileTab, openLinkIfFile } from './documents';
 import { EditorTabsStore } from './EditorTabsStore';
 import { provideChatFolders } from './fileSearch';
@@ -11,10 +12,14 @@ const files = new Set([
   '/work/draft, ',
   `${OUTPUTS}/report.pdf`,
   '/c1/subagents/sub_a/wall.png',
+  '/work/plan.txt',
+  '/more/2024/plan.txt',
 ]);
 let hasWorkspace: boolean;
+let toasts: ShownToasts;
 
 beforeEach(() => {
+  toasts = spyOnToasts();
   // The code under test reads only the field `kind`.
   globalThis.dolva = fakeDolva({
     fs: { stat: async (path) => ({ kind: files.has(path) ? 'file' : null }) as never },
@@ -26,7 +31,8 @@ beforeEach(() => {
       workspace: hasWorkspace
         ? { root: '/c1', outputs: OUTPUTS, intermediate: '/c1/i', subagents: '/c1/subagents' }
         : null,
-      projectRoots: ['/work'],
+      projectRoots: ['/work', '/more'],
+      foreignRoots: ['/ada/work'],
       subagentIds: [],
       subagentFolders: {},
     }),
@@ -44,11 +50,20 @@ test.each([
   ['`report.pdf`,', '/c1/outputs/report.pdf', 'report.pdf'],
   ['/sub_a/wall.png', '/c1/subagents/sub_a/wall.png', 'wall.png'],
   ['https://www.example.org/a_(x)', 'https://www.example.org/a_(x)', 'example.org/a_(x)'],
+  ['2024/plan.txt', '/more/2024/plan.txt', 'plan.txt'],
+  ['/ada/work/plan.txt', '/work/plan.txt', 'plan.txt'],
   // The tab opens nevertheless, and its viewer reports that the file is missing.
   ['/gone/notes.md.', '/gone/notes.md', 'notes.md'],
 ])('%s opens %s as “%s”', async (target, src, title) => {
   openFileTab(target, { chatId: 'c1' });
   await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).toMatchObject([{ src, title }]));
+  expect(toasts.texts).toEqual([]);
+});
+
+test('a file that is found only by the end of its path opens with a notice', async () => {
+  openFileTab('2023/plan.txt');
+  await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).toMatchObject([{ src: '/work/plan.txt' }]));
+  expect(toasts.texts).toEqual(['“2023/plan.txt” was not found']);
 });
 
 test('a file that is still being searched for when its folder closes doesn’t open in the next one', async () => {

@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { followsProgram } from '../../../shared/cad/programs';
 import { fileNameOf } from '../../kit/text';
 import { kindOnDisk } from '../explorer/kindOnDisk';
@@ -6,6 +7,7 @@ import { type DocumentTab, EditorTabsStore, fileTabId, tabSets } from './EditorT
 import { type ReferencePlace, resolveReference } from './fileSearch';
 import { focusDocument } from './focusDocument';
 import { isHttpUrl, isOpenableTarget, type TabKind, tabKindForPath } from './tabKinds';
+import { cleanTarget } from './targets';
 
 export interface FileTabOptions extends ReferencePlace {
   readonly title?: string;
@@ -19,8 +21,11 @@ export interface FileTabOptions extends ReferencePlace {
 export function openFileTab(target: string, options: FileTabOptions = {}): void {
   if (target.trim() === '') return;
   const still = tabSets.current();
-  void resolveReference(target, options).then((src) => {
+  void resolveReference(target, options).then(({ path: src, isGuess }) => {
     if (!still()) return;
+    if (isGuess) {
+      toast.message(`“${cleanTarget(target)}” was not found`, { description: `Opened ${src} instead.` });
+    }
     EditorTabsStore.getState().openTab(makeFileTab(src, options));
     if (options.takesKeyboard) requestAnimationFrame(focusDocumentUnlessTyping);
   });

@@ -1,5 +1,6 @@
 import type { ChatWorkspace } from '../../../shared/records/tools';
-import { isAbsolutePath, joinPath } from '../explorer/paths';
+import { isAbsolutePath, isInsidePath, joinPath, relativePath } from '../explorer/paths';
+import { pathKey } from '../folders/pathKey';
 import { isHttpUrl } from './tabKinds';
 import { cleanTarget, subagentPathOf } from './targets';
 
@@ -8,39 +9,57 @@ export interface FileSearchContext {
   readonly workspace: ChatWorkspace | null;
   /** Folders of the project on this computer. */
   readonly projectRoots: readonly string[];
+  /** Folders of the project on other computers, whose paths may be in the answers of a shared chat. */
+  readonly foreignRoots: readonly string[];
   readonly subagentIds: readonly string[];
   /** Known folders of sub-agents, keyed by the id of the sub-agent. */
   readonly subagentFolders: Readonly<Record<string, string>>;
 }
 
-/** Returns all paths that a reference may stand for, with the most likely ones first. */
+interface Candidates {
+  /** All paths that the reference may stand for, with the most likely ones first. */
+  readonly paths: readonly string[];
+  /** The referenced path without the part that differs between computers. */
+  readonly named: string;
+}
+
+/**
+ * Searches all folders for the whole referenced path before searching for a shorter end of it. Otherwise,
+ * `2024/plan.txt` could open another `plan.txt`.
+ */
 function candidateFilePaths(
   reference: string,
   subagentId: string | null | undefined,
   context: FileSearchContext,
-): readonly string[] {
-  const { workspace, projectRoots, subagentFolders } = context;
+): Candidates {
+  const { workspace, projectRoots, foreignRoots, subagentFolders } = context;
   const target = cleanTarget(reference);
-  if (target === '') return [];
-  if (isHttpUrl(target) || target.startsWith('~')) return [target];
+  if (target === '' || isHttpUrl(target) || target.startsWith('~')) {
+    return { paths: target === '' ? [] : [target], named: target };
+  }
 
   const ofSubagent = subagentPathOf(target);
-  const rest = ofSubagent?.rest ?? target.replace(/^[/\\]+/, '');
-  const name = rest.split(/[/\\]/).at(-1) ?? rest;
-  /** Returns the referenced path in a folder, and the bare file name in this folder. */
-  const inside = (folder: string) => [joinPath(folder, rest), joinPath(folder, name)];
+  const foreignRoot = foreignRoots.find((root) => isInsidePath(root, target));
+  const named =
+    ofSubagent?.rest ??
+    (foreignRoot === undefined ? target.replace(/^[/\\]+/, '') : relativePath(foreignRoot, target));
 
-  const named = [ofSubagent?.id, subagentId].filter((id) => typeof id === 'string');
-  const folders = [...named, ...Object.keys(subagentFolders)].flatMap((id) => subagentFolders[id] ?? []);
-  const candidates = [...(isPlainAbsolute(target) ? [target] : []), ...folders.flatMap(inside)];
+  const agents = [ofSubagent?.id, subagentId].filter((id) => typeof id === 'string');
+  const folders = [...agents, ...Object.keys(subagentFolders)].flatMap((id) => subagentFolders[id] ?? []);
   if (workspace) {
     const { subagents, outputs, intermediate, root } = workspace;
-    for (const id of [...named, ...context.subagentIds]) candidates.push(...inside(joinPath(subagents, id)));
-    candidates.push(...[subagents, outputs, intermediate, root].map((folder) => joinPath(folder, rest)));
-    candidates.push(joinPath(outputs, name), joinPath(intermediate, name));
+    folders.push(...[...agents, ...context.subagentIds].map((id) => joinPath(subagents, id)));
+    folders.push(subagents, outputs, intermediate, root);
   }
-  candidates.push(...projectRoots.flatMap(inside));
-  return [...new Set(candidates)];
+  folders.push(...projectRoots);
+  const inFolders = endsOf(named).flatMap((end) => folders.map((folder) => joinPath(folder, end)));
+  return { paths: [...new Set([...(isPlainAbsolute(target) ? [target] : []), ...inFolders])], named };
+}
+
+/** Returns a relative path, followed by its ends down to the file name. */
+function endsOf(path: string): readonly string[] {
+  const separators = [...path.matchAll(/[/\\]+/g)];
+  return [path, ...separators.map(({ 0: separator, index }) => path.slice(index + separator.length))];
 }
 
 function isPlainAbsolute(path: string): boolean {
@@ -56,7 +75,13 @@ export interface ChatFolders {
 }
 
 let chatFolders: ChatFolders = {
-  contextOf: () => ({ workspace: null, projectRoots: [], subagentIds: [], subagentFolders: {} }),
+  contextOf: () => ({
+    workspace: null,
+    projectRoots: [],
+    foreignRoots: [],
+    subagentIds: [],
+    subagentFolders: {},
+  }),
   ensureWorkspace: async () => false,
 };
 
@@ -74,34 +99,42 @@ export interface ReferencePlace {
   readonly subagentId?: string | null;
 }
 
-/**
- * Returns the path or URL that a reference stands for. If no such file exists, returns the most likely path.
- */
+export interface FoundReference {
+  /** Path or URL. If no such file exists, the most likely path. */
+  readonly path: string;
+  /** Whether only the end of the referenced path was found, so that this may be another file. */
+  readonly isGuess: boolean;
+}
+
+/** Finds the file or URL that a reference stands for. */
 export async function resolveReference(
   reference: string,
   { chatId, subagentId }: ReferencePlace = {},
-): Promise<string> {
+): Promise<FoundReference> {
   const raw = reference.trim();
-  if (isHttpUrl(raw)) return raw;
+  if (isHttpUrl(raw)) return { path: raw, isGuess: false };
   // The unchanged text is checked first, because a file name may contain quotes or spaces that are removed
   // later.
   for (const path of new Set([reference, raw])) {
-    if (isPlainAbsolute(path) && (await isFile(path))) return path;
+    if (isPlainAbsolute(path) && (await isFile(path))) return { path, isGuess: false };
   }
 
   const search = async () => {
-    const candidates = candidateFilePaths(raw, subagentId, chatFolders.contextOf(chatId));
-    for (const path of candidates) {
-      if (isHttpUrl(path) || path.startsWith('~') || (await isFile(path))) return { found: path, candidates };
+    const { paths, named } = candidateFilePaths(raw, subagentId, chatFolders.contextOf(chatId));
+    for (const path of paths) {
+      if (isHttpUrl(path) || path.startsWith('~')) return { found: { path, isGuess: false }, paths };
+      if (await isFile(path)) {
+        return { found: { path, isGuess: !pathKey(path).endsWith(pathKey(named)) }, paths };
+      }
     }
-    return { found: null, candidates };
+    return { found: null, paths };
   };
-  let { found, candidates } = await search();
-  if (found === null && !chatFolders.contextOf(chatId).workspace) {
+  let { found, paths } = await search();
+  if (!chatFolders.contextOf(chatId).workspace && (found === null || found.isGuess)) {
     const hasFolders = await chatFolders.ensureWorkspace(chatId).catch(() => false);
-    if (hasFolders) ({ found, candidates } = await search());
+    if (hasFolders) ({ found, paths } = await search());
   }
-  return found ?? candidates.find(isPlainAbsolute) ?? (cleanTarget(raw) || raw);
+  return found ?? { path: paths.find(isPlainAbsolute) ?? (cleanTarget(raw) || raw), isGuess: false };
 }
 
 async function isFile(path: string): Promise<boolean> {

@@ -8,14 +8,17 @@ const chosen = (chatId?: string) => chatId ?? ProjectsStore.getState().selectedC
 export const chatFolders: ChatFolders = {
   contextOf(chatId) {
     const session = ChatSessionStore.getState().sessions[chosen(chatId)];
-    const { selectedProjectId, localRoots } = ProjectsStore.getState();
+    const { selectedProjectId, localRoots, details } = ProjectsStore.getState();
     const projectId = session?.projectId ?? selectedProjectId;
     const agents = Object.values(session?.runs ?? {})
       .flatMap(({ steps }) => steps)
       .filter((step) => step.type === 'subagent');
+    const roots = projectId ? localRoots(projectId) : [];
+    const allRoots = details[projectId ?? '']?.sources.map(({ path }) => path) ?? [];
     return {
       workspace: session?.workspace ?? null,
-      projectRoots: projectId ? localRoots(projectId) : [],
+      projectRoots: roots,
+      foreignRoots: allRoots.filter((root) => !roots.includes(root)),
       subagentIds: agents.map(({ id }) => id),
       subagentFolders: Object.fromEntries(agents.flatMap(({ id, folder }) => (folder ? [[id, folder]] : []))),
     };

@@ -20,7 +20,7 @@ export function LocalImage({ path, alt }: LocalImageProps) {
     let wanted = true;
     // The agent may refer to an image by only a part of its path.
     resolveReference(path)
-      .then((found) => dolva.fs.readImageDataUrl(found))
+      .then(({ path: found, isGuess }) => (isGuess ? null : dolva.fs.readImageDataUrl(found)))
       .then((address) => {
         if (wanted && address) setPicture({ path, address });
       })
