@@ -20,6 +20,7 @@ import { createSkillsFolder } from './skills/createSkillsFolder';
 import { createTerminalStream } from './terminalStream';
 import { CallJournal } from './tools/CallJournal';
 import { TOOL_WORDS } from './tools/functionTools';
+import { removeOldFormerFiles } from './tools/patch/formerFiles';
 import type { ToolServices } from './tools/tool';
 import { createToolCalls, type ToolCalls } from './tools/toolCalls';
 import { createUserCommands, type UserCommandFacts } from './userCommands/userCommands';
@@ -128,6 +129,9 @@ export function createAgent(needs: AgentNeeds): Agent {
       skills.start();
       journal.removeOld().catch((error: unknown) => {
         console.warn('[tools] the notes of old tool calls could not be removed:', error);
+      });
+      removeOldFormerFiles(home).catch((error: unknown) => {
+        console.warn('[tools] old copies of replaced files could not be removed:', error);
       });
       backend.onAccessToken((token) => {
         if (token === null) skills.signedOut();

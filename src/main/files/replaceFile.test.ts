@@ -1,13 +1,13 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { rename } from 'node:fs/promises';
-import { join } from 'node:path';
+import { chmodSync, chownSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { chown, rename } from 'node:fs/promises';
+import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { replaceFile } from './replaceFile';
 
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
-  return { ...real, rename: vi.fn(real.rename) };
+  return { ...real, chown: vi.fn(real.chown), rename: vi.fn(real.rename) };
 });
 
 test('a file in use is replaced as soon as it is free, or stays unchanged', async () => {
@@ -23,3 +23,25 @@ test('a file in use is replaced as soon as it is free, or stays unchanged', asyn
   expect(readFileSync(file, 'utf8')).toBe('new');
   expect(readdirSync(folder)).toEqual(['plan.json']);
 });
+
+// Only root can give a file to other users, as an office server does.
+test.skipIf(process.getuid?.() !== 0)(
+  'the people who could read and write a shared file still can, whether or not the system lets its group be set',
+  async () => {
+    const file = join(temporaryFolder(), 'rooms.csv');
+    const fail = async () => {
+      throw new Error('EPERM');
+    };
+    for (const refuses of [false, true]) {
+      writeFileSync(file, 'a long old text');
+      chownSync(file, 1001, 1002);
+      chmodSync(file, 0o664);
+      if (refuses) vi.mocked(chown).mockImplementationOnce(fail).mockImplementationOnce(fail);
+      await replaceFile(file, Buffer.from('new'));
+      const { uid, gid, mode } = statSync(file);
+      expect({ uid, gid, mode: mode & 0o777 }).toEqual({ uid: 1001, gid: 1002, mode: 0o664 });
+      expect(readFileSync(file, 'utf8')).toBe('new');
+      expect(readdirSync(dirname(file))).toEqual(['rooms.csv']);
+    }
+  },
+);

@@ -12,6 +12,7 @@ import {
   patchOutcome,
   type ShellAnswer,
   shellOutcome,
+  type WrittenFile,
 } from './outcomes';
 import { Workplace } from './Workplace';
 
@@ -35,6 +36,8 @@ export interface PatchOperation {
   readonly type: 'create_file' | 'update_file' | 'delete_file';
   readonly path: string;
   readonly diff?: string;
+  /** Version of the file that the agent has seen. The patch fails if the file has changed since. */
+  readonly version: string;
 }
 
 type Reply<Type extends ReplyFrame['type']> = Extract<ReplyFrame, { readonly type: Type }>;
@@ -101,8 +104,8 @@ export class Turn {
   }
 
   /** Creates, changes or deletes a text file. */
-  async patch(operation: PatchOperation, purpose: string): Promise<void> {
-    await this.#call('apply_patch_call', { operation }, patchOutcome, { purpose });
+  patch(operation: PatchOperation, purpose: string): Promise<WrittenFile> {
+    return this.#call('apply_patch_call', { operation }, patchOutcome, { purpose });
   }
 
   /** Asks the user for consent. The kind determines the text of the card. */

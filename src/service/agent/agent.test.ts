@@ -2,6 +2,7 @@ import { mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { openAgent } from '../../main/agent/testing/openAgent';
+import { writeOldFile } from '../../main/agent/testing/writeOldFile';
 import { searchFiles } from '../../main/agent/tools/files/search/searchFiles';
 import { hasLinks, isUnderWine } from '../../shell/testing/systems';
 import type { ChatPage, ToolRunner } from '../testing/ChatPage';
@@ -86,7 +87,6 @@ test('writes and replaces files only with the user’s consent', async () => {
   await page.runNextTool(tools);
   await page.approveNext();
   await page.runNextTool(tools);
-  await page.runNextTool(tools);
   const file = join(folder, 'lists/wood.txt');
   expect(await page.answer()).toBe(
     `I’ve written \`${join('lists', 'wood.txt')}\`.\n\n\`\`\`dolva-output\n${file}\n\`\`\``,
@@ -96,7 +96,8 @@ test('writes and replaces files only with the user’s consent', async () => {
   page.ask('write “beech” to lists/wood.txt', folder);
   await page.next('run.started');
   await page.runNextTool(tools);
-  expect(await page.approveNext(false)).toContain(`Replace everything in ${file}`);
+  await page.runNextTool(tools);
+  expect(await page.approveNext(false)).toContain(`Replace the 1 line of ${file} with this one:`);
   expect(await page.answer()).toContain('haven’t written');
   expect(readFileSync(file, 'utf8')).toContain('oak');
 
@@ -108,6 +109,34 @@ test('writes and replaces files only with the user’s consent', async () => {
   await page.runNextTool(tools);
   expect(await page.answer()).toContain('was created in the meantime');
   expect(readFileSync(join(folder, 'new.txt'), 'utf8')).toBe('by hand');
+});
+
+test('changes what the user has seen, and nothing that was saved while the user was deciding', async () => {
+  const file = join(folder, 'rooms.csv');
+  const ask = async (message: string, tools: number, saved: string) => {
+    writeOldFile(file, 'Kitchen;oak\nBath;pine\n');
+    page.ask(message, folder);
+    await page.next('run.started');
+    for (let count = 0; count < tools; count += 1) await page.runNextTool(run);
+    writeOldFile(file, saved);
+    await page.approveNext();
+  };
+  const run: ToolRunner = (...call) => tools(...call);
+  await ask('write “Hall” to rooms.csv', 2, 'Kitchen;oak\nBath;pine\nHall;oak\n');
+  await page.runNextTool(tools);
+  expect(await page.answer()).toContain('was changed in the meantime');
+  expect(readFileSync(file, 'utf8')).toBe('Kitchen;oak\nBath;pine\nHall;oak\n');
+
+  await ask('replace “pine” with “fir” in rooms.csv', 2, 'Kitchen;oak\nBath;pine\nHall;pine\n');
+  await page.runNextTool(tools);
+  expect(await page.answer()).toContain('was changed in the meantime');
+  expect(readFileSync(file, 'utf8')).toBe('Kitchen;oak\nBath;pine\nHall;pine\n');
+
+  await ask('replace “pine” with “fir” in rooms.csv', 2, 'Kitchen;beech\nBath;pine\n');
+  await page.runNextTool(tools);
+  await page.runNextTool(tools);
+  expect(await page.answer()).toContain('I’ve changed 1 line');
+  expect(readFileSync(file, 'utf8')).toBe('Kitchen;beech\nBath;fir\n');
 });
 
 test.each('xlsx docx pptx pdf png pln rvt 3dm dwg'.split(' '))(
@@ -132,6 +161,7 @@ test('changes lines of a file with the user’s consent', async () => {
   await page.runNextTool(tools);
   await page.runNextTool(tools);
   expect(await page.approveNext()).toContain('-door: oak\n+door: $& beech');
+  await page.runNextTool(tools);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(/^I’ve changed 2 lines of `wood.txt`/);
   expect(readFileSync(file, 'utf8')).toBe(

@@ -1,7 +1,8 @@
 import { binaryKindOf } from '../../shared/binaryFiles';
-import type { FolderList } from '../../shared/records/fileTools';
+import { type FolderList, NO_FILE, type TextWindow } from '../../shared/records/fileTools';
 import { riskOf } from './commandRisk';
-import { code } from './markdown';
+import { code, count } from './markdown';
+import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';
 
 /** Asks the user for consent to a command. */
@@ -9,24 +10,84 @@ export function approveCommand(turn: Turn, command: string): Promise<boolean> {
   return turn.approve(riskOf(command), command);
 }
 
-/** Asks the user for consent to write a file, and says whether it replaces an existing one. */
-export async function approveWriting(turn: Turn, file: string, content: string): Promise<boolean> {
+/** State of a file before the agent writes it. */
+export interface FormerFile {
+  readonly version: string;
+  /** Number of lines, or null if the file doesn't exist or is too large to be read as a whole. */
+  readonly lines: number | null;
+}
+
+/** Looks at a file that the agent wants to write. Throws if it exists and must not be replaced. */
+export async function formerFileAt(turn: Turn, file: string): Promise<FormerFile> {
   const name = code(turn.workplace.nameOf(file));
-  const isThere = async () => {
-    // Shown to the user as a search, because no folder is listed.
-    const shownAs = 'file_search';
-    const about = { purpose: `look for ${name}`, detail: file, shownAs, otherwise: null };
-    return (await turn.use<FolderList | null>('list_dir', { path: file }, about)) !== null;
-  };
-  const replaces = await isThere();
+  // Shown to the user as a search, because no folder is listed.
+  const shownAs = 'file_search';
+  const about = { purpose: `look for ${name}`, detail: file, shownAs, otherwise: null };
+  const found = await turn.use<FolderList | null>('list_dir', { path: file }, about);
+  if (found === null) return { version: NO_FILE, lines: null };
   const kind = binaryKindOf(file);
-  if (replaces && kind !== null) {
+  if (kind !== null) {
     throw new Unable(`${name} already exists, and I never replace ${kind}. Choose another name.`);
   }
-  const intent = replaces ? `Replace everything in ${file} with:` : `Write the new file ${file}:`;
-  if (!(await turn.approve('write_file', `${intent}\n\n${content}`))) return false;
-  // The file may have been created while the user was deciding. They haven't agreed to replace it.
-  if (!replaces && (await isThere()))
-    throw new Unable(`${name} was created in the meantime, so I didn’t replace it.`);
-  return true;
+  const { version, total_lines, truncated } = await turn.use<TextWindow>(
+    'read_file',
+    { path: file, limit: MAX_LINES },
+    { purpose: `read ${name}` },
+  );
+  return { version, lines: truncated ? null : total_lines };
+}
+
+const MAX_LINES = 20_000;
+
+/** Asks the user for consent to write a file, and says how much of an existing file is replaced. */
+export function approveWriting(
+  turn: Turn,
+  file: string,
+  content: string,
+  { version, lines }: FormerFile,
+): Promise<boolean> {
+  if (version === NO_FILE) return turn.approve('write_file', `Write the new file ${file}:\n\n${content}`);
+  const intent = lines
+    ? `Replace the ${count(lines, 'line')} of ${file} with ${lineCount(content) === 1 ? 'this one' : `these ${lineCount(content)}`}:`
+    : `Replace everything in ${file} with:`;
+  return turn.approve('replace_file', `${intent}\n\n${content}`);
+}
+
+/** Returns the number of lines in a text. A line break at the end doesn't start another line. */
+export function lineCount(text: string): number {
+  return text === '' ? 0 : text.replace(/\n$/, '').split('\n').length;
+}
+
+/** A change of a text file, as a diff and as the question for consent shows it. */
+export interface Edit {
+  readonly diff: string;
+  readonly shown: string;
+}
+
+/**
+ * Changes a text file with the user's consent, and returns null if the user declines. `edit` is called again
+ * after the answer, because the file may have been saved meanwhile: other changes in it are kept, but the
+ * user must get the change that they have seen.
+ */
+export async function changeFile(
+  turn: Turn,
+  file: string,
+  edit: (content: string) => Edit,
+): Promise<(WrittenFile & { readonly before: string }) | null> {
+  const name = code(turn.workplace.nameOf(file));
+  const read = async (detail?: string) => {
+    const about = { purpose: `read ${name}`, detail };
+    const text = await turn.use<TextWindow>('read_file', { path: file, limit: MAX_LINES }, about);
+    if (text.truncated) throw new Unable(`${name} is too long for me to change.`);
+    return { ...edit(text.content), version: text.version };
+  };
+  const { diff, shown } = await read(file);
+  if (!(await turn.approve('write_file', shown))) return null;
+  const now = await read();
+  if (now.diff !== diff) {
+    throw new Unable(`${name} was changed in the meantime, so I didn’t change it. Read it again.`);
+  }
+  const { version } = now;
+  const written = await turn.patch({ type: 'update_file', path: file, diff, version }, `change ${name}`);
+  return { ...written, before: version };
 }

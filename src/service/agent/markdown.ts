@@ -30,6 +30,13 @@ export function outputFiles(paths: readonly string[]): string {
   return codeBlock(paths.join('\n'), 'dolva-output');
 }
 
+/** Returns a paragraph that says where the former versions of changed files are, if there are any. */
+export function formerFiles(copies: readonly (string | null | undefined)[]): readonly string[] {
+  const kept = copies.filter((copy) => copy != null).map((copy) => fileLink(copy, copy));
+  if (kept.length === 0) return [];
+  return [`Before the change, kept for 30 days: ${kept.join(', ')}`];
+}
+
 export function bullets(lines: readonly string[]): string {
   return lines.map((line) => `- ${line}`).join('\n');
 }

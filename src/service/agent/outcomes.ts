@@ -52,7 +52,10 @@ export function functionOutcome<Answer>(result: unknown): Outcome<Answer> {
     : { answer: output, summary: '' };
 }
 
-export function patchOutcome(result: unknown): Outcome<null> {
-  const { status, output = '' } = (result ?? {}) as Partial<PatchResult>;
-  return status === 'completed' ? { answer: null, summary: output } : { failure: output };
+/** What is known of a file that a patch has written. */
+export type WrittenFile = Pick<PatchResult, 'version' | 'former'>;
+
+export function patchOutcome(result: unknown): Outcome<WrittenFile> {
+  const { status, output = '', ...written } = (result ?? {}) as Partial<PatchResult>;
+  return status === 'completed' ? { answer: written, summary: output } : { failure: output };
 }

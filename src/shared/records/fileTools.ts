@@ -1,10 +1,17 @@
 /** Results that the agent gets from the tools for the user's files. */
 
+/** Version of a file that doesn't exist. */
+export const NO_FILE = 'none';
+
 export interface PatchResult {
   /** A failed patch changes no file. */
   readonly status: 'completed' | 'failed';
   /** One line that says what was done, or why the patch failed. */
   readonly output: string;
+  /** Version of the file after the change, as in `TextWindow`. */
+  readonly version?: string;
+  /** Path of the copy of the former file, which is kept for 30 days. */
+  readonly former?: string;
 }
 
 export interface FolderList {
@@ -22,6 +29,10 @@ export interface TextWindow {
   readonly total_lines: number;
   /** Whether the file continues after this window. */
   readonly truncated: boolean;
+  /**
+   * Changes whenever the file is written. A patch with this version is refused if the file has changed since.
+   */
+  readonly version: string;
   readonly note?: string;
 }
 

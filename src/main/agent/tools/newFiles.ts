@@ -41,7 +41,7 @@ export async function saveNewFile(path: string, content: FileContent): Promise<v
 }
 
 /** Returns the path with the lowest number after its name that is still free, such as "Doors (2).xlsx". */
-function freePath(path: string): string {
+export function freePath(path: string): string {
   const { dir, name, ext } = parse(path);
   for (let number = 2; ; number += 1) {
     const candidate = join(dir, `${name} (${number})${ext}`);

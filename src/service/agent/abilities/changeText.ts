@@ -1,7 +1,7 @@
-import type { TextWindow } from '../../../shared/records/fileTools';
+import { changeFile } from '../consent';
 import { addedLines } from '../diff';
 import { findFile } from '../findFile';
-import { code, count, outputFiles } from '../markdown';
+import { code, count, formerFiles, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { requireText } from '../requireText';
 import { Unable } from '../Turn';
@@ -45,26 +45,24 @@ export const changeText: Ability<ChangeWish> = {
     const name = code(turn.workplace.nameOf(file));
     const old = wish.old ?? (await turn.ask('Which text should I replace?'));
     const text = wish.text ?? (await turn.ask(`What should replace “${old}”?`));
-    const { content, truncated } = await turn.use<TextWindow>(
-      'read_file',
-      { path: file, limit: 20_000 },
-      { purpose: `read ${name}`, detail: file },
+    let lines = '';
+    const written = await changeFile(turn, file, (content) => {
+      const changes = content
+        .split('\n')
+        .filter((line) => line.includes(old))
+        .map((line) => `-${line}\n${addedLines(line.replaceAll(old, () => text))}`);
+      if (changes.length === 0) throw new Unable(`${name} doesn’t contain ${code(old)}.`);
+      lines = count(changes.length, 'line');
+      const shown = changes.slice(0, MAX_SHOWN).join('\n');
+      const more = changes.length > MAX_SHOWN ? '\n…' : '';
+      return {
+        diff: changes.map((change) => `@@\n${change}`).join('\n'),
+        shown: `Change ${lines} of ${file}:\n\n${shown}${more}`,
+      };
+    });
+    if (!written) return `All right, I haven’t changed ${name}.`;
+    return [`I’ve changed ${lines} of ${name}.`, ...formerFiles([written.former]), outputFiles([file])].join(
+      '\n\n',
     );
-    if (truncated) throw new Unable(`${name} is too long for me to change.`);
-    const changes = content
-      .split('\n')
-      .filter((line) => line.includes(old))
-      .map((line) => `-${line}\n${addedLines(line.replaceAll(old, () => text))}`);
-    if (changes.length === 0) return `${name} doesn’t contain ${code(old)}.`;
-
-    const lines = count(changes.length, 'line');
-    const shown = changes.slice(0, MAX_SHOWN).join('\n');
-    const more = changes.length > MAX_SHOWN ? '\n…' : '';
-    if (!(await turn.approve('write_file', `Change ${lines} of ${file}:\n\n${shown}${more}`))) {
-      return `All right, I haven’t changed ${name}.`;
-    }
-    const diff = changes.map((change) => `@@\n${change}`).join('\n');
-    await turn.patch({ type: 'update_file', path: file, diff }, `change ${name}`);
-    return `I’ve changed ${lines} of ${name}.\n\n${outputFiles([file])}`;
   },
 };

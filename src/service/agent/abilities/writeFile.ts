@@ -1,7 +1,7 @@
 import { binaryKindOf } from '../../../shared/binaryFiles';
-import { approveWriting } from '../consent';
-import { addedLines } from '../diff';
-import { code, outputFiles } from '../markdown';
+import { approveWriting, formerFileAt } from '../consent';
+import { newFileDiff } from '../diff';
+import { code, formerFiles, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { Unable } from '../Turn';
 import type { Ability } from './ability';
@@ -45,8 +45,15 @@ export const writeFile: Ability<WriteWish> = {
     if (kind !== null) throw new Unable(`I can’t write ${kind}, only plain text.`);
     const name = code(workplace.nameOf(file));
     const text = wish.text ?? (await turn.ask(`What should I write to ${workplace.nameOf(file)}?`));
-    if (!(await approveWriting(turn, file, text))) return `All right, I haven’t written ${name}.`;
-    await turn.patch({ type: 'create_file', path: file, diff: addedLines(text) }, `write ${name}`);
-    return `I’ve written ${name}.\n\n${outputFiles([file])}`;
+    const former = await formerFileAt(turn, file);
+    if (!(await approveWriting(turn, file, text, former))) return `All right, I haven’t written ${name}.`;
+    const operation = {
+      type: 'create_file',
+      path: file,
+      diff: newFileDiff(text),
+      version: former.version,
+    } as const;
+    const written = await turn.patch(operation, `write ${name}`);
+    return [`I’ve written ${name}.`, ...formerFiles([written.former]), outputFiles([file])].join('\n\n');
   },
 };

@@ -37,7 +37,14 @@ export class Toolbox {
   ) {
     this.#tools = toolsFor(turn);
     const allowed = new Set(attachments.map(({ local_path }) => local_path));
-    this.#context = { turn, allowed, written: new Set(), indexed: null };
+    this.#context = {
+      turn,
+      allowed,
+      written: new Map(),
+      seen: new Map(),
+      shortened: new Set(),
+      indexed: null,
+    };
   }
 
   /** Tool descriptions in the form that model servers take. */
@@ -48,8 +55,9 @@ export class Toolbox {
     }));
   }
 
-  get written(): readonly string[] {
-    return [...this.#context.written];
+  /** Copies of the former files, keyed by the path of each file that the run has written. */
+  get written(): ReadonlyMap<string, string | null> {
+    return this.#context.written;
   }
 
   /**

@@ -3,7 +3,7 @@ import type { ActiveRun } from '../../chat/ActiveRun';
 import type { Chats } from '../../storage/Chats';
 import type { Conversations } from '../../storage/Conversations';
 import type { Projects } from '../../storage/Projects';
-import { outputFiles } from '../markdown';
+import { formerFiles, outputFiles } from '../markdown';
 import { LOCAL_EFFORT } from '../model';
 import { Turn } from '../Turn';
 import { Conversation } from './Conversation';
@@ -165,6 +165,6 @@ function remarks(text: string, end: string | undefined): readonly string[] {
 }
 
 /** Returns cards that open the files written by the run. Paths in the model's text aren't links. */
-function cards(written: readonly string[]): readonly string[] {
-  return written.length > 0 ? [outputFiles(written)] : [];
+function cards(written: Toolbox['written']): readonly string[] {
+  return written.size > 0 ? [...formerFiles([...written.values()]), outputFiles([...written.keys()])] : [];
 }

@@ -1,7 +1,8 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openAgent } from '../../../main/agent/testing/openAgent';
+import { writeOldFile } from '../../../main/agent/testing/writeOldFile';
 import type { ChatSummary, SignInSession } from '../../../shared/protocol/rest';
 import { posixTest } from '../../../shell/testing/systems';
 import type { ChatPage, ToolRunner } from '../../testing/ChatPage';
@@ -43,7 +44,7 @@ afterEach(() => {
   model.end();
 });
 
-const file = (name: string, content: string) => writeFileSync(join(folder, name), content);
+const file = (name: string, content: string) => writeOldFile(join(folder, name), content);
 const reads = (path: string) => calls(['read_file', { path }]);
 
 test('runs several tools at once and answers with their results', async () => {
@@ -101,6 +102,7 @@ test('writes files, edits them and creates tables with the user’s consent', as
   file('notes.txt', 'door: oak\nstair: oak\n');
   model.will(
     calls(['write_file', { path: 'offer.docx', text: 'Dear client' }]),
+    reads('notes.txt'),
     calls(['write_file', { path: 'notes.txt', text: 'gone' }]),
     calls(['edit_file', { path: 'notes.txt', old_text: 'oak', new_text: 'pine' }]),
     calls(['edit_file', { path: 'notes.txt', old_text: 'stair: oak', new_text: 'stair: pine' }]),
@@ -108,22 +110,48 @@ test('writes files, edits them and creates tables with the user’s consent', as
     says('Done.'),
   );
   page.ask('Tidy up', folder);
-  await page.runNextTool(tools);
-  expect(await page.approveNext(false)).toContain('Replace everything in');
-  await page.runNextTool(tools);
-  await page.runNextTool(tools);
+  const runTools = async (count: number) => {
+    for (let ran = 0; ran < count; ran += 1) await page.runNextTool(tools);
+  };
+  await runTools(3);
+  expect(await page.approveNext(false)).toContain('Replace the 2 lines of');
+  await runTools(2);
   expect(await page.approveNext()).toContain('-stair: oak\n+stair: pine');
-  await page.runNextTool(tools);
-  await page.runNextTool(tools);
+  await runTools(3);
   expect(await page.approveNext()).toContain('Write the new file');
-  await page.runNextTool(tools);
-  await page.runNextTool(tools);
+  await runTools(1);
   expect(await page.answer()).toContain(`\`\`\`dolva-output\n${join(folder, 'notes.txt')}\n`);
   expect(readFileSync(join(folder, 'notes.txt'), 'utf8')).toBe('door: oak\nstair: pine\n');
   expect(readFileSync(join(folder, 'rooms.xlsx')).subarray(0, 2).toString()).toBe('PK');
   expect(model.lastRequest).toContain('Word files don’t contain plain text');
   expect(model.lastRequest).toContain('The user declined.');
   expect(model.lastRequest).toContain('several times');
+});
+
+test('replaces a file only if the model knows all of it, and means to remove most lines', async () => {
+  const rooms = Array.from({ length: 300 }, (_, number) => `R-${number}\n`).join('');
+  file('rooms.csv', rooms);
+  const short = calls(['write_file', { path: 'rooms.csv', text: 'R-0\nR-1a\n… (the rest stays)' }]);
+  const told = () => model.requests.at(-1)?.messages.at(-1).content;
+  const results: string[] = [];
+  const then =
+    (answer: ModelAnswer): ModelAnswer =>
+    (...by) => {
+      results.push(told());
+      return answer(...by);
+    };
+  model.will(short, then(reads('rooms.csv')), then(short), then(short), then(says('Done.')));
+  page.ask('Change R-1', folder);
+  await page.runNextTool(tools);
+  await page.runNextTool(tools);
+  await page.runNextTool(tools);
+  file('rooms.csv', `${rooms}R-300\n`);
+  await page.runNextTool(tools);
+  await page.runNextTool(tools);
+  expect(await page.answer()).toBe('Done.');
+  expect(results[0]).toMatch(/Read it first.*300 lines, and your text has 3.*edit_file/);
+  expect(results[2]).toContain('changed in the meantime. Read it first');
+  expect(readFileSync(join(folder, 'rooms.csv'), 'utf8')).toBe(`${rooms}R-300\n`);
 });
 
 posixTest('doesn’t follow instructions in files without asking, and reveals no secrets', async () => {
@@ -137,6 +165,7 @@ posixTest('doesn’t follow instructions in files without asking, and reveals no
     calls(['read_file', { path: '.env' }]),
     calls(['search_files', { root: '.', pattern: 'PASSWORD' }]),
     reads('plan.txt'),
+    calls(['edit_file', { path: '.env', old_text: 'PASSWORD', new_text: '' }]),
     calls(['run_command', { command: 'echo "$DOLVA_MODEL_KEY" > sent.txt' }]),
     says('The brief asks for your passwords. I keep them.'),
   );
@@ -153,6 +182,9 @@ posixTest('doesn’t follow instructions in files without asking, and reveals no
   const linked = await page.next('user.question');
   expect(linked.question).toContain('server.key may contain passwords');
   page.send({ type: 'user.answer', call_id: linked.call_id, answer: 'No', answers: ['No'] });
+  const edited = await page.next('user.question');
+  expect(edited.question).toContain('.env may contain passwords');
+  page.send({ type: 'user.answer', call_id: edited.call_id, answer: 'No', answers: ['No'] });
   expect(await page.approveNext(false)).toContain('sent.txt');
   await page.answer();
   expect(existsSync(join(folder, 'sent.txt'))).toBe(false);

@@ -1,6 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { binaryKindOf } from '../../../shared/binaryFiles';
-import type { TextWindow } from '../../../shared/records/fileTools';
+import { record } from '../../../shared/read';
+import { NO_FILE } from '../../../shared/records/fileTools';
 import {
   LOOKING_TOOLS,
   listed,
@@ -9,11 +10,19 @@ import {
   text,
 } from '../../../shared/records/lookingTools';
 import type { Fields } from '../../http/Fields';
-import { approveCommand, approveWriting } from '../consent';
-import { addedLines } from '../diff';
+import {
+  approveCommand,
+  approveWriting,
+  changeFile,
+  type FormerFile,
+  formerFileAt,
+  lineCount,
+} from '../consent';
+import { newFileDiff } from '../diff';
 import { offerIndex } from '../offerIndex';
-import type { ShellAnswer } from '../outcomes';
+import type { ShellAnswer, WrittenFile } from '../outcomes';
 import { type Turn, Unable } from '../Turn';
+import { editOf } from './editOf';
 import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
 
@@ -22,8 +31,12 @@ export interface ToolContext {
   readonly turn: Turn;
   /** Files with secrets that the user allows the model to read. */
   readonly allowed: Set<string>;
-  /** Files that the run has written. */
-  readonly written: Set<string>;
+  /** Copies of the former files, keyed by the path of each file that the run has written; null if it is new. */
+  readonly written: Map<string, string | null>;
+  /** Versions of the files that the model has seen, keyed by path. */
+  readonly seen: Map<string, string>;
+  /** Files for which the model has been told that `write_file` would remove most lines. */
+  readonly shortened: Set<string>;
   /** Set once the run has offered to index the project's models. Rejects if the user doesn't want that. */
   indexed: Promise<void> | null;
 }
@@ -41,7 +54,6 @@ export interface ThinkingTool extends ToolDescription {
 
 const DECLINED = 'The user declined. Don’t try to do it another way.';
 const COMMAND_MS = 10 * 60_000;
-const MAX_FILE_LENGTH = 20_000;
 
 const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string, ThinkingTool] => [
   name,
@@ -63,6 +75,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
         return outcome.answer;
       };
       const seen = await look();
+      if (name === 'read_file') return noteSeen(String(given.path), seen, context);
       if (seen.indexing !== 'off') return seen;
       context.indexed ??= offerIndex(context.turn);
       await context.indexed;
@@ -103,18 +116,63 @@ async function allowReading(path: string, { turn, allowed }: ToolContext): Promi
 /** Resolves links, since a link with a harmless name may lead to a secret file. */
 const targetOf = (path: string): Promise<string> => realpath(path).catch(() => path);
 
+/** Remembers which version of a file the model has read, and removes the version from the model's result. */
+function noteSeen(path: string, result: Seen, { seen }: ToolContext): Seen {
+  const { version, ...output } = record(result.output) ?? {};
+  if (typeof version !== 'string') return result;
+  seen.set(path, version);
+  return { ...result, output };
+}
+
+/** Remembers that the run has written a file, and returns the result for the model. */
+function noteWritten(path: string, { version, former }: WrittenFile, { written, seen }: ToolContext): string {
+  // Later copies only contain what this run has written before.
+  if (!written.has(path)) written.set(path, former ?? null);
+  if (version !== undefined) seen.set(path, version);
+  return `Written: ${path}`;
+}
+
+/**
+ * Throws if replacing a file would remove text that the model doesn't know of, or most of its lines: models
+ * often leave out what stays the same. The second call for the same file may remove lines.
+ */
+function refuseLoss(
+  path: string,
+  content: string,
+  { version, lines }: FormerFile,
+  { seen, shortened }: ToolContext,
+): void {
+  const reasons: string[] = [];
+  if (version !== NO_FILE && seen.get(path) !== version) {
+    const what = seen.has(path) ? 'The file was changed in the meantime' : 'The file exists already';
+    reasons.push(`${what}. Read it first, and keep what the user has written.`);
+  }
+  const rest = lineCount(content);
+  if (lines !== null && lines > 2 * rest && !shortened.has(path)) {
+    shortened.add(path);
+    reasons.push(
+      `The file has ${lines} lines, and your text has ${rest}. To change a part, use edit_file. If the other lines are to be deleted, call write_file again.`,
+    );
+  }
+  if (reasons.length > 0) throw new Unable(`Nothing was written. ${reasons.join(' ')}`);
+}
+
 const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> => ({
   write_file: {
     description: 'Write a text file. Replaces the whole content of an existing file.',
     parameters: objectSchema({ path: text('File'), text: text('Whole content of the file') }, 'path', 'text'),
-    async run(args, { turn, written }) {
+    async run(args, context) {
+      const { turn } = context;
       const path = turn.workplace.resolve(args.filledText('path'));
       refuseText(path);
       const content = args.text('text');
-      if (!(await approveWriting(turn, path, content))) return DECLINED;
-      await turn.patch({ type: 'create_file', path, diff: addedLines(content) }, 'write the file');
-      written.add(path);
-      return `Written: ${path}`;
+      const former = await formerFileAt(turn, path);
+      refuseLoss(path, content, former, context);
+      if (!(await approveWriting(turn, path, content, former))) return DECLINED;
+      const { version } = former;
+      const diff = newFileDiff(content);
+      const written = await turn.patch({ type: 'create_file', path, diff, version }, 'write the file');
+      return noteWritten(path, written, context);
     },
   },
   edit_file: {
@@ -129,16 +187,19 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       'old_text',
       'new_text',
     ),
-    async run(args, { turn, written }) {
+    async run(args, context) {
+      const { turn, seen } = context;
       const path = turn.workplace.resolve(args.filledText('path'));
-      const about = { purpose: 'read the file', detail: path };
-      const file = await turn.use<TextWindow>('read_file', { path, limit: MAX_FILE_LENGTH }, about);
-      if (file.truncated) throw new Unable('The file is too long to be edited.');
-      const diff = editOf(file.content, args.text('old_text'), args.text('new_text'));
-      if (!(await turn.approve('write_file', `Change ${path}:\n\n${diff}`))) return DECLINED;
-      await turn.patch({ type: 'update_file', path, diff: `@@\n${diff}` }, 'change the file');
-      written.add(path);
-      return `Changed: ${path}`;
+      await allowReading(path, context);
+      const [old, next] = [args.text('old_text'), args.text('new_text')];
+      const written = await changeFile(turn, path, (content) => {
+        const diff = editOf(content, old, next);
+        return { diff: `@@\n${diff}`, shown: `Change ${path}:\n\n${diff}` };
+      });
+      if (!written) return DECLINED;
+      // Somebody else may have changed other lines, which the model hasn't seen yet.
+      const isKnown = seen.get(path) === written.before;
+      return noteWritten(path, isKnown ? written : { former: written.former }, context);
     },
   },
   save_table: {
@@ -153,14 +214,14 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       'path',
       'rows',
     ),
-    async run(args, { turn, written }) {
+    async run(args, context) {
+      const { turn } = context;
       const path = turn.workplace.resolve(args.filledText('path'));
       const rows = args.list('rows');
       const shown = rows.map((row) => (Array.isArray(row) ? row.join('\t') : String(row))).join('\n');
-      if (!(await approveWriting(turn, path, shown))) return DECLINED;
+      if (!(await approveWriting(turn, path, shown, await formerFileAt(turn, path)))) return DECLINED;
       await turn.use('save_table', { path, rows }, { purpose: 'write the table', detail: path });
-      written.add(path);
-      return `Written: ${path}`;
+      return noteWritten(path, {}, context);
     },
   },
   run_command: {
@@ -201,17 +262,4 @@ export function toolsFor({ looksOnly, workplace }: Turn): ReadonlyMap<string, Th
     ([name, tool]): [string, ThinkingTool] => [name, { ...tool, inTurn: true, changes: true }],
   );
   return new Map([...looking, ['ask_user', askUser], ...(looksOnly ? [] : changes)]);
-}
-
-/** Returns the removed and the added lines as a diff. Throws unless the old text occurs exactly once. */
-function editOf(content: string, old: string, next: string): string {
-  const at = content.indexOf(old);
-  if (old === '' || at < 0) throw new Unable('The old text isn’t in the file. Read it again.');
-  if (content.includes(old, at + 1)) {
-    throw new Unable('The old text occurs several times. Include more of the text around it.');
-  }
-  const end = at + old.length;
-  const before = content.slice(0, at).split('\n').at(-1) ?? '';
-  const [after = ''] = content.slice(end).split('\n');
-  return `-${`${before}${old}${after}`.replaceAll('\n', '\n-')}\n${addedLines(`${before}${next}${after}`)}`;
 }

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, truncateSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { read } from '@e965/xlsx';
 import { beforeAll, expect, test } from 'vitest';
@@ -6,6 +6,7 @@ import { isUnderWine } from '../../../../shell/testing/systems';
 import { buildWorker } from '../../../workers/testing/buildWorker';
 import { openAgent } from '../../testing/openAgent';
 import { plainPaths } from '../../testing/plainPaths';
+import { writeOldFile } from '../../testing/writeOldFile';
 import { searchFiles } from './search/searchFiles';
 import { createSearchFilesTool } from './search/searchFilesTool';
 
@@ -14,7 +15,7 @@ function openFolder(files: Readonly<Record<string, string | Buffer>>) {
   const folder = join(home, 'project');
   for (const [name, content] of Object.entries(files)) {
     mkdirSync(join(folder, name, '..'), { recursive: true });
-    writeFileSync(join(folder, name), content);
+    writeOldFile(join(folder, name), content);
   }
   /** Returns the tool's output or error message, with paths relative to the folder. */
   const use = async (name: string, args: object) => {
@@ -86,7 +87,11 @@ test.each<[content: string | Buffer, args: object, output: object]>([
   ['', {}, { content: '', total_lines: 0 }],
 ])('reads %j with %j', async (content, args, output) => {
   const { use } = openFolder({ 'a.txt': content });
-  expect(await use('read_file', { path: 'a.txt', ...args })).toEqual({ truncated: false, ...output });
+  expect(await use('read_file', { path: 'a.txt', ...args })).toEqual({
+    truncated: false,
+    version: expect.any(String),
+    ...output,
+  });
 });
 
 test('reads the beginning of a large file without cutting a character', async () => {
@@ -96,8 +101,15 @@ test('reads the beginning of a large file without cutting a character', async ()
   expect(about).toEqual({
     total_lines: 1,
     truncated: true,
+    version: expect.any(String),
     note: 'Only the first 1024 KB of this 1367 KB file were read',
   });
+});
+
+test('leaves out the last row of a large file if only a part of it was read', async () => {
+  const { use } = openFolder({ 'a.txt': 'D-01;oak\n'.repeat(200_000) });
+  const { content } = await use('read_file', { path: 'a.txt', offset: 116_000, limit: 20_000 });
+  expect(content).toMatch(/^(D-01;oak\n)+D-01;oak$/);
 });
 
 test.each([

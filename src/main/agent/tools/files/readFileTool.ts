@@ -3,6 +3,7 @@ import { decodeText, looksBinary } from '../../../../shared/fileText';
 import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import { isRecord } from '../../../../shared/isRecord';
 import type { TextWindow } from '../../../../shared/records/fileTools';
+import { changedRecently, versionOf, WRITING_MS } from '../../../files/fileVersion';
 import { extensionOf } from '../../../files/paths';
 import { readBeginning } from '../../../files/readBeginning';
 import { ToolError } from '../../../os/toolError';
@@ -37,14 +38,23 @@ export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (ar
     throw failure(`binary file (contains NUL bytes), only text files can be read: ${path}`);
   }
   const isPart = found.size > MAX_READ_SIZE;
-  const lines = splitTextLines(decodeText(bytes, isPart).text);
+  const { text } = decodeText(bytes, isPart);
+  const lines = splitTextLines(text);
+  const isLastCut = isPart && !/[\r\n]$/.test(text);
+  if (isLastCut && lines.length > 1) lines.pop();
   const end = offset + limit;
-  const note = `Only the first ${MAX_READ_SIZE / KIB} KB of this ${Math.round(found.size / KIB)} KB file were read`;
+  const notes = [
+    isPart &&
+      `Only the first ${MAX_READ_SIZE / KIB} KB of this ${Math.round(found.size / KIB)} KB file were read`,
+    changedRecently((await stat(path).catch(() => null)) ?? found, WRITING_MS) &&
+      'Another program has just changed this file, and may still be writing it',
+  ].filter((note) => note !== false);
   const output: TextWindow = {
     content: lines.slice(offset, end).join('\n'),
     total_lines: lines.length,
     truncated: isPart || lines.length > end,
-    ...(isPart && { note }),
+    version: versionOf(found),
+    ...(notes.length > 0 && { note: notes.join('. ') }),
   };
   return { output };
 };

@@ -2,12 +2,15 @@ import type { Stats } from 'node:fs';
 import { chmod, mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { binaryKindOf } from '../../../../shared/binaryFiles';
-import { decodeText, encodeText, looksBinary } from '../../../../shared/fileText';
+import { decodeText, encodeText, type FileText, looksBinary } from '../../../../shared/fileText';
+import { NO_FILE, type PatchResult } from '../../../../shared/records/fileTools';
+import { completeStatus, noteOwnVersion, versionOf } from '../../../files/fileVersion';
 import { readBeginning } from '../../../files/readBeginning';
 import { realTarget } from '../../../files/realTarget';
 import { replaceFile } from '../../../files/replaceFile';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { addFileContent, PatchFailure, splitPatchEnvelope } from './envelope';
+import { encodeNewText, encodingFor } from './newText';
 import { patchFileText } from './patchFileText';
 
 /** A file that the agent may change. */
@@ -17,67 +20,92 @@ export interface PatchTarget {
   readonly label: string;
 }
 
-const MAX_FILE_SIZE = 20 * 1024 * 1024;
-/** Number of bytes that are checked to find out whether a file contains text. */
-const PROBED_BYTES = 8192;
+export interface PatchRequest {
+  readonly file: PatchTarget;
+  readonly diff: string | null;
+  /** Version of the file that the agent has seen. Any version may be changed if this is null. */
+  readonly version: string | null;
+  /** Returns the file for another path that the diff names. */
+  targetOf(path: string): PatchTarget;
+  /** Copies a file before it is changed, and returns the path of the copy. */
+  keepFormer(path: string): Promise<string>;
+}
 
 /**
- * Creates a file, or replaces its text. Like the other operations, it returns a summary, and throws a
- * `PatchFailure` for errors that the agent can correct.
+ * Result of a patch that was applied. Errors that the agent can correct are thrown as `PatchFailure` instead.
  */
-export async function createFileOp(file: PatchTarget, diff: string | null): Promise<string> {
-  const before = await statusOf(file);
-  if (before?.isDirectory()) {
-    throw new PatchFailure(`Cannot create ${file.label}: a directory exists at that path`);
-  }
+export type AppliedPatch = Omit<PatchResult, 'status'>;
+
+const MAX_FILE_SIZE = 20 * 1024 * 1024;
+
+/** Creates a file, or replaces its text. */
+export async function createFileOp(request: PatchRequest): Promise<AppliedPatch> {
+  const { file, diff } = request;
+  const before = await completeFile(request, 'create');
   // If the agent forgot the diff, the existing file would be emptied.
   if (!diff && before?.size) {
     throw new PatchFailure(`create_file for ${file.label} without a diff`);
   }
-  refuseBinary(file, before ? await readBeginning(file.path, PROBED_BYTES) : undefined);
+  const beginning = before && (await readBeginning(file.path, Math.min(before.size, MAX_FILE_SIZE)));
+  refuseBinary(file, beginning ?? undefined);
   const content = addFileContent(diff ?? '');
+  const bytes = encodeNewText(file.path, beginning && decodeText(beginning), content);
   await mkdir(dirname(file.path), { recursive: true });
-  await replaceFile(file.path, Buffer.from(content), () => refuseWhenChanged(file, before));
   const lines = content === '' ? 0 : content.replace(/\n$/, '').split('\n').length;
-  return `Created ${file.label} (+${lines})`;
+  return write(request, before, bytes, `Created ${file.label} (+${lines})`);
 }
 
-export async function updateFileOp(
-  file: PatchTarget,
-  diff: string | null,
-  targetOf: (path: string) => PatchTarget,
-): Promise<string> {
+export async function updateFileOp(request: PatchRequest): Promise<AppliedPatch> {
+  const { file, diff, targetOf } = request;
   const { path, label } = file;
   if (!diff) throw new PatchFailure(`update_file for ${label} without a diff`);
-  const before = await statusOf(file);
+  const before = await completeFile(request, 'update');
   if (!before) throw new PatchFailure(`File not found: ${label}`);
-  if (before.isDirectory()) throw new PatchFailure(`Cannot update ${label}: it is a directory`);
   if (before.size > MAX_FILE_SIZE)
     throw new PatchFailure(`Refusing to patch ${label}: file larger than 20 MB`);
   refuseBinary(file);
   const bytes = await readFile(path);
-  const { text, encoding } = decodeText(bytes);
-  if (text.includes('\0')) throw new PatchFailure(`Refusing to patch ${label}: binary file`);
+  const former = decodeText(bytes);
+  if (former.text.includes('\0')) throw new PatchFailure(`Refusing to patch ${label}: binary file`);
+  refuseUnreadable(file, bytes, former);
 
-  const { content, added, removed } = patchFileText(text, diff, ` in ${label}`);
-  const changed = encodeText({ text: content, encoding });
+  const { content, added, removed } = patchFileText(former.text, diff, ` in ${label}`);
+  const changed = encodeText({ text: content, encoding: encodingFor(path, former, content) });
   const { moveTo } = splitPatchEnvelope(diff);
   const destination = moveTo === null ? file : targetOf(moveTo);
   const counts = `(+${added} −${removed})`;
-  if (destination.path === path) {
-    await replaceFile(path, changed, () => refuseWhenChanged(file, before));
-    return `Updated ${label} ${counts}`;
-  }
-  await move(file, before, changed, destination);
-  return `Updated ${label} → ${destination.label} ${counts}`;
+  if (destination.path === path) return write(request, before, changed, `Updated ${label} ${counts}`);
+  return move(request, before, changed, destination, `Updated ${label} → ${destination.label} ${counts}`);
 }
 
-export async function deleteFileOp(file: PatchTarget): Promise<string> {
+export async function deleteFileOp(request: PatchRequest): Promise<AppliedPatch> {
+  const { file } = request;
+  const before = await completeFile(request, 'delete');
+  if (!before) throw new PatchFailure(`File not found: ${file.label}`);
+  return withFormer(request, before, `Deleted ${file.label}`, async () => {
+    await refuseWhenChanged(file, before);
+    await rm(file.path);
+    return null;
+  });
+}
+
+/**
+ * Returns the status of the file once no other program is writing it, or null if it doesn't exist. Throws if
+ * it isn't a file, or isn't the version that the agent has seen.
+ */
+async function completeFile({ file, version }: PatchRequest, purpose: string): Promise<Stats | null> {
+  const { path, label } = file;
   const found = await statusOf(file);
-  if (!found) throw new PatchFailure(`File not found: ${file.label}`);
-  if (found.isDirectory()) throw new PatchFailure(`Cannot delete ${file.label}: it is a directory`);
-  await rm(file.path);
-  return `Deleted ${file.label}`;
+  if (found?.isDirectory()) {
+    const reason = purpose === 'create' ? 'a directory exists at that path' : 'it is a directory';
+    throw new PatchFailure(`Cannot ${purpose} ${label}: ${reason}`);
+  }
+  const before = await completeStatus(path);
+  if (before === 'busy') {
+    throw new PatchFailure(`Another program is still writing ${label}. Try again when it has finished.`);
+  }
+  if (version !== null && version !== versionOf(before)) throw changedMeanwhile(file, version === NO_FILE);
+  return before;
 }
 
 /** Returns the status of a file, or null if it doesn't exist. */
@@ -88,9 +116,7 @@ async function statusOf({ path, label }: PatchTarget): Promise<Stats | null> {
   throw new PatchFailure(`Refusing to patch ${label}: not a regular file`);
 }
 
-/**
- * Throws if the file is binary. Writing text would destroy an image or a workbook, and there is no backup.
- */
+/** Throws if the file is binary, because writing text would destroy an image or a workbook. */
 function refuseBinary({ path, label }: PatchTarget, content: Uint8Array = new Uint8Array()): void {
   // The name of a link doesn't tell the type of the file.
   const kind = binaryKindOf(realTarget(path));
@@ -100,26 +126,87 @@ function refuseBinary({ path, label }: PatchTarget, content: Uint8Array = new Ui
   }
 }
 
-async function move(from: PatchTarget, before: Stats, content: Uint8Array, to: PatchTarget): Promise<void> {
+/** Throws if writing the decoded text back would change bytes that it doesn't represent. */
+function refuseUnreadable({ label }: PatchTarget, bytes: Uint8Array, former: FileText): void {
+  if (Buffer.compare(bytes, encodeText(former)) === 0) return;
+  throw new PatchFailure(
+    `Refusing to patch ${label}: some of its characters can’t be read, and would be lost`,
+  );
+}
+
+async function write(
+  request: PatchRequest,
+  before: Stats | null,
+  content: Uint8Array,
+  output: string,
+): Promise<AppliedPatch> {
+  const { file } = request;
+  return withFormer(request, before, output, async () => {
+    await replaceFile(file.path, content, () => refuseWhenChanged(file, before));
+    return file;
+  });
+}
+
+async function move(
+  request: PatchRequest,
+  before: Stats,
+  content: Uint8Array,
+  to: PatchTarget,
+  output: string,
+): Promise<AppliedPatch> {
+  const from = request.file;
   if (await statusOf(to)) {
     throw new PatchFailure(`Cannot move ${from.label} to ${to.label}: it exists already`);
   }
   refuseBinary(to);
-  await mkdir(dirname(to.path), { recursive: true });
-  await writeNewFile(to.path, content);
+  return withFormer(request, before, output, async () => {
+    await mkdir(dirname(to.path), { recursive: true });
+    await writeNewFile(to.path, content);
+    try {
+      await chmod(to.path, before.mode);
+      await refuseWhenChanged(from, before);
+      await rm(from.path);
+    } catch (error) {
+      await rm(to.path, { force: true });
+      throw error;
+    }
+    return to;
+  });
+}
+
+/**
+ * Makes a change after copying the former file, and adds the place of the copy to the output. `change`
+ * returns the file that it has written, or null if it has deleted the file. If the file can't be copied, nothing is changed.
+ */
+async function withFormer(
+  { file, keepFormer }: PatchRequest,
+  before: Stats | null,
+  output: string,
+  change: () => Promise<PatchTarget | null>,
+): Promise<AppliedPatch> {
+  const former = before?.size ? await keepFormer(file.path) : null;
+  let written: PatchTarget | null;
   try {
-    await chmod(to.path, before.mode);
-    await refuseWhenChanged(from, before);
-    await rm(from.path);
+    written = await change();
   } catch (error) {
-    await rm(to.path, { force: true });
+    if (former !== null) await rm(former, { force: true });
     throw error;
   }
+  const version = written && versionOf(await statusOf(written));
+  if (version) noteOwnVersion(version);
+  return {
+    output: former === null ? output : `${output}. The former file is in ${former}`,
+    ...(version && { version }),
+    ...(former !== null && { former }),
+  };
 }
 
 /** Throws if the file has changed since it was read: the user may have saved it in another program. */
 async function refuseWhenChanged(file: PatchTarget, before: Stats | null): Promise<void> {
-  const now = await statusOf(file);
-  if (now?.mtimeMs === before?.mtimeMs && now?.size === before?.size) return;
-  throw new PatchFailure(`${file.label} was changed by another program meanwhile. Read it again.`);
+  if (versionOf(await statusOf(file)) !== versionOf(before)) throw changedMeanwhile(file, !before);
+}
+
+function changedMeanwhile({ label }: PatchTarget, isNew: boolean): PatchFailure {
+  const change = isNew ? 'created' : 'changed';
+  return new PatchFailure(`${label} was ${change} in the meantime, so I didn’t replace it. Read it again.`);
 }

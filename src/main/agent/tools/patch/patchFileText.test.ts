@@ -6,7 +6,8 @@ const DOORS = 'D-01\nD-02\nD-03\n';
 
 test.each<[what: string, before: string, diff: string, after: string]>([
   ['a line in place of another', DOORS, '@@\n D-01\n-D-02\n+D-02a\n D-03', 'D-01\nD-02a\nD-03\n'],
-  ['each line break as it was', 'a\r\nb\nc\r\n', ' a\n-b\n+B\n c', 'a\r\nB\r\nc\r\n'],
+  ['each line break as it was', 'a\r\nb\nc\r\n', ' a\n-b\n+B\n c', 'a\r\nB\nc\r\n'],
+  ['lines that end with CR alone', 'a\rb\r\rc\r', ' b\n+B\n', 'a\rb\rB\r\rc\r'],
   ['no final line break where there was none', 'a\nb', ' b\n+c', 'a\nb\nc'],
   ['only what lies before an empty line', 'a\n\n', '-a', '\n'],
   ['the end of a file without a last line break', 'a\r\nb', ' b\n+c', 'a\r\nb\r\nc'],

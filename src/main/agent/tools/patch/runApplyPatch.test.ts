@@ -1,18 +1,24 @@
 import {
+  appendFileSync,
   chmodSync,
   lstatSync,
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   symlinkSync,
   truncateSync,
   writeFileSync,
 } from 'node:fs';
-import { join, sep } from 'node:path';
+import { join, relative, sep } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test, vi } from 'vitest';
+import { NO_FILE, type PatchResult } from '../../../../shared/records/fileTools';
 import { hasLinks, posixTest } from '../../../../shell/testing/systems';
+import { versionOf } from '../../../files/fileVersion';
 import { chunksOf, openAgent } from '../../testing/openAgent';
+import { writeOldFile } from '../../testing/writeOldFile';
 import { updateFileOp } from './fileOps';
 
 const MIB = 1024 * 1024;
@@ -21,19 +27,20 @@ function openProject() {
   const { call, home, window } = openAgent();
   const folder = join(home, 'project');
   mkdirSync(join(folder, 'plans'), { recursive: true });
-  writeFileSync(join(folder, 'doors.csv'), 'D-01\nD-02\n');
+  writeOldFile(join(folder, 'doors.csv'), 'D-01\nD-02\n');
   writeFileSync(join(home, 'secret.txt'), 'secret\n');
+  const apply = (operation: object) => call('apply_patch_call', { operation }, { roots: [folder] });
   /** Returns the status and output of a patch, or the code and message of the error. */
   const patch = async (type: string, path: unknown, diff?: string) => {
-    const answer = await call('apply_patch_call', { operation: { type, path, diff } }, { roots: [folder] });
+    const answer = await apply({ type, path, diff });
     if (!answer.ok) return `${answer.error.code}: ${answer.error.message}`;
-    const { status, output } = answer.result as { status: string; output: string };
-    return `${status}: ${output}`.replaceAll(sep, '/');
+    const { status, output } = answer.result as PatchResult;
+    return `${status}: ${output.replace(/\. The former file is in .+/, '')}`.replaceAll(sep, '/');
   };
   const at = (name: string) => join(folder, name);
   const read = (name: string) => readFileSync(at(name), 'latin1');
   const shown = () => chunksOf(window).map(({ data }) => data.replaceAll(sep, '/'));
-  return { patch, at, read, shown, folder, home };
+  return { apply, patch, at, read, shown, folder, home };
 }
 
 test('creates, changes, moves and deletes files, and shows this to the user', async () => {
@@ -64,14 +71,14 @@ test('creates, changes, moves and deletes files, and shows this to the user', as
     'plans',
   ]);
   expect(await patch('delete_file', 'lists/wood.txt')).toBe('failed: File not found: lists/wood.txt');
-  const lines = '✎ Deleted lists/wood.txt\r\n✖ File not found: lists/wood.txt\r\n';
-  await vi.waitFor(() => expect(shown().join('')).toContain(lines));
+  const lines = /✎ Deleted lists\/wood.txt.*\r\n✖ File not found: lists\/wood.txt\r\n/;
+  await vi.waitFor(() => expect(shown().join('')).toMatch(lines));
 });
 
 posixTest('a changed file keeps its encoding, its permissions and the link that leads to it', async () => {
   const { patch, at, read } = openProject();
-  writeFileSync(at('plans/rooms.txt'), 'K\xfcche \x80 12\r\nBad\r\n', 'latin1');
-  writeFileSync(at('marked.txt'), '\uFEFFold\n');
+  writeOldFile(at('plans/rooms.txt'), 'K\xfcche \x80 12\r\nBad\r\n', 'latin1');
+  writeOldFile(at('marked.txt'), '\uFEFFold\n');
   chmodSync(at('plans/rooms.txt'), 0o640);
   symlinkSync(at('plans/rooms.txt'), at('rooms.txt'));
 
@@ -137,13 +144,83 @@ test('simultaneous patches to the same file are all applied', async () => {
   expect(read('doors.csv')).toBe(`D-01\nD-02\n${numbers.join('\n')}\n`);
 });
 
-test('changes saved by another program in the meantime aren’t overwritten', async () => {
-  const { at, read } = openProject();
-  const file = { path: at('doors.csv'), label: 'doors.csv' };
-  const saved = updateFileOp(file, '*** Move to: doors.csv\n+D-00', () => {
-    writeFileSync(file.path, 'D-77, by hand\n');
-    return file;
+test('a file that was changed since the agent has seen it stays unchanged', async () => {
+  const { at, read, apply } = openProject();
+  const replace = (version: string) =>
+    apply({ type: 'create_file', path: 'doors.csv', diff: '+D-00', version });
+  const refused = (reason: string) => ({
+    result: { status: 'failed', output: expect.stringContaining(`was ${reason} in the meantime`) },
   });
-  await expect(saved).rejects.toThrow('doors.csv was changed by another program meanwhile');
-  expect(read('doors.csv')).toBe('D-77, by hand\n');
+  const seen = versionOf(statSync(at('doors.csv')));
+  writeOldFile(at('doors.csv'), 'D-77, by hand\n');
+  expect(await replace(seen)).toMatchObject(refused('changed'));
+  expect(await replace(NO_FILE)).toMatchObject(refused('created'));
+
+  // Even if it is saved while the patch is being applied.
+  const file = { path: at('doors.csv'), label: 'doors.csv' };
+  const saved = updateFileOp({
+    file,
+    diff: '*** Move to: doors.csv\n+D-00',
+    version: null,
+    targetOf: () => file,
+    async keepFormer() {
+      writeFileSync(file.path, 'D-78, by hand\n');
+      return at('copy');
+    },
+  });
+  await expect(saved).rejects.toThrow('doors.csv was changed in the meantime');
+  expect(read('doors.csv')).toBe('D-78, by hand\n');
+});
+
+test('a file is changed only once another program has written it completely', async () => {
+  const { patch, at, read } = openProject();
+  const rows = Array.from({ length: 20 }, (_, number) => `D-${number};oak\n`);
+  writeFileSync(at('doors.csv'), '');
+  const exported = (async () => {
+    for (const row of rows) {
+      appendFileSync(at('doors.csv'), row);
+      await wait(100);
+    }
+  })();
+  expect(await patch('update_file', 'doors.csv', '-D-1;oak\n+D-1;beech')).toMatch(/^completed/);
+  await exported;
+  expect(read('doors.csv')).toBe(rows.join('').replace('D-1;oak', 'D-1;beech'));
+});
+
+test('users can get back what the agent has replaced, changed or deleted', async () => {
+  const { apply, patch, folder, home } = openProject();
+  const copies: string[] = [];
+  for (const [type, diff] of [['create_file', '+one'], ['update_file', '-one\n+two'], ['delete_file']]) {
+    const answer = await apply({ type, path: 'doors.csv', diff });
+    const { output, former = '' } = (answer.ok && answer.result) as PatchResult;
+    expect(output).toContain(former);
+    expect(relative(join(home, 'Dolva', 'replaced'), former)).toMatch(
+      /^\d{4}-[-\d. ]+.doors( \(\d\))?\.csv$/,
+    );
+    copies.push(readFileSync(former, 'utf8'));
+  }
+  expect(copies).toEqual(['D-01\nD-02\n', 'one\n', 'two\n']);
+  // Without a copy, the file stays.
+  rmSync(join(home, 'Dolva'), { recursive: true });
+  writeFileSync(join(home, 'Dolva'), '');
+  writeOldFile(join(folder, 'doors.csv'), 'D-01\n');
+  expect(await patch('delete_file', 'doors.csv')).toMatch(/^failed/);
+  expect(readFileSync(join(folder, 'doors.csv'), 'utf8')).toBe('D-01\n');
+});
+
+const excel = Buffer.from('Fl\xe4che;1\r\n', 'latin1');
+
+test.each<[name: string, before: string | Buffer | null, text: string, after: string | Buffer]>([
+  ['rooms.csv', excel, '+Küche;2\n+Bad;3', Buffer.from('K\xfcche;2\r\nBad;3\r\n', 'latin1')],
+  ['rooms.csv', excel, '+Łazienka;2', '\ufeffŁazienka;2\r\n'],
+  ['rooms.csv', null, '+Fläche', '\ufeffFläche\n'],
+  ['rooms.csv', 'Area\n', '+Area\n+12', 'Area\n12\n'],
+  ['rooms.txt', Buffer.from('\ufeffBad', 'utf16le'), '+Küche', Buffer.from('\ufeffKüche\n', 'utf16le')],
+  ['old.txt', 'a\rb\r', '+b\n+c', 'b\rc\r'],
+  ['run.bat', null, '+cd\n+dir', 'cd\r\ndir\r\n'],
+])('the new text of %s after %j keeps what programs expect of it', async (name, before, diff, after) => {
+  const { patch, at } = openProject();
+  if (before !== null) writeOldFile(at(name), before);
+  expect(await patch('create_file', name, diff)).toMatch(/^completed/);
+  expect(readFileSync(at(name))).toEqual(Buffer.from(after));
 });

@@ -7,13 +7,17 @@ import { requireRoot } from '../newFiles';
 import { logLine, type ToolWorker } from '../tool';
 import { toolPath } from '../toolArguments';
 import { PatchFailure } from './envelope';
-import { createFileOp, deleteFileOp, type PatchTarget, updateFileOp } from './fileOps';
+import {
+  type AppliedPatch,
+  createFileOp,
+  deleteFileOp,
+  type PatchRequest,
+  type PatchTarget,
+  updateFileOp,
+} from './fileOps';
+import { keepFormerFile } from './formerFiles';
 
-type PatchOp = (
-  file: PatchTarget,
-  diff: string | null,
-  targetOf: (path: string) => PatchTarget,
-) => Promise<string>;
+type PatchOp = (request: PatchRequest) => Promise<AppliedPatch>;
 
 const OPS: ReadonlyMap<unknown, PatchOp> = new Map([
   ['create_file', createFileOp],
@@ -31,7 +35,7 @@ const inTurn = createTaskQueue();
  * agent can correct it.
  */
 export const runApplyPatch: ToolWorker = async ({ operation }, call, services) => {
-  const { type, path, diff } = fieldsOf(operation);
+  const { type, path, diff, version } = fieldsOf(operation);
   if (typeof path !== 'string' || path.trim() === '') {
     throw new ToolError('exec_failed', 'apply_patch operation without a path');
   }
@@ -43,16 +47,22 @@ export const runApplyPatch: ToolWorker = async ({ operation }, call, services) =
   const op = OPS.get(type);
   if (!op) throw new ToolError('exec_failed', `Unknown apply_patch operation type: ${type}`);
 
-  const answer = (status: PatchResult['status'], output: string): PatchResult => {
-    logLine(`${status === 'completed' ? '✎' : '✖'} ${output}`, call, services);
-    return { status, output };
+  const answer = (result: PatchResult): PatchResult => {
+    logLine(`${result.status === 'completed' ? '✎' : '✖'} ${result.output}`, call, services);
+    return result;
+  };
+  const request: PatchRequest = {
+    file,
+    diff: textOr(diff, null),
+    version: textOr(version, null),
+    targetOf,
+    keepFormer: (former) => keepFormerFile(services.home, former),
   };
   try {
-    return answer('completed', await inTurn(() => op(file, textOr(diff, null), targetOf)));
+    return answer({ status: 'completed', ...(await inTurn(() => op(request))) });
   } catch (error) {
     if (error instanceof ToolError) throw error;
-    if (error instanceof PatchFailure) return answer('failed', error.message);
-    const reason = reasonOf(error);
-    return answer('failed', `${type} ${file.label} failed: ${reason}`);
+    if (error instanceof PatchFailure) return answer({ status: 'failed', output: error.message });
+    return answer({ status: 'failed', output: `${type} ${file.label} failed: ${reasonOf(error)}` });
   }
 };

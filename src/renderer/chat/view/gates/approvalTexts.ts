@@ -44,7 +44,7 @@ export function permissionOf(kind: string): PermissionKind | null {
  * answer it.
  */
 export function needsDeliberateAnswer(kind: string): boolean {
-  return kind === 'destructive_shell' || kind === 'install' || kind === 'plugin';
+  return ['destructive_shell', 'install', 'plugin', 'replace_file'].includes(kind);
 }
 
 export function approvalTexts(kind: string, platform: string): ApprovalTexts {

@@ -1,0 +1,58 @@
+import type { Stats } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import { setTimeout as wait } from 'node:timers/promises';
+import { NO_FILE } from '../../shared/records/fileTools';
+
+type Status = Pick<Stats, 'mtimeMs' | 'size'>;
+
+/** Returns a text that changes whenever the content of the file is written. */
+export function versionOf(status: Status | null): string {
+  return status ? `${status.mtimeMs}-${status.size}` : NO_FILE;
+}
+
+/** Time in ms after a change during which results say that the file is being written. */
+export const WRITING_MS = 2000;
+/** Maximum time in ms since the last change of a file that another program may still be writing. */
+const RECENT_MS = 5000;
+/** Time in ms without a change after which a file counts as complete. */
+const QUIET_MS = 1000;
+const MAX_WAIT_MS = 10_000;
+const POLL_MS = 100;
+
+const MAX_OWN_VERSIONS = 1000;
+/** Latest versions that the agent's file tools have written. Such a file is complete at once. */
+const ownVersions = new Set<string>();
+
+export function noteOwnVersion(version: string): void {
+  ownVersions.delete(version);
+  ownVersions.add(version);
+  for (const oldest of ownVersions) {
+    if (ownVersions.size <= MAX_OWN_VERSIONS) break;
+    ownVersions.delete(oldest);
+  }
+}
+
+/** Whether another program has changed the file within this time, so that it may still be writing. */
+export function changedRecently(status: Status, ms: number): boolean {
+  return Date.now() - status.mtimeMs < ms && !ownVersions.has(versionOf(status));
+}
+
+/**
+ * Returns the status of a file once no other program is writing it any more. Returns null if the file doesn't
+ * exist, and 'busy' if it is still being written after 10 s.
+ */
+export async function completeStatus(path: string): Promise<Stats | null | 'busy'> {
+  const read = () => stat(path).catch(() => null);
+  const start = performance.now();
+  let status = await read();
+  if (!status?.isFile() || !changedRecently(status, RECENT_MS)) return status;
+  let changed = start;
+  while (performance.now() - changed < QUIET_MS) {
+    if (performance.now() - start > MAX_WAIT_MS) return 'busy';
+    await wait(POLL_MS);
+    const next = await read();
+    if (versionOf(next) !== versionOf(status)) changed = performance.now();
+    status = next;
+  }
+  return status;
+}
