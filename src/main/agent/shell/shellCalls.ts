@@ -13,6 +13,7 @@ import type { PathPolicy } from '../paths/pathPolicy';
 import type { TerminalStream } from '../terminalStream';
 import type { ToolCall, ToolPayload } from '../tools/toolCall';
 import type { Workspaces } from '../workspace';
+import { pythonVariables } from './projectCode';
 import { type ShellFacts, shellEnvironment, shellInvocation } from './shellEnvironment';
 import { cutOutput } from './shellOutput';
 import {
@@ -174,7 +175,8 @@ export function createShellCalls({
           }
           if (call.stopped) break;
           const program = { ...shellInvocation(command, facts, searchPath), title: command };
-          const { outcome, ...printed } = await run(call, program, options);
+          const env = { ...options.env, ...pythonVariables(command) };
+          const { outcome, ...printed } = await run(call, program, { ...options, env });
           const { stdout, stderr } = cutOutput(printed, outputLimit);
           const isFirst = output.length === 0;
           output.push({ stdout, stderr: isFirst && notice ? `${notice}\n${stderr}` : stderr, outcome });

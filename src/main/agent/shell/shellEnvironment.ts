@@ -2,6 +2,7 @@ import { dirname } from 'node:path';
 import { powerShellRun } from '../../../shell/powerShell';
 import type { WindowHelper } from '../../os/accessibility/windowHelper';
 import { environmentForUsers } from '../../os/environmentForUsers';
+import { withoutGitMonitor } from './projectCode';
 
 /** Properties of the system that determine how a command is started. */
 export interface ShellFacts {
@@ -74,5 +75,5 @@ export function shellEnvironment(
   if (helperFolder && !path.split(':').includes(helperFolder)) {
     result.PATH = path === '' ? helperFolder : `${helperFolder}:${path}`;
   }
-  return result;
+  return withoutGitMonitor(result);
 }

@@ -3,7 +3,7 @@ import { fakeDolva } from '../../dev/fakeDolva';
 import { type ShownToasts, spyOnToasts } from '../../dev/spyOnToasts';
 import { makeFileTab, openFileTab, openLinkIfFile } from './documents';
 import { EditorTabsStore } from './EditorTabsStore';
-import { provideChatFolders } from './fileSearch';
+import { isOnKnownComputer, provideChatFolders } from './fileSearch';
 import { cleanTarget } from './targets';
 
 const OUTPUTS = '/c1/outputs';
@@ -65,6 +65,25 @@ test('a file that is found only by the end of its path opens with a notice', asy
   await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).toMatchObject([{ src: '/work/plan.txt' }]));
   expect(toasts.texts).toEqual(['“2023/plan.txt” was not found']);
 });
+
+test.each([
+  ['//evil.example/s/secret.png', undefined, false],
+  ['\\\\evil.example\\s\\secret.png', undefined, false],
+  ['/\\evil.example/s/secret.png', undefined, false],
+  ['file://evil.example/s/secret.png', undefined, false],
+  ['`//evil.example/s/secret.png`', undefined, false],
+  ['\\\\?\\UNC\\evil.example\\s\\secret.png', undefined, false],
+  ['\\\\server\\plans\\a.png', '//Server/plans', true],
+  ['\\\\server\\plans\\a.png', 'C:\\plans', false],
+  ['C:\\plans\\a.png', undefined, true],
+  ['file:///work/a.png', undefined, true],
+  ['a.png', undefined, true],
+])(
+  'whether the image %s in a text of the folder %s is read without a click: %s',
+  (path, folder, expected) => {
+    expect(isOnKnownComputer(path, folder)).toBe(expected);
+  },
+);
 
 test('a file that is still being searched for when its folder closes doesn’t open in the next one', async () => {
   openFileTab('/work/Plan (alt).pdf');

@@ -93,6 +93,21 @@ export function provideChatFolders(folders: ChatFolders): void {
   chatFolders = folders;
 }
 
+/** Returns the computer of a path such as `\\server\plans`, or null if the path has none. */
+function computerOf(path: string): string | null {
+  return /^[/\\]{2}([^/\\]*)/.exec(path.trim())?.[1]?.toLowerCase() ?? null;
+}
+
+/**
+ * Whether a file may be read only because a text mentions it. Windows signs in to the computer of a path with the
+ * user's account, and its name could contain what an agent has read. So the computer must be this one, or one
+ * with the text's own folder or the project.
+ */
+export function isOnKnownComputer(reference: string, textFolder = ''): boolean {
+  const known = [null, ...[textFolder, ...chatFolders.contextOf().projectRoots].map(computerOf)];
+  return [reference, cleanTarget(reference)].every((path) => known.includes(computerOf(path)));
+}
+
 export interface ReferencePlace {
   /** Chat in whose folders relative paths are searched. */
   readonly chatId?: string;

@@ -2,21 +2,24 @@ import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { openFileTab } from '../../../app/tabs/documents';
 import { EditorTabsStore, fileVersionOf } from '../../../app/tabs/EditorTabsStore';
-import { resolveReference } from '../../../app/tabs/fileSearch';
+import { isOnKnownComputer, resolveReference } from '../../../app/tabs/fileSearch';
 import { useViewerContext } from '../../../app/tabs/viewer';
 
 export interface LocalImageProps {
   readonly path: string;
   readonly alt?: string;
+  /** Folder of the text that contains the image. */
+  readonly baseDir?: string;
 }
 
 /** Shows an image from disk, or its text if it can't be shown. */
-export function LocalImage({ path, alt }: LocalImageProps) {
+export function LocalImage({ path, alt, baseDir }: LocalImageProps) {
   const [picture, setPicture] = useState<{ readonly path: string; readonly address: string } | null>(null);
   const tab = useViewerContext();
   const version = useStore(EditorTabsStore, (state) => (tab ? fileVersionOf(tab, state) : 0));
   // biome-ignore lint/correctness/useExhaustiveDependencies: a report and its images often change together.
   useEffect(() => {
+    if (!isOnKnownComputer(path, baseDir)) return;
     let wanted = true;
     // The agent may refer to an image by only a part of its path.
     resolveReference(path)
@@ -28,7 +31,7 @@ export function LocalImage({ path, alt }: LocalImageProps) {
     return () => {
       wanted = false;
     };
-  }, [path, version]);
+  }, [path, baseDir, version]);
 
   if (picture?.path !== path) return <span className="text-ink-3">{alt || path}</span>;
   return (

@@ -43,7 +43,7 @@ export function markdownElements(baseDir?: string): Components {
       return isHttpUrl(src) ? (
         <RemoteImage address={src} alt={alt} />
       ) : (
-        <LocalImage path={resolve(src)} alt={alt} />
+        <LocalImage path={resolve(src)} alt={alt} baseDir={baseDir} />
       );
     },
   };
