@@ -154,6 +154,8 @@ test('a page that fails to load shows an error until another page has loaded, wh
   await person.sees('asks for a name and a password');
   await goTo(address);
   await expect.poll(() => person.shown(), { timeout: 10_000 }).not.toContain(message);
+  // The error disappears when the page begins to load, which is too early for its form.
+  await person.sees('Who are you?');
   await person.key('Tab');
   await person.page.keyboard.type('ada');
   await person.key('Enter');
