@@ -9,8 +9,10 @@ export class Workplace {
   readonly openFiles: readonly string[];
   readonly #home: string;
   readonly #path: typeof posixPath;
+  /** Shared folders such as `\\server\plans\` that the user works with in this chat. */
+  readonly #shares: ReadonlySet<string>;
 
-  constructor({ workspace, open_files = [] }: RunStartFrame) {
+  constructor({ workspace, attachments, open_files = [] }: RunStartFrame) {
     const { root, outputs, project } = workspace;
     this.openFiles = open_files;
     this.folder = project ?? outputs;
@@ -18,6 +20,8 @@ export class Workplace {
     this.#path = onWindows ? windowsPath : posixPath;
     // A chat's folder is `~/Dolva/chats/<chat>`.
     this.#home = this.#path.resolve(root, '../../..');
+    const known = [this.folder, root, ...attachments.map(({ local_path }) => local_path)];
+    this.#shares = new Set(known.map((path) => shareOf(path)));
   }
 
   /** Describes the shell that runs the agent's commands, for the language model that writes them. */
@@ -36,6 +40,15 @@ export class Workplace {
     return this.#path.resolve(this.folder, written);
   }
 
+  /**
+   * Whether a path leads to another computer that has nothing to do with the chat. Windows signs in to such a
+   * computer with the user's account as soon as anything is looked up there.
+   */
+  isForeign(path: string): boolean {
+    const share = this.#path === windowsPath ? shareOf(path) : '';
+    return share.startsWith('\\\\') && !this.#shares.has(share);
+  }
+
   fileNameOf(path: string): string {
     return this.#path.basename(path);
   }
@@ -46,4 +59,8 @@ export class Workplace {
     if (relative === '') return this.#path.basename(path);
     return relative.startsWith('..') || this.#path.isAbsolute(relative) ? path : relative;
   }
+}
+
+function shareOf(path: string): string {
+  return windowsPath.parse(windowsPath.normalize(path)).root.toLowerCase();
 }

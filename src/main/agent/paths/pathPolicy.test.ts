@@ -57,6 +57,13 @@ test.each([
   expect(ask(path, roots).slice(0, expected.length)).toBe(expected);
 });
 
+posixTest('links outside the roots aren’t followed, not even to find out where they lead', () => {
+  const { home, ask } = openHome();
+  symlinkSync(join(home, 'Dolva/.skills'), join(home, 'scripts'));
+  expect(ask('HOME/scripts/run.py', ['project'])).toMatch(OUTSIDE);
+  expect(ask('HOME/scripts/run.py', [], { allowHomeFallback: false })).toMatch(/^This chat has no project/);
+});
+
 test('a chat without a project and roots has no access to files', () => {
   expect(openHome().ask('~/a.txt', [], { allowHomeFallback: false })).toMatch(/^This chat has no project/);
 });

@@ -20,7 +20,6 @@ export interface PathPolicy {
   /** Returns the folder that relative paths start from. A root that doesn't exist is treated as a folder. */
   firstFolderRoot(roots: readonly string[]): string;
   isUnderRoots(path: string, roots: readonly string[]): boolean;
-  isInSkillsFolder(path: string): boolean;
   expandUserPath(text: string): string;
   /** Returns the full path for a path that contains only the id of a subagent. */
   resolveSubagentPath(path: string, roots: readonly string[]): string;
@@ -49,21 +48,18 @@ export function createPathPolicy(
 
   const firstFolderRoot = (roots: readonly string[]) => roots.find((root) => kindAt(root) !== 'file') ?? home;
 
+  const isNamedIn = (path: string, folders: readonly string[]) =>
+    folders.some((folder) => isWithin(path, resolve(folder)));
+
   /**
    * Whether both the path and the target of its links are inside the folders, since a link may lead out of a
    * folder.
    */
-  const liesIn = (path: string, folders: readonly string[]) => {
-    if (!folders.some((folder) => isWithin(path, folder))) return false;
-    const target = realTarget(path);
-    return folders.some((folder) => isWithin(target, realTarget(folder)));
+  const isUnderRoots = (path: string, roots: readonly string[]) => {
+    if (!isNamedIn(resolve(path), roots)) return false;
+    const target = realTarget(resolve(path));
+    return roots.some((root) => isWithin(target, realTarget(resolve(root))));
   };
-
-  const isUnderRoots = (path: string, roots: readonly string[]) =>
-    liesIn(
-      resolve(path),
-      roots.map((root) => resolve(root)),
-    );
 
   const leadsToSkills = (path: string) => isWithin(realTarget(path), realTarget(skillsRoot));
 
@@ -87,7 +83,6 @@ export function createPathPolicy(
     skillsRoot,
     firstFolderRoot,
     isUnderRoots,
-    isInSkillsFolder,
     expandUserPath: (text) => expandUserPath(text, home, env),
     resolveSubagentPath,
     resolveAgainstRoots,
@@ -95,6 +90,19 @@ export function createPathPolicy(
     resolveToolPath(path, roots, { allowHomeFallback = true, allowSkills = false }) {
       const named = expandUserPath(resolveSubagentPath(path, roots), home, env);
       const candidate = resolveAgainstRoots(named, roots);
+      const refuse = (place: string) => {
+        if (roots.length > 0)
+          return notAllowed(`Path is outside the allowed roots of this chat (${roots.join(', ')}): ${place}`);
+        return notAllowed(
+          allowHomeFallback
+            ? `Path is outside your home directory: ${place}`
+            : 'This chat has no project folders and no attached paths, so file tools cannot access local paths. Ask the user to attach a file or folder, or to create a project and add source folders.',
+        );
+      };
+      const folders = roots.length === 0 && allowHomeFallback ? [home] : roots;
+      // Compares the text before any link is followed. Windows signs in to the computer that a path such as
+      // `\\server\plans` names, even if the path is refused afterwards.
+      if (!isNamedIn(candidate, [...folders, skillsRoot, realTarget(skillsRoot)])) throw refuse(candidate);
       // Checked before the roots, so that a scripts folder inside a root stays protected.
       if (isInSkillsFolder(candidate)) {
         if (!allowSkills) {
@@ -104,19 +112,10 @@ export function createPathPolicy(
         }
         if (leadsToSkills(candidate)) return candidate;
       }
-      if (roots.length > 0) {
-        if (isUnderRoots(candidate, roots)) return candidate;
-        const isLink = roots.some((root) => isWithin(candidate, root));
-        const place = isLink ? `${candidate}, a link to ${realTarget(candidate)}` : candidate;
-        throw notAllowed(`Path is outside the allowed roots of this chat (${roots.join(', ')}): ${place}`);
-      }
-      if (!allowHomeFallback) {
-        throw notAllowed(
-          'This chat has no project folders and no attached paths, so file tools cannot access local paths. Ask the user to attach a file or folder, or to create a project and add source folders.',
-        );
-      }
-      if (liesIn(candidate, [home])) return candidate;
-      throw notAllowed(`Path is outside your home directory: ${candidate}`);
+      if (isUnderRoots(candidate, folders)) return candidate;
+      throw refuse(
+        isNamedIn(candidate, folders) ? `${candidate}, a link to ${realTarget(candidate)}` : candidate,
+      );
     },
 
     displayPath(path, roots) {

@@ -105,7 +105,9 @@ function refuseText(path: string): void {
  * may be automatic, and sent data can't be taken back.
  */
 async function allowReading(path: string, { turn, allowed }: ToolContext): Promise<void> {
-  const file = [path, await targetOf(path)].find(holdsSecrets);
+  // The app refuses foreign paths without following their links.
+  const target = turn.workplace.isForeign(path) ? path : await targetOf(path);
+  const file = [path, target].find(holdsSecrets);
   if (file === undefined || allowed.has(path) || allowed.has(file)) return;
   const yes = 'Let it read the file';
   const question = `${file} may contain passwords or keys. What the agent reads is sent to the server of its language model.`;
