@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -12,6 +12,8 @@ const BEN = 'ben@office.example';
 
 let service: TestService;
 let app: App;
+/** The app on Ben's computer, if the test needs it. */
+let his: App | undefined;
 /** Another session of Ada, for requests that the test makes itself. */
 let ada: SignInSession;
 let ben: SignInSession;
@@ -32,6 +34,8 @@ beforeEach(async () => {
   await service.call('POST', `/api/v1/projects/${id}/members`, { email: BEN }, ada);
 });
 afterEach(async () => {
+  await his?.end();
+  his = undefined;
   await app?.end();
   service.end();
 });
@@ -74,21 +78,50 @@ test('the next user of a window finds nothing of the previous one, whose command
   expect(readFileSync(join(app.machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('oak\n');
 });
 
+/** Starts the app on Ben's computer, and opens the project there from the start page. */
+async function openOnBensComputer(): Promise<App> {
+  his = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
+  const folder = join(his.machine.home, 'Copy of the house');
+  mkdirSync(folder);
+  await his.signIn(printedCode(), BEN, 'Ben Stone');
+  await his.person.click('Choose its folder…');
+  await his.chooseFolder(folder);
+  return his;
+}
+
 test('an invited user opens the project from the start page, with its chats', async () => {
-  const his = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
-  try {
-    const folder = join(his.machine.home, 'Copy of the house');
-    mkdirSync(folder);
-    await his.signIn(printedCode(), BEN, 'Ben Stone');
-    await his.person.sees('Choose its folder…');
-    await his.person.click('Choose its folder…');
-    await his.chooseFolder(folder);
-    await his.person.press('Chat history');
-    await his.person.click('List');
-    await his.person.sees('Harbour House contains 1 file');
-    const { items } = (await service.call('GET', '/api/v1/projects', undefined, ben)).body;
-    expect(items).toHaveLength(1);
-  } finally {
-    await his.end();
-  }
+  const { person } = await openOnBensComputer();
+  await person.press('Chat history');
+  await person.click('List');
+  await person.sees('Harbour House contains 1 file');
+  const { items } = (await service.call('GET', '/api/v1/projects', undefined, ben)).body;
+  expect(items).toHaveLength(1);
+});
+
+test('a command of a member who is removed ends', async () => {
+  const computer = await openOnBensComputer();
+  const { person, machine } = computer;
+  await computer.write('Run the command "sleep 3; echo pine > wood.txt"');
+  await person.press('Run command');
+  await person.sees('Running command');
+  const members = `/api/v1/projects/${project.id}/members`;
+  const { items } = (await service.call('GET', members, undefined, ada)).body;
+  const { id } = items.find(({ email }: { readonly email: string }) => email === BEN);
+  await service.call('DELETE', `${members}/${id}`, undefined, ada);
+  await person.sees('You no longer have access to “Harbour House”');
+  await wait(4_000);
+  expect(existsSync(join(machine.home, 'Copy of the house', 'wood.txt'))).toBe(false);
+});
+
+test('changing the name of a project keeps instructions that were written elsewhere meanwhile', async () => {
+  const { person } = app;
+  const path = `/api/v1/projects/${project.id}`;
+  await person.press('Project menu');
+  await person.press('Project settings', 'menuitem');
+  await person.fill('Name', 'Boat House');
+  await service.call('PATCH', path, { instructions: 'Use feet.' }, ada);
+  await person.press('Save changes');
+  await person.sees('Project updated');
+  const saved = (await service.call('GET', path, undefined, ada)).body;
+  expect(saved).toMatchObject({ name: 'Boat House', instructions: 'Use feet.' });
 });

@@ -1,13 +1,20 @@
 import { createStore } from 'zustand/vanilla';
 import type { ProjectMember } from '../../../shared/protocol/rest';
+import { eachOf, or, recordOf, text } from '../../../shared/read';
 import { onSignOut } from '../auth/resetAllStores';
 import { backendApi } from '../backend/api';
 import { Turns } from '../backend/turns';
+import { keptSettings } from '../settings/keptSettings';
 
 interface MembersData {
   /** Members, keyed by project id. Absent until they are loaded. */
   readonly byProject: Readonly<Record<string, readonly ProjectMember[]>>;
   readonly loading: Readonly<Record<string, boolean>>;
+  /**
+   * Everybody who was ever seen as a member, keyed by user id. The service no longer returns members who were
+   * removed, but their messages stay.
+   */
+  readonly people: People;
 }
 
 interface Members extends MembersData {
@@ -26,7 +33,25 @@ export function memberForUser(
   return userId ? members?.find(({ user_id }) => user_id === userId) : undefined;
 }
 
-const EMPTY: MembersData = { byProject: {}, loading: {} };
+const EMPTY: MembersData = { byProject: {}, loading: {}, people: {} };
+
+type Person = Pick<ProjectMember, 'full_name' | 'email' | 'avatar_url'>;
+type People = Readonly<Record<string, Person>>;
+
+const PEOPLE_LIMIT = 500;
+const person = recordOf<Person>({ full_name: or(text, null), email: text, avatar_url: or(text, null) });
+const KEPT = keptSettings({ people: ['project.people', or(eachOf(person), {})] });
+
+/** Adds the members to the known people. Returns the same record if nothing has changed. */
+function withMembers(people: People, members: readonly ProjectMember[]): People {
+  const seen = members.flatMap(({ user_id, full_name, email, avatar_url }) =>
+    user_id ? [[user_id, { full_name, email, avatar_url }] as const] : [],
+  );
+  const isNew = seen.some(([id, person]) => JSON.stringify(people[id]) !== JSON.stringify(person));
+  if (!isNew) return people;
+  const others = Object.entries(people).filter(([id]) => !seen.some(([seenId]) => seenId === id));
+  return Object.fromEntries([...others, ...seen].slice(-PEOPLE_LIMIT));
+}
 
 export const ProjectMembersStore = createStore<Members>()((set, get) => {
   const users = new Turns();
@@ -43,6 +68,10 @@ export const ProjectMembersStore = createStore<Members>()((set, get) => {
       try {
         const { items } = await backendApi.projects.members.list(projectId);
         write(({ byProject }) => ({ byProject: { ...byProject, [projectId]: items } }));
+        KEPT.change('people', (people) => withMembers(people, items)).then(
+          (people) => write(() => ({ people })),
+          (error: unknown) => console.error('The names of the members could not be saved', error),
+        );
         return items;
       } finally {
         write(({ loading }) => ({ loading: { ...loading, [projectId]: false } }));

@@ -17,17 +17,24 @@ import { DialogError } from './DialogError';
 
 const PATH_LENGTH = 52;
 
-interface ProjectTexts {
-  readonly name: string;
-  readonly instructions: string;
+type TextField = 'name' | 'instructions';
+
+/** A field that the user has changed. */
+interface EditedText {
+  /** The saved text when the user began to change it. Another user may have saved a newer one since. */
+  readonly began: string;
+  readonly text: string;
 }
+
+/** The changed fields. All others show the saved text and are not sent, so that they can't undo anything. */
+type ProjectEdits = Readonly<Partial<Record<TextField, EditedText>>>;
 
 /** Edits the name of a project and its instructions to the agent, and shows its folder. */
 export function ProjectSettingsDialog() {
   const id = usePageDialog('projectSettings')?.projectId ?? null;
   const project = useStore(ProjectsStore, ({ projects }) => projects.find((item) => item.id === id));
   const [saving, setSaving] = useState(false);
-  const typed = useRef<ProjectTexts>(null);
+  const typed = useRef<ProjectEdits>(null);
   const { openDialog, closeDialog } = UiSettingsStore.getState();
   const close = () => {
     typed.current = null;
@@ -38,11 +45,11 @@ export function ProjectSettingsDialog() {
    * to trigger it.
    */
   const leave = () => {
-    const texts = typed.current;
+    const edits = typed.current;
     close();
-    if (id === null || !texts) return;
+    if (id === null || !edits) return;
     const bringBack = () => {
-      typed.current = texts;
+      typed.current = edits;
       openDialog({ kind: 'projectSettings', projectId: id });
     };
     toast.message('Closed without saving your changes', toastButton('Undo', bringBack));
@@ -70,20 +77,29 @@ export function ProjectSettingsDialog() {
 
 interface ProjectFormProps {
   readonly project: ProjectSummary;
-  /** Unsaved content of the fields, or null if nothing has changed. */
-  readonly typed: RefObject<ProjectTexts | null>;
+  /** Unsaved changes, or null if there are none. */
+  readonly typed: RefObject<ProjectEdits | null>;
   readonly saving: boolean;
   readonly onSaving: (saving: boolean) => void;
   readonly onSaved: () => void;
 }
 
 function ProjectForm({ project, typed, saving, onSaving, onSaved }: ProjectFormProps) {
-  const [name, setName] = useState(typed.current?.name ?? project.name);
-  const saved = project.instructions ?? '';
-  const [instructions, setInstructions] = useState(typed.current?.instructions ?? saved);
+  const [edits, setEdits] = useState<ProjectEdits>(typed.current ?? {});
   useEffect(() => {
-    typed.current = name === project.name && instructions === saved ? null : { name, instructions };
-  }, [typed, project.name, saved, name, instructions]);
+    typed.current = Object.keys(edits).length === 0 ? null : edits;
+  }, [typed, edits]);
+  useEffect(() => {
+    // The texts may have been changed on another computer since the project was opened.
+    void ProjectsStore.getState().readProject(project.id);
+  }, [project.id]);
+  const name = edits.name?.text ?? project.name;
+  const instructions = edits.instructions?.text ?? project.instructions ?? '';
+  const change = (field: TextField, text: string) =>
+    setEdits(({ [field]: edit, ...others }) => {
+      const began = edit?.began ?? project[field] ?? '';
+      return text === began ? others : { ...others, [field]: { began, text } };
+    });
   const [error, setError] = useState<string | null>(null);
   const id = useId();
   const readOnly = project.role === 'member';
@@ -96,9 +112,15 @@ function ProjectForm({ project, typed, saving, onSaving, onSaved }: ProjectFormP
     onSaving(true);
     setError(null);
     try {
-      await ProjectsStore.getState().updateProject(project.id, { name: name.trim(), instructions });
+      const isChanged = Object.keys(edits).length > 0;
+      if (isChanged) {
+        await ProjectsStore.getState().updateProject(project.id, {
+          ...(edits.name && { name: name.trim() }),
+          ...(edits.instructions && { instructions }),
+        });
+      }
       onSaved();
-      toast.success('Project updated');
+      if (isChanged) toast.success('Project updated');
     } catch (failure) {
       setError(userErrorMessage(failure));
     } finally {
@@ -115,7 +137,7 @@ function ProjectForm({ project, typed, saving, onSaving, onSaved }: ProjectFormP
           id={`${id}name`}
           disabled={saving || readOnly}
           value={name}
-          onChange={(event) => setName(event.target.value)}
+          onChange={(event) => change('name', event.target.value)}
         />
       </div>
       <div className="flex flex-col gap-1.5">
@@ -128,7 +150,7 @@ function ProjectForm({ project, typed, saving, onSaving, onSaved }: ProjectFormP
           placeholder="Units are millimetres. Keep IFC4 schema. Never modify files under /archive."
           disabled={saving || readOnly}
           value={instructions}
-          onChange={(event) => setInstructions(event.target.value)}
+          onChange={(event) => change('instructions', event.target.value)}
         />
         {readOnly && (
           <span className="text-ink-3 text-sm">

@@ -33,6 +33,7 @@ function Dialogs() {
         updated_at: '2025-03-28T09:30:00Z',
         instructions: 'Units are millimetres.',
       })),
+      readProject: async () => ({ kind: 'failed', error: null }),
     });
     const people = [
       member('ada', 'Ada Lund', 'owner'),

@@ -174,6 +174,7 @@ it('closes the chats of a project that is no longer shared', () => {
   chats.socket.receive({ ...changed, user_id: 'me' } satisfies ServiceFrame);
   expect(chats.socket.sent).toEqual([]);
   expect(chats.session).toMatchObject({ socketStatus: 'closed', activeRunId: null });
+  expect(asked('tools.cancelAll')).toEqual([['r']]);
   expect(asked('tools.runEnded')).toEqual([['r']]);
   expect(chats.calls.slice(-3)).toEqual([
     ['removeProjectLocally', 'p'],

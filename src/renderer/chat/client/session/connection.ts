@@ -211,7 +211,11 @@ function handleProjectChanged(
     return;
   }
   for (const { chatId, projectId } of client.sessions()) {
-    if (projectId === project_id) client.actions.closeChat(chatId);
+    if (projectId !== project_id) continue;
+    const run = client.actions.activeRun(chatId);
+    // The service has stopped the run, but its commands on this computer would continue.
+    if (run) dolva.tools.cancelAll(run.id).catch(reportFailure);
+    client.actions.closeChat(chatId);
   }
   const project = environment.projects().projects.find(({ id }) => id === project_id);
   // The window in which the user did this has already removed the project.

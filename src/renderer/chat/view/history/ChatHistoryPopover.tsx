@@ -5,6 +5,7 @@ import { useVisibleRows } from '../../../app/layout/useVisibleRows';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { PopoverContent } from '../../../kit/Popover';
 import { SearchField } from '../../../kit/SearchField';
+import { reportFailure } from '../../client/session/ChatClient';
 import { focusMessageBox } from '../panel/focusMessageBox';
 import { CHAT_ROW_HEIGHT, ChatListRow } from './ChatListRow';
 import { matchesSearch } from './matchesSearch';
@@ -52,6 +53,11 @@ function ChatList({ projectId, onClose }: ChatHistoryPopoverProps) {
   useEffect(() => {
     if (document.activeElement === document.body) search.current?.focus();
   }, [found.length]);
+  useEffect(() => {
+    // A colleague may have written chats since the project was opened. Without a response, the known chats
+    // stay.
+    ProjectsStore.getState().loadChats(projectId).catch(reportFailure);
+  }, [projectId]);
   const { ref: box, first, end } = useVisibleRows(found.length, CHAT_ROW_HEIGHT);
   /**
    * Id of the chat whose row has the focus. The row is still rendered when it is scrolled out of view,

@@ -18,8 +18,10 @@ export interface UserBubbleProps {
 
 export const UserBubble = memo(function UserBubble({ message, projectId }: UserBubbleProps) {
   const user = useStore(AuthStore, (state) => state.user);
-  const member = useStore(ProjectMembersStore, ({ byProject }) =>
-    projectId ? memberForUser(byProject[projectId], message.user_id) : undefined,
+  const member = useStore(
+    ProjectMembersStore,
+    ({ byProject, people }) =>
+      memberForUser(byProject[projectId ?? ''], message.user_id) ?? people[message.user_id ?? ''],
   );
   const [whole, setWhole] = useState(false);
   const { content, attachments, user_id } = message;
