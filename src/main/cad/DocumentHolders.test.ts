@@ -2,7 +2,8 @@ import { expect, test } from 'vitest';
 import { DocumentHolders, type PortReport } from './DocumentHolders';
 import { PortLocks } from './PortLocks';
 
-type Report = PortReport<{ readonly port: number }> | null | Promise<never>;
+type Answer = PortReport<{ readonly port: number }> | null;
+type Report = Answer | Promise<Answer>;
 
 /** Simulates programs that respond as given for their port, and records which ports were asked. */
 function programs(answers: Record<number, Report>) {
@@ -28,6 +29,12 @@ test('a program that hangs doesn’t block requests to other programs', async ()
   asked.length = 0;
   expect(await holders.whileOpen('/a', async ({ port }) => port)).toEqual({ status: 'open', result: 2 });
   expect(asked).toEqual([2]);
+});
+
+test('a document that is open in two programs belongs to the one on the lower port', async () => {
+  const late = new Promise<Answer>((resolve) => setTimeout(() => resolve(openAt(1)), 20));
+  const { holders } = programs({ 1: late, 2: openAt(2) });
+  expect(await holders.find('/a')).toEqual(openAt(1));
 });
 
 test('doesn’t run a task if the user has opened another document while it waited for the lock', async () => {

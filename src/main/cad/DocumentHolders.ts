@@ -164,17 +164,29 @@ export class DocumentHolders<Holder extends { readonly port: number }> {
 }
 
 /**
- * Resolves with the first response that isn't null, without waiting for the others, or with null if all are
- * null.
+ * Time in ms for which a response waits for the programs on lower ports. If two programs have a document
+ * open, the one on the lower port counts, because the other may hold a copy that can't be saved.
+ */
+const PRECEDENCE_MS = 250;
+
+/**
+ * Resolves with the response of the first item that has one, or with null if all are null. Items that take
+ * long are skipped, so that one that hangs delays nothing.
  */
 function firstOf<Item, Answer>(
   items: readonly Item[],
   ask: (item: Item) => Promise<Answer | null>,
 ): Promise<Answer | null> {
   return new Promise((resolve, reject) => {
-    const all = items.map(async (item) => {
+    /** Undefined for an item that has not responded yet. */
+    const answers: (Answer | null | undefined)[] = items.map(() => undefined);
+    const resolveFirst = () => resolve(answers.find((answer) => answer != null) ?? null);
+    const all = items.map(async (item, at) => {
       const answer = await ask(item);
-      if (answer !== null) resolve(answer);
+      answers[at] = answer;
+      const first = answers.find((other) => other !== null);
+      if (first !== undefined) resolveFirst();
+      else if (answer !== null) setTimeout(resolveFirst, PRECEDENCE_MS);
     });
     Promise.all(all).then(() => resolve(null), reject);
   });
