@@ -129,10 +129,12 @@ test('changes what the user has seen, and nothing that was saved while the user 
 
   await ask('replace “pine” with “fir” in rooms.csv', 2, 'Kitchen;oak\nBath;pine\nHall;pine\n');
   await page.runNextTool(tools);
+  await page.runNextTool(tools);
   expect(await page.answer()).toContain('was changed in the meantime');
   expect(readFileSync(file, 'utf8')).toBe('Kitchen;oak\nBath;pine\nHall;pine\n');
 
   await ask('replace “pine” with “fir” in rooms.csv', 2, 'Kitchen;beech\nBath;pine\n');
+  await page.runNextTool(tools);
   await page.runNextTool(tools);
   await page.runNextTool(tools);
   expect(await page.answer()).toContain('I’ve changed 1 line');
@@ -161,7 +163,6 @@ test('changes lines of a file with the user’s consent', async () => {
   await page.runNextTool(tools);
   await page.runNextTool(tools);
   expect(await page.approveNext()).toContain('-door: oak\n+door: $& beech');
-  await page.runNextTool(tools);
   await page.runNextTool(tools);
   expect(await page.answer()).toMatch(/^I’ve changed 2 lines of `wood.txt`/);
   expect(readFileSync(file, 'utf8')).toBe(

@@ -65,9 +65,9 @@ export interface Edit {
 }
 
 /**
- * Changes a text file with the user's consent, and returns null if the user declines. `edit` is called again
- * after the answer, because the file may have been saved meanwhile: other changes in it are kept, but the
- * user must get the change that they have seen.
+ * Changes a text file with the user's consent, and returns null if the user declines. If the file was saved
+ * meanwhile, `edit` is called again: other changes are kept, but the user must get the change that they have
+ * seen.
  */
 export async function changeFile(
   turn: Turn,
@@ -75,19 +75,25 @@ export async function changeFile(
   edit: (content: string) => Edit,
 ): Promise<(WrittenFile & { readonly before: string }) | null> {
   const name = code(turn.workplace.nameOf(file));
-  const read = async (detail?: string) => {
-    const about = { purpose: `read ${name}`, detail };
+  const read = async () => {
+    const about = { purpose: `read ${name}`, detail: file };
     const text = await turn.use<TextWindow>('read_file', { path: file, limit: MAX_LINES }, about);
     if (text.truncated) throw new Unable(`${name} is too long for me to change.`);
     return { ...edit(text.content), version: text.version };
   };
-  const { diff, shown } = await read(file);
-  if (!(await turn.approve('write_file', shown))) return null;
-  const now = await read();
-  if (now.diff !== diff) {
+  const write = async ({ diff, version }: { readonly diff: string; readonly version: string }) => {
+    const operation = { type: 'update_file', path: file, diff, version } as const;
+    return { ...(await turn.patch(operation, `change ${name}`)), before: version };
+  };
+  const seen = await read();
+  if (!(await turn.approve('write_file', seen.shown))) return null;
+  try {
+    return await write(seen);
+  } catch (error) {
+    if (!(error instanceof Unable)) throw error;
+    const now = await read();
+    if (now.version === seen.version) throw error;
+    if (now.diff === seen.diff) return write(now);
     throw new Unable(`${name} was changed in the meantime, so I didn’t change it. Read it again.`);
   }
-  const { version } = now;
-  const written = await turn.patch({ type: 'update_file', path: file, diff, version }, `change ${name}`);
-  return { ...written, before: version };
 }

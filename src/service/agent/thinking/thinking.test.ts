@@ -117,7 +117,7 @@ test('writes files, edits them and creates tables with the user’s consent', as
   expect(await page.approveNext(false)).toContain('Replace the 2 lines of');
   await runTools(2);
   expect(await page.approveNext()).toContain('-stair: oak\n+stair: pine');
-  await runTools(3);
+  await runTools(2);
   expect(await page.approveNext()).toContain('Write the new file');
   await runTools(1);
   expect(await page.answer()).toContain(`\`\`\`dolva-output\n${join(folder, 'notes.txt')}\n`);
