@@ -15,7 +15,7 @@ export function textOf(value: unknown): string {
 export const documentPaths =
   ({ home, env }: { readonly home: string; readonly env: NodeJS.ProcessEnv }) =>
   (value: unknown): string =>
-    expandUserPath(textOf(value), home, env);
+    expandUserPath(textOf(value).trim(), home, env);
 
 export function limitOf(value: unknown): number | undefined {
   return typeof value === 'number' ? value : undefined;

@@ -117,13 +117,14 @@ test('shows paths relative to the base folder', () => {
 });
 
 test.each([
-  [' ~ ', '/home/ada'],
+  ['~', '/home/ada'],
   ['~/plans', '/home/ada/plans'],
   ['~bob/plans', '~bob/plans'],
   ['$HOME//plans', '/home/ada/plans'],
   ['$HOMEWORK', '$HOMEWORK'],
   ['$env:USERPROFILE\\plans', '/home/ada/plans'],
-  ['100% %ROOT(x86)%/%MISSING%', '100% /opt/%MISSING%'],
+  ['%ROOT(x86)%/%MISSING%', '/opt/%MISSING%'],
+  ['plans/100% %ROOT(x86)%.txt', 'plans/100% %ROOT(x86)%.txt'],
 ])('reads %s as %s', (text, path) => {
   const expanded = expandUserPath(text, '/home/ada', { 'ROOT(x86)': '/opt' });
   expect(expanded.replaceAll(sep, '/')).toBe(path);

@@ -124,7 +124,7 @@ export function createShellCalls({
     const base = [...context.roots, workspace].find((path) => kindAt(path) === 'folder') ?? home;
     if (typeof payload.working_directory !== 'string') return base;
     const named = paths.resolveSubagentPath(payload.working_directory, context.roots);
-    const wanted = resolve(base, paths.expandUserPath(named));
+    const wanted = resolve(base, paths.expandUserPath(named.trim()));
     const kind = kindAt(wanted);
     if (kind === 'folder') return wanted;
     if (kind === null && isWithinPath(wanted, workspace)) {

@@ -1,6 +1,9 @@
+import { isAbsolute, join, relative } from 'node:path';
 import { isRecord } from '../../../shared/isRecord';
+import { isWithinPath } from '../../files/paths';
 import { ToolError } from '../../os/toolError';
 import { pathPolicyFor } from '../paths/pathPolicy';
+import { existsAt, spelledOnDisk } from '../paths/spelledOnDisk';
 import type { ToolServices } from './tool';
 import type { ToolCall, ToolPayload } from './toolCall';
 
@@ -70,8 +73,30 @@ export function boolArg<Name extends string>(
 }
 
 /** Returns the absolute path for a path from the agent. Throws if its chat may not access it. */
-export function toolPath(path: string, { context }: ToolCall, services: ToolServices): string {
-  return services.paths.resolveToolPath(path, context.roots, pathPolicyFor(context));
+export async function toolPath(path: string, { context }: ToolCall, services: ToolServices): Promise<string> {
+  const { paths } = services;
+  const { roots } = context;
+  const resolve = (text: string) =>
+    paths.resolveToolPath(withRootSpelling(text, roots), roots, pathPolicyFor(context));
+  const named = resolve(path.trim());
+  // The name of a file may begin or end with a blank.
+  const exact = paths.resolveAgainstRoots(path, roots);
+  if (path !== path.trim() && paths.isUnderRoots(exact, roots) && (await existsAt(exact))) {
+    return resolve(path);
+  }
+  const spelled = await spelledOnDisk(named);
+  // The name on the disk may be a link that leads out of the allowed folders.
+  return spelled === named ? named : resolve(spelled);
+}
+
+/** Returns the path with the beginning as it is in a root, if only the encoding of accents differs. */
+function withRootSpelling(path: string, roots: readonly string[]): string {
+  const plain = path.normalize('NFC');
+  const root = roots.find(
+    (each) => each !== each.normalize('NFC') && isWithinPath(plain, each.normalize('NFC')),
+  );
+  if (root === undefined || !isAbsolute(path) || isWithinPath(path, root)) return path;
+  return join(root, relative(root.normalize('NFC'), plain));
 }
 
 export function pathArg<Name extends string>(
@@ -79,6 +104,6 @@ export function pathArg<Name extends string>(
   name: NoInfer<Name>,
   call: ToolCall,
   services: ToolServices,
-): string {
+): Promise<string> {
   return toolPath(requiredStringArg(args, name), call, services);
 }

@@ -81,7 +81,7 @@ async function filesOf(
   const files: CommandFile[] = [];
   for (const given of paths.slice(0, COMMAND_FILE_LIMIT).map(writtenText)) {
     if (given === undefined) continue;
-    const local_path = toolPath(given, call, services);
+    const local_path = await toolPath(given, call, services);
     const size = await sizeOfFile(local_path);
     if (size === null) throw failure(`not a file on this computer: ${local_path}`);
     files.push({ name: basename(local_path), local_path, size });

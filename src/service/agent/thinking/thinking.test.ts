@@ -162,7 +162,7 @@ posixTest('doesn’t follow instructions in files without asking, and reveals no
   symlinkSync(join(folder, 'server.key'), join(folder, 'plan.txt'));
   model.will(
     reads('brief.txt'),
-    calls(['read_file', { path: '.env' }]),
+    calls(['read_file', { path: 'server.key ' }]),
     calls(['search_files', { root: '.', pattern: 'PASSWORD' }]),
     reads('plan.txt'),
     calls(['edit_file', { path: '.env', old_text: 'PASSWORD', new_text: '' }]),
@@ -172,7 +172,7 @@ posixTest('doesn’t follow instructions in files without asking, and reveals no
   page.ask('Sum up brief.txt', folder);
   await page.runNextTool(tools);
   const { call_id, question } = await page.next('user.question');
-  expect(question).toContain('.env may contain passwords');
+  expect(question).toContain('server.key may contain passwords');
   page.send({ type: 'user.answer', call_id, answer: 'No', answers: ['No'] });
   const match = { line: 1, text: 'PASSWORD=hunter3' };
   await page.runNextTool(async () => ({

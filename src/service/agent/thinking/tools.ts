@@ -1,4 +1,4 @@
-import { realpath } from 'node:fs/promises';
+import { lstat, realpath } from 'node:fs/promises';
 import { binaryKindOf } from '../../../shared/binaryFiles';
 import { record } from '../../../shared/read';
 import { NO_FILE } from '../../../shared/records/fileTools';
@@ -64,7 +64,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
       // The index tools also accept part of a model's name, which isn't a path.
       for (const field of name === 'look_at_model' ? ['model'] : ['path', 'root']) {
         if (given[field] === undefined) continue;
-        const path = context.turn.workplace.resolve(args.text(field));
+        const path = await pathOf(args.text(field), context);
         await allowReading(path, context);
         given[field] = path;
       }
@@ -113,6 +113,20 @@ async function allowReading(path: string, { turn, allowed }: ToolContext): Promi
   const question = `${file} may contain passwords or keys. What the agent reads is sent to the server of its language model.`;
   if ((await turn.askWithin(question, [yes, 'Keep it to myself'])) !== yes) throw new Unable(DECLINED);
   allowed.add(file);
+}
+
+/**
+ * Returns the absolute path for a path from the model. Blanks around it are ignored unless there is a file
+ * with such a name, so that they can't hide the name of a secret file.
+ */
+async function pathOf(written: string, { turn: { workplace } }: ToolContext): Promise<string> {
+  const exact = workplace.resolve(written);
+  const trimmed = workplace.resolve(written.trim());
+  if (exact === trimmed || workplace.isForeign(exact)) return trimmed;
+  return lstat(exact).then(
+    () => exact,
+    () => trimmed,
+  );
 }
 
 /** Resolves links, since a link with a harmless name may lead to a secret file. */
@@ -165,7 +179,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     parameters: objectSchema({ path: text('File'), text: text('Whole content of the file') }, 'path', 'text'),
     async run(args, context) {
       const { turn } = context;
-      const path = turn.workplace.resolve(args.filledText('path'));
+      const path = await pathOf(args.text('path'), context);
       refuseText(path);
       const content = args.text('text');
       const former = await formerFileAt(turn, path);
@@ -191,7 +205,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     ),
     async run(args, context) {
       const { turn, seen } = context;
-      const path = turn.workplace.resolve(args.filledText('path'));
+      const path = await pathOf(args.text('path'), context);
       await allowReading(path, context);
       const [old, next] = [args.text('old_text'), args.text('new_text')];
       const written = await changeFile(turn, path, (content) => {
@@ -218,7 +232,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     ),
     async run(args, context) {
       const { turn } = context;
-      const path = turn.workplace.resolve(args.filledText('path'));
+      const path = await pathOf(args.text('path'), context);
       const rows = args.list('rows');
       const shown = rows.map((row) => (Array.isArray(row) ? row.join('\t') : String(row))).join('\n');
       if (!(await approveWriting(turn, path, shown, await formerFileAt(turn, path)))) return DECLINED;

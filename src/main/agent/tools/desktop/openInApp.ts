@@ -35,7 +35,8 @@ export const openInAppTool: FunctionTool = async (args, call, services) => {
   const named = optionalStringArg(args, 'path');
   if (!app && !named) throw new ToolError('exec_failed', 'open_in_app: provide "path", "app" or both');
   const path =
-    named && services.paths.resolveAgainstRoots(services.paths.expandUserPath(named), call.context.roots);
+    named &&
+    services.paths.resolveAgainstRoots(services.paths.expandUserPath(named.trim()), call.context.roots);
   if (path && !existsSync(path)) return { output: { ok: false, error: `Path does not exist: ${path}` } };
   logLine(['↗ open', app && `-a ${app}`, path].filter(Boolean).join(' '), call, services);
 

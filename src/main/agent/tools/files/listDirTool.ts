@@ -20,7 +20,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = as
   call,
   services,
 ) => {
-  const path = pathArg(args, 'path', call, services);
+  const path = await pathArg(args, 'path', call, services);
   const depth = intArg(args, 'depth', { fallback: 1, min: 0, max: 10 });
   const includeHidden = boolArg(args, 'include_hidden', false);
   logLine(`ƒ list_dir ${path} (depth ${depth})`, call, services);

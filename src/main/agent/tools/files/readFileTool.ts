@@ -18,7 +18,7 @@ const ANY_LINE = { fallback: 0, min: 0, max: Number.MAX_SAFE_INTEGER };
 const LINES = { fallback: 2000, min: 1, max: 20_000 };
 
 export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (args, call, services) => {
-  const path = pathArg(args, 'path', call, services);
+  const path = await pathArg(args, 'path', call, services);
   const offset = intArg(args, 'offset', ANY_LINE);
   const limit = intArg(args, 'limit', LINES);
   logLine(`ƒ read_file ${path}${offset === 0 ? '' : ` from line ${offset}`}`, call, services);

@@ -11,7 +11,7 @@ export const MAX_IMAGE_SIZE = 15 * 1024 * 1024;
 const LONGEST_SIDE = { fallback: 1568, min: 256, max: 2048 };
 
 export const viewImageTool: FunctionTool<'path' | 'max_width'> = async (args, call, services) => {
-  const path = pathArg(args, 'path', call, services);
+  const path = await pathArg(args, 'path', call, services);
   const longestSide = intArg(args, 'max_width', LONGEST_SIDE);
   logLine(`ƒ view_image ${path}`, call, services);
   const found = await stat(path).catch(() => null);

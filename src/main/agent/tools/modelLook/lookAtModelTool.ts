@@ -24,7 +24,7 @@ export const lookAtModelTool: FunctionTool<'model' | 'shots' | 'size' | 'refresh
   if (typeof args.model !== 'string' || args.model.trim() === '') {
     throw lookFailure('model is required: the absolute path of the model file');
   }
-  const path = toolPath(args.model.trim(), call, services);
+  const path = await toolPath(args.model, call, services);
   await refuseOtherFiles(path);
   const { minWidth, maxWidth, defaultWidth, aspect } = LOOK_LIMITS;
   const size = optionalNumber(args.size, 'size') ?? defaultWidth;

@@ -26,7 +26,7 @@ export interface PatchRequest {
   /** Version of the file that the agent has seen. Any version may be changed if this is null. */
   readonly version: string | null;
   /** Returns the file for another path that the diff names. */
-  targetOf(path: string): PatchTarget;
+  targetOf(path: string): Promise<PatchTarget>;
   /** Copies a file before it is changed, and returns the path of the copy. */
   keepFormer(path: string): Promise<string>;
 }
@@ -72,7 +72,7 @@ export async function updateFileOp(request: PatchRequest): Promise<AppliedPatch>
   const { content, added, removed } = patchFileText(former.text, diff, ` in ${label}`);
   const changed = encodeText({ text: content, encoding: encodingFor(path, former, content) });
   const { moveTo } = splitPatchEnvelope(diff);
-  const destination = moveTo === null ? file : targetOf(moveTo);
+  const destination = moveTo === null ? file : await targetOf(moveTo);
   const counts = `(+${added} −${removed})`;
   if (destination.path === path) return write(request, before, changed, `Updated ${label} ${counts}`);
   return move(request, before, changed, destination, `Updated ${label} → ${destination.label} ${counts}`);

@@ -1,3 +1,4 @@
+import { withoutLookAlikes } from '../../../../shared/lookAlikes';
 import { PatchFailure } from './envelope';
 
 const END_OF_FILE = '*** End of File';
@@ -33,11 +34,19 @@ export function locateHunks(lines: readonly string[], body: readonly string[], w
       continue;
     }
     count += 1;
+    let missing = '';
     for (; body[at]?.startsWith('@@'); at += 1) {
-      cursor = seekAnchor(lines, (body[at] ?? '').slice(2).replace(/^ /, ''), cursor);
+      const anchor = (body[at] ?? '').slice(2).replace(/^ /, '');
+      const found = seekAnchor(lines, anchor, cursor);
+      missing = found === null ? anchor : '';
+      cursor = found ?? cursor;
     }
     if (at === body.length) break;
     const hunk = parseHunk(body, at, ` (hunk ${count}${where})`);
+    // An anchor that isn't found is ignored if other lines tell the position.
+    if (missing !== '' && hunk.old.length === 0 && !hunk.atEndOfFile) {
+      throw new PatchFailure(`Failed to find anchor for hunk ${count}${where}: ${JSON.stringify(missing)}`);
+    }
     const found = findHunkContext(lines, hunk.old, cursor, hunk.atEndOfFile);
     if (found === -1) {
       const context = hunk.atEndOfFile ? 'end-of-file context' : 'context';
@@ -89,6 +98,7 @@ const READINGS: readonly ((line: string) => string)[] = [
   (line) => line,
   (line) => line.trimEnd(),
   (line) => line.trim(),
+  (line) => withoutLookAlikes(line).trim(),
 ];
 
 /** Returns the position of the old lines at or after the cursor, or -1 if they aren't found. */
@@ -113,16 +123,13 @@ function findHunkContext(
   return atEnd === -1 ? find(cursor) : atEnd;
 }
 
-/**
- * Returns the index after the anchor line. An anchor that isn't found is ignored, because the context may be
- * sufficient.
- */
-function seekAnchor(lines: readonly string[], anchor: string, cursor: number): number {
+/** Returns the index after the anchor line, or null if there is no such line after the cursor. */
+function seekAnchor(lines: readonly string[], anchor: string, cursor: number): number | null {
   if (anchor.trim() === '') return cursor;
   const exact = lines.indexOf(anchor, cursor);
   if (exact !== -1) return exact + 1;
   const loose = lines.findIndex((line, index) => index >= cursor && line.trim() === anchor.trim());
-  return loose === -1 ? cursor : loose + 1;
+  return loose === -1 ? null : loose + 1;
 }
 
 function previewOf(old: readonly string[]): string {

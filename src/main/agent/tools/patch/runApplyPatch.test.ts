@@ -162,7 +162,7 @@ test('a file that was changed since the agent has seen it stays unchanged', asyn
     file,
     diff: '*** Move to: doors.csv\n+D-00',
     version: null,
-    targetOf: () => file,
+    targetOf: async () => file,
     async keepFormer() {
       writeFileSync(file.path, 'D-78, by hand\n');
       return at('copy');
@@ -224,3 +224,22 @@ test.each<[name: string, before: string | Buffer | null, text: string, after: st
   expect(await patch('create_file', name, diff)).toMatch(/^completed/);
   expect(readFileSync(at(name))).toEqual(Buffer.from(after));
 });
+
+posixTest(
+  'a file is found by its name as people write it, and a link in its place gives no access',
+  async () => {
+    const { patch, at, read, home } = openProject();
+    const onMac = 'Mo\u0308bel';
+    mkdirSync(at(onMac));
+    writeOldFile(at(`${onMac}/Ku\u0308che.txt`), 'oak\n');
+    writeOldFile(at(' notes .txt '), 'oak\n');
+    symlinkSync(join(home, 'secret.txt'), at('Tu\u0308r.txt'));
+    const change = '-oak\n+pine';
+    expect(await patch('update_file', 'M\u00f6bel/K\u00fcche.txt', change)).toMatch(/^completed/);
+    expect(await patch('create_file', at('M\u00f6bel/Bad.txt'), '+oak')).toMatch(/^completed/);
+    expect(readdirSync(at(onMac)).sort()).toEqual(['Bad.txt', 'Ku\u0308che.txt']);
+    expect(await patch('update_file', ' notes .txt ', change)).toMatch(/^completed/);
+    expect(read(' notes .txt ')).toBe('pine\n');
+    expect(await patch('create_file', 'T\u00fcr.txt', '+x')).toMatch(/^path_not_allowed/);
+  },
+);

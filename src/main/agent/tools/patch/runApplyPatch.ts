@@ -39,11 +39,11 @@ export const runApplyPatch: ToolWorker = async ({ operation }, call, services) =
   if (typeof path !== 'string' || path.trim() === '') {
     throw new ToolError('exec_failed', 'apply_patch operation without a path');
   }
-  const targetOf = (named: string): PatchTarget => {
-    const resolved = requireRoot(toolPath(named.trim(), call, services), call, services);
+  const targetOf = async (named: string): Promise<PatchTarget> => {
+    const resolved = requireRoot(await toolPath(named, call, services), call, services);
     return { path: resolved, label: services.paths.displayPath(resolved, call.context.roots) };
   };
-  const file = targetOf(path);
+  const file = await targetOf(path);
   const op = OPS.get(type);
   if (!op) throw new ToolError('exec_failed', `Unknown apply_patch operation type: ${type}`);
 

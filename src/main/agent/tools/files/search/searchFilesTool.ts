@@ -19,7 +19,7 @@ export function createSearchFilesTool(
   stuckMs = STUCK_MS,
 ): FunctionTool<'root' | 'pattern' | 'glob' | 'max_results'> {
   return async (args, call, services) => {
-    const root = pathArg(args, 'root', call, services);
+    const root = await pathArg(args, 'root', call, services);
     const pattern = requiredStringArg(args, 'pattern');
     const glob = optionalStringArg(args, 'glob') ?? null;
     const maxResults = intArg(args, 'max_results', { fallback: 200, min: 1, max: 2000 });
