@@ -6,9 +6,8 @@ import { ProjectsStore } from '../projects/ProjectsStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { AuthStore, endSignIn } from './AuthStore';
 import { hostedAuthClient } from './hostedAuthClient';
-import { sessionOf, storedSession } from './sessionFixture';
+import { SESSION_KEY, sessionOf, storedSession } from './sessionFixture';
 
-const KEY = 'session:dolva-auth';
 const auth = () => AuthStore.getState();
 const profileOf = (id: string): Profile => ({
   user: { id, email: `${id}@office.test`, full_name: id, avatar_url: null },
@@ -37,7 +36,7 @@ afterEach(async () => {
 });
 
 async function launch(answers: Parameters<typeof fakeService>[0], session?: SignInSession) {
-  if (session) await dolva.store.set(KEY, storedSession(session));
+  if (session) await dolva.store.set(SESSION_KEY, storedSession(session));
   const service = fakeService({ ...CATALOGUES, ...answers });
   await auth().init();
   return service;
@@ -66,7 +65,7 @@ test.each([
   });
   expect(await auth().verifyOtp('ada@office.test', '123456')).toEqual({ error });
   expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null, blockedMessage: error });
-  await vi.waitFor(async () => expect(await dolva.store.get(KEY)).toBeNull());
+  await vi.waitFor(async () => expect(await dolva.store.get(SESSION_KEY)).toBeNull());
   expect(lastToken()).toBeNull();
 });
 
@@ -108,7 +107,7 @@ test('a sign-in is cancelled if its session ends in another window', async () =>
   const profile = deferredResponse<Profile>();
   const launched = launch({ 'GET /auth/me': profile.answer }, sessionOf('ada', 'token'));
   await vi.waitFor(() => expect(auth().session).not.toBeNull());
-  await dolva.store.delete(KEY);
+  await dolva.store.delete(SESSION_KEY);
   await hostedAuthClient().session();
   profile.give(profileOf('ada'));
   await launched;
@@ -123,7 +122,7 @@ test('signing out without a connection clears all local data and reports the fai
   ProjectsStore.getState().select('project', 'chat');
   await expect(auth().signOut()).rejects.toThrow('fetch');
   expect(auth()).toMatchObject({ status: 'signed_out', session: null, user: null, pendingEmail: '' });
-  expect(await dolva.store.get(KEY)).toBeNull();
+  expect(await dolva.store.get(SESSION_KEY)).toBeNull();
   expect(lastToken()).toBeNull();
   expect(ProjectsStore.getState().selectedProjectId).toBeNull();
 });
@@ -148,7 +147,7 @@ test('a window reports a sign-out in another window, and follows the next sign-i
     sessionOf('ada', 'ada'),
   );
   const become = async (session: SignInSession | null) => {
-    await (session ? dolva.store.set(KEY, storedSession(session)) : dolva.store.delete(KEY));
+    await (session ? dolva.store.set(SESSION_KEY, storedSession(session)) : dolva.store.delete(SESSION_KEY));
     await hostedAuthClient().session();
   };
   await become(null);
@@ -164,7 +163,7 @@ test('a window follows when another user signs in in another window', async () =
   await launch({ 'GET /auth/me': ({ token }) => profileOf(token ?? '') }, sessionOf('ada', 'ada'));
   ProjectsStore.getState().select('project of ada', null);
   UiSettingsStore.getState().openDialog({ kind: 'share', projectId: 'project of ada' });
-  await dolva.store.set(KEY, storedSession(sessionOf('eve', 'eve')));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('eve', 'eve')));
   await hostedAuthClient().session();
   await vi.waitFor(() => expect(auth()).toMatchObject({ status: 'signed_in', user: { id: 'eve' } }));
   expect(ProjectsStore.getState().selectedProjectId).toBeNull();
@@ -177,7 +176,7 @@ test('a token that was refused for the core is renewed', async () => {
   await launch({ ...answers, 'POST /token': () => sessionOf('ada', 'fresh') }, sessionOf('ada', 'token'));
   core.push('sync.onTokenRefused', 'token');
   await vi.waitFor(() => expect(lastToken()).toBe('fresh'));
-  fakeService({ ...CATALOGUES, ...answers, 'POST /token': noConnection });
+  fakeService({ ...CATALOGUES, ...answers, 'POST /token': () => refusal(503, 'unavailable') });
   const handedOver = () => core.calls.filter(({ method }) => method === 'sync.setAccessToken').length;
   const before = handedOver();
   core.push('sync.onTokenRefused', 'fresh');

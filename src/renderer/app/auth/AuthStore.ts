@@ -9,7 +9,7 @@ import { environmentProblem, isServiceLocal } from '../buildSettings';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { registerMachine } from '../info/registerMachine';
 import { ProjectsStore } from '../projects/ProjectsStore';
-import { hostedAuthClient, renewAccessToken, SignInError } from './hostedAuthClient';
+import { accessTokenAfter, hostedAuthClient, SignInError } from './hostedAuthClient';
 import { resetAllStores } from './resetAllStores';
 
 export { currentAccessToken as getAccessToken } from './hostedAuthClient';
@@ -135,7 +135,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
   }
 
   async function renewForCore(refused: string): Promise<void> {
-    await renewAccessToken(refused);
+    await accessTokenAfter(refused).catch(() => null);
     // The core waits for a response, even if the token is unchanged.
     dolva.sync.setAccessToken(get().session?.access_token ?? null);
   }

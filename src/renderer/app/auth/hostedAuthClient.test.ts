@@ -3,15 +3,13 @@ import type { SignInSession } from '../../../shared/protocol/rest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { deferredResponse, fakeService, noConnection, refusal } from '../backend/fakeService';
 import { HostedAuthClient } from './hostedAuthClient';
-import { sessionOf, storedSession } from './sessionFixture';
-
-const KEY = 'session:dolva-auth';
+import { SESSION_KEY, sessionOf, storedSession } from './sessionFixture';
 
 beforeEach(() => vi.stubGlobal('dolva', fakeDolva().api));
 afterEach(() => vi.useRealTimers());
 
 test('two windows renew their shared session only once', async () => {
-  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), 1000));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old'), 1000));
   const service = fakeService({ 'POST /token': () => sessionOf('ada', 'new') });
   const windows = [new HostedAuthClient(), new HostedAuthClient()];
   const sessions = await Promise.all(windows.map((window) => window.session()));
@@ -20,7 +18,7 @@ test('two windows renew their shared session only once', async () => {
 });
 
 test('a request made during a sign-out still has its token', async () => {
-  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'token')));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'token')));
   fakeService({ 'POST /logout': () => null });
   const client = new HostedAuthClient();
   const asked = client.session();
@@ -33,7 +31,7 @@ test.each<[string, string, (there: HostedAuthClient) => Promise<unknown>]>([
   ['a renewal', 'POST /token', (there) => there.renew('old')],
   ['a new name', 'PUT /user', (there) => there.updateUser({ full_name: 'Ada' })],
 ])('a sign-out in one window is not undone by %s in the other', async (_, call, ask) => {
-  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old')));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old')));
   const late = deferredResponse<SignInSession>();
   const service = fakeService({ [call]: late.answer, 'POST /logout': () => null });
   const here = new HostedAuthClient();
@@ -48,14 +46,14 @@ test.each<[string, string, (there: HostedAuthClient) => Promise<unknown>]>([
   late.give(sessionOf('ada', 'new'));
 
   await asked;
-  expect(await dolva.store.get(KEY)).toBeNull();
+  expect(await dolva.store.get(SESSION_KEY)).toBeNull();
   expect(seen).toHaveBeenLastCalledWith(null, true);
   stop();
 });
 
 test('a session is renewed before it expires, retried after a failure, and ended if the service refuses it', async () => {
   vi.useFakeTimers();
-  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), 3_600_000));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old'), 3_600_000));
   const { answers } = fakeService({ 'POST /token': noConnection });
   const client = new HostedAuthClient();
   const tokens: (string | undefined)[] = [];
@@ -77,13 +75,16 @@ test.each([
   ['without a connection', noConnection],
   ['while a proxy responds', () => new Response('<h1>Welcome</h1>')],
 ])('%s, an expired session still identifies the user', async (_, answer) => {
-  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), -1000));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old'), -1000));
   fakeService({ 'POST /token': answer });
-  expect(await new HostedAuthClient().session()).toMatchObject({ access_token: 'old', user: { id: 'ada' } });
+  vi.useFakeTimers();
+  const session = new HostedAuthClient().session();
+  await vi.advanceTimersByTimeAsync(4_000);
+  expect(await session).toMatchObject({ access_token: 'old', user: { id: 'ada' } });
 });
 
 test('a new name is stored regardless of the service’s response', async () => {
-  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old')));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old')));
   fakeService({ 'PUT /user': () => ({ id: 'ada' }) });
   const client = new HostedAuthClient();
   await client.updateUser({ full_name: 'Ada Byron' });
@@ -94,15 +95,53 @@ test('a new name is stored regardless of the service’s response', async () => 
 });
 
 test('requests don’t wait for each other while the service doesn’t respond', async () => {
-  await dolva.store.set(KEY, storedSession(sessionOf('ada', 'old'), -1000));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old'), -1000));
   const late = deferredResponse<never>();
   const service = fakeService({ 'POST /token': late.answer });
   const client = new HostedAuthClient();
   const asked = [client.session(), client.session(), client.renew('old').catch(() => null)];
   await vi.waitFor(() => expect(service.count('POST /token')).toBe(1));
   service.answers['POST /token'] = noConnection;
-  late.give(refusal(504, 'timeout') as never);
+  late.give(refusal(503, 'unavailable') as never);
   await Promise.all(asked);
   await client.session();
   expect(service.count('POST /token')).toBe(1);
+});
+
+test.each([
+  ['the connection breaks', noConnection],
+  ['a proxy reports a timeout', () => refusal(504, 'timeout')],
+  [
+    'no response arrives',
+    () => new Promise((_, reject) => setTimeout(() => reject(new DOMException('', 'TimeoutError')), 4000)),
+  ],
+])('a renewal is requested again while its refresh token is still accepted if %s', async (_, lost) => {
+  vi.useFakeTimers();
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old')));
+  const service = fakeService({ 'POST /token': lost });
+  const renewed = new HostedAuthClient().renew('old');
+  await vi.advanceTimersByTimeAsync(3_900);
+  service.answers['POST /token'] = () => sessionOf('ada', 'new');
+  await vi.advanceTimersByTimeAsync(200);
+  expect(await renewed).toMatchObject({ access_token: 'new' });
+  expect(service.count('POST /token')).toBe(2);
+});
+
+test('each service has its own session, and the one that all shared is removed', async () => {
+  await dolva.store.set('session:dolva-auth', storedSession(sessionOf('ada', 'shared')));
+  // The entry is removed by the first read of a page.
+  vi.resetModules();
+  const page = await import('./hostedAuthClient');
+  const { authSessionStorage } = await import('./storedSession');
+  const use = (backendBase: string, service = 'hosted') => {
+    const content = JSON.stringify({ backendBase, signInBase: 'https://sign-in.test/auth/v1', service });
+    vi.stubGlobal('document', { querySelector: () => ({ content }) });
+    return new page.HostedAuthClient().session();
+  };
+  expect(await use('https://one.test/api/v1')).toBeNull();
+  expect(await dolva.store.get('session:dolva-auth')).toBeNull();
+  await authSessionStorage.write({ ...sessionOf('ada', 'one'), expires_at: Date.now() + 3_600_000 });
+  expect(await use('https://two.test/api/v1')).toBeNull();
+  expect(await use('http://localhost:1/key/api/v1', 'local')).toBeNull();
+  expect(await use('https://one.test/api/v1')).toMatchObject({ access_token: 'one' });
 });

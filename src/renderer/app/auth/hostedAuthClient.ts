@@ -17,6 +17,11 @@ const MAX_TIMER_MS = 2 ** 31 - 1;
  * first window.
  */
 const REQUEST_TIMEOUT_MS = 10_000;
+/**
+ * Time in ms after which a renewal without a response is requested again. The service may have replaced the
+ * refresh token, and many services accept the old one for only 10 s more.
+ */
+const REPEAT_RENEWAL_MS = 4_000;
 const NAME = 'dolva-auth';
 
 /** Thrown when the sign-in service refuses a request. */
@@ -119,11 +124,22 @@ export class HostedAuthClient {
       const before = await this.#read();
       if (!before) return null;
       if (before.access_token !== refused && isFresh(before)) return before;
-      const answer = await this.#call('POST', '/token', { refresh_token: before.refresh_token })
-        .then(sessionIn)
-        .catch(ignoreFinal);
+      const answer = await this.#requestRenewal(before).catch(ignoreFinal);
       return this.#replace(before, answer);
     });
+  }
+
+  async #requestRenewal({ refresh_token }: KeptSession): Promise<KeptSession> {
+    const request = async (timeoutMs: number) =>
+      sessionIn(await this.#call('POST', '/token', { refresh_token }, null, timeoutMs));
+    const repeatAt = Date.now() + REPEAT_RENEWAL_MS;
+    try {
+      return await request(REPEAT_RENEWAL_MS);
+    } catch (error) {
+      if (!isResponseLost(error)) throw error;
+      await new Promise((resolve) => setTimeout(resolve, repeatAt - Date.now()));
+      return request(REQUEST_TIMEOUT_MS - REPEAT_RENEWAL_MS);
+    }
   }
 
   async verify(email: string, code: string): Promise<SignInSession> {
@@ -186,6 +202,7 @@ export class HostedAuthClient {
     path: string,
     body: object,
     session: SignInSession | null = null,
+    timeoutMs = REQUEST_TIMEOUT_MS,
   ): Promise<unknown> {
     const { signInBase, signInKey } = buildSettings();
     const bearer = session?.access_token ?? signInKey;
@@ -198,7 +215,7 @@ export class HostedAuthClient {
         ...(bearer ? { Authorization: `Bearer ${bearer}` } : {}),
       },
       body: JSON.stringify(body),
-      signal: AbortSignal.timeout(REQUEST_TIMEOUT_MS),
+      signal: AbortSignal.timeout(timeoutMs),
     });
     const answer: unknown = await response.json().catch(() => null);
     if (!response.ok) {
@@ -229,6 +246,14 @@ function isFresh(session: KeptSession): boolean {
   return Date.now() < renewalTime(session);
 }
 
+/**
+ * Whether the service may have carried out a request whose response didn't arrive. A proxy then responds with
+ * 502 or 504, and a response that breaks off contains no session.
+ */
+function isResponseLost(error: unknown): boolean {
+  return !(error instanceof SignInError) || [200, 502, 504].includes(error.status);
+}
+
 /** Ignores errors for sessions that the service no longer knows: nothing is left to renew or to end. */
 function ignoreFinal(error: unknown): null {
   if (error instanceof SignInError && error.isFinal) return null;
@@ -253,9 +278,4 @@ export async function currentAccessToken(): Promise<string | null> {
 /** Returns a new access token, or null if the session has ended. Rejects if the service can't be reached. */
 export async function accessTokenAfter(refused: string | null): Promise<string | null> {
   return (await hostedAuthClient().renew(refused))?.access_token ?? null;
-}
-
-/** Returns a new access token, or null if the session has ended or the service can't be reached. */
-export function renewAccessToken(refused: string | null): Promise<string | null> {
-  return accessTokenAfter(refused).catch(() => null);
 }

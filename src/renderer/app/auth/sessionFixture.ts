@@ -9,6 +9,9 @@ export function sessionOf(user: string, token: string): SignInSession {
   };
 }
 
+/** Key of the stored session at the addresses of `fakeService`. */
+export const SESSION_KEY = 'session:dolva-auth:https://service.test/auth/v1 https://service.test/api/v1';
+
 /** Returns the session as it is stored in the settings. */
 export function storedSession(session: SignInSession, expiresInMs = 3_600_000): string {
   return JSON.stringify({ ...session, expires_at: Date.now() + expiresInMs });

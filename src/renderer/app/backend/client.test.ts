@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { listOf, number, record } from '../../../shared/read';
 import { fakeDolva } from '../../dev/fakeDolva';
-import { sessionOf, storedSession } from '../auth/sessionFixture';
+import { SESSION_KEY, sessionOf, storedSession } from '../auth/sessionFixture';
 import { ApiError, backendFetch, backendJson, setUnauthorizedHandler } from './client';
 import { fakeService, noConnection, refusal } from './fakeService';
 import { userErrorMessage } from './userErrorMessage';
@@ -10,7 +10,7 @@ const unauthorized = vi.fn();
 
 beforeEach(async () => {
   vi.stubGlobal('dolva', fakeDolva().api);
-  await dolva.store.set('session:dolva-auth', storedSession(sessionOf('ada', 'old')));
+  await dolva.store.set(SESSION_KEY, storedSession(sessionOf('ada', 'old')));
   unauthorized.mockClear();
   setUnauthorizedHandler(unauthorized);
 });
@@ -28,12 +28,24 @@ test('requests with an expired token share one new token', async () => {
 
 test.each([
   ['is also refused with the new token', () => sessionOf('ada', 'new')],
-  ['can get no new token', noConnection],
+  ['belongs to an ended session', () => refusal(401, 'unauthorized')],
 ])('a request that %s signs the user out', async (_, renewal) => {
   fakeService({ 'POST /token': renewal, 'GET /projects': () => refusal(401, 'expired') });
   const error = await backendJson(record, '/projects').catch((reason: unknown) => reason);
   expect(error).toMatchObject({ status: 401, code: 'expired', isUnauthorized: true });
   expect(unauthorized).toHaveBeenCalledOnce();
+});
+
+test('a request whose token can’t be renewed now fails, but the user stays signed in', async () => {
+  const service = fakeService({
+    'POST /token': () => refusal(503, 'unavailable'),
+    'GET /projects': ({ token }) => (token === 'new' ? {} : refusal(401, 'expired')),
+  });
+  const failure = await backendJson(record, '/projects').catch((reason: unknown) => reason);
+  expect(failure).toMatchObject({ status: 503, isUnauthorized: false });
+  expect(unauthorized).not.toHaveBeenCalled();
+  service.answers['POST /token'] = () => sessionOf('ada', 'new');
+  await expect(backendJson(record, '/projects')).resolves.toEqual({});
 });
 
 test('the token isn’t sent to other hosts', async () => {

@@ -1,6 +1,6 @@
 import { parsedJson } from '../../../shared/parsedJson';
 import type { Read } from '../../../shared/read';
-import { currentAccessToken, renewAccessToken } from '../auth/hostedAuthClient';
+import { accessTokenAfter, currentAccessToken } from '../auth/hostedAuthClient';
 import { buildSettings } from '../buildSettings';
 
 /**
@@ -65,7 +65,7 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
   const token = auth ? await currentAccessToken() : null;
   let response = await send(address, options, token);
   if (response.status === 401 && auth) {
-    const renewed = await renewAccessToken(token);
+    const renewed = await renewedToken(token);
     if (renewed) response = await send(address, options, renewed);
     if (response.status === 401) {
       const error = await errorOf(response);
@@ -75,6 +75,17 @@ export async function backendFetch(path: string, options: BackendRequestOptions 
   }
   if (!response.ok) throw await errorOf(response);
   return response;
+}
+
+/**
+ * Returns a new access token, or null if the session has ended. Throws if the sign-in service doesn't respond,
+ * because the session may still be valid then, and the user must stay signed in.
+ */
+function renewedToken(refused: string | null): Promise<string | null> {
+  return accessTokenAfter(refused).catch(() => {
+    const message = 'The sign-in service is not responding. Please try again in a minute.';
+    throw new ApiError(503, 'sign_in_unavailable', message);
+  });
 }
 
 /** Sends a request and returns its response, validated by `read`. */
