@@ -98,19 +98,33 @@ test('an invited user opens the project from the start page, with its chats', as
   expect(items).toHaveLength(1);
 });
 
+async function removeBen(): Promise<void> {
+  const members = `/api/v1/projects/${project.id}/members`;
+  const { items } = (await service.call('GET', members, undefined, ada)).body;
+  const { id } = items.find(({ email }: { readonly email: string }) => email === BEN);
+  await service.call('DELETE', `${members}/${id}`, undefined, ada);
+}
+
 test('a command of a member who is removed ends', async () => {
   const computer = await openOnBensComputer();
   const { person, machine } = computer;
   await computer.write('Run the command "sleep 3; echo pine > wood.txt"');
   await person.press('Run command');
   await person.sees('Running command');
-  const members = `/api/v1/projects/${project.id}/members`;
-  const { items } = (await service.call('GET', members, undefined, ada)).body;
-  const { id } = items.find(({ email }: { readonly email: string }) => email === BEN);
-  await service.call('DELETE', `${members}/${id}`, undefined, ada);
+  await removeBen();
   await person.sees('You no longer have access to “Harbour House”');
   await wait(4_000);
   expect(existsSync(join(machine.home, 'Copy of the house', 'wood.txt'))).toBe(false);
+});
+
+test('a removed member with only a new chat learns it on returning to the window, and can copy the draft', async () => {
+  const { person } = await openOnBensComputer();
+  await person.page.keyboard.type('My long letter');
+  await removeBen();
+  await person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await person.sees('You no longer have access to “Harbour House”');
+  await person.press('Copy unsent text');
+  await person.sees('Unsent text copied');
 });
 
 test('changing the name of a project keeps instructions that were written elsewhere meanwhile', async () => {

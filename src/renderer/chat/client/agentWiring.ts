@@ -1,8 +1,10 @@
+import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { UiSettingsStore } from '../../app/settings/UiSettingsStore';
 import { provideChatFolders } from '../../app/tabs/fileSearch';
 import { ChatSessionStore } from './ChatSessionStore';
 import { chatFolders } from './chatFolders';
 import { pageEnvironment } from './environment';
+import { reportFailure } from './session/ChatClient';
 import { wireAgent } from './session/wireAgent';
 
 let started = false;
@@ -13,6 +15,10 @@ export function startAgentWiring(): void {
   started = true;
   provideChatFolders(chatFolders);
   wireAgent(ChatSessionStore, pageEnvironment);
+  window.addEventListener('focus', () => {
+    const { selectedProjectId } = ProjectsStore.getState();
+    if (selectedProjectId) ChatSessionStore.getState().checkAccess(selectedProjectId).catch(reportFailure);
+  });
   UiSettingsStore.subscribe(({ autoApproved }, before) => {
     // The setting also applies to approvals that are already waiting in the project, even if the user changed it
     // in another window.

@@ -63,6 +63,7 @@ export interface Environment {
     | 'applyRemoteChatUpdate'
     | 'applyChatCommands'
     | 'removeProjectLocally'
+    | 'readProject'
   >;
   readonly members: () => Pick<ReturnType<typeof ProjectMembersStore.getState>, 'load' | 'forget'>;
   readonly commands: {

@@ -104,6 +104,8 @@ export interface ChatSessions {
   loadEarlier(chatId: string, runId: string): Promise<void>;
   reconnectChat(chatId: string): void;
   reconnectAll(): void;
+  /** Closes a project that the user has lost access to. */
+  checkAccess(projectId: string): Promise<void>;
   flushFrames(): void;
   activeRun(chatId: string): AgentRun | null;
 

@@ -167,7 +167,7 @@ it('opens the files that the agent wants to show, and creates the folders of its
   expect(asked('workspace.ensureSubagent')).toEqual([['/chat/sub', 's', 'doors']]);
 });
 
-it('closes the chats of a project that is no longer shared', () => {
+it('closes the chats of a project that is no longer shared', async () => {
   const changed = { type: 'project.changed', project_id: 'p', change: 'members' } as const;
   chats.socket.receive({ ...changed, user_id: 'you' });
   expect(chats.calls).toEqual([['loadMembers']]);
@@ -176,6 +176,7 @@ it('closes the chats of a project that is no longer shared', () => {
   expect(chats.session).toMatchObject({ socketStatus: 'closed', activeRunId: null });
   expect(asked('tools.cancelAll')).toEqual([['r']]);
   expect(asked('tools.runEnded')).toEqual([['r']]);
+  await vi.advanceTimersByTimeAsync(0);
   expect(chats.calls.slice(-3)).toEqual([
     ['removeProjectLocally', 'p'],
     ['forgetMembers', 'p'],

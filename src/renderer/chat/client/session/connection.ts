@@ -6,6 +6,7 @@ import { catchUp, readBeginning, readMissedRuns } from './catchUp';
 import { updateComputerUse } from './computerUse';
 import { connectionClosed, connectionOpened, connectionRefused, sendWaiting } from './delivery';
 import { loadHistory } from './loadHistory';
+import { checkAccess, loseProject } from './lostProject';
 import { attachToolResultImages } from './pictures';
 import { newChatSession } from './records';
 import { toolExecContextFor } from './toolExecContext';
@@ -22,7 +23,14 @@ export function connectionActions(
   client: ChatClient,
 ): Pick<
   ChatSessions,
-  'openChat' | 'leaveChat' | 'closeChat' | 'closeAll' | 'ensureWorkspace' | 'reconnectChat' | 'reconnectAll'
+  | 'openChat'
+  | 'leaveChat'
+  | 'closeChat'
+  | 'closeAll'
+  | 'ensureWorkspace'
+  | 'reconnectChat'
+  | 'checkAccess'
+  | 'reconnectAll'
 > {
   client.runEnded.on((chatId) => disconnectLater(client, chatId));
   client.environment.onNewToken(() => {
@@ -83,6 +91,8 @@ export function connectionActions(
       client.changeRun(chatId, run.id, (latest) => ({ ...latest, resume_error: null }));
       socket.send({ type: 'run.resume', run_id: run.id, response_id: run.openai_response_id });
     },
+
+    checkAccess: (projectId) => checkAccess(client, projectId),
 
     reconnectAll() {
       for (const socket of client.sockets.values()) socket.reconnectNow();
@@ -210,22 +220,5 @@ function handleProjectChanged(
     environment.members().load(project_id).catch(reportFailure);
     return;
   }
-  for (const { chatId, projectId } of client.sessions()) {
-    if (projectId !== project_id) continue;
-    const run = client.actions.activeRun(chatId);
-    // The service has stopped the run, but its commands on this computer would continue.
-    if (run) dolva.tools.cancelAll(run.id).catch(reportFailure);
-    client.actions.closeChat(chatId);
-  }
-  const project = environment.projects().projects.find(({ id }) => id === project_id);
-  // The window in which the user did this has already removed the project.
-  if (!project) return;
-  const { name } = project;
-  environment.projects().removeProjectLocally(project_id);
-  environment.members().forget(project_id);
-  environment.toast.message(
-    change === 'deleted'
-      ? `${name ? `“${name}”` : 'The project'} was deleted`
-      : `You no longer have access to ${name ? `“${name}”` : 'the project'}`,
-  );
+  loseProject(client, project_id, change === 'deleted').catch(reportFailure);
 }

@@ -113,6 +113,7 @@ export function scriptedChats() {
       applyRemoteChatUpdate: note('applyRemoteChatUpdate'),
       applyChatCommands: note('applyChatCommands'),
       removeProjectLocally: note('removeProjectLocally'),
+      readProject: async () => ({ kind: 'gone' }),
     }),
     members: () => ({
       async load() {

@@ -6,6 +6,7 @@ import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { pickedFileOf } from '../../client/session/attachments';
+import { reportFailure } from '../../client/session/ChatClient';
 import { type NewChatOptions, startNewChat } from '../../client/startNewChat';
 import { type ComposerProps, hasContent } from '../composer/composerProps';
 import { restoredDraft, useKeptDraft } from './newChatDrafts';
@@ -69,6 +70,8 @@ export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft
     } catch (error) {
       toast.error(userErrorMessage(error));
       setSending(false);
+      // The user may have been removed from the project.
+      ChatSessionStore.getState().checkAccess(projectId).catch(reportFailure);
     }
   };
 
