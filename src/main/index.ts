@@ -9,6 +9,7 @@ import { ensureTemporaryFolder, usualTemporaryFolder } from '../shell/host/tempo
 import { findUserDataFolder } from '../shell/host/userDataFolder';
 import { findUserFolders, type UserFolders } from '../shell/host/userFolders';
 import type { Core } from './core';
+import { systemLanguage } from './files/systemText';
 import { configuredService, type ServiceAddresses, startLocalService } from './localService';
 import { KEY_ON_INPUT, readModelKey, takeModelKey } from './modelKey';
 
@@ -120,7 +121,7 @@ const openShell = async () =>
             failed: DOLVA_UPDATE_FAILED,
           }
         : null,
-    pageSettings: serviceAddresses,
+    pageSettings: async () => ({ ...(await serviceAddresses()), language: systemLanguage }),
   });
 await ensureTemporaryFolder(usualTemporaryFolder(platform, env), userData).catch(failToStart);
 const shell = await openShell().catch(failToStart);

@@ -18,7 +18,7 @@ test.each([
 
 test('an incomplete character at the end of a part doesn’t change the encoding', () => {
   const part = Buffer.from('Tür 900 €').subarray(0, -1);
-  expect(decodeText(part, true)).toEqual({ text: 'Tür 900 ', encoding: 'utf-8' });
+  expect(decodeText(part, { isPart: true })).toEqual({ text: 'Tür 900 ', encoding: 'utf-8' });
   expect(decodeText(part).encoding).toBe('windows-1252');
 });
 
@@ -34,4 +34,31 @@ test('recognises binary files by a zero among their first bytes', () => {
   const file = Buffer.alloc(9000, 'x').fill(0, 8192);
   expect(looksBinary(file)).toBe(false);
   expect(looksBinary(file.fill(0, 8191))).toBe(true);
+});
+
+test.each([
+  ['pl', 'Łazienka ąęß', 'a3617a69656e6b6120b9eadf'],
+  ['ru-RU', 'Кухня', 'caf3f5edff'],
+  ['el', 'Κουζίνα', 'caeff5e6dfede1'],
+  ['tr', 'Banyo ğış', '42616e796f20f0fdfe'],
+  ['ja-JP', '台所 髙①', '91e48f8a20fbfc8740'],
+  ['zh-CN', '厨房', 'b3f8b7bf'],
+  ['zh-Hant-TW', '廚房', 'bc70a9d0'],
+  ['ko', '부엌', 'bacebefd'],
+  ['de-DE', 'Küche', '4bfc636865'],
+  // German text isn't valid in Shift-JIS.
+  ['ja', 'Küche', '4bfc636865'],
+])('on a system in %s, “%s” is read and written as Windows does', (language, text, hex) => {
+  const bytes = Buffer.from(hex, 'hex');
+  const read = decodeText(bytes, { language });
+  expect(read.text).toBe(text);
+  expect(Buffer.from(encodeText(read))).toEqual(bytes);
+});
+
+test('UTF-8 with a wrong byte stays readable', () => {
+  const file = Buffer.concat([Buffer.from('Küche, Tür '), Buffer.from([0xff]), Buffer.from(' Fläche')]);
+  expect(decodeText(file, { language: 'ru' })).toEqual({
+    text: 'Küche, Tür \uFFFD Fläche',
+    encoding: 'utf-8',
+  });
 });

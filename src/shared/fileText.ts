@@ -1,9 +1,18 @@
+import { type LegacyEncoding, legacyBytesOf, legacyDecoder, legacyEncodingFor } from './legacyEncodings';
+
 /** Encoding of a text file. "With mark" means that the file starts with a byte order mark. */
-export type TextEncoding = 'utf-8' | 'utf-8 with mark' | 'utf-16le' | 'utf-16be' | 'windows-1252';
+export type TextEncoding = 'utf-8' | 'utf-8 with mark' | 'utf-16le' | 'utf-16be' | LegacyEncoding;
 
 export interface FileText {
   readonly text: string;
   readonly encoding: TextEncoding;
+}
+
+interface DecodeOptions {
+  /** Whether the bytes are only the beginning of a file. An incomplete last character is then left out. */
+  readonly isPart?: boolean;
+  /** Language of the system, such as "pl". Texts without Unicode are first read as Windows writes them there. */
+  readonly language?: string;
 }
 
 // Browsers and Node both provide these classes, but the shared code includes the types of neither.
@@ -16,26 +25,42 @@ declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuf
 const MARK = '\uFEFF';
 const PROBED_BYTES = 8192;
 
-/** Characters of Windows-1252 for the bytes from 128 to 159, which are control characters in Latin-1. */
-const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
+/**
+ * Decodes a text file. Besides UTF-8 it supports UTF-16, which Revit uses for schedules, and the encodings
+ * that many other programs on Windows use. In Windows-1252 every byte is a character, so any other content
+ * survives reading and writing.
+ */
+export function decodeText(
+  bytes: Uint8Array,
+  { isPart = false, language = '' }: DecodeOptions = {},
+): FileText {
+  const encoding = encodingByMark(bytes);
+  const stream = { stream: isPart };
+  if (encoding.startsWith('utf-16')) {
+    return { text: new TextDecoder(encoding).decode(bytes, stream), encoding };
+  }
+  try {
+    return { text: new TextDecoder('utf-8', { fatal: true }).decode(bytes, stream), encoding };
+  } catch {
+    const text = new TextDecoder('utf-8').decode(bytes, stream);
+    if (encoding === 'utf-8 with mark' || isNearlyWhole(text)) return { text, encoding };
+  }
+  const likely = legacyEncodingFor(language);
+  try {
+    return { text: legacyDecoder(likely)(bytes, isPart), encoding: likely };
+  } catch {
+    return { text: legacyDecoder('windows-1252')(bytes, isPart), encoding: 'windows-1252' };
+  }
+}
 
 /**
- * Decodes a text file. Besides UTF-8 it supports UTF-16, which Revit uses for schedules, and Windows-1252,
- * which many other programs on Windows use. In Windows-1252 every byte is a character, so any other content
- * survives reading and writing. If `bytes` is only part of a file, an incomplete last character is left out.
+ * Whether a text is UTF-8 with a few wrong bytes. In other encodings, special characters are hardly ever
+ * valid in UTF-8.
  */
-export function decodeText(bytes: Uint8Array, isPart = false): FileText {
-  const encoding = encodingByMark(bytes);
-  try {
-    const label = encoding === 'utf-8 with mark' ? 'utf-8' : encoding;
-    const isUtf8 = label === 'utf-8';
-    return { text: new TextDecoder(label, { fatal: isUtf8 }).decode(bytes, { stream: isPart }), encoding };
-  } catch {
-    const signs = (sign: string) => WINDOWS_SIGNS.charAt(sign.charCodeAt(0) - 0x80);
-    // Some decoders treat Windows-1252 as Latin-1.
-    const text = new TextDecoder('windows-1252').decode(bytes).replace(/[\x80-\x9f]/g, signs);
-    return { text, encoding: 'windows-1252' };
-  }
+function isNearlyWhole(text: string): boolean {
+  const wrong = text.match(/\uFFFD/g)?.length ?? 0;
+  const right = text.match(/[^\0-\x7f\uFFFD]/g)?.length ?? 0;
+  return 2 * wrong <= right;
 }
 
 /** Encodes a text for its file. Throws if the encoding lacks one of its characters. */
@@ -54,10 +79,8 @@ export function encodeText({ text, encoding }: FileText): Uint8Array {
       }
       return new Uint8Array(view.buffer);
     }
-    case 'windows-1252':
-      return Uint8Array.from(text.match(/./gsu) ?? [], windowsByteOf);
     default:
-      return encoding satisfies never;
+      return legacyBytesOf(text, encoding);
   }
 }
 
@@ -81,12 +104,4 @@ function encodingByMark([first, second, third]: Uint8Array): TextEncoding {
   if (first === 0xff && second === 0xfe) return 'utf-16le';
   if (first === 0xfe && second === 0xff) return 'utf-16be';
   return first === 0xef && second === 0xbb && third === 0xbf ? 'utf-8 with mark' : 'utf-8';
-}
-
-function windowsByteOf(sign: string): number {
-  const code = sign.codePointAt(0) ?? 0;
-  if (code < 0x80 || (code >= 0xa0 && code <= 0xff)) return code;
-  const index = WINDOWS_SIGNS.indexOf(sign);
-  if (index === -1) throw new Error(`the file is written in Windows-1252, which has no “${sign}”`);
-  return 0x80 + index;
 }

@@ -17,6 +17,8 @@ export interface BuildSettings {
   readonly webSearch: string;
   /** `local` for the service that is included in Dolva. */
   readonly service: string;
+  /** Language of the system, as the core reads it. It tells the encoding of texts without Unicode. */
+  readonly language: string;
 }
 
 const ABSENT: BuildSettings = {
@@ -27,6 +29,7 @@ const ABSENT: BuildSettings = {
   problem: '',
   webSearch: '',
   service: '',
+  language: '',
 };
 
 export function buildSettings(): BuildSettings {

@@ -1,5 +1,6 @@
 import { type FileHandle, open } from 'node:fs/promises';
-import { decodeText, looksBinary } from '../../../shared/fileText';
+import { looksBinary } from '../../../shared/fileText';
+import { decodeUserText } from '../../files/systemText';
 
 const PREVIEW_LENGTH = 2000;
 
@@ -11,7 +12,7 @@ export async function readPreview(path: string, buffer: Buffer): Promise<string 
     const { bytesRead } = await file.read(buffer, 0, buffer.length, 0);
     const bytes = buffer.subarray(0, bytesRead);
     if (looksBinary(bytes)) return undefined;
-    const text = decodeText(bytes, true).text.slice(0, PREVIEW_LENGTH);
+    const text = decodeUserText(bytes, true).text.slice(0, PREVIEW_LENGTH);
     // Removes half of a surrogate pair at the end, because some JSON parsers reject it.
     return text.replace(/[\ud800-\udbff]$/, '');
   } catch {

@@ -1,4 +1,5 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
+import { buildSettings } from '../../app/buildSettings';
 import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
@@ -16,7 +17,9 @@ async function openCsv(source: string, signal: AbortSignal) {
   const bytes = await readFileBytes(source, signal);
   const worker = new WorkerCalls<CsvCalls>(new CsvWorker(), signal);
   const delimiter = /\.tsv$/i.test(source) ? '\t' : undefined;
-  const csv = await worker.call('open', [bytes, delimiter], { transfer: [bytes.buffer] });
+  const csv = await worker.call('open', [bytes, delimiter, buildSettings().language], {
+    transfer: [bytes.buffer],
+  });
   return { ...csv, page: (index: number) => worker.call('page', [index]) };
 }
 

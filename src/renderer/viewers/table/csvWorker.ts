@@ -6,8 +6,8 @@ import { COLUMN_LIMIT } from './rows';
 let csv: CsvText;
 
 const calls = {
-  open(bytes: Uint8Array, delimiter: string | undefined) {
-    csv = new CsvText(decodeText(bytes).text, delimiter);
+  open(bytes: Uint8Array, delimiter: string | undefined, language: string) {
+    csv = new CsvText(decodeText(bytes, { language }).text, delimiter);
     const { header, rowCount } = csv;
     return { header: header.slice(0, COLUMN_LIMIT), rowCount };
   },

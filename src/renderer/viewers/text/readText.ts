@@ -1,4 +1,5 @@
 import { decodeText } from '../../../shared/fileText';
+import { buildSettings } from '../../app/buildSettings';
 import { readFileBytes } from '../../app/files/fileBytes';
 
 const KB = 1024;
@@ -17,7 +18,10 @@ export interface TextBeginning {
 export async function readText(source: string, signal: AbortSignal): Promise<TextBeginning> {
   const bytes = await readFileBytes(source, signal);
   const isPart = bytes.length > TEXT_PREVIEW_LIMIT;
-  const { text } = decodeText(bytes.subarray(0, TEXT_PREVIEW_LIMIT), isPart);
+  const { text } = decodeText(bytes.subarray(0, TEXT_PREVIEW_LIMIT), {
+    isPart,
+    language: buildSettings().language,
+  });
   return { text, size: bytes.length };
 }
 

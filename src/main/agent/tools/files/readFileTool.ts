@@ -1,11 +1,12 @@
 import { stat } from 'node:fs/promises';
-import { decodeText, looksBinary } from '../../../../shared/fileText';
+import { looksBinary } from '../../../../shared/fileText';
 import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import { isRecord } from '../../../../shared/isRecord';
 import type { TextWindow } from '../../../../shared/records/fileTools';
 import { changedRecently, versionOf, WRITING_MS } from '../../../files/fileVersion';
 import { extensionOf } from '../../../files/paths';
 import { readBeginning } from '../../../files/readBeginning';
+import { decodeUserText } from '../../../files/systemText';
 import { ToolError } from '../../../os/toolError';
 import { viewImageTool } from '../images/viewImageTool';
 import { type FunctionTool, logLine } from '../tool';
@@ -38,7 +39,7 @@ export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (ar
     throw failure(`binary file (contains NUL bytes), only text files can be read: ${path}`);
   }
   const isPart = found.size > MAX_READ_SIZE;
-  const { text } = decodeText(bytes, isPart);
+  const { text } = decodeUserText(bytes, isPart);
   const lines = splitTextLines(text);
   const isLastCut = isPart && !/[\r\n]$/.test(text);
   if (isLastCut && lines.length > 1) lines.pop();

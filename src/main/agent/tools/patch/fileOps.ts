@@ -2,12 +2,13 @@ import type { Stats } from 'node:fs';
 import { chmod, mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { binaryKindOf } from '../../../../shared/binaryFiles';
-import { decodeText, encodeText, type FileText, looksBinary } from '../../../../shared/fileText';
+import { encodeText, type FileText, looksBinary } from '../../../../shared/fileText';
 import { NO_FILE, type PatchResult } from '../../../../shared/records/fileTools';
 import { completeStatus, noteOwnVersion, versionOf } from '../../../files/fileVersion';
 import { readBeginning } from '../../../files/readBeginning';
 import { realTarget } from '../../../files/realTarget';
 import { replaceFile } from '../../../files/replaceFile';
+import { decodeUserText } from '../../../files/systemText';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { addFileContent, PatchFailure, splitPatchEnvelope } from './envelope';
 import { encodeNewText, encodingFor } from './newText';
@@ -49,7 +50,7 @@ export async function createFileOp(request: PatchRequest): Promise<AppliedPatch>
   const beginning = before && (await readBeginning(file.path, Math.min(before.size, MAX_FILE_SIZE)));
   refuseBinary(file, beginning ?? undefined);
   const content = addFileContent(diff ?? '');
-  const bytes = encodeNewText(file.path, beginning && decodeText(beginning), content);
+  const bytes = encodeNewText(file.path, beginning && decodeUserText(beginning), content);
   await mkdir(dirname(file.path), { recursive: true });
   const lines = content === '' ? 0 : content.replace(/\n$/, '').split('\n').length;
   return write(request, before, bytes, `Created ${file.label} (+${lines})`);
@@ -65,7 +66,7 @@ export async function updateFileOp(request: PatchRequest): Promise<AppliedPatch>
     throw new PatchFailure(`Refusing to patch ${label}: file larger than 20 MB`);
   refuseBinary(file);
   const bytes = await readFile(path);
-  const former = decodeText(bytes);
+  const former = decodeUserText(bytes);
   if (former.text.includes('\0')) throw new PatchFailure(`Refusing to patch ${label}: binary file`);
   refuseUnreadable(file, bytes, former);
 

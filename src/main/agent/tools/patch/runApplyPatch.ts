@@ -34,7 +34,9 @@ const inTurn = createTaskQueue();
  * Creates, changes or deletes a text file. A patch that can't be applied is returned as a result, so that the
  * agent can correct it.
  */
-export const runApplyPatch: ToolWorker = async ({ operation }, call, services) => {
+export const runApplyPatch: ToolWorker = (...given) => inTurn(() => applyPatch(...given));
+
+const applyPatch: ToolWorker = async ({ operation }, call, services) => {
   const { type, path, diff, version } = fieldsOf(operation);
   if (typeof path !== 'string' || path.trim() === '') {
     throw new ToolError('exec_failed', 'apply_patch operation without a path');
@@ -59,7 +61,7 @@ export const runApplyPatch: ToolWorker = async ({ operation }, call, services) =
     keepFormer: (former) => keepFormerFile(services.home, former),
   };
   try {
-    return answer({ status: 'completed', ...(await inTurn(() => op(request))) });
+    return answer({ status: 'completed', ...(await op(request)) });
   } catch (error) {
     if (error instanceof ToolError) throw error;
     if (error instanceof PatchFailure) return answer({ status: 'failed', output: error.message });

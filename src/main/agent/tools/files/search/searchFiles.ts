@@ -1,10 +1,11 @@
 import { closeSync, fstatSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { binaryKindOf } from '../../../../../shared/binaryFiles';
-import { decodeText, looksBinary } from '../../../../../shared/fileText';
+import { looksBinary } from '../../../../../shared/fileText';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
 import { isOnlyInCloud, withCloudEntries } from '../../../../files/cloudFiles';
 import { extensionOf } from '../../../../files/paths';
+import { decodeUserText } from '../../../../files/systemText';
 import { byName, isHidden, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from '../../../listing/fileRules';
 import { splitTextLines } from '../splitTextLines';
 import { globToRegExp, searchPattern } from './patterns';
@@ -112,7 +113,7 @@ function readText(path: string): string | null {
     try {
       if (fstatSync(file).size > MAX_FILE_SIZE) return null;
       if (!SEARCHED_EXTENSIONS.has(ext) && looksBinary(beginningOf(file))) return null;
-      return decodeText(readFileSync(file)).text;
+      return decodeUserText(readFileSync(file)).text;
     } finally {
       closeSync(file);
     }
