@@ -1,11 +1,14 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Stop } from '../../../shared/lifecycle';
+import type { FileStat } from '../../../shared/records/files';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
 import { ProjectsStore } from '../projects/ProjectsStore';
+import { type DocumentTab, EditorTabsStore } from '../tabs/EditorTabsStore';
 import {
   bindWorkbenchSession,
   persistWorkbenchSession,
   restoreChatTabsFor,
+  restoreEditorTabs,
   unbindWorkbenchSession,
 } from './workbenchSession';
 
@@ -20,12 +23,21 @@ const chat = (id: string) => ({
 });
 
 let core: FakeDolva;
+let disk: Map<string, unknown>;
 let stop: Stop;
 
 beforeEach(() => {
   vi.useFakeTimers();
   vi.stubGlobal('window', new EventTarget());
-  core = fakeDolva();
+  disk = new Map();
+  core = fakeDolva({
+    fs: { stat: async () => ({ kind: 'file' }) as FileStat },
+    store: {
+      get: async (key) => disk.get(key) ?? null,
+      set: async (key, value) => void disk.set(key, value),
+      delete: async (key) => void disk.delete(key),
+    },
+  });
   vi.stubGlobal('dolva', core.api);
   ProjectsStore.setState({ chatsByProject: { house: [chat('a'), chat('b')] } });
   stop = persistWorkbenchSession();
@@ -33,6 +45,7 @@ beforeEach(() => {
 afterEach(() => {
   stop();
   unbindWorkbenchSession();
+  EditorTabsStore.getState().reset();
   projects().reset();
   vi.useRealTimers();
   vi.unstubAllGlobals();
@@ -83,4 +96,68 @@ test('a closed folder gets no tabs, and a damaged session results in one draft',
   expect(openChats()).toEqual([]);
   await restoreChatTabsFor('/work/house', 'house', () => true);
   expect(openChats()).toEqual(['a', null]);
+});
+
+describe('after the page froze', () => {
+  const tab = (id: string): DocumentTab => ({ id, title: id, kind: 'text', src: `/work/house/${id}` });
+  const openTabs = () => EditorTabsStore.getState().tabs.map(({ id }) => id);
+
+  async function open(): Promise<void> {
+    await restoreEditorTabs('/work/house', () => true);
+    await restoreChatTabsFor('/work/house', 'house', () => true);
+    bindWorkbenchSession('/work/house', 'house');
+  }
+
+  /** Ends the page without `pagehide`, and starts the next one. */
+  async function startAgain(): Promise<void> {
+    const left = new Map(disk);
+    stop();
+    unbindWorkbenchSession();
+    EditorTabsStore.getState().reset();
+    projects().reset();
+    ProjectsStore.setState({ chatsByProject: { house: [chat('a'), chat('b')] } });
+    disk = left;
+    stop = persistWorkbenchSession();
+    await open();
+  }
+
+  test('its folder opens without the document that had just come to the front', async () => {
+    await open();
+    projects().select('house', 'a');
+    for (const id of ['plan', 'notes', 'bomb']) {
+      EditorTabsStore.getState().openTab(tab(id));
+      await vi.advanceTimersByTimeAsync(id === 'bomb' ? 1000 : 6000);
+    }
+    await startAgain();
+    expect(openTabs()).toEqual(['plan', 'notes']);
+    expect(openChats()).toEqual(['a']);
+
+    // The restored document freezes the page after a slow download.
+    await vi.advanceTimersByTimeAsync(20_000);
+    await startAgain();
+    expect(openTabs()).toEqual(['plan']);
+
+    await vi.advanceTimersByTimeAsync(61_000);
+    await startAgain();
+    expect(openTabs()).toEqual(['plan']);
+  });
+
+  test('its folder opens without the chat that had just come to the front', async () => {
+    await open();
+    projects().select('house', 'a');
+    await vi.advanceTimersByTimeAsync(6000);
+    projects().select('house', 'b');
+    await vi.advanceTimersByTimeAsync(1000);
+    await startAgain();
+    // A new chat is in front.
+    expect(openChats()).toEqual(['a', null]);
+  });
+
+  test('a document that has just been opened is restored if the page was left as usual', async () => {
+    await open();
+    EditorTabsStore.getState().openTab(tab('plan'));
+    window.dispatchEvent(new Event('pagehide'));
+    await startAgain();
+    expect(openTabs()).toEqual(['plan']);
+  });
 });

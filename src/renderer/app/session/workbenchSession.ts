@@ -5,7 +5,13 @@ import { kindOnDisk } from '../explorer/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { saveSetting } from '../settings/keptSettings';
-import { type DocumentTab, EditorTabsStore, localPathOf, movedTab } from '../tabs/EditorTabsStore';
+import {
+  activeTabOf,
+  type DocumentTab,
+  EditorTabsStore,
+  localPathOf,
+  movedTab,
+} from '../tabs/EditorTabsStore';
 import { isTabKind } from '../tabs/tabKinds';
 
 /** Tabs that were open in a folder when it was closed. */
@@ -16,6 +22,16 @@ interface WorkbenchSession {
 }
 
 const SAVE_DELAY_MS = 250;
+/**
+ * Time in ms after which a document or chat in front counts as harmless. A frozen page runs no timers, so one
+ * that freezes the page never gets there.
+ */
+const PROVEN_MS = 5000;
+/**
+ * The same time for documents and chats that were restored. It is longer, because a file that freezes the page
+ * only after a slow download would otherwise do so each time the folder is opened.
+ */
+const RESTORED_PROVEN_MS = 60_000;
 
 interface Binding {
   readonly path: string;
@@ -27,7 +43,26 @@ interface Binding {
 let binding: Binding | null = null;
 let timer: ReturnType<typeof setTimeout> | undefined;
 
+/** The document or the chat that is visible. */
+interface Front {
+  id: string | null;
+  /** Time in ms at which it came to the front. */
+  since: number;
+  timer?: ReturnType<typeof setTimeout>;
+}
+const fronts: { readonly document: Front; readonly chat: Front } = {
+  document: { id: null, since: 0 },
+  chat: { id: null, since: 0 },
+};
+/** Ids of visible documents and chats that may still freeze the page. */
+const unproven = new Set<string>();
+/** Folder whose tabs are shown. Unlike the binding, it is known before the first tab is restored. */
+let shownPath: string | null = null;
+/** Resolves when the session of the shown folder no longer contains what froze or crashed the page. */
+let cleaned: Promise<unknown> = Promise.resolve();
+
 const keyOf = (path: string): string => `workbench:session:${encodeURIComponent(pathKey(path))}`;
+const unprovenKeyOf = (path: string): string => `workbench:unproven:${encodeURIComponent(pathKey(path))}`;
 
 /** Saves the session whenever the tabs change. Called once when the page starts. */
 export function persistWorkbenchSession(): Stop {
@@ -38,18 +73,24 @@ export function persistWorkbenchSession(): Stop {
         now.chatTabs !== before.chatTabs ||
         now.activeTabKey !== before.activeTabKey ||
         now.tabsProjectId !== before.tabsProjectId;
+      if (now.activeTabKey !== before.activeTabKey || now.chatTabs !== before.chatTabs) {
+        bringToFront('chat', now.chatTabs.find(({ key }) => key === now.activeTabKey)?.chatId ?? null);
+      }
       if (changed) saveSoon();
     }),
   );
   owner.own(
     EditorTabsStore.subscribe((now, before) => {
-      if (now.tabs !== before.tabs || now.activeTabId !== before.activeTabId) saveSoon();
+      if (now.tabs === before.tabs && now.activeTabId === before.activeTabId) return;
+      bringToFront('document', activeTabOf(now)?.id ?? null);
+      saveSoon();
     }),
   );
-  window.addEventListener('pagehide', saveAgain);
+  window.addEventListener('pagehide', leaveInOrder);
   owner.own(() => {
-    window.removeEventListener('pagehide', saveAgain);
+    window.removeEventListener('pagehide', leaveInOrder);
     clearTimeout(timer);
+    for (const front of Object.values(fronts)) clearTimeout(front.timer);
   });
   return owner.end;
 }
@@ -61,12 +102,17 @@ export function bindWorkbenchSession(path: string, projectId: string): void {
 
 /** Saves the session and stops following its changes. */
 export function unbindWorkbenchSession(): void {
-  saveAgain();
+  leaveInOrder();
   binding = null;
+  shownPath = null;
 }
 
 export function forgetWorkbenchSession(path: string): void {
-  dolva.store.delete(keyOf(path)).catch((error: unknown) => {
+  for (const key of [keyOf(path), unprovenKeyOf(path)]) forget(key);
+}
+
+function forget(key: string): void {
+  dolva.store.delete(key).catch((error: unknown) => {
     console.error('The tabs of a folder could not be forgotten', error);
   });
 }
@@ -84,14 +130,22 @@ export async function moveWorkbenchSession(from: string, to: string): Promise<vo
   saveSetting(keyOf(to), { editor: { tabs, activeTabId }, chats } satisfies WorkbenchSession);
 }
 
-/** Opens the documents of a folder again, except for deleted ones. */
+/**
+ * Opens the documents of a folder again, except for deleted ones and the one that froze or crashed the page.
+ * Called before `restoreChatTabsFor`.
+ */
 export async function restoreEditorTabs(path: string, stillCurrent: StillCurrent): Promise<void> {
-  const { tabs, activeTabId } = (await read(path)).editor;
+  shownPath = path;
+  const session = readWithoutUnproven(path);
+  cleaned = session;
+  const { tabs, activeTabId } = (await session).editor;
   const exists = await Promise.all(
     tabs.map(async (tab) => localPathOf(tab) === null || (await kindOnDisk(tab.src ?? '')) !== null),
   );
   const kept = tabs.filter((_, at) => exists[at]);
-  if (stillCurrent() && kept.length > 0) EditorTabsStore.getState().restoreTabs(kept, activeTabId);
+  if (!stillCurrent() || kept.length === 0) return;
+  EditorTabsStore.getState().restoreTabs(kept, activeTabId);
+  proveLater('document', RESTORED_PROVEN_MS);
 }
 
 export async function restoreChatTabsFor(
@@ -99,6 +153,7 @@ export async function restoreChatTabsFor(
   projectId: string,
   stillCurrent: StillCurrent,
 ): Promise<void> {
+  await cleaned;
   const session = await read(path);
   if (!stillCurrent()) return;
   const { chatTabs, tabsProjectId, chatsByProject, restoreChatTabs } = ProjectsStore.getState();
@@ -108,6 +163,62 @@ export async function restoreChatTabsFor(
   const ids = session.chats.ids.filter((id) => known.has(id));
   const { activeId } = session.chats;
   restoreChatTabs(projectId, ids, activeId !== null && ids.includes(activeId) ? activeId : null);
+  proveLater('chat', RESTORED_PROVEN_MS);
+}
+
+/**
+ * Records at once that a document or chat has come to the front. If the page freezes or crashes now, the folder
+ * opens without it, because it would freeze the page again.
+ */
+function bringToFront(kind: keyof typeof fronts, id: string | null): void {
+  const front = fronts[kind];
+  if (front.id === id) return;
+  for (const shown of Object.values(fronts)) {
+    // The page still responds, so what has been in front for a while isn't to blame for what happens next.
+    const isHarmless = shown === front || Date.now() - shown.since > PROVEN_MS;
+    if (shown.id !== null && isHarmless) unproven.delete(shown.id);
+  }
+  front.id = id;
+  front.since = Date.now();
+  if (id !== null) unproven.add(id);
+  saveUnproven();
+  proveLater(kind, PROVEN_MS);
+}
+
+function proveLater(kind: keyof typeof fronts, delay: number): void {
+  const front = fronts[kind];
+  clearTimeout(front.timer);
+  front.timer = setTimeout(() => {
+    if (front.id !== null && unproven.delete(front.id)) saveUnproven();
+  }, delay);
+}
+
+function saveUnproven(): void {
+  if (shownPath === null) return;
+  if (unproven.size > 0) saveSetting(unprovenKeyOf(shownPath), [...unproven]);
+  else forget(unprovenKeyOf(shownPath));
+}
+
+/** Called when the page or the folder is closed as usual, so that all tabs can be restored. */
+function leaveInOrder(): void {
+  if (unproven.size > 0) {
+    unproven.clear();
+    saveUnproven();
+  }
+  saveAgain();
+}
+
+/** Removes what froze or crashed the page from the session of a folder, and returns the rest. */
+async function readWithoutUnproven(path: string): Promise<WorkbenchSession> {
+  const suspects = new Set(itemsOf(await dolva.store.get(unprovenKeyOf(path)).catch(() => null)));
+  const { editor, chats } = await read(path);
+  if (suspects.size === 0) return { editor, chats };
+  const rest: WorkbenchSession = {
+    editor: { ...editor, tabs: editor.tabs.filter(({ id }) => !suspects.has(id)) },
+    chats: { ...chats, ids: chats.ids.filter((id) => !suspects.has(id)) },
+  };
+  saveSetting(keyOf(path), rest);
+  return rest;
 }
 
 function saveSoon(): void {
