@@ -1,10 +1,11 @@
-import { existsSync, mkdirSync, readFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
 import type { ChatSummary, ProjectDetail, SignInSession } from '../src/shared/protocol/rest';
 import { App } from './driver/App';
+import { Machine } from './driver/AppProcess';
 import { printedCode } from './driver/printedCode';
 
 const ADA = 'ada@office.example';
@@ -138,4 +139,37 @@ test('changing the name of a project keeps instructions that were written elsewh
   await person.sees('Project updated');
   const saved = (await service.call('GET', path, undefined, ada)).body;
   expect(saved).toMatchObject({ name: 'Boat House', instructions: 'Use feet.' });
+});
+
+test('a second computer with a copy of the data has the same chats, and runs no command of the first', async () => {
+  const { machine } = app;
+  const env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` };
+  await app.write('Dear Ben');
+  await app.person.sees('Dear Ben');
+  await app.quit();
+  const copy = new Machine();
+  cpSync(machine.userData, copy.userData, {
+    recursive: true,
+    filter: (path) => !path.endsWith(join('data', 'browser')),
+  });
+  const settings = join(copy.userData, 'dolva.json');
+  const stored = JSON.parse(readFileSync(settings, 'utf8'));
+  const [id] = Object.values(stored.machine.computers);
+  writeFileSync(settings, JSON.stringify({ ...stored, machine: { id, computers: { other: id } } }));
+
+  const second = await App.start({ machine: copy, env });
+  try {
+    await second.person.click('Harbour House');
+    await second.person.sees('Dear Ben');
+    app = await App.start({ machine, env });
+    await app.person.click('Harbour House');
+    await app.person.sees('Dear Ben');
+    await app.write('Run the command "echo pine >> wood.txt"');
+    await app.person.press('Run command');
+    await app.person.sees('is done');
+    await second.person.sees('is done');
+    expect(readFileSync(join(machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('oak\npine\n');
+  } finally {
+    await second.end();
+  }
 });

@@ -19,7 +19,7 @@ afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
 test('keys are flat, values are returned unchanged, and only this user can read the file', () => {
   const store = new SettingsStore(folder);
-  expect(written()).toEqual({ machine: { id: '' }, storage: {}, settings: {} });
+  expect(written()).toEqual({ machine: { id: '', computers: {} }, storage: {}, settings: {} });
   store.setSetting('ui.workbench.leftW', 300);
   store.setSetting('ui.off', false);
   store.setSetting('__proto__', 'an entry like any other');
@@ -61,6 +61,15 @@ test('the machine id is made once and taken from the file', () => {
   const id = new SettingsStore(folder).getMachineId();
   expect(id).toMatch(/^[0-9a-f-]{36}$/);
   expect(new SettingsStore(folder).getMachineId()).toBe(id);
+});
+
+test('a computer with a copy of the file gets an id of its own, and each computer keeps its id', () => {
+  const idOn = (computer: string | null) => new SettingsStore(folder, undefined, computer).getMachineId();
+  const first = idOn(null);
+  expect(idOn('office')).toBe(first);
+  const copy = idOn('laptop');
+  expect(copy).not.toBe(first);
+  expect([idOn(null), idOn('office'), idOn('laptop')]).toEqual([copy, first, copy]);
 });
 
 test.each([

@@ -20,7 +20,12 @@ import type { HandlersOf } from './handlers/handler';
 type Space = Record<string, unknown>;
 
 interface SettingsFile {
-  machine: { id: string };
+  machine: {
+    /** Id of this installation on the computer that used it last. */
+    id: string;
+    /** Id of this installation on each computer that has used this file or a copy of it. */
+    computers: Record<string, string>;
+  };
   /** Values that pages store under `session:` keys: the sign-in session. */
   storage: Space;
   settings: Space;
@@ -48,15 +53,19 @@ export class SettingsStore {
       isSessionKey(key) ? this.deleteStorageValue(key) : this.deleteSetting(key),
   };
 
-  /** @param tell called with a message for the user if the file is damaged */
+  /**
+   * @param tell called with a message for the user if the file is damaged
+   * @param computer text that identifies this computer, or null if the system has none
+   */
   constructor(
     userDataFolder: string,
     private readonly tell: (mishap: string) => void = () => {},
+    private readonly computer: string | null = null,
   ) {
     mkdirSync(userDataFolder, { recursive: true });
     this.#path = join(userDataFolder, 'dolva.json');
     this.#earlierPath = join(userDataFolder, 'dolva.earlier.json');
-    this.#content = this.#read() ?? { machine: { id: '' }, storage: {}, settings: {} };
+    this.#content = this.#read() ?? { machine: { id: '', computers: {} }, storage: {}, settings: {} };
     if (!existsSync(this.#path)) this.#save();
   }
 
@@ -86,13 +95,23 @@ export class SettingsStore {
     this.#save();
   }
 
-  /** Returns the id of this installation, which is created at the first call. */
+  /**
+   * Returns the id of this installation on this computer, which is created at the first call. A computer with a
+   * copy of the file gets its own, because the service sends the agent's commands to all that have the same
+   * one.
+   */
   getMachineId(): string {
-    if (this.#content.machine.id === '') {
-      this.#content.machine.id = randomUUID();
+    const { machine } = this.#content;
+    const { computer } = this;
+    const known = computer === null ? undefined : machine.computers[computer];
+    const isCopy = computer !== null && !known && Object.keys(machine.computers).length > 0;
+    const id = known || (!isCopy && machine.id) || randomUUID();
+    if (id !== machine.id || (computer !== null && !known)) {
+      machine.id = id;
+      if (computer !== null) machine.computers[computer] = id;
       this.#save();
     }
-    return this.#content.machine.id;
+    return id;
   }
 
   #write(space: Space, key: string, value: unknown): void {
@@ -190,12 +209,15 @@ function readSettings(path: string): SettingsFile {
   const stored: unknown = JSON.parse(retryWhileHeldSync(() => readFileSync(path, 'utf8')));
   if (!isRecord(stored)) throw new Error('It holds no settings.');
   const { machine = {}, storage = {}, settings = {} } = stored;
-  const { id = '' } = isRecord(machine) ? machine : { id: null };
+  const { id = '', computers = {} } = isRecord(machine) ? machine : { id: null };
   if (typeof id !== 'string' || !isRecord(storage) || !isRecord(settings)) {
     throw new Error('Its settings are of other types.');
   }
   closeToOthers(path);
-  return { machine: { id }, storage, settings };
+  const ids = Object.entries(isRecord(computers) ? computers : {}).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string',
+  );
+  return { machine: { id, computers: Object.fromEntries(ids) }, storage, settings };
 }
 
 /**

@@ -22,6 +22,7 @@ import { createModelIndex } from './models/modelIndex/createModelIndex';
 import { createModelLook } from './models/modelLook/modelLook';
 import { createModels } from './models/models';
 import { tidyModelsFolder } from './models/tidyModelsFolder';
+import { readComputerId } from './os/computerId';
 import { createDesktop } from './os/desktop';
 import { runProcess } from './os/process';
 import { createPlugins } from './plugins';
@@ -57,12 +58,13 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   const { shell, platform } = options;
   shell.app.setName(NAME);
   if (platform === 'win32') shell.app.setWindowsModelId(WINDOWS_MODEL_ID);
+  const computer = readComputerId({ platform, runProcess, dataFolder: shell.app.folders.userData });
   if (!(await shell.app.takeSingleInstanceLock())) {
     shell.app.quit();
     return null;
   }
 
-  const core = createCore(options);
+  const core = createCore(options, await computer);
   const { windows, modelIndex } = core;
   shell.app.onSecondStart.on(() => {
     const window = windows.currentMainWindow();
@@ -86,13 +88,16 @@ export async function startCore(options: StartOptions): Promise<Core | null> {
   return core;
 }
 
-function createCore({ shell, platform, backendBase, mishaps = [], links = {} }: StartOptions): Core {
+function createCore(
+  { shell, platform, backendBase, mishaps = [], links = {} }: StartOptions,
+  computer: string | null,
+): Core {
   const { home, userData } = shell.app.folders;
   const { env } = process;
   const owner = new Owner('core');
   // Registered first, so that it ends last: until then, other parts may still pass data to the sync.
   owner.own(() => sync.stop());
-  const settings = new SettingsStore(userData, (mishap) => mishaps.push(mishap));
+  const settings = new SettingsStore(userData, (mishap) => mishaps.push(mishap), computer);
   const runs = createRunRegistry(shell);
   // Registered before the clean-up of the other parts, because running agents can delay the quit.
   runs.start();
