@@ -70,6 +70,7 @@ test('the next user of a window finds nothing of the previous one, whose command
   for (const hers of ['Run command', 'And then the oak.', 'Dear Ben', 'Waiting for you']) {
     expect(shown).not.toContain(hers);
   }
+  expect(shown).toContain('Waiting for Ada Byron');
 
   await person.press('Account');
   await person.press('Log out', 'menuitem');

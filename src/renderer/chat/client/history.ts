@@ -110,7 +110,7 @@ function closedWith(record: RunRecord, replayed: AgentRun): AgentRun {
   if (isActiveRunStatus(record.status)) {
     if (isFinishedRunStatus(replayed.status)) return replayed;
     const isShown = record.status !== 'waiting_user' || hasOpenGate(replayed.steps);
-    return { ...replayed, status: isShown ? record.status : 'running' };
+    return { ...replayed, status: isShown ? record.status : 'running', waits_elsewhere: !isShown };
   }
   // Active statuses were excluded above.
   const outcome = record.status as RunOutcome;

@@ -35,6 +35,8 @@ export interface AgentRun {
   readonly computer_active: boolean;
   /** Whether the user has stopped the run. It continues until the service reports its end. */
   readonly stopping?: boolean;
+  /** Whether the agent waits for another user, or for this user on another computer. */
+  readonly waits_elsewhere?: boolean;
   readonly client_run_id?: string;
   readonly assistant_message_id?: string;
   readonly openai_response_id?: string;

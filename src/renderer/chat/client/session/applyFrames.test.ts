@@ -91,10 +91,13 @@ describe('requests for approval', () => {
     expect(chats.socket.sent).toEqual(resolved ? [answered] : []);
   });
 
-  it('are ignored if they are for another computer', () => {
+  it('only show that the run waits if they are for another computer', () => {
     chats.settings.autoApproved = 'p';
     chats.socket.receive(request('install', 'there'));
     expect([run()?.steps, chats.socket.sent]).toEqual([[], []]);
+    expect(run()?.waits_elsewhere).toBe(true);
+    chats.socket.receive(frame({ type: 'message.delta', delta: 'a' }));
+    expect(run()?.waits_elsewhere).toBe(false);
   });
 
   it('get the same answer again when the service repeats them', () => {

@@ -1,7 +1,7 @@
 import type { RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 import { UNKNOWN_FAILURE } from '../../../app/backend/userErrorMessage';
 import { bufferEvents, hasEvent } from '../history';
-import { isAlwaysAskKind, isFinishedRunStatus } from '../runs';
+import { isActiveRunStatus, isAlwaysAskKind, isFinishedRunStatus } from '../runs';
 import { applyRunEvent } from '../runs/applyRunEvent';
 import { isForeignGate, isGate } from '../runs/foreignGates';
 import { newAgentRun } from '../runs/newRun';
@@ -54,14 +54,20 @@ function handleChatFrame(
   effects: Effect[],
 ): ChatSession {
   if (frame.type === 'error') return refused(client, session, frame, effects);
-  if (!('run_id' in frame) || !frame.run_id || isForeignGate(frame, client.machineId)) return session;
-  if (isGate(frame) && isOwnRun(session.messages, frame.run_id, client.environment.userId()) === false) {
-    return session;
-  }
+  if (!('run_id' in frame) || !frame.run_id) return session;
   const old = session.runs[frame.run_id];
   if (old && isKnown(old, frame)) return session;
+  const isOthers = () => isOwnRun(session.messages, frame.run_id, client.environment.userId()) === false;
+  if (isForeignGate(frame, client.machineId) || (isGate(frame) && isOthers())) {
+    return old && isActiveRunStatus(old.status)
+      ? withRun(session, { ...old, waits_elsewhere: true })
+      : session;
+  }
 
-  const start = old ?? newRun(session.chatId, frame);
+  // Any later event shows that the run continues.
+  const start = old?.waits_elsewhere
+    ? { ...old, waits_elsewhere: false }
+    : (old ?? newRun(session.chatId, frame));
   bufferEvents(frame.run_id, [frame]);
   const applied = applyRunEvent(start, frame);
   // The service may repeat requests that were already answered, when it sends a page the frames that it has

@@ -9,7 +9,7 @@ import { mainSteps } from './stepLists';
  * itself.
  */
 function hasLiveActivity(run: AgentRun): boolean {
-  if (!isActiveRunStatus(run.status) || run.status === 'waiting_user') return true;
+  if (!isActiveRunStatus(run.status) || run.status === 'waiting_user' || run.waits_elsewhere) return true;
   if (run.message_draft.trim()) return true;
   const last = mainSteps(run.steps).at(-1);
   if (!last) return false;
