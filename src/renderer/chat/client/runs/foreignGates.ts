@@ -1,4 +1,5 @@
 import type { RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
+import type { AgentRun } from '../runTypes';
 
 type GateType = 'approval.request' | 'computer.safety_check' | 'user.question';
 
@@ -17,6 +18,11 @@ export function isGate(frame: ServiceFrame): frame is Extract<ServiceFrame, { re
 /** Whether a frame asks the user of another computer, who answers there. */
 export function isForeignGate(frame: ServiceFrame, machineId: string): boolean {
   return isGate(frame) && Boolean(frame.machine_id && machineId && frame.machine_id !== machineId);
+}
+
+/** Returns the run of another user or another computer, whose agent can't be controlling this desktop. */
+export function withoutDesktop(run: AgentRun): AgentRun {
+  return run.computer_active ? { ...run, computer_active: false } : run;
 }
 
 /** Leaves out the requests of another user's run, which only that user can answer. */

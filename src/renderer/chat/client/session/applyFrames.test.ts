@@ -197,6 +197,7 @@ describe('a run that a colleague began', () => {
       { type: 'approval.request', call_id: 'may', kind: 'shell', detail: 'rm plan.dwg', machine_id: 'here' },
       { ...command, call_id: 'do' },
       { type: 'tool.call', call_id: 'show', kind: 'open_in_app', label: '', open_path: 'https://a.example' },
+      { type: 'tool.call', call_id: 'click', kind: 'computer_call', label: '' },
     );
 
   beforeEach(() => {
@@ -216,7 +217,7 @@ describe('a run that a colleague began', () => {
     expect(exec).toHaveBeenCalledTimes(times);
     expect(chats.calls.filter(([name]) => name === 'openFileTab')).toHaveLength(times);
     expect(chats.socket.sent).toHaveLength(2 * times);
-    expect(chats.session.runs.s?.status).toBe('running');
+    expect(chats.session.runs.s).toMatchObject({ status: 'running', computer_active: times === 1 });
   });
 
   it('does nothing either while the message that began it is unknown', async () => {

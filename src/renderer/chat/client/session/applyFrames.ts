@@ -3,7 +3,7 @@ import { UNKNOWN_FAILURE } from '../../../app/backend/userErrorMessage';
 import { bufferEvents, hasEvent } from '../history';
 import { isActiveRunStatus, isAlwaysAskKind, isFinishedRunStatus } from '../runs';
 import { applyRunEvent } from '../runs/applyRunEvent';
-import { isForeignGate, isGate } from '../runs/foreignGates';
+import { isForeignGate, isGate, withoutDesktop } from '../runs/foreignGates';
 import { newAgentRun } from '../runs/newRun';
 import { isOwnRun } from '../runs/ownRuns';
 import { findStep } from '../runs/stepList';
@@ -69,7 +69,9 @@ function handleChatFrame(
     ? { ...old, waits_elsewhere: false }
     : (old ?? newRun(session.chatId, frame));
   bufferEvents(frame.run_id, [frame]);
-  const applied = applyRunEvent(start, frame);
+  const isElsewhere = isOthers() || (frame.machine_id ?? client.machineId) !== client.machineId;
+  const changed = applyRunEvent(start, frame);
+  const applied = isElsewhere ? withoutDesktop(changed) : changed;
   // The service may repeat requests that were already answered, when it sends a page the frames that it has
   // missed.
   const run = isGate(frame) ? client.answers.restoreIn(applied) : applied;
@@ -120,6 +122,7 @@ function addEffects(
       if (workspace) {
         const { subagent_id, folder } = frame;
         effects.push(() => {
+          if (!client.isOwnRun(chatId, run.id)) return;
           dolva.workspace.ensureSubagent(workspace.subagents, subagent_id, folder ?? '').catch(reportFailure);
         });
       }

@@ -3,7 +3,7 @@ import type { RunRecord } from '../../../../shared/protocol/rest';
 import { bufferEvents, bufferedEvents, resetEventBuffer, runFromHistory } from '../history';
 import { readFrame, readMessage } from '../readFrame';
 import { isActiveRunStatus, isFinishedRunStatus } from '../runs';
-import { answerableEvents, isForeignGate } from '../runs/foreignGates';
+import { answerableEvents, isForeignGate, withoutDesktop } from '../runs/foreignGates';
 import { runOrderOf } from '../runs/newRun';
 import { isOwnRun } from '../runs/ownRuns';
 import type { AgentRun } from '../runTypes';
@@ -107,7 +107,7 @@ function take(
   for (const { record, page } of loaded) {
     const isOwn = isOwnRun(all, record.id, client.environment.userId());
     const run = page ? rebuilt(record, page, session.runs[record.id], isOwn) : bare(record, session);
-    runs[record.id] = client.answers.restoreIn(run);
+    runs[record.id] = client.answers.restoreIn(isOwn === false ? withoutDesktop(run) : run);
   }
   for (const run of Object.values(session.runs)) {
     // The service may have created its list before the run began.
