@@ -85,6 +85,17 @@ export interface RunningService {
 }
 
 export async function startService(options: ServiceOptions): Promise<RunningService> {
+  try {
+    return await start(options);
+  } catch (error) {
+    // Most damage is found only when the stored data is read. The second start replaces the database.
+    if (!isDamage(error)) throw error;
+    markDamaged(options.dataFolder);
+    return start(options);
+  }
+}
+
+async function start(options: ServiceOptions): Promise<RunningService> {
   const owner = new Owner('local service');
   const { key = '' } = options;
   try {

@@ -3,7 +3,7 @@ import type { ChatMessage } from '../../shared/protocol/frames';
 import type { ChatSummary } from '../../shared/protocol/rest';
 import { inTransaction } from '../../shared/sqlite';
 import { missing } from '../failure';
-import type { ServiceDatabase } from './database';
+import { fromStored, type ServiceDatabase } from './database';
 
 /** Placeholder name of a new chat. The page animates the change to the first real name. */
 const UNNAMED = 'New chat';
@@ -90,7 +90,7 @@ export class Chats {
          FROM messages WHERE chat_id = ? ORDER BY position`,
       )
       .all(id)
-      .map((row) => ({ ...row, attachments: JSON.parse(row.attachments) }));
+      .map((row) => ({ ...row, attachments: fromStored(row.attachments) }));
   }
 
   /**
@@ -123,5 +123,5 @@ export class Chats {
 }
 
 function chatOf(row: ChatRow): Chat {
-  return { ...row, name: row.name ?? UNNAMED, commands: JSON.parse(row.commands) };
+  return { ...row, name: row.name ?? UNNAMED, commands: fromStored(row.commands) };
 }

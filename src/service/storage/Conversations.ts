@@ -1,5 +1,5 @@
 import type { Message } from '../agent/thinking/messages';
-import type { ServiceDatabase } from './database';
+import { fromStored, type ServiceDatabase } from './database';
 
 /** Stores the conversation with the language model for each chat. */
 export class Conversations {
@@ -15,7 +15,7 @@ export class Conversations {
         'SELECT message FROM conversations WHERE chat_id = ? ORDER BY position',
       )
       .all(chatId)
-      .map(({ message }) => JSON.parse(message));
+      .map(({ message }) => fromStored(message));
   }
 
   add(chatId: string, message: Message): void {

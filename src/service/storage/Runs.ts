@@ -2,7 +2,7 @@ import type { RunEventsPage, RunFrame } from '../../shared/protocol/frames';
 import type { RunError, RunRecord, RunStatus, RunUsage } from '../../shared/protocol/rest';
 import { costOf } from '../agent/model';
 import { missing } from '../failure';
-import type { ServiceDatabase } from './database';
+import { fromStored, type ServiceDatabase } from './database';
 
 /** Usage of an agent without a language model. */
 export const NO_USAGE: RunUsage = {
@@ -146,16 +146,16 @@ export class Runs {
 }
 
 function runOf({ usage: stored, ...row }: RunRow): RunRecord {
-  const usage: RunUsage = stored === null ? NO_USAGE : JSON.parse(stored);
+  const usage: RunUsage = stored === null ? NO_USAGE : fromStored(stored);
   return {
     ...row,
     ...usage,
     cost_usd: costOf(row.model),
     langfuse_trace_id: null,
-    error: row.error === null ? null : JSON.parse(row.error),
+    error: row.error === null ? null : fromStored(row.error),
   };
 }
 
 function frameOf(row: EventRow): RunFrame {
-  return JSON.parse(row.frame);
+  return fromStored(row.frame);
 }

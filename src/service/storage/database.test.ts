@@ -1,4 +1,13 @@
-import { closeSync, openSync, readdirSync, statSync, truncateSync, writeSync } from 'node:fs';
+import {
+  closeSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  truncateSync,
+  writeFileSync,
+  writeSync,
+} from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
@@ -48,4 +57,41 @@ test('a damaged database is moved away, and users can sign in again', async () =
   await service.createChat(await service.signIn());
   await service.restart(options);
   expect(mishaps).toHaveLength(1);
+});
+
+test('whichever page of the database is lost, users can sign in and still have their chat or learn where it is', async () => {
+  service = await TestService.start();
+  const path = join(service.folder, 'service.db');
+  const { id } = await service.createChat(await service.signIn());
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  await service.restart();
+  let whole = Buffer.alloc(0);
+  await service.restart({}, () => {
+    whole = readFileSync(path);
+  });
+  for (let page = 0; page < whole.length; page += 4096) {
+    const mishaps: string[] = [];
+    let isDamaged = false;
+    const options = {
+      warn: (mishap: string) => mishaps.push(mishap),
+      onDamage: () => {
+        isDamaged = true;
+      },
+    };
+    await service.restart(options, () => writeFileSync(path, Buffer.from(whole).fill(0, page, page + 4096)));
+    const readChat = async () => {
+      const session = await service.signIn();
+      return (
+        session.access_token &&
+        (await service.call('GET', `/api/v1/chats/${id}/messages`, undefined, session))
+      );
+    };
+    let chat = await readChat();
+    // The app restarts a service that has found damage.
+    if (isDamaged) {
+      await service.restart(options);
+      chat = await readChat();
+    }
+    expect(chat, `page at ${page}`).toMatchObject({ status: mishaps.length > 0 ? 404 : 200 });
+  }
 });

@@ -55,6 +55,18 @@ export function isDamage(error: unknown): boolean {
   return error instanceof Damage || /^SQLITE_(?:CORRUPT|NOTADB)/.test(errorCodeOf(error) ?? '');
 }
 
+/**
+ * Parses JSON from the database. SQLite doesn't notice zeros in the middle of a long text, so unreadable JSON is
+ * damage.
+ */
+export function fromStored<Value>(json: string): Value {
+  try {
+    return JSON.parse(json);
+  } catch {
+    throw new Damage('stored JSON is unreadable');
+  }
+}
+
 /** Makes the next start replace the database. */
 export function markDamaged(folder: string): void {
   writeFileSync(join(folder, MARK), '');

@@ -31,8 +31,9 @@ export class TestService {
     return new TestService(folder, options, running);
   }
 
-  async restart(options: Partial<ServiceOptions> = this.options): Promise<void> {
+  async restart(options: Partial<ServiceOptions> = this.options, whileStopped = () => {}): Promise<void> {
     this.#running.stop();
+    whileStopped();
     this.#running = await startService({ dataFolder: this.folder, pauses: false, ...options });
   }
 
