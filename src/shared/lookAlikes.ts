@@ -12,15 +12,11 @@ const PLAIN: ReadonlyMap<string, string> = new Map(
   Object.entries(LOOK_ALIKES).flatMap(([plain, others]) => Array.from(others, (other) => [other, plain])),
 );
 
-/** Returns a plain character with all characters that look like it, for use in a regular expression's class. */
-export function lookAlikesOf(sign: string): string {
-  const plain = PLAIN.get(sign) ?? sign;
-  return plain + (plain === '' ? sign : (LOOK_ALIKES[plain] ?? ''));
-}
+const ANY_LOOK_ALIKE = new RegExp(`[${[...PLAIN.keys()].join('')}]`, 'g');
 
 /** Returns a text in which characters that look the same are the same. */
 export function withoutLookAlikes(text: string): string {
-  return foldLookAlikes(text).text;
+  return text.normalize('NFC').replace(ANY_LOOK_ALIKE, (sign) => PLAIN.get(sign) ?? sign);
 }
 
 interface FoldedText {

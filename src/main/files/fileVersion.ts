@@ -32,9 +32,13 @@ export function noteOwnVersion(version: string): void {
   }
 }
 
+export function isOwnVersion(status: Status): boolean {
+  return ownVersions.has(versionOf(status));
+}
+
 /** Whether another program has changed the file within this time, so that it may still be writing. */
 export function changedRecently(status: Status, ms: number): boolean {
-  return Date.now() - status.mtimeMs < ms && !ownVersions.has(versionOf(status));
+  return Date.now() - status.mtimeMs < ms && !isOwnVersion(status);
 }
 
 /**

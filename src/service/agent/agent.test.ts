@@ -63,6 +63,13 @@ test.each<[message: string, answer: RegExp]>([
   expect(await page.answer()).toMatch(answer);
 });
 
+test('names the text files that are too large to be searched', async () => {
+  writeOldFile(join(folder, 'House.ifc'), 'x'.repeat(5 * 1024 * 1024 + 1));
+  page.ask('find fire door', folder);
+  await page.runNextTool(tools);
+  expect(await page.answer()).toMatch(/^No text file .*larger than 5 MB:\n- `.*House.ifc`$/s);
+});
+
 test('finds text with special characters', async () => {
   const text = '-e $(touch hacked) "; touch hacked; " 100%';
   writeFileSync(join(folder, 'costs #1.txt'), `Doors\n${text}\n`);

@@ -85,7 +85,7 @@ export const LOOKING_TOOLS = {
   },
   search_files: {
     description:
-      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them. files_in_cloud counts files that are not on this computer; tell the user.',
+      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them. files_in_cloud counts files that are not on this computer; tell the user. Files above 5 MB aren’t searched: files_too_large names them. Search them with a command, or tell the user.',
     parameters: objectSchema(
       { root: text('Folder'), pattern: text('Regular expression'), glob: text('Such as *.csv') },
       'root',

@@ -1,7 +1,8 @@
+import { homedir } from 'node:os';
 import type { ProjectListingEntry } from '../../../shared/records/tools';
 
-/** Folders with generated files, dependencies or data of other programs. */
-export const SKIP_DIRECTORIES: ReadonlySet<string> = new Set([
+/** Folders with dependencies or data of other programs. */
+const FOREIGN_FOLDERS: ReadonlySet<string> = new Set([
   'node_modules',
   '.git',
   '.svn',
@@ -12,14 +13,33 @@ export const SKIP_DIRECTORIES: ReadonlySet<string> = new Set([
   'venv',
   '.idea',
   '.vscode',
-  'dist',
-  'build',
-  'out',
   '.next',
   '.cache',
-  'Library',
   '.Trash',
 ]);
+
+/** Folders into which programs are built. In other projects, they may contain plans. */
+const BUILT_FOLDERS: ReadonlySet<string> = new Set(['dist', 'build', 'out']);
+
+/** Matches the files that describe how a program is built. */
+const PROGRAM_FILE =
+  /^(?:package\.json|CMakeLists\.txt|Makefile|pom\.xml|build\.gradle(?:\.kts)?|Cargo\.toml|go\.mod|pyproject\.toml|setup\.py|.+\.(?:sln|csproj|vcxproj))$/i;
+
+/**
+ * Returns a function that tells whether a folder below another one is left out of lists and searches, because
+ * it contains generated files, dependencies or data of other programs.
+ */
+export function leftOutFolders(
+  folder: string,
+  entries: readonly { readonly name: string }[],
+  home = homedir(),
+): (name: string) => boolean {
+  return (name) =>
+    FOREIGN_FOLDERS.has(name) ||
+    // macOS keeps the data of all programs there.
+    (name === 'Library' && folder === home) ||
+    (BUILT_FOLDERS.has(name) && entries.some((entry) => PROGRAM_FILE.test(entry.name)));
+}
 
 /** Extensions of text files. Files without an extension are treated as text, too. */
 export const TEXT_EXTENSIONS: ReadonlySet<string> = new Set(

@@ -5,9 +5,9 @@ import type {
   ProjectListingEntry,
   ProjectListingRequest,
 } from '../../../shared/records/tools';
-import { type FolderEntry, isOnlyInCloud, withCloudEntries } from '../../files/cloudFiles';
+import { isOnlyInCloud, withCloudEntries } from '../../files/cloudFiles';
 import { extensionOf } from '../../files/paths';
-import { byName, isHidden, manifestEntryCost, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from './fileRules';
+import { byName, isHidden, leftOutFolders, manifestEntryCost, TEXT_EXTENSIONS } from './fileRules';
 import { OrderedApplyQueue } from './OrderedApplyQueue';
 import { ReadBufferPool } from './ReadBufferPool';
 import { readPreview } from './readPreview';
@@ -56,10 +56,12 @@ export async function indexProjectSources({
     add({ entry: { path: folder, kind: 'folder', size: 0, ext: '' } });
     const children = await readdir(folder, { withFileTypes: true }).catch(() => null);
     if (!children) return add(SKIPPED);
+    const isLeftOut = leftOutFolders(folder, children);
     for (const child of withCloudEntries(folder, children).sort(byName)) {
       if (truncated) return;
       const path = join(folder, child.name);
-      if (isLeftOut(child)) add(SKIPPED);
+      const isSkipped = child.isDirectory() && isLeftOut(child.name);
+      if (isSkipped || isHidden(child.name) || child.isSymbolicLink()) add(SKIPPED);
       else if (child.isDirectory()) await walk(path);
       else if (child.isFile()) await addFile(path);
     }
@@ -72,14 +74,6 @@ export async function indexProjectSources({
   }
   await results.drain();
   return { generated_at: new Date().toISOString(), entries, truncated, skipped };
-}
-
-function isLeftOut(child: FolderEntry): boolean {
-  return (
-    isHidden(child.name) ||
-    child.isSymbolicLink() ||
-    (child.isDirectory() && SKIP_DIRECTORIES.has(child.name))
-  );
 }
 
 async function readFileEntry(path: string, buffer: Buffer): Promise<Found> {

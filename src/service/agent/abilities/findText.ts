@@ -50,12 +50,15 @@ export const findText: Ability<FindWish> = {
     const name = code(turn.workplace.nameOf(folder));
     requireText(turn, folder, 'search');
     await turn.say(`I’ll look for ${code(text)} in ${name}.`);
-    const { matches } = await turn.use<FoundLines>(
+    const { matches, ...found } = await turn.use<FoundLines>(
       'search_files',
       { root: folder, pattern: escapeRegExp(text), max_results: MAX_FOUND },
       { purpose: `search ${name}`, detail: text },
     );
-    if (matches.length === 0) return `No text file in ${name} contains ${code(text)}.`;
+    const gaps = gapsOf(found);
+    if (matches.length === 0) {
+      return [`No text file in ${name} contains ${code(text)}.`, ...gaps].join('\n\n');
+    }
     const files = new Set(matches.map(({ path }) => path));
     const shown = matches.slice(0, MAX_LINES);
     return [
@@ -67,6 +70,20 @@ export const findText: Ability<FindWish> = {
         return [`${fileLink(turn.workplace.nameOf(file), file)}\n${bullets(rows)}`];
       }),
       ...(matches.length > shown.length ? ['Only the first lines are shown.'] : []),
+      ...gaps,
     ].join('\n\n');
   },
 };
+
+/** Returns a paragraph for each reason why files weren't searched completely. */
+function gapsOf({
+  files_too_large = [],
+  files_being_written = [],
+}: Pick<FoundLines, 'files_too_large' | 'files_being_written'>): readonly string[] {
+  const named = (reason: string, files: readonly string[]) =>
+    files.length > 0 ? [`${reason}:\n${bullets(files.map(code))}`] : [];
+  return [
+    ...named('I haven’t searched these files, because they are larger than 5 MB', files_too_large),
+    ...named('These files are being written, so they may contain more', files_being_written),
+  ];
+}

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, truncateSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { read } from '@e965/xlsx';
 import { beforeAll, expect, test } from 'vitest';
@@ -130,7 +130,11 @@ test('finds lines in text files, sorted by file name', () => {
     'data.xyz': 'fire door\0',
     'note.xyz': `fire door${'!'.repeat(500)}`,
     '.hidden.txt': 'fire door',
-    'build/x.txt': 'fire door',
+    'out/x.txt': 'fire door',
+    'Library/x.txt': 'fire door',
+    'script/package.json': '',
+    'script/out/x.txt': 'fire door',
+    'long.txt': `${'!'.repeat(2000)}fire door${'!'.repeat(2000)}`,
     'large.txt': 'fire door',
     'old.txt': Buffer.from('T\xfcr: fire door', 'latin1'),
   });
@@ -148,17 +152,23 @@ test('finds lines in text files, sorted by file name', () => {
       'a/2.csv:1:fire door',
       'b.txt:2:Fire door',
       'b.txt:3:fire door',
+      'Library/x.txt:1:fire door',
+      `long.txt:1:…${'!'.repeat(250)}fire door${'!'.repeat(241)}…`,
       `note.xyz:1:fire door${'!'.repeat(491)}…`,
       'old.txt:1:Tür: fire door',
+      'out/x.txt:1:fire door',
     ],
     truncated: false,
-    files_scanned: 5,
-    files_left_out: 3,
+    files_scanned: 9,
+    files_left_out: 2,
+    files_too_large: [join(folder, 'large.txt')],
   });
   expect(search('door', '*.{csv,log}').found).toHaveLength(2);
   expect(search('door', 'a/**/*.csv').found).toHaveLength(1);
   expect(search('door', null, 4)).toMatchObject({ truncated: true, files_scanned: 3 });
-  expect(search('fire (door').found).toEqual([]);
+  expect(search('fire (door')).toMatchObject({ found: [], searched_as_plain_text: true });
+  writeFileSync(join(folder, 'b.txt'), 'half a li');
+  expect(search('line').files_being_written).toEqual([join(folder, 'b.txt')]);
 });
 
 let program: URL;

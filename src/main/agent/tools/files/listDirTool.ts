@@ -6,7 +6,7 @@ import type { FolderList } from '../../../../shared/records/fileTools';
 import { withCloudEntries } from '../../../files/cloudFiles';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
-import { byName, isHidden, SKIP_DIRECTORIES } from '../../listing/fileRules';
+import { byName, isHidden, leftOutFolders } from '../../listing/fileRules';
 import { type FunctionTool, logLine } from '../tool';
 import { boolArg, intArg, pathArg } from '../toolArguments';
 
@@ -34,10 +34,10 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = as
     if (levels === 0) return;
     services.refuseWhenStopped(call.context.run_id);
     const children = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    const isLeftOut = leftOutFolders(folder, children);
     for (const child of withCloudEntries(folder, children).sort(byName)) {
       const isFolder = child.isDirectory();
-      if ((!includeHidden && isHidden(child.name)) || (isFolder && SKIP_DIRECTORIES.has(child.name)))
-        continue;
+      if ((!includeHidden && isHidden(child.name)) || (isFolder && isLeftOut(child.name))) continue;
       if (!isFolder && !child.isFile()) continue;
       truncated ||= paths.length === MAX_ENTRIES;
       if (truncated) return;

@@ -4,11 +4,12 @@ import { binaryKindOf } from '../../../../../shared/binaryFiles';
 import { looksBinary } from '../../../../../shared/fileText';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
 import { isOnlyInCloud, withCloudEntries } from '../../../../files/cloudFiles';
+import { changedRecently, WRITING_MS } from '../../../../files/fileVersion';
 import { extensionOf } from '../../../../files/paths';
 import { decodeUserText } from '../../../../files/systemText';
-import { byName, isHidden, SKIP_DIRECTORIES, TEXT_EXTENSIONS } from '../../../listing/fileRules';
+import { byName, isHidden, leftOutFolders, TEXT_EXTENSIONS } from '../../../listing/fileRules';
 import { splitTextLines } from '../splitTextLines';
-import { globToRegExp, searchPattern } from './patterns';
+import { globFilter, searchPattern } from './patterns';
 
 export interface FileSearch {
   readonly root: string;
@@ -22,6 +23,8 @@ export interface FileSearch {
 
 const MAX_FILE_SIZE = 5 * 1024 * 1024;
 const MAX_LINE_LENGTH = 500;
+/** Maximum number of files that a result names in each list. */
+const MAX_NAMED = 20;
 
 const SEARCHED_EXTENSIONS = new Set([
   ...TEXT_EXTENSIONS,
@@ -38,7 +41,9 @@ const SHAPE_EXTENSIONS = new Set(['stl', 'step', 'stp']);
 export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSearch): FoundLines {
   const latest = performance.now() + timeMs;
   const wanted = searchPattern(pattern);
-  const files = glob === null ? null : globToRegExp(glob);
+  const tooLarge: string[] = [];
+  const beingWritten: string[] = [];
+  const files = glob === null ? null : globFilter(glob);
   const matches: FoundLines['matches'][number][] = [];
   let scanned = 0;
   let leftOut = 0;
@@ -49,29 +54,50 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
     files_scanned: scanned,
     files_left_out: leftOut,
     ...(inCloud > 0 && { files_in_cloud: inCloud }),
+    ...(tooLarge.length > 0 && { files_too_large: shortened(tooLarge) }),
+    ...(beingWritten.length > 0 && { files_being_written: shortened(beingWritten) }),
+    ...(wanted.isPlainText && { searched_as_plain_text: true }),
   });
   for (const { path, name } of filesBelow(root)) {
     if (performance.now() > latest) return result(true);
-    if (files && !files.test(glob?.includes('/') ? name : basename(name))) continue;
+    if (files && !files(name)) continue;
     const status = statSync(path, { throwIfNoEntry: false });
     if (status && isOnlyInCloud(status)) {
       inCloud += 1;
       continue;
     }
-    const text = readText(path);
-    if (text === null) {
+    const found = readText(path);
+    if (found === 'too large') {
+      tooLarge.push(path);
+      continue;
+    }
+    if (found === null) {
       leftOut += 1;
       continue;
     }
     scanned += 1;
-    for (const [index, line] of splitTextLines(text).entries()) {
-      if (!wanted.test(line)) continue;
-      const shown = line.length > MAX_LINE_LENGTH ? `${line.slice(0, MAX_LINE_LENGTH)}…` : line;
-      matches.push({ path, line: index + 1, text: shown });
+    if (status && changedRecently(status, WRITING_MS)) beingWritten.push(path);
+    for (const [index, line] of splitTextLines(found.text).entries()) {
+      const position = wanted.find(line);
+      if (position < 0) continue;
+      matches.push({ path, line: index + 1, text: partAround(line, position) });
       if (matches.length === maxResults) return result(true);
     }
   }
   return result(false);
+}
+
+/** Returns the beginning of a long line, or the part around the match if it comes later. */
+function partAround(line: string, position: number): string {
+  if (line.length <= MAX_LINE_LENGTH) return line;
+  const start = position < MAX_LINE_LENGTH / 2 ? 0 : position - MAX_LINE_LENGTH / 2;
+  const end = start + MAX_LINE_LENGTH;
+  return `${start > 0 ? '…' : ''}${line.slice(start, end)}${end < line.length ? '…' : ''}`;
+}
+
+function shortened(paths: readonly string[]): readonly string[] {
+  if (paths.length <= MAX_NAMED) return paths;
+  return [...paths.slice(0, MAX_NAMED), `… and ${paths.length - MAX_NAMED} more`];
 }
 
 interface FoundFile {
@@ -86,11 +112,13 @@ function* filesBelow(root: string): Generator<FoundFile> {
 }
 
 function* filesIn(folder: string, prefix: string): Generator<FoundFile> {
-  for (const child of childrenOf(folder)) {
+  const children = childrenOf(folder);
+  const isLeftOut = leftOutFolders(folder, children);
+  for (const child of children) {
     const found = { path: join(folder, child.name), name: prefix + child.name };
     if (isHidden(child.name)) continue;
     if (child.isFile()) yield found;
-    else if (child.isDirectory() && !SKIP_DIRECTORIES.has(child.name)) {
+    else if (child.isDirectory() && !isLeftOut(child.name)) {
       yield* filesIn(found.path, `${found.name}/`);
     }
   }
@@ -104,16 +132,16 @@ function childrenOf(folder: string) {
   }
 }
 
-/** Returns the text of a file, or null if the file is binary, too large or unreadable. */
-function readText(path: string): string | null {
+/** Returns the text of a file, or null if the file is binary or unreadable. */
+function readText(path: string): { readonly text: string } | 'too large' | null {
   const ext = extensionOf(path);
   if (binaryKindOf(path) !== null || SHAPE_EXTENSIONS.has(ext)) return null;
   try {
     const file = openSync(path, 'r');
     try {
-      if (fstatSync(file).size > MAX_FILE_SIZE) return null;
       if (!SEARCHED_EXTENSIONS.has(ext) && looksBinary(beginningOf(file))) return null;
-      return decodeUserText(readFileSync(file)).text;
+      if (fstatSync(file).size > MAX_FILE_SIZE) return 'too large';
+      return decodeUserText(readFileSync(file));
     } finally {
       closeSync(file);
     }

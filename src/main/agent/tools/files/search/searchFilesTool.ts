@@ -1,4 +1,6 @@
-import { existsSync } from 'node:fs';
+import { existsSync, statSync } from 'node:fs';
+import type { FoundLines } from '../../../../../shared/records/fileTools';
+import { isOwnVersion } from '../../../../files/fileVersion';
 import { ToolError, toToolError } from '../../../../os/toolError';
 import { WorkerClient, WorkerTimeout } from '../../../../workers/WorkerClient';
 import { startThread, workerProgram } from '../../../../workers/workers';
@@ -38,7 +40,8 @@ export function createSearchFilesTool(
     }, LOOK_EVERY_MS);
     try {
       const search = { root, pattern, glob, maxResults, timeMs: TIME_MS };
-      return { output: await thread.request('search', [search], stuckMs) };
+      const found = await thread.request('search', [search], stuckMs);
+      return { output: withoutOwnFiles(found) };
     } catch (error) {
       if (!(error instanceof WorkerTimeout)) throw error;
       throw new ToolError('exec_failed', 'search_files: this pattern takes too long. Use a simpler one.');
@@ -47,6 +50,15 @@ export function createSearchFilesTool(
       thread.kill();
     }
   };
+}
+
+/** Removes the files that the agent has just written itself. Only this thread knows them. */
+function withoutOwnFiles({ files_being_written, ...found }: FoundLines): FoundLines {
+  const others = files_being_written?.filter((path) => {
+    const status = statSync(path, { throwIfNoEntry: false });
+    return !status || !isOwnVersion(status);
+  });
+  return others?.length ? { ...found, files_being_written: others } : found;
 }
 
 export const searchFilesTool = createSearchFilesTool();
