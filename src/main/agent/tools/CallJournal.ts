@@ -37,7 +37,7 @@ export class CallJournal {
     const before = begin(path);
     if (before) return before;
     const result = await run();
-    await replaceFile(path, Buffer.from(JSON.stringify(result))).catch(reportFailure);
+    await replaceFile(path, Buffer.from(JSON.stringify(withoutImages(result)))).catch(reportFailure);
     return result;
   }
 
@@ -49,6 +49,16 @@ export class CallJournal {
       if (Date.now() - mtimeMs > KEPT_MS) await rm(path, { recursive: true, force: true });
     }
   }
+}
+
+/** Leaves out the images of a result, which may show the user's programs, and notes that for the agent. */
+function withoutImages(stored: ToolExecResult): ToolExecResult {
+  if (!stored.ok || !isRecord(stored.result) || !Array.isArray(stored.result.images)) return stored;
+  const { images, output, ...rest } = stored.result;
+  if (images.length === 0) return stored;
+  const images_note =
+    'The images of this call are no longer available. Take a new screenshot instead of running it again.';
+  return { ok: true, result: { ...rest, output: isRecord(output) ? { ...output, images_note } : output } };
 }
 
 /**

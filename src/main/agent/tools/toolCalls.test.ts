@@ -6,6 +6,8 @@ import { posixTest } from '../../../shell/testing/systems';
 import { SettingsStore } from '../../settings';
 import { createProjectRoots } from '../projectRoots';
 import { openAgent } from '../testing/openAgent';
+import { temporaryFolder } from '../testing/temporaryFolder';
+import { CallJournal } from './CallJournal';
 import { ToolResultCache } from './toolResultCache';
 
 afterEach(() => void vi.useRealTimers());
@@ -95,6 +97,16 @@ describe('after a crash', () => {
     expect(existsSync(join(next.home, 'runs'))).toBe(false);
     agent.cancelRunChildren();
     await broken;
+  });
+
+  test('images of the user’s programs are not on the disk, and the agent learns that they are missing', async () => {
+    const folder = temporaryFolder();
+    const request = picture('work', 'app_batch');
+    const run = async () => ({ ok: true, result: { output: { width: 8 }, images: ['PIXELS'] } }) as const;
+    expect(await new CallJournal(folder).once(request, run)).toEqual(await run());
+    const again = JSON.stringify(await new CallJournal(folder).once(request, run));
+    expect(again).toMatch(/"width":8.*no longer available/);
+    expect(again).not.toContain('PIXELS');
   });
 
   test('read-only calls run again', async () => {

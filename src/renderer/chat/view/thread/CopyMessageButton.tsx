@@ -2,6 +2,7 @@ import { Check, Copy } from 'lucide-react';
 import type { MouseEvent, ReactNode } from 'react';
 import { toast } from 'sonner';
 import { cn } from '../../../kit/cn';
+import { DRAWN_LENGTH } from '../markdown/AnswerText';
 import { portableMarkup } from '../markdown/copyMarkup';
 import { useCopied } from '../useCopied';
 
@@ -16,7 +17,9 @@ export interface CopyMessageButtonProps {
 export function CopyMessageButton({ text, children, end = false }: CopyMessageButtonProps) {
   const { copied, copy } = useCopied();
   const copyMessage = async ({ currentTarget }: MouseEvent) => {
-    const drawn = currentTarget.closest('article')?.querySelector('.markdown');
+    // A very long text is drawn only in part, but copied as a whole.
+    const isWhole = text.length <= DRAWN_LENGTH;
+    const drawn = isWhole ? currentTarget.closest('article')?.querySelector('.markdown') : null;
     await copy(text, drawn ? portableMarkup(drawn) : undefined).catch(() =>
       toast.error('Could not copy that message'),
     );
