@@ -19,6 +19,7 @@ import { createShellCalls } from './shell/shellCalls';
 import { createSkillsFolder } from './skills/createSkillsFolder';
 import { createTerminalStream } from './terminalStream';
 import { CallJournal } from './tools/CallJournal';
+import { SeenFiles } from './tools/files/SeenFiles';
 import { TOOL_WORDS } from './tools/functionTools';
 import { removeOldFormerFiles } from './tools/patch/formerFiles';
 import type { ToolServices } from './tools/tool';
@@ -96,6 +97,7 @@ export function createAgent(needs: AgentNeeds): Agent {
     modelIndex: needs.modelIndex,
     modelLook: needs.modelLook,
     paths,
+    seenFiles: new SeenFiles(),
     projectRoots,
     workspaces,
     shells,

@@ -79,7 +79,12 @@ export async function changeFile(
     const about = { purpose: `read ${name}`, detail: file };
     const text = await turn.use<TextWindow>('read_file', { path: file, limit: MAX_LINES }, about);
     if (text.truncated) throw new Unable(`${name} is too long for me to change.`);
-    return { ...edit(text.content), version: text.version };
+    try {
+      return { ...edit(text.content), version: text.version };
+    } catch (error) {
+      // Says that lines may be missing because another program is still writing the file.
+      throw error instanceof Unable && text.note ? new Unable(`${error.message} ${text.note}.`) : error;
+    }
   };
   const write = async ({ diff, version }: { readonly diff: string; readonly version: string }) => {
     const operation = { type: 'update_file', path: file, diff, version } as const;

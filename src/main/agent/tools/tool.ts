@@ -13,6 +13,7 @@ import type { SkillsFolder } from '../skills/SkillsFolder';
 import type { TerminalStream } from '../terminalStream';
 import type { UserCommands } from '../userCommands/userCommands';
 import type { Workspaces } from '../workspace';
+import type { SeenFiles } from './files/SeenFiles';
 import type { IndexReading } from './modelIndex/findModel';
 import type { ToolCall, ToolPayload } from './toolCall';
 
@@ -27,6 +28,7 @@ export interface ToolServices {
   refuseWhenStopped(runId: string): void;
 
   readonly paths: PathPolicy;
+  readonly seenFiles: SeenFiles;
   readonly projectRoots: ProjectRoots;
   readonly workspaces: Workspaces;
   readonly shells: ShellCalls;

@@ -35,7 +35,10 @@ export interface PatchRequest {
 /**
  * Result of a patch that was applied. Errors that the agent can correct are thrown as `PatchFailure` instead.
  */
-export type AppliedPatch = Omit<PatchResult, 'status'>;
+export interface AppliedPatch extends Omit<PatchResult, 'status'> {
+  /** Version of the file that was changed. */
+  readonly before: string;
+}
 
 const MAX_FILE_SIZE = 20 * 1024 * 1024;
 
@@ -105,7 +108,10 @@ async function completeFile({ file, version }: PatchRequest, purpose: string): P
   if (before === 'busy') {
     throw new PatchFailure(`Another program is still writing ${label}. Try again when it has finished.`);
   }
-  if (version !== null && version !== versionOf(before)) throw changedMeanwhile(file, version === NO_FILE);
+  // Nothing is lost if the file was deleted meanwhile.
+  if (before && version !== null && version !== versionOf(before)) {
+    throw changedMeanwhile(file, version === NO_FILE);
+  }
   return before;
 }
 
@@ -196,6 +202,7 @@ async function withFormer(
   const version = written && versionOf(await statusOf(written));
   if (version) noteOwnVersion(version);
   return {
+    before: versionOf(before),
     output: former === null ? output : `${output}. The former file is in ${former}`,
     ...(version && { version }),
     ...(former !== null && { former }),

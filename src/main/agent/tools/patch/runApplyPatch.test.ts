@@ -40,7 +40,7 @@ function openProject() {
   const at = (name: string) => join(folder, name);
   const read = (name: string) => readFileSync(at(name), 'latin1');
   const shown = () => chunksOf(window).map(({ data }) => data.replaceAll(sep, '/'));
-  return { apply, patch, at, read, shown, folder, home };
+  return { call, apply, patch, at, read, shown, folder, home };
 }
 
 test('creates, changes, moves and deletes files, and shows this to the user', async () => {
@@ -170,6 +170,23 @@ test('a file that was changed since the agent has seen it stays unchanged', asyn
   });
   await expect(saved).rejects.toThrow('doors.csv was changed in the meantime');
   expect(read('doors.csv')).toBe('D-78, by hand\n');
+});
+
+test('an agent that names no version doesn’t replace what somebody has saved since it read the file', async () => {
+  const { patch, at, read, call, folder } = openProject();
+  const readFile = () =>
+    call('function', { name: 'read_file', arguments: { path: 'doors.csv' } }, { roots: [folder] });
+  await readFile();
+  expect(await patch('update_file', 'doors.csv', '-D-01\n+D-1')).toMatch(/^completed/);
+  expect(await patch('create_file', 'doors.csv', '+D-1')).toMatch(/^completed/);
+  writeOldFile(at('doors.csv'), 'D-1\nD-2, by hand\n');
+  expect(await patch('update_file', 'doors.csv', '-D-1\n+D-3')).toMatch(/^completed/);
+  expect(await patch('create_file', 'doors.csv', '+D-3')).toMatch(/^failed: .*changed in the meantime/);
+  expect(read('doors.csv')).toBe('D-3\nD-2, by hand\n');
+  await readFile();
+  expect(await patch('create_file', 'doors.csv', '+D-3')).toMatch(/^completed/);
+  await patch('delete_file', 'doors.csv');
+  expect(await patch('create_file', 'doors.csv', '+D-4')).toMatch(/^completed/);
 });
 
 test('a file is changed only once another program has written it completely', async () => {

@@ -53,15 +53,24 @@ const applyPatch: ToolWorker = async ({ operation }, call, services) => {
     logLine(`${result.status === 'completed' ? '✎' : '✖'} ${result.output}`, call, services);
     return result;
   };
+  const { seenFiles } = services;
+  const { run_id: run } = call.context;
+  const seen = seenFiles.versionOf(run, file.path);
   const request: PatchRequest = {
     file,
     diff: textOr(diff, null),
-    version: textOr(version, null),
+    // The hosted agent names no version. Its other operations can't remove lines that it hasn't seen.
+    version: textOr(version, type === 'create_file' ? seen : null),
     targetOf,
     keepFormer: (former) => keepFormerFile(services.home, former),
   };
   try {
-    return answer({ status: 'completed', ...(await op(request)) });
+    const { before, ...applied } = await op(request);
+    // After a change of a part, the agent only knows the rest if it had seen the version before.
+    if (applied.version && (type === 'create_file' || before === seen)) {
+      seenFiles.note(run, file.path, applied.version);
+    }
+    return answer({ status: 'completed', ...applied });
   } catch (error) {
     if (error instanceof ToolError) throw error;
     if (error instanceof PatchFailure) return answer({ status: 'failed', output: error.message });
