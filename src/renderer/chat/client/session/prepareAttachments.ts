@@ -1,6 +1,7 @@
 import type { ComposerAttachment } from '../sessionTypes';
 import type { ChatClient } from './ChatClient';
 import { fileBlob, mimeForExtension } from './previews';
+import { withoutMetadata } from './withoutMetadata';
 
 const FOLDER_ENTRY_LIMIT = 2_000;
 
@@ -62,7 +63,8 @@ async function uploaded(
   { local_path, name, mime, ext }: ComposerAttachment,
 ): Promise<Partial<ComposerAttachment>> {
   const bytes = await dolva.fs.readFileBuffer(local_path);
-  const file = fileBlob(bytes, mime ?? mimeForExtension(ext));
+  // The service may be on another computer.
+  const file = fileBlob(withoutMetadata(bytes), mime ?? mimeForExtension(ext));
   const answer = await client.environment.service.uploads.upload(
     file,
     name,
