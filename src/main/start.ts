@@ -109,7 +109,14 @@ function createCore(
     destroyOverlayWindow: () => desktop.computer.destroyOverlayWindow(),
   });
   const { anyGateOpen } = runs;
-  const desktop = createDesktop({ platform, shell, owner, runProcess, anyGateOpen });
+  const desktop = createDesktop({
+    platform,
+    shell,
+    owner,
+    runProcess,
+    anyGateOpen,
+    mainWindows: windows.mainWindows,
+  });
   const backend = createBackend(backendBase, (refused) => {
     const window = windows.currentMainWindow();
     window?.page.push('SYNC_TOKEN_REFUSED', refused);

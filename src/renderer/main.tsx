@@ -1,6 +1,7 @@
 import './styles.css';
 import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
+import { ignoreAnswersOfAgent } from './app/computerUse/userOnly';
 import { followUpdateState } from './app/updates/UpdateStore';
 import { pauseWhenIdle } from './kit/rest';
 import { FileDialogs } from './picker/FileDialogs';
@@ -8,6 +9,8 @@ import { AppRoot } from './workbench/AppRoot';
 import { listenMenuCommands } from './workbench/menuCommands';
 import { PageErrorBoundary } from './workbench/PageErrorBoundary';
 
+// Registered first, so that no other listener sees an ignored click.
+ignoreAnswersOfAgent();
 followUpdateState();
 listenMenuCommands();
 pauseWhenIdle();

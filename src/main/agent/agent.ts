@@ -116,6 +116,9 @@ export function createAgent(needs: AgentNeeds): Agent {
     stopShells(runId);
   };
 
+  // The pages stop their runs as well, but may take a while.
+  owner.own(desktop.computer.onKilled.on(() => cancelRunChildren()));
+
   const journal = new CallJournal(needs.userData);
   const { forgetResults, ...toolCalls } = createToolCalls(services, journal);
   owner.own(() => {

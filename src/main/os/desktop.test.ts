@@ -9,7 +9,14 @@ test('a page can request only known permissions', async () => {
   const owner = new Owner('desktop test');
   const answer = { stdout: 'true\n', stderr: '', exit_code: 0, timed_out: false, pid: 1 };
   const runProcess = vi.fn(async (_program: { readonly stdin?: string }) => answer);
-  const desktop = createDesktop({ platform: 'darwin', shell, owner, runProcess, anyGateOpen: () => false });
+  const desktop = createDesktop({
+    platform: 'darwin',
+    shell,
+    owner,
+    runProcess,
+    anyGateOpen: () => false,
+    mainWindows: () => [],
+  });
   const page = openPage({ desktop }, shell);
   await page.request('dolva:perm:prompt', 'camera');
   expect(runProcess).not.toHaveBeenCalled();

@@ -2,11 +2,13 @@ import type { Owner } from '../../shared/lifecycle';
 import { PERMISSION_KINDS } from '../../shared/records/tools';
 import type { DesktopShell } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
+import type { MainWindows } from '../windows';
 import { createWindowHelper, type WindowHelper } from './accessibility/windowHelper';
 import { AppLeases } from './computer/apps/AppLeases';
 import { type AppWindows, createAppWindows } from './computer/apps/appWindows';
 import { type CallQueues, createCallQueues } from './computer/apps/callQueues';
 import { createListedWindows, type ListedWindows } from './computer/apps/listedWindows';
+import { createOwnPresses } from './computer/apps/ownPresses';
 import { type ComputerUse, createComputerUse } from './computer/computerUse';
 import { createDesktopWindows, type DesktopWindows } from './desktopWindows/desktopWindows';
 import { createPermissions, type Permissions } from './permissions/permissions';
@@ -32,15 +34,24 @@ export interface DesktopNeeds {
   readonly owner: Owner;
   readonly runProcess: RunProcess;
   readonly anyGateOpen: () => boolean;
+  readonly mainWindows: MainWindows['mainWindows'];
 }
 
-export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen }: DesktopNeeds): Desktop {
+export function createDesktop({
+  platform,
+  shell,
+  owner,
+  runProcess,
+  anyGateOpen,
+  mainWindows,
+}: DesktopNeeds): Desktop {
   const { openAddress } = shell.system;
   const helper = createWindowHelper({ platform, runProcess, app: shell.app });
   const permissions = createPermissions({ platform, runProcess, helper, openAddress });
   const { ensurePermissions } = permissions;
   const leases = new AppLeases();
-  const computer = createComputerUse(shell);
+  const computer = createComputerUse({ shell, mainWindows, isAnyAppHeld: () => leases.anyHeld });
+  const ownPresses = createOwnPresses(mainWindows);
   return {
     handlers: {
       APPROVAL_RESPOND: (_caller, id, approved) => permissions.answerApproval(id, approved),
@@ -51,7 +62,8 @@ export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen 
         if (PERMISSION_KINDS.includes(kind)) await permissions.requestPermission(kind);
       },
       COMPUTER_SET_ACTIVE: ({ window }, active) => computer.setActive(active === true, window),
-      COMPUTER_RESET_KILL_SWITCH: ({ window }) => computer.resetKillSwitch(window),
+      COMPUTER_RESET_KILL_SWITCH: () => computer.resetKillSwitch(),
+      COMPUTER_OWN_PRESS_READY: ({ page }, id) => ownPresses.pageReady(page.id, id),
     },
     permissions,
     helper,
@@ -67,6 +79,7 @@ export function createDesktop({ platform, shell, owner, runProcess, anyGateOpen 
         leases,
         ensurePermissions,
         anyGateOpen,
+        ownPresses,
         windows: shell.windows,
       }),
       ...createCallQueues(),

@@ -74,7 +74,15 @@ export function openAgent(
     env: { ...process.env, HOME: home },
     windows,
     app: createApp({ shell, settings, platform, home, archicad }),
-    desktop: createDesktop({ platform, shell, owner, runProcess, anyGateOpen: () => false, ...changes }),
+    desktop: createDesktop({
+      platform,
+      shell,
+      owner,
+      runProcess,
+      anyGateOpen: () => false,
+      mainWindows: windows.mainWindows,
+      ...changes,
+    }),
     plugins: createPlugins({
       settings,
       userData: home,

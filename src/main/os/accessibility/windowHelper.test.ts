@@ -92,7 +92,7 @@ test('distinguishes missing permissions from other errors', async () => {
     [{ stdout: '{"ok":false,"error":"no such window"}' }, 'exec_failed', 'no such window'],
     [{ stdout: '{"windows": [' }, 'exec_failed', '{"windows": ['],
     [{ stdout: '{"windows": }' }, 'exec_failed', 'window helper returned invalid JSON'],
-    [{ exit_code: 124, timed_out: true }, 'exec_failed', 'window helper exited 124'],
+    [{ exit_code: 124, timed_out: true }, 'exec_failed', 'The window helper didn’t respond in time.'],
   ];
   for (const [given, code, message] of cases) {
     result = given;

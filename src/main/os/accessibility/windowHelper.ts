@@ -36,8 +36,9 @@ export interface WindowHelper extends HelperFiles, WindowCaptures {
     readonly elementIndex?: number;
     readonly x?: number;
     readonly y?: number;
-    /** Expected label of the control. */
+    /** Label of the control. The program presses nothing if the control has another one. */
     readonly expected?: string;
+    readonly signal?: AbortSignal;
   }): Promise<PressResult>;
   processIntegrity(pid: number): Promise<ProcessIntegrity>;
   helperProbe(): Promise<HelperProbe>;
@@ -84,11 +85,11 @@ export function createWindowHelper({
       return { frame: rectangleOf(fieldsOf(frame)), elements: elementsOf(elements) };
     },
 
-    async pressWindowControl({ windowId, elementIndex, x, y, expected }) {
+    async pressWindowControl({ windowId, elementIndex, x, y, expected, signal }) {
       const point = x === undefined || y === undefined ? {} : { x, y };
-      const answer = await program.ask(
-        'press',
-        ...options({ window: windowId, index: elementIndex, ...point, expected }),
+      const answer = await program.press(
+        options({ window: windowId, index: elementIndex, ...point, expected }),
+        signal,
       );
       return {
         pressed: textOr(answer.pressed, '') || 'AXPress',

@@ -15,6 +15,8 @@ export class KillSwitch {
 
   constructor(
     private readonly displays: Pick<ShellDisplays, 'areas' | 'pointer'>,
+    /** Whether an agent works in other programs. Otherwise, the switch stops watching the pointer. */
+    private readonly isNeeded: () => boolean,
     private readonly onArmed: () => void,
   ) {}
 
@@ -38,6 +40,10 @@ export class KillSwitch {
   }
 
   #look(): void {
+    if (!this.isNeeded()) {
+      this.stop();
+      return;
+    }
     const { pointer, areas } = this.displays;
     if (!pointer) return;
     this.#hits = areas.some((area) => isInCorner(pointer, area)) ? this.#hits + 1 : 0;

@@ -10,12 +10,15 @@ const display = (x: number, y: number, width: number, height: number) => {
 let shell: ScriptedShell;
 let window: ScriptedWindow;
 let use: ComputerUse;
+/** Whether an agent controls a program. */
+let isAnyAppHeld: boolean;
 
 beforeEach(() => {
   vi.useFakeTimers();
   shell = new ScriptedShell({ displays: [display(0, 0, 1920, 1080), display(1920, -200, 1280, 1024)] });
   window = shell.windows.createMain();
-  use = createComputerUse(shell);
+  isAnyAppHeld = false;
+  use = createComputerUse({ shell, mainWindows: () => [window], isAnyAppHeld: () => isAnyAppHeld });
 });
 afterEach(() => {
   use.setActive(false, window);
@@ -102,10 +105,10 @@ test('an armed switch refuses actions until it is reset, and arms again if the p
   use.setActive(false, window);
   use.setActive(true, window);
   const task = vi.fn();
-  await expect(use.underKillSwitch(window, task)).rejects.toMatchObject({ code: 'cancelled' });
+  await expect(use.underKillSwitch(task)).rejects.toMatchObject({ code: 'cancelled' });
   expect(task).not.toHaveBeenCalled();
 
-  use.resetKillSwitch(window);
+  use.resetKillSwitch();
   expect(use.refuseWhenArmed).not.toThrow();
   rest([0, 0]);
   expect(use.refuseWhenArmed).not.toThrow();
@@ -115,13 +118,42 @@ test('an armed switch refuses actions until it is reset, and arms again if the p
 
 test('the user can stop a task in other programs while computer use is off', async () => {
   rest([0, 0], [0, 0]);
-  await use.underKillSwitch(window, async () => {
+  await use.underKillSwitch(async () => {
     rest([0, 0]);
     expect(use.refuseWhenArmed).not.toThrow();
     rest([0, 0]);
     expect(use.refuseWhenArmed).toThrow();
   });
   expect(pushed('COMPUTER_KILL_SWITCH')).toHaveLength(1);
+  rest([0, 0]);
+  expect(vi.getTimerCount()).toBe(0);
+});
+
+test('the kill switch works between the calls of an agent that controls a program, in all windows', async () => {
+  const other = shell.windows.createMain();
+  use = createComputerUse({
+    shell,
+    mainWindows: () => [window, other],
+    isAnyAppHeld: () => isAnyAppHeld,
+  });
+  use.setActive(true, window);
+  use.setTarget('Archicad', window);
+  // A chat without computer use doesn't end that of another window.
+  use.setActive(false, other);
+  expect(state()).toEqual({ active: true, kill_switch_armed: false, target_app: 'Archicad' });
+  use.setActive(false, window);
+
+  isAnyAppHeld = true;
+  await use.underKillSwitch(async () => {});
+  rest([9, 9], [0, 0], [0, 0]);
+  for (const { page } of [window, other]) {
+    expect(page.pushed.slice(-2)).toEqual([
+      ['COMPUTER_STATE', { active: false, kill_switch_armed: true, target_app: null }],
+      ['COMPUTER_KILL_SWITCH'],
+    ]);
+  }
+  isAnyAppHeld = false;
+  rest([0, 0]);
   expect(vi.getTimerCount()).toBe(0);
 });
 
@@ -154,7 +186,11 @@ test('the overlay shows the program after loading, and closes with computer use'
 
 test('computer use works without an overlay if none is possible, and warns once', () => {
   const warn = vi.spyOn(console, 'warn').mockImplementation(() => {});
-  use = createComputerUse({ ...shell, windows: { ...shell.windows, createOverlay: () => null } });
+  use = createComputerUse({
+    shell: { ...shell, windows: { ...shell.windows, createOverlay: () => null } },
+    mainWindows: () => [window],
+    isAnyAppHeld: () => false,
+  });
   use.setActive(true, window);
   use.setActive(true, window);
   expect(warn).toHaveBeenCalledOnce();

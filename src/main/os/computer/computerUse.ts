@@ -1,13 +1,18 @@
+import { Notice } from '../../../shared/lifecycle';
 import type { ComputerState } from '../../../shared/records/tools';
 import type { DesktopShell, ShellWindow } from '../../../shell/shell';
+import type { MainWindows } from '../../windows';
 import { ToolError } from '../toolError';
 import { KillSwitch } from './KillSwitch';
 import { createOverlay } from './overlay';
 
 /** Shows the user what the agent does in other programs, and lets the user stop it. */
 export interface ComputerUse {
+  /** Emitted when the user arms the kill switch. */
+  readonly onKilled: Notice;
+  /** Sets whether an agent of this window uses the computer. */
   setActive(active: boolean, window: ShellWindow): void;
-  resetKillSwitch(window: ShellWindow): void;
+  resetKillSwitch(): void;
   stopKillSwitchPoll(): void;
   destroyOverlayWindow(): void;
   /** Sets the name of the program that the agent has just brought to the front. */
@@ -17,93 +22,107 @@ export interface ComputerUse {
   /** Throws `cancelled` if the user has armed the kill switch. */
   refuseWhenArmed(): void;
   /** Runs a task that the user can stop with the kill switch, even while computer use is off. */
-  underKillSwitch<Result>(window: ShellWindow, task: () => Promise<Result>): Promise<Result>;
+  underKillSwitch<Result>(task: () => Promise<Result>): Promise<Result>;
 }
 
-export function createComputerUse(shell: Pick<DesktopShell, 'windows' | 'displays'>): ComputerUse {
+export interface ComputerUseNeeds {
+  readonly shell: Pick<DesktopShell, 'windows' | 'displays'>;
+  readonly mainWindows: MainWindows['mainWindows'];
+  /** Whether an agent controls a program, also while it thinks between two calls. */
+  readonly isAnyAppHeld: () => boolean;
+}
+
+export function createComputerUse({ shell, mainWindows, isAnyAppHeld }: ComputerUseNeeds): ComputerUse {
   const overlay = createOverlay(shell);
-  let active = false;
+  const onKilled = new Notice();
+  const activeWindows = new Set<ShellWindow>();
   let target: string | null = null;
   let lastAction: string | undefined;
   let tasks = 0;
-  /** Window that last used computer use. Only this window receives the state. */
+  /** Window whose agent last used the computer. Only this window shows the target and the last action. */
   let sessionWindow: ShellWindow | null = null;
 
-  const joinSession = (window: ShellWindow) => {
-    if (!window.destroyed) sessionWindow = window;
-  };
+  const isActive = () => [...activeWindows].some((window) => !window.destroyed);
   const pushComputerState = () => {
-    const state: ComputerState = {
-      active,
-      kill_switch_armed: killSwitch.armed,
-      target_app: target,
-      ...(lastAction !== undefined && { last_action: lastAction }),
-    };
-    sessionWindow?.page.push('COMPUTER_STATE', state);
+    for (const window of mainWindows()) {
+      const isSession = window === sessionWindow;
+      const state: ComputerState = {
+        active: activeWindows.has(window),
+        kill_switch_armed: killSwitch.armed,
+        target_app: isSession ? target : null,
+        ...(isSession && lastAction !== undefined && { last_action: lastAction }),
+      };
+      window.page.push('COMPUTER_STATE', state);
+    }
   };
   const showComputerTarget = () => {
     overlay.sendOverlayEvent({ type: 'status', target_app: target });
     pushComputerState();
   };
-  const killSwitch = new KillSwitch(shell.displays, () => {
-    pushComputerState();
-    sessionWindow?.page.push('COMPUTER_KILL_SWITCH');
-  });
-  const stopIdlePoll = () => {
-    if (!active && tasks === 0) killSwitch.stop();
-  };
+  const killSwitch = new KillSwitch(
+    shell.displays,
+    () => isActive() || tasks > 0 || isAnyAppHeld(),
+    () => {
+      pushComputerState();
+      for (const { page } of mainWindows()) page.push('COMPUTER_KILL_SWITCH');
+      onKilled.emit();
+    },
+  );
   const refuseWhenArmed = () => {
     if (killSwitch.armed) throw new ToolError('cancelled', 'Kill switch armed');
   };
 
   return {
+    onKilled,
+
     setActive(on, window) {
-      joinSession(window);
-      active = on;
       if (on) {
+        activeWindows.add(window);
+        sessionWindow = window;
         killSwitch.start();
         overlay.createOverlayWindow();
         showComputerTarget();
         return;
       }
-      stopIdlePoll();
-      overlay.sendOverlayEvent({ type: 'reset' });
-      overlay.destroyOverlayWindow();
-      target = null;
-      lastAction = undefined;
+      activeWindows.delete(window);
+      if (window === sessionWindow) {
+        target = null;
+        lastAction = undefined;
+      }
+      if (!isActive()) {
+        overlay.sendOverlayEvent({ type: 'reset' });
+        overlay.destroyOverlayWindow();
+      }
       pushComputerState();
     },
 
-    resetKillSwitch(window) {
-      joinSession(window);
+    resetKillSwitch() {
       killSwitch.reset();
       pushComputerState();
     },
 
     setTarget(name, window) {
-      joinSession(window);
+      sessionWindow = window;
       target = name;
       showComputerTarget();
     },
 
     noteRefusedAction(action, window) {
-      joinSession(window);
+      sessionWindow = window;
       lastAction = action;
       pushComputerState();
     },
 
     refuseWhenArmed,
 
-    async underKillSwitch(window, task) {
+    async underKillSwitch(task) {
       refuseWhenArmed();
-      joinSession(window);
       tasks += 1;
       killSwitch.start();
       try {
         return await task();
       } finally {
         tasks -= 1;
-        stopIdlePoll();
       }
     },
 

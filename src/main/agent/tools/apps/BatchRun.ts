@@ -1,7 +1,7 @@
 import type { Picture } from '../../../../shell/shell';
 import { cropZoomCapture, encodePng } from '../../../os/captures/images';
-import type { AppLease } from '../../../os/computer/apps/AppLeases';
-import type { AppPress } from '../../../os/computer/apps/appWindows';
+import type { AppLease, SeenWindow } from '../../../os/computer/apps/AppLeases';
+import { type AppPress, seenIn } from '../../../os/computer/apps/appWindows';
 import type { ToolServices } from '../tool';
 import { type AppWords, captureOutput } from './appTexts';
 import type { BatchAction, Region } from './batchActions';
@@ -9,6 +9,7 @@ import type { BatchAction, Region } from './batchActions';
 /** Runs the actions of one batch, which share the captured image of the window. */
 export class BatchRun {
   readonly images: string[] = [];
+  lastScreenshot: SeenWindow | null = null;
   /** The window in full resolution. Reset after each click. */
   #seen: Picture | null = null;
 
@@ -19,10 +20,10 @@ export class BatchRun {
   ) {}
 
   /** Runs an action and returns its output for the agent. */
-  take(action: BatchAction): Promise<object> {
+  take(action: BatchAction, signal: AbortSignal): Promise<object> {
     switch (action.type) {
       case 'click':
-        return this.#click(action.press);
+        return this.#click(action.press, signal);
       case 'screenshot':
         return this.#screenshot(action.scale);
       case 'zoom':
@@ -30,15 +31,20 @@ export class BatchRun {
     }
   }
 
-  async #click(press: AppPress): Promise<object> {
+  async #click(press: AppPress, signal: AbortSignal): Promise<object> {
     this.#seen = null;
-    const { windowId, ...pressed } = await this.services.desktop.apps.pressAppControl(this.lease, press);
+    const { windowId, ...pressed } = await this.services.desktop.apps.pressAppControl(
+      this.lease,
+      press,
+      signal,
+    );
     return { ...pressed, window_id: windowId };
   }
 
   async #screenshot(scale = this.lease.scale): Promise<object> {
     const capture = await this.services.desktop.apps.captureAppWindow(this.lease, scale);
     this.#seen = capture.image;
+    this.lastScreenshot = seenIn(capture);
     return { image: this.#add(capture.png), ...captureOutput(capture, this.words) };
   }
 

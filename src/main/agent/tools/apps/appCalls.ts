@@ -3,6 +3,8 @@ import { ToolError } from '../../../os/toolError';
 import { type FunctionTool, logLine, type ToolServices } from '../tool';
 import type { ToolCall, ToolPayload } from '../toolCall';
 
+const STOP_CHECK_MS = 50;
+
 /** Returns the name of the program that a tool should control. */
 export function appArg({ app }: ToolPayload, tool: string): string {
   if (typeof app === 'string' && app.trim() !== '') return app.trim();
@@ -46,11 +48,36 @@ export function refuseWhenEnded({ context }: ToolCall, services: ToolServices): 
 }
 
 /**
+ * Runs an action of the agent. The signal is aborted as soon as the user stops the run or uses the kill switch,
+ * because a slow program could otherwise still carry out the action afterwards.
+ */
+export async function whileAllowed<Result>(
+  call: ToolCall,
+  services: ToolServices,
+  action: (signal: AbortSignal) => Promise<Result>,
+): Promise<Result> {
+  refuseWhenEnded(call, services);
+  const stop = new AbortController();
+  const checks = setInterval(() => {
+    try {
+      refuseWhenEnded(call, services);
+    } catch (error) {
+      stop.abort(error);
+    }
+  }, STOP_CHECK_MS);
+  try {
+    return await action(stop.signal);
+  } finally {
+    clearInterval(checks);
+  }
+}
+
+/**
  * Returns a tool that the user can stop with the kill switch, and that refuses to run while the switch is on.
  */
 export function withKillSwitch(tool: FunctionTool): FunctionTool {
   return (args, call, services) =>
-    services.desktop.computer.underKillSwitch(call.window, () => tool(args, call, services));
+    services.desktop.computer.underKillSwitch(() => tool(args, call, services));
 }
 
 /** Runs a task while no other call and no other agent can control the program. */
@@ -62,11 +89,15 @@ export function withExclusiveApp<Result>(
   task: (lease: AppLease) => Promise<Result>,
   { anew = false } = {},
 ): Promise<Result> {
-  return services.desktop.apps.withAppLease(services.desktop.apps.leases.keyOf(app), app, async () => {
+  const { leases, resolveAppTarget, withAppLease } = services.desktop.apps;
+  const key = leases.keyOf(app);
+  return withAppLease(key, app, async () => {
     refuseWhenEnded(call, services);
-    const known = anew ? undefined : services.desktop.apps.leases.find(app);
-    const lease = known ?? (await services.desktop.apps.resolveAppTarget(app));
-    services.desktop.apps.leases.claimAppLease(lease, ownerOf(call), tool);
+    const known = anew ? undefined : leases.find(app);
+    const lease = known ?? (await resolveAppTarget(app));
+    // Calls that use another name of the program wait under the key that has just been found.
+    if (leases.keyOf(app) !== key) return withExclusiveApp(app, tool, call, services, task);
+    leases.claimAppLease(lease, ownerOf(call), tool);
     return task(lease);
   });
 }

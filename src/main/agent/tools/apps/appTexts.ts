@@ -1,5 +1,6 @@
 import type { HelperElement } from '../../../os/accessibility/helperRecords';
 import type { AppCapture } from '../../../os/computer/apps/appWindows';
+import { labelOf } from '../../../os/computer/apps/expectedLabel';
 import type { FrameSize } from '../../../os/computer/apps/frame';
 
 /** Words that describe coordinates and clicks on a platform. */
@@ -18,8 +19,9 @@ export function appWords(platform: NodeJS.Platform): AppWords {
 function controlTreeText(elements: readonly HelperElement[]): string {
   if (elements.length === 0) return '(no actionable controls)';
   return elements
-    .map(({ index, role, title, description, ...area }) => {
-      const label = title || description;
+    .map((element) => {
+      const { index, role, ...area } = element;
+      const label = labelOf(element);
       const quoted = label && ` '${label.replaceAll("'", "\\'")}'`;
       const [x, y, width, height] = [area.x, area.y, area.width, area.height].map(Math.round);
       return `[${index}] ${role}${quoted} (${x},${y} ${width}×${height})`;

@@ -1,4 +1,5 @@
 import type { AppLease } from '../../../os/computer/apps/AppLeases';
+import { seenIn } from '../../../os/computer/apps/appWindows';
 import { ToolError, toToolError } from '../../../os/toolError';
 import type { FunctionTool } from '../tool';
 import {
@@ -6,8 +7,8 @@ import {
   ensureAppControl,
   logAppCall,
   ownerOf,
-  refuseWhenEnded,
   scaleArg,
+  whileAllowed,
   withExclusiveApp,
 } from './appCalls';
 import { appWords, captureOutput, coordinateSpaceText } from './appTexts';
@@ -53,6 +54,7 @@ export const appScreenshot: FunctionTool = async (args, call, services) => {
   logAppCall(`app_screenshot ${app}`, call, services);
   return withExclusiveApp(app, 'app_screenshot', call, services, async (lease) => {
     const capture = await services.desktop.apps.captureAppWindow(lease, scale ?? lease.scale);
+    lease.seen = seenIn(capture);
     return {
       output: {
         app: lease.bundleId || lease.query,
@@ -79,8 +81,8 @@ export const appBatch: FunctionTool = async (args, call, services) => {
     const steps: object[] = [];
     try {
       for (const action of actions) {
-        refuseWhenEnded(call, services);
-        steps.push({ type: action.type, ...(await run.take(action)) });
+        const output = await whileAllowed(call, services, (signal) => run.take(action, signal));
+        steps.push({ type: action.type, ...output });
       }
     } catch (error) {
       if (steps.length === 0) throw error;
@@ -88,6 +90,8 @@ export const appBatch: FunctionTool = async (args, call, services) => {
       const done = `${steps.length} of ${actions.length} actions`;
       throw new ToolError(code, `${message}\nDone before this: ${done}. Don’t repeat their clicks.`);
     }
+    // Set only now: the agent chose the clicks of this batch before it received these screenshots.
+    if (run.lastScreenshot) lease.seen = run.lastScreenshot;
     const { frame, scale } = lease;
     return {
       output: {

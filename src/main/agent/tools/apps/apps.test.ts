@@ -19,19 +19,41 @@ const APPS = [
 ];
 
 function open() {
-  const apps = scriptedApps(APPS);
-  const happens = { gate: false, afterPress: async () => {} };
+  const windows = structuredClone(APPS);
+  const apps = scriptedApps(windows);
+  const happens = {
+    gate: false,
+    /** Whether the pages confirm that they ignore clicks on the user's decisions. */
+    ready: true,
+    beforePress: async (_signal?: AbortSignal) => {},
+    afterPress: async () => {},
+  };
   const opened = openAgent(
     {
       anyGateOpen: () => happens.gate,
       async runProcess(options) {
+        if (options.args?.[0] !== 'press') return apps.runProcess(options);
+        await happens.beforePress(options.signal);
+        if (options.signal?.aborted) {
+          return { stdout: '', stderr: '', exit_code: 1, timed_out: false, pid: 1 };
+        }
         const answer = await apps.runProcess(options);
-        if (options.args?.[0] === 'press') await happens.afterPress();
+        await happens.afterPress();
         return answer;
       },
     },
     'win32',
   );
+  const { page } = opened.window;
+  const { handlers } = opened.agent.services.desktop;
+  const push = page.push.bind(page);
+  page.push = (key, ...args) => {
+    push(key, ...args);
+    const [id, phase] = args;
+    if (key === 'COMPUTER_OWN_PRESS' && phase === 'begin' && happens.ready) {
+      handlers.COMPUTER_OWN_PRESS_READY({ page, window: opened.window }, Number(id));
+    }
+  };
   const use = (name: string, args: object, context: Partial<ToolExecContext> = {}) =>
     opened.call('function', { name, arguments: args }, context);
   /** Returns the result of a call that must succeed. */
@@ -44,7 +66,12 @@ function open() {
     const answer = await use(name, args, context);
     return answer.ok ? answer : `${answer.error.code} ${answer.error.message}`;
   };
-  return { ...opened, happens, done: apps.done, result, failure };
+  /** Takes a screenshot, without which the agent may press nothing. */
+  const look = async (app: string) => {
+    await result('app_screenshot', { app });
+    apps.done();
+  };
+  return { ...opened, windows, controls: apps.controls, happens, done: apps.done, result, failure, look };
 }
 
 test('finds the programs in the requested order and reserves them for the agent', async () => {
@@ -131,7 +158,8 @@ test.each<[name: string, args: object, message: string]>([
 });
 
 test('a zoom uses the last capture, and takes a new one after a click', async () => {
-  const { result, done } = open();
+  const { result, look, done } = open();
+  await look('Preview');
   const zoom = { type: 'zoom', region: [40, 30, 0, 0] };
   const { output, images } = await result('app_batch', {
     app: 'Preview',
@@ -153,8 +181,8 @@ test('only one agent at a time controls a program, whatever name is used for it'
   const sub = { subagent_id: 'sub_1' };
   const driven = /preview is being driven by .+\. Wait for it to call app_release/i;
   const [first, second] = await Promise.all([
-    failure('request_access', { app: 'Preview.exe' }, { run_id: 'run_1' }),
-    failure('request_access', { app: 'Preview' }, { run_id: 'run_2' }),
+    failure('request_access', { app: 'Preview' }, { run_id: 'run_1' }),
+    failure('request_access', { app: 'Preview.exe' }, { run_id: 'run_2' }),
   ]);
   expect([first, second].filter((answer) => driven.test(String(answer)))).toHaveLength(1);
 
@@ -186,9 +214,11 @@ test('a program can be taken over after half an hour without use', async () => {
 });
 
 test('Dolva is controlled only if requested by name, and never while it waits for an approval', async () => {
-  const { result, failure, happens, done } = open();
+  const { result, failure, look, happens, done } = open();
   const click = { type: 'click', x: 5, y: 5 };
   expect((await result('request_access', { app: 'Browser' })).output.apps).toMatchObject([{ window_id: 42 }]);
+  await look('Browser');
+  await look('Dolva');
   await result('app_batch', { app: 'Browser', actions: [click] });
   await result('app_batch', { app: 'Dolva', actions: [click] });
   expect(done()).toEqual(['press 42', 'press 41']);
@@ -199,11 +229,126 @@ test('Dolva is controlled only if requested by name, and never while it waits fo
   expect(done()).toEqual(['press 42']);
 });
 
-test.each<[how: string, stop: (opened: ReturnType<typeof open>) => void]>([
+test('a press in Dolva begins only after all pages ignore clicks on the user’s decisions', async () => {
+  const { result, failure, look, happens, done, window } = open();
+  const batch = { app: 'Dolva', actions: [{ type: 'click', element_index: 3 }] };
+  const told = () => window.page.pushed.filter(([key]) => key === 'COMPUTER_OWN_PRESS');
+  await look('Dolva');
+  happens.beforePress = async () => expect(told()).toEqual([['COMPUTER_OWN_PRESS', 1, 'begin']]);
+  await result('app_batch', batch);
+  expect(told()).toEqual([
+    ['COMPUTER_OWN_PRESS', 1, 'begin'],
+    ['COMPUTER_OWN_PRESS', 1, 'end'],
+  ]);
+  expect(done()).toEqual(['press 41']);
+
+  happens.ready = false;
+  expect(await failure('app_batch', batch)).toContain('A window of Dolva doesn’t respond');
+  expect(told()).toHaveLength(4);
+  expect(done()).toEqual([]);
+});
+
+test('a click presses only the control that the agent has seen under this number', async () => {
+  const { result, failure, look, controls, happens, done } = open();
+  const [button] = controls;
+  if (!button) throw new Error('There is no control.');
+  const named = (...titles: readonly string[]) =>
+    controls.splice(
+      0,
+      controls.length,
+      ...titles.map((title, index) => ({ ...button, title, index: index + 1, y: index * 30 })),
+    );
+  const clicks = (...actions: readonly object[]) => ({
+    app: 'Notes',
+    actions: actions.map((action) => ({ type: 'click', ...action })),
+  });
+  const first = { element_index: 1 };
+  expect(await failure('app_batch', clicks(first))).toContain('You haven’t seen the window of Notes yet.');
+
+  named('Lock layer', 'Hide layer');
+  await look('Notes');
+  // The program adds a control after each press, which moves the others.
+  happens.afterPress = async () => void named('Delete layer', ...controls.map(({ title }) => title));
+  expect(await failure('app_batch', clicks(first, first))).toContain("It isn't Lock layer");
+  expect(await failure('app_batch', clicks({ x: 820, y: 40 }))).toContain("It isn't Hide layer");
+  expect(done()).toEqual(['press 33']);
+
+  // Labels that are missing or not unique don't identify a control.
+  const changed = 'The controls of the window have changed since your last screenshot.';
+  for (const titles of [
+    ['', ''],
+    ['Delete', 'Delete'],
+  ]) {
+    named(...titles);
+    await look('Notes');
+    happens.afterPress = async () => void named(...titles, ...titles);
+    expect(await failure('app_batch', clicks(first, first))).toContain(changed);
+    expect(done()).toEqual(['press 33']);
+  }
+
+  // The agent chose this click before it received the screenshot.
+  named('Lock layer');
+  await look('Notes');
+  named('Delete layer');
+  const batch = clicks(first);
+  const actions = [{ type: 'screenshot' }, ...batch.actions];
+  expect(await failure('app_batch', { ...batch, actions })).toContain("It isn't Lock layer");
+  expect(await failure('app_batch', clicks({ element_index: 7 }))).toContain('has no control [7]');
+  await look('Notes');
+  happens.afterPress = async () => {};
+  await result('app_batch', clicks(first));
+});
+
+test('after its window has closed, a click waits for a new screenshot', async () => {
+  const { result, failure, look, windows, done } = open();
+  const batch = { app: 'Preview', actions: [{ type: 'click', element_index: 3 }] };
+  await look('Preview');
+  windows[0]?.windows.pop();
+  const closed = 'The window of Preview in your last screenshot is closed or hidden.';
+  expect(await failure('app_batch', batch)).toContain(closed);
+  // A picture without controls doesn't count.
+  await result('app_batch', { app: 'Preview', actions: [{ type: 'zoom', region: [0, 0, 9, 9] }] });
+  expect(await failure('app_batch', batch)).toContain(closed);
+  await look('Preview');
+  await result('app_batch', batch);
+  expect(done()).toEqual(['press 31']);
+});
+
+test('batches that use different names of a program run one after another', async () => {
+  const { result, look, happens } = open();
+  await look('Preview');
+  const pressed: string[] = [];
+  happens.beforePress = async () => void pressed.push('begin');
+  happens.afterPress = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20));
+    pressed.push('end');
+  };
+  const actions = Array(2).fill({ type: 'click', element_index: 3 });
+  // The first name is not known yet.
+  await Promise.all(['Preview.exe', 'Preview'].map((app) => result('app_batch', { app, actions })));
+  expect(pressed).toEqual(Array(4).fill(['begin', 'end']).flat());
+});
+
+const STOPS: readonly [how: string, stop: (opened: ReturnType<typeof open>) => void][] = [
   ['the kill switch', ({ shell }) => Object.assign(shell.displays, { pointer: { x: 0, y: 0 } })],
   ['a stop of the run', ({ agent }) => agent.cancelRunChildren('run_1')],
-])('%s ends a batch before its next action', async (_how, stop) => {
+];
+
+test.each(STOPS)('%s prevents a press that a slow program hasn’t carried out yet', async (_how, stop) => {
   const opened = open();
+  await opened.look('Notes');
+  opened.happens.beforePress = async (signal) => {
+    stop(opened);
+    await vi.waitFor(() => expect(signal?.aborted).toBe(true));
+  };
+  const actions = [{ type: 'click', element_index: 3 }];
+  expect(await opened.failure('app_batch', { app: 'Notes', actions })).toMatch(/^cancelled /);
+  expect(opened.done()).toEqual([]);
+});
+
+test.each(STOPS)('%s ends a batch before its next action', async (_how, stop) => {
+  const opened = open();
+  await opened.look('Notes');
   opened.happens.afterPress = async () => {
     stop(opened);
     const goOn = () => {
@@ -213,8 +358,8 @@ test.each<[how: string, stop: (opened: ReturnType<typeof open>) => void]>([
     await vi.waitFor(() => expect(goOn).toThrow());
   };
   const actions = [
-    { type: 'click', element_index: 1 },
-    { type: 'click', element_index: 2 },
+    { type: 'click', element_index: 3 },
+    { type: 'click', element_index: 3 },
   ];
   // Otherwise, the agent might repeat the first click.
   expect(await opened.failure('app_batch', { app: 'Notes', actions })).toMatch(

@@ -121,6 +121,21 @@ posixTest('a script runs in the chat’s folder, and the user sees its first lin
   );
 });
 
+posixTest('the kill switch ends a running script and refuses the next one', async () => {
+  const bin = temporaryFolder();
+  writeFileSync(join(bin, 'osascript'), '#!/bin/sh\necho begun; exec sleep 60\n', { mode: 0o755 });
+  vi.stubEnv('PATH', `${bin}:${process.env.PATH}`);
+  const { use, shown, shell } = open('darwin');
+  vi.unstubAllEnvs();
+  const running = use('run_applescript', { script: 'click' });
+  await vi.waitFor(() => expect(shown()).toContain('begun'));
+  shell.displays.pointer = { x: 0, y: 0 };
+  expect(await running).not.toMatchObject({ output: { exit_code: 0 } });
+  for (const name of ['run_applescript', 'focus_window']) {
+    expect(await use(name, { script: 'click', id: '9:0' })).toBe('Kill switch armed');
+  }
+});
+
 test('a timeout is reported at the end of a script’s error output', () => {
   const end = { stdout: 'a', stderr: 'b', outcome: { type: 'timeout' } } as const;
   expect(scriptToolOutput(end, 1000)).toEqual({

@@ -15,6 +15,8 @@ const BUTTON = { index: 3, role: 'Button', title: "Don't save", x: 812.4, y: 44,
 /** Simulates apps with windows, and the native helper that controls them. */
 export function scriptedApps(apps: readonly ScriptedApp[]) {
   const calls: string[] = [];
+  /** Controls of all windows. Tests may change them at any time. */
+  const controls: (typeof BUTTON)[] = [BUTTON];
 
   const answers: Readonly<Record<string, (options: Readonly<Record<string, string | undefined>>) => object>> =
     {
@@ -35,13 +37,13 @@ export function scriptedApps(apps: readonly ScriptedApp[]) {
           ),
         ),
       }),
-      tree: () => ({ elements: [BUTTON] }),
-      press: ({ window, index }) => ({
-        ...BUTTON,
-        pressed: 'Invoke',
-        index: Number(index),
-        window_id: Number(window),
-      }),
+      tree: () => ({ elements: controls }),
+      press: ({ window, index, expected }) => {
+        const control = controls.find((candidate) => candidate.index === Number(index));
+        if (expected && control?.title !== expected) return { ok: false, error: `It isn't ${expected}` };
+        calls.push(`press ${window}`);
+        return { ...control, pressed: 'Invoke', window_id: Number(window) };
+      },
       capture: ({ window = '', out = '' }) => {
         const size = windowsOf(apps).find(({ id }) => id === Number(window));
         writeFileSync(out, pngOf(size?.width ?? 0, size?.height ?? 0, 255));
@@ -56,7 +58,7 @@ export function scriptedApps(apps: readonly ScriptedApp[]) {
     const options = Object.fromEntries(
       rest.flatMap((name, at) => (at % 2 === 0 ? [[name.replace('--', ''), rest[at + 1]]] : [])),
     );
-    calls.push(['press', 'capture'].includes(verb) ? `${verb} ${options.window}` : verb);
+    if (verb !== 'press') calls.push(verb === 'capture' ? `${verb} ${options.window}` : verb);
     const stdout = JSON.stringify({ ok: true, ...answers[verb]?.(options) });
     const result: ProcessResult = { stdout, stderr: '', exit_code: 0, timed_out: false, pid: 1 };
     return result;
@@ -64,7 +66,7 @@ export function scriptedApps(apps: readonly ScriptedApp[]) {
 
   /** Returns the presses and captures since the last call. */
   const done = () => calls.splice(0).filter((call) => /^(?:press|capture)/.test(call));
-  return { runProcess, done };
+  return { runProcess, done, controls };
 }
 
 function windowsOf(apps: readonly ScriptedApp[]) {

@@ -1,3 +1,4 @@
+import type { HelperElement } from '../../accessibility/helperRecords';
 import { ToolError } from '../../toolError';
 import type { FrameSize } from './frame';
 
@@ -5,6 +6,13 @@ import type { FrameSize } from './frame';
 export interface LeaseOwner {
   readonly run_id: string;
   readonly subagent_id?: string;
+}
+
+/** A window as the agent saw it in its last screenshot. */
+export interface SeenWindow {
+  readonly windowId: number;
+  /** Null if they couldn’t be read. */
+  readonly elements: readonly HelperElement[] | null;
 }
 
 /** A program that agents can control, and the agent that currently controls it. */
@@ -16,8 +24,10 @@ export interface AppLease {
   name: string;
   /** 0 if unknown. */
   pid: number;
-  /** Window that is captured and controlled. */
+  /** Window that is captured. */
   windowId: number | null;
+  /** The only window in which the agent may press controls. Null until the owner has received a screenshot. */
+  seen: SeenWindow | null;
   frame: FrameSize | null;
   /** Scale of the last screenshot. */
   scale: number;
@@ -56,7 +66,7 @@ export class AppLeases {
       .map((name) => this.find(name))
       .find((lease) => lease && isSame(lease));
     const lease: AppLease = Object.assign(
-      known ?? { ...found, windowId: null, frame: null, scale: 0.6, owner: null, touched_at: 0 },
+      known ?? { ...found, windowId: null, seen: null, frame: null, scale: 0.6, owner: null, touched_at: 0 },
       found,
     );
     for (const name of namesOf(lease)) this.#leases.set(keyOf(name), lease);
@@ -71,6 +81,7 @@ export class AppLeases {
         `${tool}: ${lease.name} is being driven by ${leaseOwnerText(lease.owner)}. Wait for it to call app_release or finish, or drive another app.`,
       );
     }
+    if (!isSameOwner(lease.owner, owner)) lease.seen = null;
     lease.owner = owner;
     lease.touched_at = Date.now();
   }
@@ -84,6 +95,11 @@ export class AppLeases {
       );
     }
     this.#forget((candidate) => candidate === lease);
+  }
+
+  /** Whether any agent controls a program. */
+  get anyHeld(): boolean {
+    return [...this.#leases.values()].some(isHeld);
   }
 
   readonly releaseRunLeases = (runId: string): void => {
@@ -103,13 +119,19 @@ function namesOf({ bundleId, name, query }: ResolvedLease): readonly string[] {
   return [bundleId, name, query].filter((text) => text.trim() !== '');
 }
 
-function isHeldByAnother(lease: AppLease, { run_id, subagent_id = '' }: LeaseOwner): lease is HeldLease {
-  const { owner, touched_at } = lease;
-  if (!owner || Date.now() - touched_at > STALE_MS) return false;
-  return owner.run_id !== run_id || (owner.subagent_id ?? '') !== subagent_id;
+type HeldLease = AppLease & { readonly owner: LeaseOwner };
+
+function isHeld(lease: AppLease): lease is HeldLease {
+  return lease.owner !== null && Date.now() - lease.touched_at <= STALE_MS;
 }
 
-type HeldLease = AppLease & { readonly owner: LeaseOwner };
+function isHeldByAnother(lease: AppLease, owner: LeaseOwner): lease is HeldLease {
+  return isHeld(lease) && !isSameOwner(lease.owner, owner);
+}
+
+function isSameOwner(a: LeaseOwner | null, b: LeaseOwner): boolean {
+  return a?.run_id === b.run_id && (a.subagent_id ?? '') === (b.subagent_id ?? '');
+}
 
 function leaseOwnerText({ run_id, subagent_id }: LeaseOwner): string {
   const run = run_id.length > SHORT_RUN_ID ? `${run_id.slice(0, SHORT_RUN_ID)}…` : run_id;

@@ -4,8 +4,10 @@ import type { WindowHelper } from '../../accessibility/windowHelper';
 import { encodePng, largestWindow, scaleCapture } from '../../captures/images';
 import type { Permissions } from '../../permissions/permissions';
 import { ToolError, toToolError } from '../../toolError';
-import type { AppLease, AppLeases } from './AppLeases';
+import type { AppLease, AppLeases, SeenWindow } from './AppLeases';
+import { expectedLabel } from './expectedLabel';
 import { type FrameSize, sizeOf } from './frame';
+import type { OwnPresses } from './ownPresses';
 import { isOwnWindow, isSelfApp, OWN_APP } from './ownWindows';
 
 export interface AppCapture {
@@ -21,7 +23,12 @@ export interface AppCapture {
   readonly treeError?: string;
 }
 
-export type AppPress = Omit<Parameters<WindowHelper['pressWindowControl']>[0], 'windowId'>;
+/** Returns what the agent knows of a window from a screenshot. */
+export function seenIn({ windowId, elements, treeError }: AppCapture): SeenWindow {
+  return { windowId, elements: treeError === undefined ? elements : null };
+}
+
+export type AppPress = Omit<Parameters<WindowHelper['pressWindowControl']>[0], 'windowId' | 'signal'>;
 
 /** Captures and controls the windows of other programs, without bringing them to the front. */
 export interface AppWindows {
@@ -30,7 +37,11 @@ export interface AppWindows {
   captureAppWindow(lease: AppLease, scale: number): Promise<AppCapture>;
   /** Captures only the image of the window, in full resolution. */
   captureAppImage(lease: AppLease): Promise<Picture>;
-  pressAppControl(lease: AppLease, press: AppPress): Promise<PressResult>;
+  /**
+   * Presses a control in the window that the agent has seen. Throws if the control may be another one by now.
+   * The signal ends the press if it is still possible.
+   */
+  pressAppControl(lease: AppLease, press: AppPress, signal: AbortSignal): Promise<PressResult>;
 }
 
 export interface AppWindowsNeeds {
@@ -41,6 +52,7 @@ export interface AppWindowsNeeds {
   readonly ensurePermissions: Permissions['ensurePermissions'];
   /** Whether one of our windows is waiting for the user to approve something. */
   readonly anyGateOpen: () => boolean;
+  readonly ownPresses: OwnPresses;
 }
 
 const WHERE_IT_MAY_BE: Partial<Record<NodeJS.Platform, string>> = {
@@ -55,23 +67,38 @@ export function createAppWindows({
   leases,
   ensurePermissions,
   anyGateOpen,
+  ownPresses,
 }: AppWindowsNeeds): AppWindows {
   const isOwn = (window: HelperWindow) => isOwnWindow(window, ownWindows);
   const ownPid = () => ownWindows.processId ?? undefined;
   const listOwnWindows = async () => (await helper.helperWindows({})).filter(isOwn);
 
-  const resolveAppWindow = async (lease: AppLease): Promise<HelperWindow> => {
-    const { bundleId, name } = lease;
+  const windowsOf = async ({ bundleId, name }: AppLease): Promise<readonly HelperWindow[]> => {
+    if (isSelfApp(bundleId, name)) return listOwnWindows();
     const app = bundleId ? { bundle: bundleId } : { owner: name };
-    const windows = isSelfApp(bundleId, name)
-      ? await listOwnWindows()
-      : (await helper.helperWindows({ ...app, skipPid: ownPid() })).filter((window) => !isOwn(window));
-    // The agent continues in the window that it has already seen.
-    const seen = windows.find(({ id }) => id === lease.windowId);
-    if (seen) return seen;
-    const largest = largestWindow(windows);
-    if (largest) return takeWindow(lease, largest);
-    throw new ToolError('exec_failed', `No on-screen window for ${name}. ${WHERE_IT_MAY_BE[platform]}`);
+    return (await helper.helperWindows({ ...app, skipPid: ownPid() })).filter((window) => !isOwn(window));
+  };
+
+  /** Returns the window of the last capture, or the largest one if that window has been closed. */
+  const windowToCapture = async (lease: AppLease): Promise<HelperWindow> => {
+    const windows = await windowsOf(lease);
+    const window = windows.find(({ id }) => id === lease.windowId) ?? largestWindow(windows);
+    if (window) return window;
+    throw new ToolError('exec_failed', `No on-screen window for ${lease.name}. ${WHERE_IT_MAY_BE[platform]}`);
+  };
+
+  /** Never returns another window than the agent has seen, because its controls are unknown to the agent. */
+  const windowToPress = async (lease: AppLease) => {
+    const { name, seen } = lease;
+    const refusal = (reason: string) =>
+      new ToolError(
+        'exec_failed',
+        `${reason} Nothing was pressed. Take a screenshot with app_screenshot first.`,
+      );
+    if (!seen) throw refusal(`You haven’t seen the window of ${name} yet.`);
+    const window = (await windowsOf(lease)).find(({ id }) => id === seen.windowId);
+    if (!window) throw refusal(`The window of ${name} in your last screenshot is closed or hidden.`);
+    return { window, elements: seen.elements };
   };
 
   /** Requests permission if the program runs as administrator on Windows, where we could not control it. */
@@ -79,7 +106,7 @@ export function createAppWindows({
     ensurePermissions({ elevation: { pid: window.pid || lease.pid, app: lease.name } });
 
   const captureWindowOf = async (lease: AppLease) => {
-    const window = await resolveAppWindow(lease);
+    const window = await windowToCapture(lease);
     await ensureReach(lease, window);
     const { image } = await helper.helperCaptureWindow(window.id);
     takeWindow(lease, window);
@@ -125,16 +152,23 @@ export function createAppWindows({
       };
     },
 
-    async pressAppControl(lease, press) {
-      const window = await resolveAppWindow(lease);
+    async pressAppControl(lease, press, signal) {
+      const { window, elements } = await windowToPress(lease);
+      const windowId = window.id;
       await ensureReach(lease, window);
-      if (isOwn(window) && anyGateOpen()) {
-        throw new ToolError(
-          'permission_denied',
-          'Refusing to press controls in Dolva while it waits for a decision of the user',
-        );
-      }
-      return helper.pressWindowControl({ ...press, windowId: window.id });
+      const readElements = async () => (await helper.controlTree(windowId)).elements;
+      const expected = press.expected?.trim() || (await expectedLabel(elements, press, readElements));
+      const pressControl = async () => {
+        if (isOwn(window) && anyGateOpen()) {
+          throw new ToolError(
+            'permission_denied',
+            'Refusing to press controls in Dolva while it waits for a decision of the user',
+          );
+        }
+        signal.throwIfAborted();
+        return helper.pressWindowControl({ ...press, expected, windowId, signal });
+      };
+      return isOwn(window) ? ownPresses.withoutAnswers(pressControl) : pressControl();
     },
   };
 }

@@ -26,6 +26,7 @@ export function GateFrame({ heading, status, done, className, children, ...rest 
       role="group"
       aria-label={heading}
       data-done={done || undefined}
+      data-user-only
       className={cn(
         'group/frame my-2 rounded-xl border p-3 text-base',
         done

@@ -28,11 +28,11 @@ export function ApprovalModeButton({ disabled = false }: { readonly disabled?: b
   const buttonLabel = `Approvals: ${label}`;
   return (
     <Popover open={open && !disabled} onOpenChange={setOpen}>
-      <PickerButton aria-label={buttonLabel} title={buttonLabel} disabled={disabled}>
+      <PickerButton aria-label={buttonLabel} title={buttonLabel} disabled={disabled} data-user-only>
         <Icon className="@[397px]:hidden" />
         <span className="@max-[397px]:hidden">{label}</span>
       </PickerButton>
-      <PickerPopover aria-label="Approvals" align="start" className="w-60 p-1">
+      <PickerPopover aria-label="Approvals" align="start" className="w-60 p-1" data-user-only>
         <PopoverSection label="Approvals">
           <OptionList
             label="Approval mode"

@@ -59,7 +59,8 @@ export function ModelPopover({ label, choice, model, hasSubagents, onModelChange
 function SubagentsSwitch() {
   const enabled = useStore(UiSettingsStore, (state) => state.subagentsEnabled);
   return (
-    <div className="flex items-center gap-2 px-2 py-1">
+    // Only the user may turn subagents on, as for the agent's request to do so.
+    <div className="flex items-center gap-2 px-2 py-1" data-user-only>
       <div className="min-w-0 flex-1">
         Subagents
         <div className="text-ink-3 text-sm">
