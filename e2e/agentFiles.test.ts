@@ -27,3 +27,30 @@ test('the agent edits a file, the change is shown, and the agent finds its own t
   await app.write('find beech');
   await app.person.sees('1: door: beech');
 });
+
+// Other systems don't read their language from the environment.
+test.runIf(process.platform === 'linux')(
+  'a table from Excel on a Japanese system is shown and changed without a wrong character',
+  async () => {
+    const LANG = 'ja_JP.UTF-8';
+    const japanese = await App.start({ env: { LANG, LC_ALL: LANG } });
+    try {
+      const { person, machine } = japanese;
+      await japanese.openFolderWith({
+        'rooms.csv': Buffer.from('91e48f8a2c31320d0a97818eba2c360d0a', 'hex'),
+      });
+      await person.press('rooms.csv', 'treeitem');
+      await person.sees('台所');
+      await japanese.write('replace "12" with "13" in rooms.csv');
+      await person.sees('+台所,13');
+      await person.press('Approve');
+      await person.sees('I’ve changed 1 line');
+      const changed = readFileSync(join(machine.home, 'Harbour House', 'rooms.csv'));
+      expect(changed.toString('hex')).toBe('91e48f8a2c31330d0a97818eba2c360d0a');
+      await person.click('/replaced/');
+      await person.sees(/台所\s+12/);
+    } finally {
+      await japanese.end();
+    }
+  },
+);

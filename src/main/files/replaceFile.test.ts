@@ -1,13 +1,14 @@
 import { chmodSync, chownSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
-import { chown, rename } from 'node:fs/promises';
+import { chown, open, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { reasonOf } from '../../shared/reasonOf';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { replaceFile } from './replaceFile';
 
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();
-  return { ...real, chown: vi.fn(real.chown), rename: vi.fn(real.rename) };
+  return { ...real, chown: vi.fn(real.chown), open: vi.fn(real.open), rename: vi.fn(real.rename) };
 });
 
 test('a file in use is replaced as soon as it is free, or stays unchanged', async () => {
@@ -22,6 +23,15 @@ test('a file in use is replaced as soon as it is free, or stays unchanged', asyn
   await replaceFile(file, Buffer.from('new'));
   expect(readFileSync(file, 'utf8')).toBe('new');
   expect(readdirSync(folder)).toEqual(['plan.json']);
+});
+
+test('an error in a write-protected folder names the folder', async () => {
+  const folder = temporaryFolder();
+  vi.mocked(open).mockImplementationOnce(async (path) => {
+    throw Object.assign(new Error(), { code: 'EACCES', path });
+  });
+  const failure = await replaceFile(join(folder, 'new.txt'), Buffer.from('new')).catch(reasonOf);
+  expect(failure).toBe(`Dolva has no permission for ${folder}.`);
 });
 
 // Only root can give a file to other users, as an office server does.

@@ -6,8 +6,8 @@ import { decodeText, encodeText, type TextEncoding } from '../../../shared/fileT
 import { editOf } from './editOf';
 
 /** Changes a file in the same way as `edit_file`. */
-function edit(file: Uint8Array, old: string, next: string): Uint8Array {
-  const former = decodeText(file);
+function edit(file: Uint8Array, old: string, next: string, language = 'de'): Uint8Array {
+  const former = decodeText(file, { language });
   const diff = editOf(splitTextLines(former.text).join('\n'), old, next);
   const { content } = patchFileText(former.text, `@@\n${diff}`);
   return encodeText({ text: content, encoding: encodingFor('a.txt', former, content) });
@@ -22,24 +22,42 @@ function randomNumbers(seed: number) {
   };
 }
 
-const ENCODINGS: readonly TextEncoding[] = [
-  'utf-8',
-  'utf-8 with mark',
-  'utf-16le',
-  'utf-16be',
-  'windows-1252',
+const ENCODINGS: readonly (readonly [encoding: TextEncoding, language: string])[] = [
+  ['utf-8', 'de'],
+  ['utf-8 with mark', 'de'],
+  ['utf-16le', 'de'],
+  ['utf-16be', 'de'],
+  ['windows-1252', 'de'],
+  ['windows-1250', 'pl'],
+  ['shift_jis', 'ja'],
 ];
-const PIECES = ['', ' ', 'Tür', '12 m²', '@@', '*** End', '-', '+ oak', '"Küche"', '\t', 'a', 'b', '½'];
+const PIECES = [
+  '',
+  ' ',
+  'Tür',
+  '12 m²',
+  '@@',
+  '*** End',
+  '-',
+  '+ oak',
+  '"Küche"',
+  '\t',
+  'a',
+  'b',
+  '½',
+  'Łąka',
+  '台所',
+];
 
 test('random changes give the same files as a plain replacement', () => {
   const random = randomNumbers(7);
   const pick = <Item>(items: readonly Item[]) => items[random(items.length)] as Item;
   const line = () => Array.from({ length: random(4) }, () => pick(PIECES)).join('');
   let changed = 0;
-  for (let round = 0; round < 1000; round += 1) {
-    const encoding = pick(ENCODINGS);
+  for (let round = 0; round < 3000; round += 1) {
+    const [encoding, language] = pick(ENCODINGS);
     const lineBreak = pick(['\n', '\r\n', '\r']);
-    const lines = ['Rüm', line(), ...Array.from({ length: random(8) }, line)];
+    const lines = [pick(['Rüm', 'Łąka', '台所']), line(), ...Array.from({ length: random(8) }, line)];
     const text = lines.join('\n') + pick(['', '\n']);
     const start = random(text.length);
     const old = text.slice(start, start + 1 + random(text.length - start));
@@ -51,10 +69,18 @@ test('random changes give the same files as a plain replacement', () => {
       [line(), line()].slice(random(3)).join('\n').replace(/\n$/, '') + (old.endsWith('\n') ? '\n' : '');
     const after = text.replace(old, () => next);
     if (after.endsWith('\n') !== text.endsWith('\n') || after === text) continue;
-    const bytesOf = (content: string) =>
-      Buffer.from(encodeText({ text: content.replaceAll('\n', lineBreak), encoding }));
-    const result = Buffer.from(edit(bytesOf(text), old, next));
-    expect({ round, old, next, result }).toEqual({ round, old, next, result: bytesOf(after) });
+    const files = [text, after].map((content) => {
+      try {
+        return Buffer.from(encodeText({ text: content.replaceAll('\n', lineBreak), encoding }));
+      } catch {
+        return null;
+      }
+    });
+    const [before, expected] = files;
+    // The encoding may lack a character.
+    if (!before || !expected) continue;
+    const result = Buffer.from(edit(before, old, next, language));
+    expect({ round, old, next, result }).toEqual({ round, old, next, result: expected });
     changed += 1;
   }
   expect(changed).toBeGreaterThan(500);
