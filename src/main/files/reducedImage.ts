@@ -1,3 +1,5 @@
+import { IMAGE_SECONDS, loadSharp } from './loadSharp';
+
 /**
  * Maximum number of pixels in an image. An A0 sheet scanned at 600 dpi has half as many. Images are read in
  * strips, so they don't need much memory.
@@ -11,10 +13,10 @@ const MAX_SIDE = 10_000;
 
 /** Returns a smaller version of an image that is too large for a page. */
 export async function reducedImage(path: string): Promise<Uint8Array> {
-  // Loaded with the first image, because loading it at startup would delay the start.
-  const { default: sharp } = await import('sharp');
+  const sharp = await loadSharp();
   return (
     sharp(path, { failOn: 'truncated', limitInputPixels: MAX_PIXELS })
+      .timeout({ seconds: IMAGE_SECONDS })
       .autoOrient()
       .resize({ width: MAX_SIDE, height: MAX_SIDE, fit: 'inside', withoutEnlargement: true })
       // JPEG has no transparency, and drawings without a background are made for white paper.

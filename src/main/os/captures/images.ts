@@ -1,13 +1,11 @@
 import type { Sharp } from 'sharp';
 import type { Picture } from '../../../shell/shell';
+import { loadSharp } from '../../files/loadSharp';
 import { ToolError } from '../toolError';
 
 const SAMPLED_PIXELS = 4000;
 const MIN_ALPHA = 8;
 const ZOOM_MAX_WIDTH = 1600;
-
-/** Loads the image library with the first image, because loading it at startup would delay the start. */
-const loadSharp = async () => (await import('sharp')).default;
 
 async function edit({ width, height, pixels }: Picture): Promise<Sharp> {
   const sharp = await loadSharp();

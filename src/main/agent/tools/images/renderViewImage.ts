@@ -4,6 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Sharp } from 'sharp';
 import type { ShownImage } from '../../../../shared/records/fileTools';
+import { IMAGE_SECONDS, loadSharp } from '../../../files/loadSharp';
 import { extensionOf } from '../../../files/paths';
 import { MAX_PIXELS } from '../../../files/reducedImage';
 import { ToolError } from '../../../os/toolError';
@@ -25,14 +26,15 @@ export async function renderViewImage(
   { platform, runProcess }: Pick<ToolServices, 'platform' | 'runProcess'>,
   tool = 'view_image',
 ): Promise<RenderedImage> {
-  // Loaded with the first image, because loading it at startup would delay the start.
-  const { default: sharp } = await import('sharp');
+  const sharp = await loadSharp();
   const ext = extensionOf(path);
   const render = async (file: string) => {
     const image = sharp(await readFile(file), {
       failOn: 'truncated',
       limitInputPixels: MAX_PIXELS,
-    }).autoOrient();
+    })
+      .timeout({ seconds: IMAGE_SECONDS })
+      .autoOrient();
     return renderImage(image, longestSide, /^jpe?g$/.test(ext));
   };
   const image = await render(path).catch(() => null);

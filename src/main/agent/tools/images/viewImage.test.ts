@@ -101,10 +101,13 @@ test.each([
   ['.', 'path is a directory: ~'],
   ['plan.pdf', 'not an image file (pdf); supported: png, jpg, jpeg, gif, webp, bmp, tif, tiff: ~/plan.pdf'],
   ['bad.png', 'could not decode this png file (PNG and JPEG are supported on win32): ~/bad.png'],
+  // The filters of an SVG can take hours.
+  ['svg.png', 'could not decode this png file (PNG and JPEG are supported on win32): ~/svg.png'],
   ['large.png', 'image larger than 15 MB: ~/large.png'],
 ])('does not show %s', async (file, message) => {
   const { view, path } = open('win32');
   for (const name of ['plan.pdf', 'bad.png']) writeFileSync(path(name), 'no image');
+  writeFileSync(path('svg.png'), '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>');
   writeFileSync(path('large.png'), Buffer.alloc(15 * 1024 * 1024 + 1));
   expect(await view(file)).toEqual({ failure: `view_image: ${message}` });
 });
