@@ -142,6 +142,16 @@ describe('after the page froze', () => {
     expect(openTabs()).toEqual(['plan']);
   });
 
+  test('its folder opens with the chat for which the user had just written the first message', async () => {
+    await open();
+    const [draft] = projects().chatTabs;
+    projects().setDraftDirty(draft?.key ?? '', true);
+    projects().convertDraftTab(draft?.key ?? '', 'a');
+    await vi.advanceTimersByTimeAsync(1000);
+    await startAgain();
+    expect(openChats()).toEqual(['a']);
+  });
+
   test('its folder opens without the chat that had just come to the front', async () => {
     await open();
     projects().select('house', 'a');

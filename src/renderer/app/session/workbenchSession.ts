@@ -3,7 +3,7 @@ import { fieldsOf, itemsOf, textOr } from '../../../shared/read';
 import type { StillCurrent } from '../backend/turns';
 import { kindOnDisk } from '../explorer/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
-import { ProjectsStore } from '../projects/ProjectsStore';
+import { type ProjectsData, ProjectsStore } from '../projects/ProjectsStore';
 import { saveSetting } from '../settings/keptSettings';
 import {
   activeTabOf,
@@ -28,10 +28,10 @@ const SAVE_DELAY_MS = 250;
  */
 const PROVEN_MS = 5000;
 /**
- * The same time for documents and chats that were restored. It is longer, because a file that freezes the page
- * only after a slow download would otherwise do so each time the folder is opened.
+ * The same time for documents and chats that are restored after a crash or freeze. It is longer, because a file
+ * that freezes the page only after a slow download would otherwise do so each time the folder is opened.
  */
-const RESTORED_PROVEN_MS = 60_000;
+const PROVEN_AFTER_CRASH_MS = 60_000;
 
 interface Binding {
   readonly path: string;
@@ -60,6 +60,8 @@ const unproven = new Set<string>();
 let shownPath: string | null = null;
 /** Resolves when the session of the shown folder no longer contains what froze or crashed the page. */
 let cleaned: Promise<unknown> = Promise.resolve();
+/** Whether the shown folder wasn't closed as usual the last time. */
+let hadCrashed = false;
 
 const keyOf = (path: string): string => `workbench:session:${encodeURIComponent(pathKey(path))}`;
 const unprovenKeyOf = (path: string): string => `workbench:unproven:${encodeURIComponent(pathKey(path))}`;
@@ -73,10 +75,11 @@ export function persistWorkbenchSession(): Stop {
         now.chatTabs !== before.chatTabs ||
         now.activeTabKey !== before.activeTabKey ||
         now.tabsProjectId !== before.tabsProjectId;
-      if (now.activeTabKey !== before.activeTabKey || now.chatTabs !== before.chatTabs) {
-        bringToFront('chat', now.chatTabs.find(({ key }) => key === now.activeTabKey)?.chatId ?? null);
-      }
-      if (changed) saveSoon();
+      if (!changed) return;
+      bringToFront('chat', activeChatOf(now)?.chatId ?? null);
+      // The user has just written the first message of this chat.
+      if (isDraftSent(now, before)) prove('chat');
+      saveSoon();
     }),
   );
   owner.own(
@@ -145,7 +148,7 @@ export async function restoreEditorTabs(path: string, stillCurrent: StillCurrent
   const kept = tabs.filter((_, at) => exists[at]);
   if (!stillCurrent() || kept.length === 0) return;
   EditorTabsStore.getState().restoreTabs(kept, activeTabId);
-  proveLater('document', RESTORED_PROVEN_MS);
+  if (hadCrashed) proveLater('document', PROVEN_AFTER_CRASH_MS);
 }
 
 export async function restoreChatTabsFor(
@@ -163,7 +166,7 @@ export async function restoreChatTabsFor(
   const ids = session.chats.ids.filter((id) => known.has(id));
   const { activeId } = session.chats;
   restoreChatTabs(projectId, ids, activeId !== null && ids.includes(activeId) ? activeId : null);
-  proveLater('chat', RESTORED_PROVEN_MS);
+  if (hadCrashed) proveLater('chat', PROVEN_AFTER_CRASH_MS);
 }
 
 /**
@@ -188,29 +191,44 @@ function bringToFront(kind: keyof typeof fronts, id: string | null): void {
 function proveLater(kind: keyof typeof fronts, delay: number): void {
   const front = fronts[kind];
   clearTimeout(front.timer);
-  front.timer = setTimeout(() => {
-    if (front.id !== null && unproven.delete(front.id)) saveUnproven();
-  }, delay);
+  front.timer = setTimeout(() => prove(kind), delay);
+}
+
+function prove(kind: keyof typeof fronts): void {
+  const { id } = fronts[kind];
+  if (id !== null && unproven.delete(id)) saveUnproven();
 }
 
 function saveUnproven(): void {
-  if (shownPath === null) return;
-  if (unproven.size > 0) saveSetting(unprovenKeyOf(shownPath), [...unproven]);
-  else forget(unprovenKeyOf(shownPath));
+  if (shownPath !== null) saveSetting(unprovenKeyOf(shownPath), [...unproven]);
+}
+
+const activeChatOf = ({ chatTabs, activeTabKey }: ProjectsData) =>
+  chatTabs.find(({ key }) => key === activeTabKey);
+
+/** Whether the active draft became a chat. Opening another chat replaces only an empty draft. */
+function isDraftSent(now: ProjectsData, before: ProjectsData): boolean {
+  const draft = activeChatOf(before);
+  return (
+    draft?.chatId === null &&
+    draft.dirty &&
+    now.chatTabs.length === before.chatTabs.length &&
+    !now.chatTabs.some(({ key }) => key === draft.key)
+  );
 }
 
 /** Called when the page or the folder is closed as usual, so that all tabs can be restored. */
 function leaveInOrder(): void {
-  if (unproven.size > 0) {
-    unproven.clear();
-    saveUnproven();
-  }
+  unproven.clear();
+  if (shownPath !== null) forget(unprovenKeyOf(shownPath));
   saveAgain();
 }
 
 /** Removes what froze or crashed the page from the session of a folder, and returns the rest. */
 async function readWithoutUnproven(path: string): Promise<WorkbenchSession> {
-  const suspects = new Set(itemsOf(await dolva.store.get(unprovenKeyOf(path)).catch(() => null)));
+  const left = await dolva.store.get(unprovenKeyOf(path)).catch(() => null);
+  hadCrashed = left !== null;
+  const suspects = new Set(itemsOf(left));
   const { editor, chats } = await read(path);
   if (suspects.size === 0) return { editor, chats };
   const rest: WorkbenchSession = {
