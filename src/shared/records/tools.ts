@@ -160,8 +160,9 @@ export interface PermissionStatus {
   readonly screen: string;
   readonly input_driver_available: boolean;
   readonly input_driver_error: string | null;
-  /** This field and the following ones exist on Windows only. */
+  /** Whether the native program that controls other apps is installed. Missing on Linux. */
   readonly helper?: boolean;
+  /** This field and the following ones exist on Windows only. */
   readonly uia?: boolean;
   readonly elevated?: boolean;
   readonly detail?: string | null;

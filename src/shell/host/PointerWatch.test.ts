@@ -30,3 +30,22 @@ posixTest(
     await vi.waitFor(() => expect(program?.signalCode).toBe('SIGTERM'));
   },
 );
+
+posixTest('a helper program that ends or can’t be started is started again after a pause', async () => {
+  const warned = vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const programs = ['/no/such/program', '/no/such/program', 'sh'];
+  const starts: number[] = [];
+  const start: StartProgram = () => {
+    starts.push(performance.now());
+    return spawn(programs.shift() ?? 'sh', ['-c', `echo "${starts.length} 0 0 0 800 600"; sleep 0.1`]);
+  };
+  const watch = new PointerWatch('darwin', start, 1000, 200);
+  for (const x of [3, 4]) {
+    await vi.waitFor(() => expect(watch.view?.pointer).toEqual({ x, y: 0 }), 2000);
+    await vi.waitFor(() => expect(watch.view).toBeNull());
+  }
+  watch.stop();
+  const pauses = starts.slice(1).map((time, index) => time - (starts[index] ?? 0));
+  expect(Math.min(...pauses)).toBeGreaterThan(190);
+  expect(warned).toHaveBeenCalledOnce();
+});

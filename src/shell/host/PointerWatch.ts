@@ -15,6 +15,9 @@ export type StartProgram = (program: string, args: readonly string[]) => ChildPr
  */
 const IDLE_MS = 30_000;
 
+/** Time in ms after which the helper program is started again if it has ended by itself. */
+const RESTART_MS = 2000;
+
 /**
  * Prints the position of the pointer and the bounds of all screens in one line. The y axis is flipped,
  * because Cocoa's origin is at the bottom.
@@ -33,17 +36,29 @@ const MAC_SCRIPT = `
     delay(0.05);
   }`;
 
+/**
+ * Prints the same for Windows. While the screen is locked or an administrator's prompt is open, the position
+ * is unknown and nothing is printed. `Cursor.Position` would return a corner of the screen then.
+ */
 const WINDOWS_SCRIPT = `
   $ErrorActionPreference = 'Stop';
   Add-Type -AssemblyName System.Windows.Forms;
+  Add-Type -TypeDefinition '
+    using System.Runtime.InteropServices;
+    public struct DolvaPoint { public int x, y; }
+    public static class DolvaPointer {
+      [DllImport("user32.dll")] public static extern bool GetCursorPos(out DolvaPoint point);
+    }';
+  $pointer = New-Object DolvaPoint;
   while ($true) {
-    $pointer = [Windows.Forms.Cursor]::Position;
-    $numbers = @($pointer.X, $pointer.Y);
-    foreach ($screen in [Windows.Forms.Screen]::AllScreens) {
-      $bounds = $screen.Bounds;
-      $numbers += $bounds.X, $bounds.Y, $bounds.Width, $bounds.Height;
+    if ([DolvaPointer]::GetCursorPos([ref]$pointer)) {
+      $numbers = @($pointer.x, $pointer.y);
+      foreach ($screen in [Windows.Forms.Screen]::AllScreens) {
+        $bounds = $screen.Bounds;
+        $numbers += $bounds.X, $bounds.Y, $bounds.Width, $bounds.Height;
+      };
+      [Console]::Out.WriteLine($numbers -join ' ');
     };
-    [Console]::Out.WriteLine($numbers -join ' ');
     Start-Sleep -Milliseconds 50;
   }`;
 
@@ -69,11 +84,13 @@ export class PointerWatch {
   #program: ChildProcess | null = null;
   #view: PointerView | null = null;
   #idle: NodeJS.Timeout | undefined;
+  #isFailureReported = false;
 
   constructor(
     private readonly platform: NodeJS.Platform,
     private readonly start = startProgram,
     private readonly idleMs = IDLE_MS,
+    private readonly restartMs = RESTART_MS,
   ) {}
 
   /** Latest position. Null until the program has reported one, and on unsupported platforms. */
@@ -82,7 +99,6 @@ export class PointerWatch {
     if (program === undefined) return null;
     clearTimeout(this.#idle);
     this.#idle = setTimeout(() => this.stop(), this.idleMs).unref();
-    // A program that has failed isn't started again until the idle timeout has passed.
     this.#program ??= this.#follow(this.start(program, args));
     return this.#view;
   }
@@ -96,11 +112,20 @@ export class PointerWatch {
 
   #follow(program: ChildProcess): ChildProcess {
     let text = '';
-    program.on('error', (error) =>
-      console.warn('[shell] the position of the pointer is unknown:', error.message),
-    );
-    program.on('exit', () => {
-      if (this.#program === program) this.#view = null;
+    const startAgain = () => {
+      if (this.#program !== program) return;
+      this.#view = null;
+      setTimeout(() => {
+        if (this.#program === program) this.#program = null;
+      }, this.restartMs).unref();
+    };
+    program.on('exit', startAgain);
+    program.on('error', (error) => {
+      if (!this.#isFailureReported) {
+        console.warn('[shell] the position of the pointer is unknown:', error.message);
+      }
+      this.#isFailureReported = true;
+      startAgain();
     });
     program.stdout?.setEncoding('utf8').on('data', (piece: string) => {
       const lines = (text + piece).split('\n');

@@ -165,6 +165,7 @@ describe('on a Mac', () => {
       platform: 'darwin',
       accessibility: true,
       screen: 'denied',
+      helper: false,
       input_driver_available: false,
       input_driver_error: expect.any(String),
     });

@@ -61,7 +61,9 @@ export function createPermissions(facts: PermissionFacts): Permissions {
       const input = await loadInputModule();
       return {
         platform: facts.platform,
-        ...(system ? await system.status() : { accessibility: true, screen: 'n/a' }),
+        ...(system
+          ? { helper: facts.helper.helperExecutable() !== null, ...(await system.status()) }
+          : { accessibility: true, screen: 'n/a' }),
         input_driver_available: input.ok,
         input_driver_error: input.ok ? null : input.error,
       };

@@ -5,6 +5,7 @@ const MAC: PermissionStatus = {
   platform: 'darwin',
   accessibility: false,
   screen: 'granted',
+  helper: false,
   input_driver_available: false,
   input_driver_error: 'wrong architecture',
 };
@@ -12,7 +13,6 @@ const WINDOWS: PermissionStatus = {
   ...MAC,
   platform: 'win32',
   screen: 'blank',
-  helper: false,
   uia: false,
   elevated: false,
   detail: 'dolva-ax.exe is not built',

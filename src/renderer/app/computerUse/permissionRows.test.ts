@@ -6,14 +6,15 @@ const GRANTED: PermissionStatus = {
   platform: 'darwin',
   accessibility: true,
   screen: 'granted',
-  input_driver_available: true,
-  input_driver_error: null,
+  helper: true,
+  // No build has this module, and computer use doesn't need it.
+  input_driver_available: false,
+  input_driver_error: 'not found',
 };
 const windows = (more: Partial<PermissionStatus>): PermissionStatus => ({
   ...GRANTED,
   platform: 'win32',
   uia: true,
-  helper: true,
   elevated: true,
   ...more,
 });
@@ -22,11 +23,7 @@ test.each([
   [null, [undefined], undefined],
   [GRANTED, ['Granted', 'Granted'], undefined],
   [{ ...GRANTED, accessibility: false, screen: 'n/a' }, ['Not granted', 'Granted'], undefined],
-  [
-    { ...GRANTED, input_driver_available: false },
-    ['Granted', 'Granted'],
-    /can’t see or press other apps on a Mac \(unknown error\)/,
-  ],
+  [{ ...GRANTED, helper: false }, ['Granted', 'Granted'], /can’t see or press other apps on a Mac/],
   [windows({}), ['Available', 'Working', 'Dolva runs as administrator'], undefined],
   [
     windows({ uia: false, helper: false, screen: 'blank', detail: 'not built', elevated: false }),

@@ -49,7 +49,6 @@ function macRows(status: PermissionStatus): PermissionRows {
     label: 'Open settings',
     run: () => dolva.permissions.openSettings(kind),
   });
-  const driverError = status.input_driver_error || 'unknown error';
   return {
     rows: [
       {
@@ -68,12 +67,9 @@ function macRows(status: PermissionStatus): PermissionRows {
         actions: [openSettings('screen')],
       },
     ],
-    note: status.input_driver_available
+    note: status.helper
       ? undefined
-      : {
-          isError: true,
-          text: `This build of Dolva can’t see or press other apps on a Mac (${driverError}).`,
-        },
+      : { isError: true, text: 'This build of Dolva can’t see or press other apps on a Mac.' },
   };
 }
 
