@@ -29,7 +29,6 @@ import { Projects } from './storage/Projects';
 import { Runs } from './storage/Runs';
 import { Scripts } from './storage/Scripts';
 import { StarterFiles } from './storage/StarterFiles';
-import { Uploads } from './storage/Uploads';
 
 export interface ServiceOptions {
   /** Folder for all data of the service. */
@@ -66,7 +65,6 @@ export interface Service {
   readonly members: Members;
   readonly chats: Chats;
   readonly runs: Runs;
-  readonly uploads: Uploads;
   readonly feedback: Feedback;
   readonly starterFiles: StarterFiles;
   readonly scripts: Scripts;
@@ -154,7 +152,6 @@ function createService(options: ServiceOptions, owner: Owner): Service {
     members: new Members(database),
     chats,
     runs,
-    uploads: new Uploads(database, options.dataFolder),
     feedback: new Feedback(database),
     starterFiles: new StarterFiles(options.dataFolder),
     scripts: new Scripts(options.dataFolder),
@@ -171,9 +168,9 @@ function createService(options: ServiceOptions, owner: Owner): Service {
   };
 }
 
-/** Deletes the copies of project files that earlier versions made and never used. */
+/** Deletes the copies of project files and attachments that earlier versions made and never used. */
 function removeOldCopies(dataFolder: string): void {
-  for (const name of ['copies', 'copies-unfinished']) {
+  for (const name of ['copies', 'copies-unfinished', 'uploads']) {
     rm(join(dataFolder, name), { recursive: true, force: true }).catch((error: unknown) => {
       console.warn(`[service] the old folder ${name} can't be removed:`, error);
     });

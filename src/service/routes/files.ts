@@ -1,3 +1,5 @@
+import { randomUUID } from 'node:crypto';
+import type { UploadAnswer } from '../../shared/protocol/rest';
 import { invalid, ServiceFailure, unavailable } from '../failure';
 import { type Route, route } from '../http/route';
 
@@ -8,7 +10,9 @@ export const fileRoutes: readonly Route[] = [
     if (!(file instanceof File)) throw invalid('The form has no file.');
     const projectId = fields.get('project_id');
     if (typeof projectId === 'string') service.projects.get(caller.user, projectId);
-    return service.uploads.add(caller.user, file);
+    // The agent reads the file where the user has it, so a copy would only outlive the chat.
+    const mime = file.type || 'application/octet-stream';
+    return { file_id: randomUUID(), size: file.size, mime } satisfies UploadAnswer;
   }),
   route('POST', '/chats/:chat/files/upload-urls', () => {
     // The files are on this machine already, and copying a laser scan would take gigabytes.

@@ -1,3 +1,5 @@
+import { readdirSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import type { SignInSession } from '../../shared/protocol/rest';
 import { TestService } from '../testing/TestService';
@@ -68,7 +70,7 @@ test('only the owner and members can use a project', async () => {
   expect((await api('GET', `${path}/members`)).body.items).toMatchObject([{ role: 'owner' }]);
 });
 
-test('an upload returns what was stored, and the latest rating counts', async () => {
+test('an upload returns the type and size of the file, and the latest rating counts', async () => {
   const form = new FormData();
   form.set('file', new Blob(['pixels'], { type: 'image/png' }), 'plan.png');
   form.set('purpose', 'attachment');
@@ -80,6 +82,25 @@ test('an upload returns what was stored, and the latest rating counts', async ()
   }
   const { body } = await api('GET', `/chats/${chat.id}/feedback`);
   expect(body.items).toEqual([{ message_id: 'answer', rating: 'bad' }]);
+});
+
+test.each(['chat', 'project'])('nothing on the disk contains the texts of a deleted %s', async (what) => {
+  const chat = await service.createChat(anna);
+  const page = await service.openChat(chat, anna);
+  page.ask('Where is the marzipan?', service.folder);
+  await page.next('run.started');
+  const form = new FormData();
+  form.set('file', new Blob(['marzipan'], { type: 'image/png' }), 'marzipan.png');
+  await api('POST', '/uploads', form);
+  const filesWithText = () =>
+    readdirSync(service.folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .filter(({ parentPath, name }) => readFileSync(join(parentPath, name), 'latin1').includes('marzipan'))
+      .map(({ name }) => name);
+  expect(filesWithText()).not.toEqual([]);
+  const [project] = (await api('GET', '/projects')).body.items;
+  await api('DELETE', what === 'chat' ? `/chats/${chat.id}` : `/projects/${project.id}`);
+  expect(filesWithText()).toEqual([]);
 });
 
 test('invalid requests get an error code and a message', async () => {

@@ -3,7 +3,7 @@ import type { ChatMessage } from '../../shared/protocol/frames';
 import type { ChatSummary } from '../../shared/protocol/rest';
 import { inTransaction } from '../../shared/sqlite';
 import { missing } from '../failure';
-import { fromStored, type ServiceDatabase } from './database';
+import { emptyLog, fromStored, type ServiceDatabase } from './database';
 
 /** Placeholder name of a new chat. The page animates the change to the first real name. */
 const UNNAMED = 'New chat';
@@ -81,6 +81,7 @@ export class Chats {
 
   remove(id: string): void {
     this.#database.prepare('DELETE FROM chats WHERE id = ?').run(id);
+    emptyLog(this.#database);
   }
 
   messages(id: string): readonly ChatMessage[] {

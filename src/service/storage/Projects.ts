@@ -8,7 +8,7 @@ import type {
 import { inTransaction } from '../../shared/sqlite';
 import { missing, ServiceFailure } from '../failure';
 import type { User } from './Accounts';
-import type { ServiceDatabase } from './database';
+import { emptyLog, type ServiceDatabase } from './database';
 
 const SUMMARY = `
   SELECT projects.id, name, instructions, updated_at, 0 AS total_cost_usd,
@@ -92,6 +92,7 @@ export class Projects {
 
   remove(id: string): void {
     this.#database.prepare('DELETE FROM projects WHERE id = ?').run(id);
+    emptyLog(this.#database);
   }
 
   /** Replaces the folders of this machine. Those of other machines stay. */

@@ -20,6 +20,8 @@ interface Statement<Given extends Values, Row> {
 
 /** The database and the files that SQLite keeps beside it while it is open. */
 const FILES = ['service.db', 'service.db-wal', 'service.db-shm'];
+/** Version of the database from which on deleted texts are overwritten. */
+const KEEPS_NO_DELETED_TEXTS = 3;
 const MARK = 'service.db-is-damaged';
 
 /**
@@ -80,19 +82,42 @@ function open(folder: string): ServiceDatabase {
   const database = new DatabaseSync(join(folder, 'service.db'), DATABASE_OPTIONS) as ServiceDatabase;
   try {
     database.exec('PRAGMA journal_mode = WAL; PRAGMA synchronous = NORMAL; PRAGMA foreign_keys = ON');
+    // Overwrites deleted texts, which would stay readable in the file otherwise.
+    database.exec('PRAGMA secure_delete = ON');
     if (isDoubtful) {
       const found = readPragma(database, 'quick_check(1)');
       if (found !== 'ok') throw new Damage(String(found));
     }
-    if (Number(readPragma(database, 'user_version')) > migrations.length) {
+    const version = Number(readPragma(database, 'user_version'));
+    if (version > migrations.length) {
       throw new Error('The data of the local service was written by a newer version of Dolva.');
     }
     migrate(database, migrations);
+    if (version > 0 && version < KEEPS_NO_DELETED_TEXTS) rewrite(database);
     return database;
   } catch (error) {
     database.close();
     throw error;
   }
+}
+
+/** Removes the texts that earlier versions left in the file when they were deleted. */
+function rewrite(database: ServiceDatabase): void {
+  try {
+    database.exec('VACUUM');
+    emptyLog(database);
+  } catch (error) {
+    // This needs as much free space as the file has. Without it, everything else still works.
+    console.warn('[service] deleted texts could not be removed from the database:', error);
+  }
+}
+
+/**
+ * Empties the log of the latest changes, which still contains deleted texts. SQLite would only overwrite it
+ * later.
+ */
+export function emptyLog(database: ServiceDatabase): void {
+  database.exec('PRAGMA wal_checkpoint(TRUNCATE)');
 }
 
 function putAside(folder: string): string {

@@ -130,4 +130,5 @@ export const migrations: readonly string[] = [
   ) STRICT;
   CREATE INDEX conversation_of_chat ON conversations (chat_id);
   `,
+  'DROP TABLE uploads',
 ];
