@@ -91,13 +91,17 @@ async function openOnBensComputer(): Promise<App> {
   return his;
 }
 
-test('an invited user opens the project from the start page, with its chats', async () => {
+test('an invited user opens the project from the start page, and both users see all chats', async () => {
   const { person } = await openOnBensComputer();
   await person.press('Chat history');
   await person.click('List');
   await person.sees('Harbour House contains 1 file');
   const { items } = (await service.call('GET', '/api/v1/projects', undefined, ben)).body;
   expect(items).toHaveLength(1);
+
+  await service.call('POST', `/api/v1/projects/${project.id}/chats`, { name: 'Facade' }, ben);
+  await app.person.press('Chat history');
+  await app.person.sees('Facade');
 });
 
 async function removeBen(): Promise<void> {
