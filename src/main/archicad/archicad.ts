@@ -1,3 +1,4 @@
+import type { ArchicadStepOptions } from '../../shared/cad/archicad/operations';
 import type { ShellDialogs } from '../../shell/shell';
 import { documentPaths, limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
@@ -137,12 +138,16 @@ export function archicadHandlers(
     ARCHICAD_CHANGES: (_caller, path, limit) => parts.readJournalTail(fileOf(path), limitOf(limit)),
     ARCHICAD_DOCUMENTS: () => parts.archicadDocuments(),
     ARCHICAD_OPS: (_caller, path, request) => parts.runArchicadOps(fileOf(path), request),
-    ARCHICAD_UNDO: (_caller, path, options) =>
-      parts.undoArchicadStep(fileOf(path), { force: options?.force === true }),
-    ARCHICAD_REDO: (_caller, path) => parts.redoArchicadStep(fileOf(path)),
+    ARCHICAD_UNDO: (_caller, path, options) => parts.undoArchicadStep(fileOf(path), stepOptionsOf(options)),
+    ARCHICAD_REDO: (_caller, path, options) => parts.redoArchicadStep(fileOf(path), stepOptionsOf(options)),
     ARCHICAD_UNDO_STATE: (_caller, path) => parts.archicadUndoStateOf(fileOf(path)),
     ARCHICAD_SAVE: (_caller, path) => parts.saveArchicadProject(fileOf(path)),
     ARCHICAD_PROJECT_FILE: ({ window }, path, request) =>
       parts.archicadProjectFileAction(window, fileOf(path), request),
   };
 }
+
+const stepOptionsOf = (options: ArchicadStepOptions | undefined): ArchicadStepOptions => ({
+  force: options?.force === true,
+  ...(typeof options?.key === 'string' && { key: options.key }),
+});

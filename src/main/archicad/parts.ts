@@ -13,6 +13,7 @@ import type {
 import type {
   ArchicadOpsOutcome,
   ArchicadOpsRequest,
+  ArchicadStepOptions,
   ArchicadUndoState,
 } from '../../shared/cad/archicad/operations';
 import type { ChangeSource } from '../../shared/cad/live';
@@ -323,8 +324,8 @@ export interface ArchicadWatches {
 /** Runs the editor's changes of projects, and undoes them. */
 export interface ArchicadEditing {
   runArchicadOps(path: string, request: ArchicadOpsRequest): Promise<ArchicadOpsOutcome>;
-  undoArchicadStep(path: string, options?: { readonly force?: boolean }): Promise<ArchicadOpsOutcome>;
-  redoArchicadStep(path: string): Promise<ArchicadOpsOutcome>;
+  undoArchicadStep(path: string, options?: ArchicadStepOptions): Promise<ArchicadOpsOutcome>;
+  redoArchicadStep(path: string, options?: ArchicadStepOptions): Promise<ArchicadOpsOutcome>;
   archicadUndoStateOf(path: string): ArchicadUndoState;
   saveArchicadProject(path: string): Promise<ArchicadSaveAnswer>;
   /** Asks the user for a file first if the action needs one. The dialog belongs to the given window. */

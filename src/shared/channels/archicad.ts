@@ -13,7 +13,12 @@ import type {
   ArchicadUiRequest,
   ArchicadViewAnswer,
 } from '../cad/archicad/link';
-import type { ArchicadOpsOutcome, ArchicadOpsRequest, ArchicadUndoState } from '../cad/archicad/operations';
+import type {
+  ArchicadOpsOutcome,
+  ArchicadOpsRequest,
+  ArchicadStepOptions,
+  ArchicadUndoState,
+} from '../cad/archicad/operations';
 import { of, push, request } from './table';
 
 // biome-ignore format: each row stays on one line, so that the list reads as a table.
@@ -30,8 +35,8 @@ export const archicadChannels = {
   ARCHICAD_CHANGES: request('dolva:archicad:changes', 'archicad', 'changes', of<(path: string, limit?: number) => readonly ArchicadJournalLine[]>()),
   ARCHICAD_DOCUMENTS: request('dolva:archicad:documents', 'archicad', 'documents', of<() => readonly ArchicadDocument[]>()),
   ARCHICAD_OPS: request('dolva:archicad:ops', 'archicad', 'ops', of<(path: string, request: ArchicadOpsRequest) => ArchicadOpsOutcome>()),
-  ARCHICAD_UNDO: request('dolva:archicad:undo', 'archicad', 'undo', of<(path: string, options?: { force?: boolean }) => ArchicadOpsOutcome>()),
-  ARCHICAD_REDO: request('dolva:archicad:redo', 'archicad', 'redo', of<(path: string) => ArchicadOpsOutcome>()),
+  ARCHICAD_UNDO: request('dolva:archicad:undo', 'archicad', 'undo', of<(path: string, options?: ArchicadStepOptions) => ArchicadOpsOutcome>()),
+  ARCHICAD_REDO: request('dolva:archicad:redo', 'archicad', 'redo', of<(path: string, options?: ArchicadStepOptions) => ArchicadOpsOutcome>()),
   ARCHICAD_UNDO_STATE: request('dolva:archicad:undo-state', 'archicad', 'undoState', of<(path: string) => ArchicadUndoState>()),
   ARCHICAD_SAVE: request('dolva:archicad:save', 'archicad', 'save', of<(path: string) => ArchicadSaveAnswer>()),
   ARCHICAD_PROJECT_FILE: request('dolva:archicad:project-file', 'archicad', 'project', of<(path: string, request: ArchicadProjectRequest) => ArchicadProjectAnswer>()),

@@ -27,6 +27,13 @@ export class UndoHistory {
   #cleanup: readonly ArchicadOp[] = [];
   #session: string | null = null;
   #journal: ArchicadJournal | null = null;
+  /**
+   * Counter of the last change that others made to an element, keyed by its id. It also has elements of no
+   * step, such as the windows that somebody has put into a wall.
+   */
+  readonly #changedByOthers = new Map<string, number>();
+  /** Counter of the change that first reported an element as new, keyed by its id. */
+  readonly #addedAt = new Map<string, number>();
   #stopListening: Stop = () => {};
   /** Whether an edit failed halfway, so that some of its changes belong to no step. */
   #isUnsettled = false;
@@ -64,6 +71,8 @@ export class UndoHistory {
     return {
       canUndo: undo !== undefined,
       canRedo: redo !== undefined,
+      undoKey: undo?.step.key ?? null,
+      redoKey: redo?.step.key ?? null,
       undoLabel: undo?.step.label ?? null,
       redoLabel: redo?.step.label ?? null,
       undoChanged: undo?.hasChanged ?? false,
@@ -77,6 +86,17 @@ export class UndoHistory {
 
   get nextRedo(): UndoStep | null {
     return this.#redo.at(-1)?.step ?? null;
+  }
+
+  /** Whether elements of the next step to redo were changed by others since it was undone. */
+  get hasRedoChanged(): boolean {
+    return this.#redo.at(-1)?.hasChanged ?? false;
+  }
+
+  /** Returns the elements that were added since the step, or changed by others. */
+  changedSince({ counterAfter }: UndoStep, ids: readonly string[]): readonly string[] {
+    const isLater = (counter = -1) => counter > counterAfter;
+    return ids.filter((id) => isLater(this.#addedAt.get(id)) || isLater(this.#changedByOthers.get(id)));
   }
 
   /** Adds a new edit. Steps that were undone before it can no longer be redone. */
@@ -153,6 +173,8 @@ export class UndoHistory {
   #forgetSteps(): void {
     this.#undo = [];
     this.#redo = [];
+    this.#changedByOthers.clear();
+    this.#addedAt.clear();
     this.#isUnsettled = false;
   }
 
@@ -167,9 +189,12 @@ export class UndoHistory {
   }
 
   #note(set: ChangeSet): void {
+    // Archicad may report a new element again after the check that found it.
+    for (const id of set.added) if (!this.#addedAt.has(id)) this.#addedAt.set(id, set.counter);
     if (set.source === 'editor' && !this.#isUnsettled) return;
     // An undo can't overwrite a deletion, so a deletion alone is no reason to ask the user.
     const ids = new Set(this.#isUnsettled ? idsOf(set) : [...set.added, ...set.modified]);
+    for (const id of ids) this.#changedByOthers.set(id, set.counter);
     for (const entry of [...this.#undo, ...this.#redo]) {
       if (entry.step.counterAfter < set.counter && entry.step.ids.some((id) => ids.has(id))) {
         entry.hasChanged = true;

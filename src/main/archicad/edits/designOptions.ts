@@ -204,7 +204,10 @@ async function createNamed(
  * Returns the design option of each element, or null for the main model. Elements are missing if Archicad
  * can't report their option.
  */
-async function readOptions(archicad: EditedArchicad, ids: Ids): Promise<ReadonlyMap<string, string | null>> {
+export async function readOptions(
+  archicad: EditedArchicad,
+  ids: Ids,
+): Promise<ReadonlyMap<string, string | null>> {
   const reply = await archicad.tapir('GetDesignOptionForElements', { elements: elementsOf(ids) });
   const entries = itemsOf(reply.designOptionsOfElements);
   return new Map(

@@ -57,6 +57,12 @@ export interface OpResult {
   readonly createdGroups: Ids;
   readonly createdNavigatorItems: Ids;
   readonly createdAttributes: readonly CreatedAttribute[];
+  /**
+   * Elements whose lock was really changed. Archicad also accepts elements that are already locked or unlocked.
+   */
+  readonly relocked: Ids;
+  /** Elements of a new worksheet, if it was created as a copy. */
+  readonly copiedElements: Ids;
   readonly warnings: readonly string[];
   /** Elements that were recreated under another id. */
   readonly replaced: readonly (readonly [old: string, now: string])[];
@@ -86,6 +92,8 @@ export const NOTHING_DONE: OpResult = {
   createdGroups: [],
   createdNavigatorItems: [],
   createdAttributes: [],
+  relocked: [],
+  copiedElements: [],
   warnings: [],
   replaced: [],
   trimsMade: [],

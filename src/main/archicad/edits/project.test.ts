@@ -160,7 +160,7 @@ test('reports attributes that can’t be created by name, and undoes only the ot
     result: { failed: [{ id: 'Brick', message: 'There is a Surface “Brick” already' }] },
   });
   expect(surfaces()).toContain('Larch');
-  expect(await undo()).toMatchObject({ status: 'ok' });
+  expect(await undo(true)).toMatchObject({ status: 'ok' });
   expect(surfaces()).toEqual(before);
 
   // The request doesn't include the previous data.

@@ -169,3 +169,21 @@ test('deletes the favorites for undo once no step needs them', async () => {
   archicad.act('fail', { command: 'DeleteFavorites', code: 4001, message: 'modal dialog' });
   expect(await edit({ op: 'ac.favorites.delete', names })).toMatchObject({ status: 'dialog' });
 });
+
+test('undo changes only the locks that the edit has changed', async () => {
+  const project = await openForEditing();
+  const { house } = project.archicad;
+  const locked = () => ids.map((id) => house.elements.get(id)?.locked === true);
+  const [first = ''] = ids;
+  await tapirCall(project.archicad.port, 'LockElements', { elements: [{ elementId: { guid: first } }] });
+  await project.edit({ op: 'ac.lock', ids });
+  expect(locked()).toEqual([true, true]);
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(locked()).toEqual([true, false]);
+  await project.edit({ op: 'ac.unlock', ids });
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+  expect(locked()).toEqual([true, false]);
+  expect(await project.edit({ op: 'ac.lock', ids: [first] })).toMatchObject({
+    result: { undo: { undoBlocked: true } },
+  });
+});

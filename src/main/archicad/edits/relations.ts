@@ -3,9 +3,9 @@ import type { ArchicadOp, SolidLink } from '../../../shared/cad/archicad/operati
 import { fieldsOf, filledOr, itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import { undoIfChanged, undoneBy } from './inverses';
+import { undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
-import { elementId, errorMessage, madeGuid, perIdOutcome, sendToEach } from './replies';
+import { elementId, errorMessage, ifRefused, madeGuid, perIdOutcome, sendToEach } from './replies';
 import { favoriteSnapshot, readSolidLinks, solidLinkKey } from './stateReaders';
 
 type Ids = readonly string[];
@@ -16,6 +16,37 @@ const forElements =
   (command: string) =>
   async (archicad: EditedArchicad, { ids }: { readonly ids: Ids }): Promise<Partial<OpResult>> =>
     perIdOutcome(await archicad.tapir(command, { elements: elementsOf(ids) }), ids);
+
+/**
+ * Locks or unlocks elements. Archicad can't report which ones are locked, but only an element that has changed
+ * gets another modification stamp.
+ */
+const changeLocks =
+  (command: 'LockElements' | 'UnlockElements') =>
+  async (archicad: EditedArchicad, { ids }: { readonly ids: Ids }): Promise<Partial<OpResult>> => {
+    const before = await readModificationStamps(archicad, ids);
+    const outcome = perIdOutcome(await archicad.tapir(command, { elements: elementsOf(ids) }), ids);
+    const after = await readModificationStamps(archicad, ids).catch(() => before);
+    return { ...outcome, relocked: outcome.ok.filter((id) => after.get(id) !== before.get(id)) };
+  };
+
+/**
+ * Returns null if no stamp has changed. Either all elements already were as wanted, or this Archicad doesn't
+ * stamp locks, and then an undo might change the locks of colleagues.
+ */
+const undoLocks = ({ ok, relocked }: OpResult, op: 'ac.lock' | 'ac.unlock'): readonly ArchicadOp[] | null => {
+  if (relocked.length > 0) return [{ op, ids: relocked }];
+  return ok.length > 0 ? null : [];
+};
+
+async function readModificationStamps(
+  archicad: EditedArchicad,
+  ids: Ids,
+): Promise<ReadonlyMap<string, unknown>> {
+  const parameters = { elements: elementsOf(ids), maxCount: ids.length };
+  const reply = await archicad.tapir('GetModificationStampsOfElements', parameters).catch(ifRefused({}));
+  return new Map(recordsOf(fieldsOf(reply).stamps).map((entry) => [guidOf(entry) ?? '', entry.modiStamp]));
+}
 
 const linkedIds = ({ links }: { readonly links: readonly SolidLink[] }): Ids => [
   ...new Set(links.flatMap(({ target, operator }) => [target, operator])),
@@ -81,12 +112,12 @@ export const relations = {
   },
 
   'ac.lock': {
-    run: forElements('LockElements'),
-    inverse: undoneBy((_op, result) => undoIfChanged(result, (ids) => ({ op: 'ac.unlock', ids }))),
+    run: changeLocks('LockElements'),
+    inverse: undoneBy((_op, result) => undoLocks(result, 'ac.unlock')),
   },
   'ac.unlock': {
-    run: forElements('UnlockElements'),
-    inverse: undoneBy((_op, result) => undoIfChanged(result, (ids) => ({ op: 'ac.lock', ids }))),
+    run: changeLocks('UnlockElements'),
+    inverse: undoneBy((_op, result) => undoLocks(result, 'ac.lock')),
   },
   'ac.reserve': { leavesNoStep: true, run: reserve, inverse: null },
   'ac.release': { leavesNoStep: true, run: forElements('ReleaseElements'), inverse: null },

@@ -104,11 +104,11 @@ export async function readDetails(
   return entries;
 }
 
-/** Returns the ids of the openings, doors or windows in each element, keyed by its id. */
+/** Returns the ids of the openings, doors, windows or skylights in each element, keyed by its id. */
 export async function readConnected(
   archicad: EditedArchicad,
   ids: readonly string[],
-  connectedElementType: 'Opening' | 'Door' | 'Window',
+  connectedElementType: 'Opening' | 'Door' | 'Window' | 'Skylight',
 ): Promise<ReadonlyMap<string, readonly string[]>> {
   if (ids.length === 0) return new Map();
   const elements = elementsOf(ids);

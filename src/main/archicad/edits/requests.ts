@@ -1,18 +1,23 @@
 import {
+  type ArchicadOp,
   type ArchicadOpsOutcome,
   type ArchicadOpsRequest,
+  type ArchicadStepOptions,
   type ArchicadUndoState,
   NO_UNDO,
 } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { createTaskQueue, type TaskQueue } from '../../taskQueue';
+import { inOpenProject } from '../openProject';
 import type { ArchicadEditing, ArchicadFacts, ArchicadHolder } from '../parts';
 import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
 import { UndoHistory } from './UndoHistory';
 import { deleteUndoFavorites } from './undoFavorites';
+import { readUndoLosses, type UndoLosses } from './undoLosses';
+import type { UndoStep } from './undoSteps';
 
 const LEFT_MS = 5000;
 
@@ -58,6 +63,20 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
     });
   };
 
+  /** Reads what else the undo of a step would delete. */
+  const lossesOf = async (
+    { file, journal }: EditContext,
+    { databaseId }: UndoStep,
+    inverse: readonly ArchicadOp[],
+  ): Promise<UndoLosses> => {
+    const read = ({ port }: ArchicadHolder) =>
+      readUndoLosses(editedArchicad(port, databaseId !== undefined), inverse);
+    const losses = await inOpenProject(parts.instances.projects, file, read, 'high', 'undoing a step');
+    // The history only knows who has added these elements once the journal has recorded them.
+    if (losses.hosted.length > 0) await journal.check('read');
+    return losses;
+  };
+
   /**
    * Deletes the data that undo has stored in the project. This happens after the last tab was closed, or at
    * the next start if that was missed.
@@ -101,17 +120,27 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
       inProject(path, async (ctx, history) => {
         const step = history.nextUndo;
         if (!step) return unable('not_undoable', 'Nothing to undo.', history);
+        if (isOther(step, options)) return unable('changed', otherText(step.label, 'undo'), history);
         if (!step.inverse) {
           history.drop(step);
           const keys = process.platform === 'darwin' ? '⌘Z' : 'Ctrl+Z';
           const message = `Dolva cannot undo “${step.label}”. Archicad's own Undo (${keys} in Archicad) can.`;
           return unable('not_undoable', message, history);
         }
-        if (history.state.undoChanged && options.force !== true) {
-          const message = `The elements of “${step.label}” changed in Archicad since. Undoing it now overwrites that change.`;
-          return unable('changed', message, history);
-        }
         const { label, databaseId, inverse } = step;
+        const losses = await lossesOf(ctx, step, inverse);
+        if (losses.filled !== null) {
+          history.drop(step);
+          return unable('not_undoable', `Dolva cannot undo “${label}”: ${losses.filled}.`, history);
+        }
+        const questions = [
+          ...(history.state.undoChanged ? [changedText(label, 'Undoing')] : []),
+          ...hostedText(label, history.changedSince(step, losses.hosted).length),
+          ...(losses.unknown === null ? [] : [losses.unknown]),
+        ];
+        if (questions.length > 0 && options.force !== true) {
+          return unable('changed', questions.join(' '), history);
+        }
         const request = { key: `undo-${step.key}`, label: `Undo: ${label}`, databaseId, operations: inverse };
         const applied = await applyOpsStep(ctx, request, 'undo', history, parts);
         const { outcome, replaced, lapsed, rest } = applied;
@@ -125,14 +154,18 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
         return withUndoState(outcome, history);
       }),
 
-    redoArchicadStep: (path) =>
+    redoArchicadStep: (path, options = {}) =>
       inProject(path, async (ctx, history) => {
         const step = history.nextRedo;
         if (!step) return unable('not_undoable', 'Nothing to redo.', history);
+        if (isOther(step, options)) return unable('changed', otherText(step.label, 'redo'), history);
         const { label, databaseId, broken } = step;
         if (broken !== undefined) {
           history.drop(step);
           return unable('not_undoable', `Dolva cannot redo “${label}”: ${broken}.`, history);
+        }
+        if (history.hasRedoChanged && options.force !== true) {
+          return unable('changed', changedText(label, 'Redoing'), history);
         }
         const request = { key: `redo-${step.key}`, label, databaseId, operations: step.forward };
         const applied = await applyOpsStep(ctx, request, 'redo', history, parts);
@@ -161,6 +194,22 @@ function isRequest(request: unknown): request is ArchicadOpsRequest {
   const { key, label, operations } = request;
   const isNamed = typeof key === 'string' && typeof label === 'string';
   return isNamed && Array.isArray(operations) && operations.every(isRecord);
+}
+
+/** Whether the user has agreed to another step, because the history has changed since the question. */
+const isOther = (step: UndoStep, { key }: ArchicadStepOptions): boolean =>
+  key !== undefined && key !== step.key;
+
+const otherText = (label: string, verb: 'undo' | 'redo'): string =>
+  `The history has changed in the meantime. The next step to ${verb} is “${label}”.`;
+
+const changedText = (label: string, doing: 'Undoing' | 'Redoing'): string =>
+  `The elements of “${label}” changed in Archicad since. ${doing} it now overwrites that change.`;
+
+function hostedText(label: string, count: number): readonly string[] {
+  if (count === 0) return [];
+  const added = count === 1 ? 'a door, window or skylight' : `${count} doors, windows or skylights`;
+  return [`Undoing “${label}” also deletes ${added} added or changed since.`];
 }
 
 function unable(

@@ -9,6 +9,7 @@ import { undoneBy } from './inverses';
 import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { deleteCreatedItems } from './navigator';
 import { elementId, errorMessage, madeGuid, perIdOutcome } from './replies';
+import { readDatabaseElements } from './undoLosses';
 import { restorePendingWindow } from './windows';
 import { isCopied, type WorksheetCopy, type WorksheetElement, worksheetCopyItem } from './worksheetItems';
 
@@ -26,13 +27,16 @@ export const worksheets = {
       const { item, message } = await createWorksheet(archicad, op);
       return item ? { createdNavigatorItems: [item] } : notMade(op, message);
     },
-    inverse: undoneBy((_op, result) => deleteCreatedItems(result)),
+    inverse: undoneBy((_op, result) => deleteCreatedWorksheets(result)),
   },
   'ac.worksheet.duplicate': {
     run: duplicateWorksheet,
-    inverse: undoneBy((_op, result) => deleteCreatedItems(result)),
+    inverse: undoneBy((_op, result) => deleteCreatedWorksheets(result)),
   },
 } satisfies Partial<OperationKinds>;
+
+const deleteCreatedWorksheets = (result: OpResult): readonly ArchicadOp[] =>
+  deleteCreatedItems(result).map((op) => ({ ...op, contents: result.copiedElements }));
 
 type NewWorksheet = Pick<ArchicadOp<'ac.worksheet.create'>, 'name' | 'referenceId'>;
 
@@ -75,6 +79,7 @@ async function duplicateWorksheet(
     const warnings = await fillWorksheet(archicad, item, database, copies, favorites);
     return {
       createdNavigatorItems: [item],
+      copiedElements: database === null ? [] : await readDatabaseElements(archicad, [database]),
       warnings: [...warnings, ...sourceWarnings(elements, copies, favorites)],
     };
   } finally {

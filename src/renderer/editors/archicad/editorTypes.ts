@@ -170,7 +170,7 @@ export interface ArchicadEdits {
   runCreate(spec: CreateSpec, databaseId?: string | null): Promise<CreateResult>;
   /** Asks for confirmation first. */
   deleteSelection(): void;
-  undo(force?: boolean): Promise<ArchicadOutcome>;
+  undo(): Promise<ArchicadOutcome>;
   redo(): Promise<ArchicadOutcome>;
   save(): Promise<EditOutcome>;
   applyPending(): Promise<void>;

@@ -240,7 +240,14 @@ interface Arguments {
     readonly id?: string;
     readonly before?: { readonly name?: string; readonly id?: string };
   };
-  'ac.nav.delete': { readonly itemIds: Ids };
+  'ac.nav.delete': {
+    readonly itemIds: Ids;
+    /**
+     * Elements that the items had from the beginning, if they are new worksheets. Undo deletes no worksheet
+     * that has others.
+     */
+    readonly contents?: Ids;
+  };
   'ac.nav.clone': { readonly itemId: string; readonly parentId: string };
   'ac.worksheet.create': { readonly name: string; readonly referenceId: string };
   'ac.worksheet.duplicate': {
@@ -321,6 +328,9 @@ export interface ArchicadOpsRequest {
 export interface ArchicadUndoState {
   readonly canUndo: boolean;
   readonly canRedo: boolean;
+  /** Identifies the next step to undo. Labels don't, because several steps can have the same one. */
+  readonly undoKey: string | null;
+  readonly redoKey: string | null;
   readonly undoLabel: string | null;
   readonly redoLabel: string | null;
   /** Whether elements of the step were changed in Archicad afterwards. */
@@ -329,9 +339,19 @@ export interface ArchicadUndoState {
   readonly undoBlocked: boolean;
 }
 
+/** What the user has agreed to when a step is undone or redone. */
+export interface ArchicadStepOptions {
+  /** Whether to run the step although that overwrites or deletes what others have made since. */
+  readonly force?: boolean;
+  /** Key of the step that the user was asked about. If another one is next, nothing is undone or redone. */
+  readonly key?: string;
+}
+
 export const NO_UNDO: ArchicadUndoState = {
   canUndo: false,
   canRedo: false,
+  undoKey: null,
+  redoKey: null,
   undoLabel: null,
   redoLabel: null,
   undoChanged: false,

@@ -35,11 +35,14 @@ export const relations: Commands = {
   }),
 
   LockElements: (archicad, { elements }) =>
-    carryOut(elements, (entry) => archicad.project.put({ ...elementOf(archicad, entry), locked: true })),
+    carryOut(elements, (entry) => {
+      const element = elementOf(archicad, entry);
+      if (!element.locked) archicad.project.put({ ...element, locked: true });
+    }),
   UnlockElements: (archicad, { elements }) =>
     carryOut(elements, (entry) => {
       const { locked, ...element } = elementOf(archicad, entry);
-      archicad.project.put(element);
+      if (locked) archicad.project.put(element);
     }),
   ReserveElements: (archicad, { elements }) => ({
     conflicts: recordsOf(elements).flatMap((entry) => {

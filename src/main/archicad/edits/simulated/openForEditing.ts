@@ -36,8 +36,8 @@ export interface OpenProject {
   edit(...operations: readonly ArchicadOp[]): Promise<ArchicadOpsOutcome>;
   /** Simulates that the first tab of the project opens, or that the last one closes. */
   watch(isWatched: boolean): void;
-  undo(force?: boolean): Promise<ArchicadOpsOutcome>;
-  redo(): Promise<ArchicadOpsOutcome>;
+  undo(force?: boolean, key?: string): Promise<ArchicadOpsOutcome>;
+  redo(force?: boolean): Promise<ArchicadOpsOutcome>;
 }
 
 /** Opens the simulated house in Archicad and follows it until the test ends. */
@@ -92,8 +92,8 @@ export async function openForEditing(): Promise<OpenProject> {
       isWatched = now;
       watched.emit(file, now);
     },
-    undo: (force) => edits.undoArchicadStep(file, { force }),
-    redo: () => edits.redoArchicadStep(file),
+    undo: (force, key) => edits.undoArchicadStep(file, { force, key }),
+    redo: (force) => edits.redoArchicadStep(file, { force }),
   };
 }
 

@@ -28,7 +28,7 @@ export function testUndoAndRedo(
     const after = contentOf(house, known);
     expect(after).not.toEqual(before);
     for (let round = 0; round < 2; round += 1) {
-      expect(await project.undo()).toMatchObject({ status: 'ok', result: { failed: [] } });
+      expect(await project.undo(true)).toMatchObject({ status: 'ok', result: { failed: [] } });
       expect(differences(contentOf(house, known), before)).toEqual([]);
       expect(await project.redo()).toMatchObject({ status: 'ok', result: { failed: [] } });
       expect(differences(contentOf(house, known), after)).toEqual([]);
@@ -40,7 +40,7 @@ export function testUndoAndRedo(
     }
     await project.journal.check('read');
     for (let next = nextUndo(project); next !== null; next = nextUndo(project)) {
-      await project.undo();
+      await project.undo(true);
       expect(nextUndo(project)).not.toBe(next);
     }
   });

@@ -323,3 +323,26 @@ test('a new property group is offered until its creation is undone', async () =>
   await edits.redo();
   expect(createdGroupsOf(store)).toEqual(['Costs']);
 });
+
+test('after an undo that was impossible, the next one asks before it takes an older step', async () => {
+  const older = { ...NO_UNDO, canUndo: true, undoKey: 'k1', undoLabel: 'Drag element' };
+  const asked: unknown[] = [];
+  const undo = async (_path: string, options: unknown): Promise<ArchicadOpsOutcome> => {
+    asked.push(options);
+    return asked.length === 1 ? { status: 'not_undoable', message: 'No', undo: older } : done();
+  };
+  globalThis.dolva = fakeDolva({ archicad: { undo } }).api;
+  await edits.undo();
+  await edits.undo();
+  expect(asked).toHaveLength(1);
+  expect(state().confirm).toMatchObject({ title: 'Undo “Drag element” instead?' });
+  state().confirm?.onConfirm();
+  await vi.waitFor(() => expect(asked[1]).toEqual({ key: 'k1' }));
+
+  // After a new edit, the keys mean that edit, even if it has the same label.
+  asked.length = 0;
+  await edits.undo();
+  state().setUndo({ ...older, undoKey: 'k2' });
+  await edits.undo();
+  expect(asked).toHaveLength(2);
+});

@@ -1,5 +1,9 @@
 import { toast } from 'sonner';
-import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
+import type {
+  ArchicadOpsOutcome,
+  ArchicadStepOptions,
+  ArchicadUndoState,
+} from '../../../../shared/cad/archicad/operations';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
 import type { ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
@@ -22,7 +26,16 @@ export function createHistory(store: ArchicadEditorStore) {
     }
   }
 
-  async function step(direction: 'Undo' | 'Redo', force = false): Promise<ArchicadOutcome> {
+  /**
+   * Key of the step that became the next one because the last undo was impossible. People then press the keys
+   * again, although they don't want to undo an older step.
+   */
+  let unwantedKey: string | null = null;
+
+  async function step(
+    direction: 'Undo' | 'Redo',
+    options: ArchicadStepOptions = {},
+  ): Promise<ArchicadOutcome> {
     const { live, inflightIds, selected } = state();
     const block = live?.agentBusy
       ? 'Dolva is working in this project: undo once it finishes.'
@@ -32,7 +45,7 @@ export function createHistory(store: ArchicadEditorStore) {
       return refusedEdit(block, true);
     }
     const isUndo = direction === 'Undo';
-    const answer = await (isUndo ? dolva.archicad.undo(src, { force }) : dolva.archicad.redo(src)).catch(
+    const answer = await dolva.archicad[isUndo ? 'undo' : 'redo'](src, options).catch(
       (error: unknown): ArchicadOpsOutcome => {
         console.error(`${direction} got no answer`, error);
         return { status: 'unknown', message: '' };
@@ -58,15 +71,16 @@ export function createHistory(store: ArchicadEditorStore) {
       }
       case 'not_undoable':
         state().setUndo(answer.undo);
+        unwantedKey = isUndo ? answer.undo.undoKey : null;
         toast.message(answer.message);
         return outcome;
       case 'changed':
         state().setUndo(answer.undo);
         state().ask({
-          title: 'Undo anyway?',
+          title: `${direction} anyway?`,
           description: answer.message,
-          confirmLabel: 'Undo anyway',
-          onConfirm: () => void step('Undo', true),
+          confirmLabel: `${direction} anyway`,
+          onConfirm: () => void step(direction, { force: true, ...keyOf(direction, answer.undo) }),
         });
         return outcome;
       default:
@@ -74,6 +88,23 @@ export function createHistory(store: ArchicadEditorStore) {
         await readUndo();
         return outcome;
     }
+  }
+
+  /** Undoes the next step. Asks first if the user may still mean the one that could not be undone. */
+  async function undo(): Promise<ArchicadOutcome> {
+    const { undo: next, ask } = state();
+    if (unwantedKey === null || next.undoKey !== unwantedKey || next.undoLabel === null) return step('Undo');
+    const label = `“${next.undoLabel}”`;
+    ask({
+      title: `Undo ${label} instead?`,
+      description: 'The last step could not be undone. This is the one before it.',
+      confirmLabel: 'Undo',
+      onConfirm() {
+        unwantedKey = null;
+        void step('Undo', keyOf('Undo', next));
+      },
+    });
+    return refusedEdit(`Undo: waits for an answer about ${label}`, true);
   }
 
   function noteStep(direction: 'Undo' | 'Redo', label: string | null): void {
@@ -85,7 +116,7 @@ export function createHistory(store: ArchicadEditorStore) {
 
   return {
     readUndo,
-    undo: (force?: boolean) => step('Undo', force),
+    undo,
     redo: () => step('Redo'),
     async save(): Promise<EditOutcome> {
       const answer = await dolva.archicad.save(src).catch((error: unknown) => {
@@ -101,4 +132,13 @@ export function createHistory(store: ArchicadEditorStore) {
       return answer ? refusedEdit(message, answer.status !== 'failed') : { status: 'unknown', message };
     },
   };
+}
+
+/** Returns the key of the step that the user is asked about, so that no other step can take its place. */
+function keyOf(
+  direction: 'Undo' | 'Redo',
+  { undoKey, redoKey }: ArchicadUndoState,
+): Pick<ArchicadStepOptions, 'key'> {
+  const key = direction === 'Undo' ? undoKey : redoKey;
+  return key === null ? {} : { key };
 }
