@@ -37,6 +37,12 @@ function foldLookAlikes(original: string): FoldedText {
   return { text, places };
 }
 
+/** Whether a position in the folded text is within a character of the original one. */
+function isWithinCharacter({ places }: FoldedText, position: number): boolean {
+  const [before, next] = [places[position - 1], places[position]];
+  return before !== undefined && before[0] === next?.[0];
+}
+
 /** A passage of a text, with what will replace it. */
 export interface Passage {
   readonly start: number;
@@ -58,14 +64,23 @@ export function findPassage(text: string, old: string, next: string): readonly P
   ];
   const { length } = wanted.text;
   const most = Math.min(length, changed.text.length);
+  const isCut = (position: number, fromEnd: boolean) =>
+    [wanted, changed].some((part) =>
+      isWithinCharacter(part, fromEnd ? part.text.length - position : position),
+    );
   let before = 0;
   while (before < most && wanted.text[before] === changed.text[before]) before += 1;
+  while (isCut(before, false)) before -= 1;
   let after = 0;
   while (after < most - before && wanted.text.at(-1 - after) === changed.text.at(-1 - after)) after += 1;
+  while (isCut(after, true)) after -= 1;
 
   const startOf = ({ places }: FoldedText, at: number) => places[at]?.[0] ?? places.at(-1)?.[1] ?? 0;
   const endOf = ({ places }: FoldedText, at: number) => places[at - 1]?.[1] ?? 0;
-  return placesOf(all.text, wanted.text).map((at) => {
+  const found = placesOf(all.text, wanted.text).filter(
+    (at) => !isWithinCharacter(all, at) && !isWithinCharacter(all, at + length),
+  );
+  return found.map((at) => {
     const [start, end] = [startOf(all, at), endOf(all, at + length)];
     const kept = text.slice(start, before === 0 ? start : endOf(all, at + before));
     const rest = text.slice(after === 0 ? end : startOf(all, at + length - after), end);

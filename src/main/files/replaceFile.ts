@@ -41,10 +41,10 @@ export async function replaceFile(path: string, content: FileContent, check = no
 }
 
 /**
- * Gives a new file the owner, group and permissions of the file that it will replace. Returns false if the
+ * Gives a new file the owner, group and permissions of another one, which it will replace. Returns false if the
  * system refuses that and other people would lose or gain access.
  */
-async function copyRights({ uid, gid, mode }: Stats, path: string): Promise<boolean> {
+export async function copyRights({ uid, gid, mode }: Stats, path: string): Promise<boolean> {
   let now = await stat(path);
   if (now.uid !== uid || now.gid !== gid) {
     const keepOwner = -1;

@@ -13,8 +13,9 @@ export function approveCommand(turn: Turn, command: string): Promise<boolean> {
 /** State of a file before the agent writes it. */
 export interface FormerFile {
   readonly version: string;
-  /** Number of lines, or null if the file doesn't exist or is too large to be read as a whole. */
-  readonly lines: number | null;
+  readonly lines: number;
+  /** Whether the file is so long that it has even more lines. */
+  readonly hasMore: boolean;
 }
 
 /** Looks at a file that the agent wants to write. Throws if it exists and must not be replaced. */
@@ -24,7 +25,7 @@ export async function formerFileAt(turn: Turn, file: string): Promise<FormerFile
   const shownAs = 'file_search';
   const about = { purpose: `look for ${name}`, detail: file, shownAs, otherwise: null };
   const found = await turn.use<FolderList | null>('list_dir', { path: file }, about);
-  if (found === null) return { version: NO_FILE, lines: null };
+  if (found === null) return { version: NO_FILE, lines: 0, hasMore: false };
   const kind = binaryKindOf(file);
   if (kind !== null) {
     throw new Unable(`${name} already exists, and I never replace ${kind}. Choose another name.`);
@@ -34,7 +35,7 @@ export async function formerFileAt(turn: Turn, file: string): Promise<FormerFile
     { path: file, limit: MAX_LINES },
     { purpose: `read ${name}` },
   );
-  return { version, lines: truncated ? null : total_lines };
+  return { version, lines: total_lines, hasMore: truncated };
 }
 
 const MAX_LINES = 20_000;
@@ -44,12 +45,12 @@ export function approveWriting(
   turn: Turn,
   file: string,
   content: string,
-  { version, lines }: FormerFile,
+  { version, lines, hasMore }: FormerFile,
 ): Promise<boolean> {
   if (version === NO_FILE) return turn.approve('write_file', `Write the new file ${file}:\n\n${content}`);
-  const intent = lines
-    ? `Replace the ${count(lines, 'line')} of ${file} with ${lineCount(content) === 1 ? 'this one' : `these ${lineCount(content)}`}:`
-    : `Replace everything in ${file} with:`;
+  const what = hasMore ? `all lines (${lines} or more)` : `the ${count(lines, 'line')}`;
+  const rest = lineCount(content);
+  const intent = `Replace ${what} of ${file} with ${rest === 1 ? 'this one' : `these ${rest}`}:`;
   return turn.approve('replace_file', `${intent}\n\n${content}`);
 }
 

@@ -97,6 +97,7 @@ test.each([
     'Room: 10\u00a0m, pine\n',
   ],
   ['curly quotes', 'Anna’s “Villa”\n', 'Anna\'s "Villa"', 'Anna\'s "Villa 2"', 'Anna’s “Villa 2”\n'],
+  ['a sign of two units', '😀\u00a0a\n', '😀 a', '😁 a', '😁\u00a0a\n'],
   ['separate accents', 'Ku\u0308che, Tu\u0308r\n', 'Küche', 'Bad', 'Bad, Tu\u0308r\n'],
   ['a passage that exists exactly as well', '10\u00a0m\n10 m\n', '10 m', '12 m', '10\u00a0m\n12 m\n'],
 ])('changes %s', (_what, before, old, next, after) => {

@@ -155,7 +155,7 @@ function noteWritten(path: string, { version, former }: WrittenFile, { written, 
 function refuseLoss(
   path: string,
   content: string,
-  { version, lines }: FormerFile,
+  { version, lines, hasMore }: FormerFile,
   { seen, shortened }: ToolContext,
 ): void {
   const reasons: string[] = [];
@@ -164,10 +164,10 @@ function refuseLoss(
     reasons.push(`${what}. Read it first, and keep what the user has written.`);
   }
   const rest = lineCount(content);
-  if (lines !== null && lines > 2 * rest && !shortened.has(path)) {
+  if (lines > 2 * rest && !shortened.has(path)) {
     shortened.add(path);
     reasons.push(
-      `The file has ${lines} lines, and your text has ${rest}. To change a part, use edit_file. If the other lines are to be deleted, call write_file again.`,
+      `The file has ${lines} lines${hasMore ? ' or more' : ''}, and your text has ${rest}. To change a part, use edit_file. If the other lines are to be deleted, call write_file again.`,
     );
   }
   if (reasons.length > 0) throw new Unable(`Nothing was written. ${reasons.join(' ')}`);

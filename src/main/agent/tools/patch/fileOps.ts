@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { chmod, mkdir, readFile, rm, stat } from 'node:fs/promises';
+import { mkdir, readFile, rm, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { binaryKindOf } from '../../../../shared/binaryFiles';
 import { encodeText, type FileText, looksBinary } from '../../../../shared/fileText';
@@ -7,7 +7,7 @@ import { NO_FILE, type PatchResult } from '../../../../shared/records/fileTools'
 import { completeStatus, noteOwnVersion, versionOf } from '../../../files/fileVersion';
 import { readBeginning } from '../../../files/readBeginning';
 import { realTarget } from '../../../files/realTarget';
-import { replaceFile } from '../../../files/replaceFile';
+import { copyRights, replaceFile } from '../../../files/replaceFile';
 import { decodeUserText } from '../../../files/systemText';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { addFileContent, PatchFailure, splitPatchEnvelope } from './envelope';
@@ -170,7 +170,7 @@ async function move(
     await mkdir(dirname(to.path), { recursive: true });
     await writeNewFile(to.path, content);
     try {
-      await chmod(to.path, before.mode);
+      await copyRights(before, to.path);
       await refuseWhenChanged(from, before);
       await rm(from.path);
     } catch (error) {
@@ -183,7 +183,8 @@ async function move(
 
 /**
  * Makes a change after copying the former file, and adds the place of the copy to the output. `change`
- * returns the file that it has written, or null if it has deleted the file. If the file can't be copied, nothing is changed.
+ * returns the file that it has written, or null if it has deleted the file. If the file can't be copied,
+ * nothing is changed.
  */
 async function withFormer(
   { file, keepFormer }: PatchRequest,
