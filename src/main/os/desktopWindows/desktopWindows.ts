@@ -4,6 +4,7 @@ import type { Permissions } from '../permissions/permissions';
 import type { RunProcess } from '../process';
 import { ToolError } from '../toolError';
 import { darwinWindows } from './darwin/darwinWindows';
+import { withLastingIds } from './darwin/lastingIds';
 import { win32Windows } from './win32/win32Windows';
 import { createWindowHost } from './win32/windowHost';
 import { captureWindowImage, type WindowCapture } from './windowCapture';
@@ -37,7 +38,7 @@ export function createDesktopWindows({
   ensurePermissions,
 }: DesktopWindowsOptions): DesktopWindows {
   const systems: Partial<Record<NodeJS.Platform, WindowSystem>> = {
-    darwin: darwinWindows(runProcess, () => ensurePermissions({ accessibility: true })),
+    darwin: withLastingIds(darwinWindows(runProcess, () => ensurePermissions({ accessibility: true }))),
     win32: win32Windows(runProcess, createWindowHost(platform, owner)),
   };
 

@@ -5,8 +5,8 @@ import type { Rectangle } from '../../../shell/shell';
 /** A top-level window of any program. */
 export interface WindowInfo {
   /**
-   * On macOS "<pid>:<index>", where the index counts the windows of the process from the front. It is valid
-   * only until their order changes. On Windows the window handle in decimal.
+   * On macOS "<pid>:<index>", where the index counts the windows of the process. On Windows the window handle
+   * in decimal.
    */
   readonly id: string;
   readonly app: string;

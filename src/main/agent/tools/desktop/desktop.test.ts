@@ -101,6 +101,52 @@ test('lists, focuses and captures the windows of a Mac', async () => {
   );
 });
 
+test('a window of a Mac keeps its id when another one is brought to the front', async () => {
+  const bounds = { x: 0, y: 25, width: 40, height: 30 };
+  /** Windows of one program from front to back, with their ids for captures. */
+  const windows = [
+    { id: 51, title: 'Plan A' },
+    { id: 52, title: 'Plan B' },
+  ];
+  let minimized = 0;
+  const { use } = open('darwin', ({ file, args = [], stdin = '' }) => {
+    if (stdin.includes('AXIsProcessTrusted')) return { stdout: 'true' };
+    if (stdin.includes('CGPreflight')) return { stdout: 'granted' };
+    const raised = /"AXRaise" of window (\d)/.exec(stdin)?.[1];
+    if (raised) windows.unshift(...windows.splice(Number(raised) - 1, 1));
+    if (file === 'osascript') {
+      return {
+        stdout: JSON.stringify(
+          windows.map(({ title }, index) => ({ id: `9:${index}`, app: 'Plans', title, bounds })),
+        ),
+      };
+    }
+    if (file.endsWith('screencapture')) writeFileSync(args.at(-1) ?? '', pngOf(40, 30, 255));
+    if (args[0] !== 'windows') return { stdout: '{"width":40,"height":30}' };
+    const onScreen = windows.filter(({ id }) => id !== minimized);
+    return { stdout: JSON.stringify({ windows: onScreen.map((window) => ({ ...window, ...bounds })) }) };
+  });
+  await use('list_windows', {});
+  for (const [id, window_id] of [
+    ['9:1', 52],
+    ['9:0', 51],
+    ['9:1', 52],
+  ] as const) {
+    await use('focus_window', { id });
+    expect(windows[0]?.id).toBe(window_id);
+    expect(await use('screenshot_window', { id })).toMatchObject({ output: { window_id } });
+  }
+
+  minimized = 52;
+  expect(await use('screenshot_window', { id: '9:1' })).toContain('“Plan B” isn’t on the screen.');
+  // A new title may mean another document.
+  windows[0] = { id: 52, title: 'Plan C' };
+  expect(await use('focus_window', { id: '9:1' })).toContain('no window with id "9:1"');
+  expect(await use('list_windows', {})).toMatchObject({
+    output: { windows: [{ id: '9:2', title: 'Plan C' }, { id: '9:0' }] },
+  });
+});
+
 posixTest('a script runs in the chat’s folder, and the user sees its first line and output', async () => {
   const bin = temporaryFolder();
   writeFileSync(join(bin, 'osascript'), '#!/bin/sh\npwd; cat; echo done >&2; exit 3\n', { mode: 0o755 });

@@ -1,6 +1,6 @@
 import type { HelperWindow } from '../../accessibility/helperRecords';
 import type { WindowHelper } from '../../accessibility/windowHelper';
-import { encodePng, largestWindow, scaleCapture } from '../../captures/images';
+import { encodePng, scaleCapture } from '../../captures/images';
 import type { WindowInfo } from '../../desktopWindows/windowInfo';
 import type { Permissions } from '../../permissions/permissions';
 import { ToolError } from '../../toolError';
@@ -16,8 +16,8 @@ export interface ListedCapture {
 /** Captures windows from the list of desktop windows, with the native helper. */
 export interface ListedWindows {
   /**
-   * Captures a window from the list. On macOS, the list has ids of its own, so the best match by title and
-   * size is captured.
+   * Captures a window from the list. On macOS, the list has ids of its own, so the window is found by its title
+   * and bounds. Throws if it isn’t on the screen.
    */
   captureWindowFor(
     window: WindowInfo,
@@ -25,7 +25,9 @@ export interface ListedWindows {
   captureWindowById(windowId: number): Promise<ListedCapture>;
 }
 
-const SIZE_TOLERANCE = 80;
+const EDGES = ['x', 'y', 'width', 'height'] as const;
+/** Maximum difference between the bounds that the two lists report for a window, in points. */
+const TOLERANCE = 80;
 
 export function createListedWindows({
   helper,
@@ -42,7 +44,7 @@ export function createListedWindows({
       if (!window) {
         throw new ToolError(
           'exec_failed',
-          `No CGWindowID for ${wanted.app}. osascript window ids are not screencapture ids.`,
+          `screenshot_window: “${wanted.title || wanted.app}” isn’t on the screen. It may be minimized or on another Space.`,
         );
       }
       const { image, ...pixels } = await helper.helperCaptureWindow(window.id);
@@ -60,21 +62,24 @@ export function createListedWindows({
   };
 }
 
+/** Returns null if the window isn’t on the screen. No image is better than one of another window. */
 function matchingWindow(
   windows: readonly HelperWindow[],
   { title, bounds }: WindowInfo,
 ): HelperWindow | null {
-  const rules: readonly ((name: string) => boolean)[] = [
-    (name) => name === title,
-    // Empty titles are ignored, because every text contains an empty one.
-    (name) => name !== '' && title !== '' && (name.includes(title) || title.includes(name)),
-    () => true,
-  ];
-  const candidates = rules.map((rule) => windows.filter((window) => rule(window.title)));
-  const likely = candidates.find(({ length }) => length > 0) ?? [];
-  const isClose = (a: number, b: number) => Math.abs(a - b) < SIZE_TOLERANCE;
-  const sameSize = likely.find(
-    ({ width, height }) => isClose(width, bounds.width) && isClose(height, bounds.height),
+  const distance = (window: HelperWindow) =>
+    Math.max(...EDGES.map((edge) => Math.abs(window[edge] - bounds[edge])));
+  const near = windows
+    .filter((window) => distance(window) < TOLERANCE)
+    .sort((a, b) => distance(a) - distance(b));
+  return (
+    near.find((window) => window.title === title) ??
+    near.find((window) => isLonger(title, window.title)) ??
+    null
   );
-  return sameSize ?? largestWindow(likely);
+}
+
+/** Whether a title is the other one with the name of the program, such as “Plan” and “Plan - Browser”. */
+function isLonger(title: string, shorter: string): boolean {
+  return title.startsWith(shorter) && /^ [-–—] /.test(title.slice(shorter.length));
 }
