@@ -67,6 +67,13 @@ function onKeyDown(event: KeyboardEvent): void {
   if (element) lastPane = element.closest(PANES) ?? lastPane;
   if (event.defaultPrevented || event.isComposing) return;
 
+  // Each step of undo or redo takes the program a moment. While the key is held, dozens of them would queue up.
+  const isInText = element?.closest(FIELDS)?.matches('select') === false;
+  if (event.repeat && !isInText && hasMod(event) && /^[zy]$/i.test(event.key)) {
+    event.preventDefault();
+    return;
+  }
+
   const claim = element ? claimOf(element, event) : 'leaves';
   const isReleased = claim === 'releases';
   if (isReleased && element instanceof HTMLElement) element.blur();

@@ -152,6 +152,26 @@ test('edits are held while the agent works, and do not silently overwrite its ch
   await vi.waitFor(() => expect(sent.at(-1)?.expected.revision).toBe('s.5.b'));
 });
 
+test('a held edit sets only the values that no newer edit has set', async () => {
+  const set = (fields: object) => ({ op: 'modify', fields: { Wall: fields } }) as const;
+  setLive({ agentBusy: true });
+  await edits.runEdit(set({ thickness: 0.2, height: 2.8 }), ['a', 'b']);
+  await edits.runEdit({ op: 'ac.header', set: { layerIndex: 2 } }, ['a']);
+  setLive();
+  answer = () => done({ failed: [{ id: 'b', message: 'It is locked' }] });
+  await edits.runEdit(set({ thickness: 0.3 }), ['a', 'b']);
+  answer = () => done();
+  await edits.runEdit({ op: 'ac.header', set: { layerIndex: 3 } }, ['a']);
+  sent = [];
+  await edits.applyPending();
+  expect(sent.map(({ operations }) => operations)).toEqual([
+    [
+      { op: 'ac.modify', elementType: 'Wall', ids: ['b'], fields: { thickness: 0.2, height: 2.8 } },
+      { op: 'ac.modify', elementType: 'Wall', ids: ['a'], fields: { height: 2.8 } },
+    ],
+  ]);
+});
+
 test('an edit that was queued before a restart is sent unless its elements have changed', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
   setLive({ agentBusy: true });

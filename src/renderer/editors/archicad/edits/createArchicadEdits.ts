@@ -17,6 +17,7 @@ import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { createHistory } from './history';
 import { editLabel } from './labels';
 import { archicadOutcome, askToDelete, reportEditProblems } from './messages';
+import { withoutNewerEdit } from './obsoleteEdits';
 import { isOfProject, withoutKeepSelection } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
 import { renewedEdit } from './renewedEdit';
@@ -72,6 +73,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     hasKeys: false,
     show: state().setPending,
     renew: renewedEdit,
+    withoutNewer: (waiting, newer, refused) =>
+      withoutNewerEdit(waiting, newer, refused, planOfDatabase(state(), waiting.databaseId)),
     canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,
     send: async (edit) => {
       const { spec } = edit;
@@ -108,7 +111,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       const outcome = await attempt(edit);
       if (outcome.status === 'waiting') {
         queue.hold({ ...edit, spec: withoutKeepSelection(spec), digest: digestOfElements(plan, edit) });
-      }
+      } else queue.dropObsolete(edit, outcome);
       return outcome;
     },
     async runCreate(spec, databaseId = activeDatabaseId(state())) {

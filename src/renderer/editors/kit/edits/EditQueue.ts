@@ -4,6 +4,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { pathKey } from '../../../app/folders/pathKey';
 import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
 import { countLabel, fileNameOf } from '../../../kit/text';
+import { toastButton } from '../../../kit/toastButton';
 import type { EditOutcome } from './outcome';
 
 /**
@@ -22,6 +23,12 @@ export interface QueueLinks<Edit extends WaitingEdit> {
   readonly show: (edits: readonly Edit[]) => void;
   /** Converts an edit stored by an earlier version of the app. */
   readonly renew?: (kept: Edit) => Edit;
+  /**
+   * Returns what a waiting edit still has to do after a newer one has been done: null if nothing is left, and
+   * the same object if they set different values. `refused` are the elements that the newer edit has left as
+   * they were.
+   */
+  readonly withoutNewer: (waiting: Edit, newer: Edit, refused: readonly string[]) => Edit | null;
   /** Whether the program can take an edit now. */
   readonly canSend: () => boolean;
   /** Whether the user must confirm before the edits are sent. Defaults to always. */
@@ -52,7 +59,9 @@ export class EditQueue<Edit extends WaitingEdit> {
    * The edit that is being sent. It is previewed as in progress, and keeps its place in the queue until the
    * program responds.
    */
-  #sending: Edit | null = null;
+  #sendingId: string | null = null;
+  /** Discarded edits that the user can still bring back. */
+  #discarded: readonly Edit[] = [];
   #couldSend = true;
   #isApplying = false;
   #isOffering = false;
@@ -114,9 +123,10 @@ export class EditQueue<Edit extends WaitingEdit> {
     if (this.#isApplying) return;
     this.#isApplying = true;
     try {
-      for (const edit of this.#edits.filter((each) => id === undefined || each.id === id)) {
-        // The user may have discarded the edit in the meantime.
-        if (this.#edits.includes(edit) && !(await this.#send(edit))) break;
+      for (const each of this.#edits.filter((edit) => id === undefined || edit.id === id)) {
+        // The user may have discarded the edit in the meantime, or replaced some of its values.
+        const edit = this.#edits.find((other) => other.id === each.id);
+        if (edit && !(await this.#send(edit))) break;
       }
     } finally {
       this.#isApplying = false;
@@ -125,12 +135,13 @@ export class EditQueue<Edit extends WaitingEdit> {
 
   /** Sends an edit. Returns whether the next one can be sent. */
   async #send(edit: Edit): Promise<boolean> {
-    this.#sending = edit;
+    this.#sendingId = edit.id;
     this.#publish();
     const outcome = await this.#links.send(edit, () => void this.apply());
-    this.#sending = null;
+    this.#sendingId = null;
     if (this.#staysAfter(outcome)) this.#publish();
     else this.#drop([edit]);
+    this.dropObsolete(edit, outcome);
     if (outcome.status === 'done' || outcome.status === 'partly') return true;
     if (outcome.status === 'waiting') this.#awaitProgram();
     const { length } = this.#edits;
@@ -145,8 +156,51 @@ export class EditQueue<Edit extends WaitingEdit> {
     return outcome.status === 'waiting' || (outcome.status === 'refused' && outcome.isUnseen);
   }
 
+  /**
+   * Removes from the older waiting edits the values that a newer edit has set, so that they can't be put over
+   * the newer ones. Call this after each edit that was sent without waiting in the queue.
+   */
+  dropObsolete(newer: Edit, outcome: EditOutcome): void {
+    // After a lost response, the newer values may have been set, and the older ones are no longer wanted.
+    if (outcome.status === 'waiting' || outcome.status === 'refused') return;
+    const refused = outcome.status === 'partly' ? outcome.refused.map(({ id }) => id) : [];
+    const leftOf = (edit: Edit): Edit | null =>
+      edit.id === newer.id || edit.createdAt > newer.createdAt
+        ? edit
+        : this.#links.withoutNewer(edit, newer, refused);
+    this.#discarded = this.#discarded.flatMap((edit) => leftOf(edit) ?? []);
+    const left = new Map(this.#edits.map((edit) => [edit, leftOf(edit)]));
+    const changed = [...left].filter(([edit, rest]) => edit !== rest);
+    if (changed.length === 0) return;
+    for (const [{ id }, rest] of changed) if (rest) dolva.unsent.keep(this.#place, id, rest);
+    this.#drop(changed.flatMap(([edit, rest]) => (rest ? [] : [edit])));
+    this.#set(this.#edits.map((edit) => left.get(edit) ?? edit));
+  }
+
+  /** Removes one or all edits. A message offers to bring them back, except one that is already being sent. */
   discard(id?: string): void {
-    this.#drop(this.#edits.filter((edit) => id === undefined || edit.id === id));
+    const edits = this.#edits.filter((edit) => id === undefined || edit.id === id);
+    this.#drop(edits);
+    const unsent = edits.filter((edit) => edit.id !== this.#sendingId);
+    if (unsent.length === 0) return;
+    this.#discarded = [...this.#discarded, ...unsent];
+    const ids = unsent.map((edit) => edit.id);
+    const text = `Discarded ${countLabel(ids.length, 'queued edit')} in ${fileNameOf(this.#links.src)}`;
+    toast.message(
+      text,
+      toastButton('Undo', () => this.#bringBack(ids)),
+    );
+  }
+
+  #bringBack(ids: readonly string[]): void {
+    const edits = this.#discarded.filter(({ id }) => ids.includes(id));
+    this.#discarded = this.#discarded.filter((edit) => !edits.includes(edit));
+    for (const edit of edits) dolva.unsent.keep(this.#place, edit.id, edit);
+    // After the tab was closed, the edits are read from the disk when the document is opened again.
+    if (this.#owner.ended || edits.length === 0) return;
+    this.#set([...this.#edits, ...edits].sort((a, b) => a.createdAt - b.createdAt));
+    this.#couldSend = false;
+    this.offer();
   }
 
   /**
@@ -201,7 +255,8 @@ export class EditQueue<Edit extends WaitingEdit> {
       dolva.unsent.keep(this.#place, id, null);
       toast.dismiss(id);
     }
-    this.#set(this.#edits.filter((edit) => !edits.includes(edit)));
+    const dropped = new Set(edits.map(({ id }) => id));
+    this.#set(this.#edits.filter(({ id }) => !dropped.has(id)));
     if (this.#edits.length === 0) this.#withdraw();
   }
 
@@ -217,7 +272,7 @@ export class EditQueue<Edit extends WaitingEdit> {
   }
 
   #publish(): void {
-    this.#links.show(this.#edits.filter((edit) => edit !== this.#sending));
+    this.#links.show(this.#edits.filter(({ id }) => id !== this.#sendingId));
   }
 }
 

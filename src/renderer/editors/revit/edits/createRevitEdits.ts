@@ -14,7 +14,7 @@ export function createRevitEdits(store: RevitDocStore): RevitEditsController & {
   const reads = createElementReads(desk);
   const pending = createPendingEdits(desk, () => ({ reads, selection, placements }));
   const hold = (op: RevitPendingOp) => pending.hold(op);
-  const selection = createSelectionEdits(desk, reads, hold);
+  const selection = createSelectionEdits(desk, reads, pending);
   const placements = createPlacements(desk, reads, hold);
   const { runEdit, deleteSelection, rotateSelection } = selection;
   const { runCreate, createdBy } = placements;

@@ -188,6 +188,18 @@ test('edits wait while the agent works, and stay in the queue if Revit has not p
   expect(optimisticElements(state()).added.size).toBe(0);
 });
 
+test('a waiting edit leaves out the elements that have a newer value', async () => {
+  const mark = (value: string): RevitEditSpec => ({ type: 'set', key: 'ALL_MODEL_MARK', value });
+  setBusy(true);
+  await edits.runEdit(mark('old'), ['1', '2']);
+  await edits.runEdit({ type: 'pin', pinned: true }, ['1']);
+  setBusy(false);
+  await edits.runEdit(mark('new'), ['1']);
+  expect(state().pendingOps).toMatchObject([{ ids: ['2'] }, { ids: ['1'] }]);
+  await edits.runEdit(mark('new'), ['2']);
+  expect(state().pendingOps).toMatchObject([{ spec: { type: 'pin' } }]);
+});
+
 test('a waiting edit is sent for an element missing from the plans, and dropped for a deleted one', async () => {
   setBusy(true);
   await edits.runEdit(MOVE, ['70']);

@@ -6,6 +6,7 @@ import type {
   RevitOpsResult,
 } from '../../../../shared/cad/revit/operations';
 import { roundTo } from '../../../../shared/geometry/roundTo';
+import type { EditQueue } from '../../kit/edits/EditQueue';
 import { refusedEdit } from '../../kit/edits/outcome';
 import { without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
@@ -46,7 +47,7 @@ export interface SelectionEdits
 export function createSelectionEdits(
   desk: EditDesk,
   { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
-  hold: (op: RevitPendingOp) => void,
+  queue: Pick<EditQueue<RevitPendingOp>, 'hold' | 'dropObsolete'>,
 ): SelectionEdits {
   const { store } = desk;
   const state = () => store.getState();
@@ -61,13 +62,14 @@ export function createSelectionEdits(
       return notNow(`${revitEditLabel(edit, ids)}: edits need the desktop app with Revit open`);
     }
     const again = () => void run(edit, ids, key);
+    const op = { id: key, label: revitEditLabel(edit, ids), spec: edit, ids, createdAt: Date.now() };
     const outcome: RevitOutcome = state().agentBusy
       ? { status: 'waiting' }
       : await edits.attempt(edit, ids, key, again);
     if (outcome.status === 'waiting') {
-      hold({ id: key, label: revitEditLabel(edit, ids), spec: edit, ids, createdAt: Date.now() });
+      queue.hold(op);
       if (edit.type === 'delete') state().setSelected(without(state().selected, ids));
-    }
+    } else queue.dropObsolete(op, outcome);
     return outcome;
   }
 

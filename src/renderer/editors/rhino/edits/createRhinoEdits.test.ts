@@ -65,6 +65,27 @@ test('an edit waits for the agent, and is rejected if the objects have changed m
   expect(state().pending).toEqual([]);
 });
 
+test('an edit that waits for the agent sets only what no newer edit has set', async () => {
+  const colour = { color: [255, 0, 0], color_source: 'object' } as const;
+  answer = () => BUSY;
+  state().setLive(rhinoLive({ agentBusy: true }));
+  await edits.run('Properties', [{ op: 'rh.attributes', ids: ['a', 'b'], set: { name: 'Old', ...colour } }]);
+  await edits.run('Layer', [{ op: 'rh.layer.update', id: 'l1', current: true }]);
+  await edits.run('Text', [{ op: 'rh.usertext', ids: ['a'], remove: ['area', 'use'] }]);
+  answer = () => ({ status: 'ok', result: {} });
+  state().setLive(rhinoLive());
+  await edits.run('Colour', [{ op: 'rh.attributes', ids: ['a'], set: { color_source: 'layer' } }]);
+  await edits.run('Layer', [{ op: 'rh.layer.update', id: 'l2', current: true }]);
+  await edits.run('Text', [{ op: 'rh.usertext', ids: ['a'], set: { use: 'Office' } }]);
+  expect(state().pending.map(({ operations }) => operations)).toEqual([
+    [
+      { op: 'rh.attributes', ids: ['b'], set: { name: 'Old', ...colour } },
+      { op: 'rh.attributes', ids: ['a'], set: { name: 'Old' } },
+    ],
+    [{ op: 'rh.usertext', ids: ['a'], remove: ['area'] }],
+  ]);
+});
+
 test('edits that wait for a command in Rhino are sent automatically and in order', async () => {
   answer = () => ({ status: 'command_running', message: 'Rhino runs Line.', prompt: 'Start of line' });
   // The connection has not reported the running command yet.

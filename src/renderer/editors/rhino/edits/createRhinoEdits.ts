@@ -7,6 +7,7 @@ import { lostResponseMessage, repeatIfLost } from '../../kit/edits/lostResponse'
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
 import { showFailure } from '../../kit/edits/showFailure';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
+import { withoutNewerEdit } from './obsoleteEdits';
 
 const NOT_OPEN = 'Open this model in Rhino to edit it here.';
 /** Time in ms for which deleted objects stay hidden if no patch removes them. */
@@ -110,6 +111,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     src,
     hasKeys: true,
     show: state().setPending,
+    withoutNewer: withoutNewerEdit,
     canSend: () => canTakeEdits(state()),
     // A command in Rhino ends soon and rarely changes anything that affects the waiting edit. Only edits that
     // waited for the agent need a confirmation.
@@ -132,7 +134,9 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     else if (answer.status === 'command_running') {
       queue.hold({ ...edit, waitsFor: 'command' }, 'the command in Rhino ends');
     }
-    return outcomeOf(edit, answer, () => void run(edit));
+    const outcome = outcomeOf(edit, answer, () => void run(edit));
+    queue.dropObsolete(edit, outcome);
+    return outcome;
   }
 
   async function runAction(
