@@ -20,7 +20,14 @@ import {
   navItemMenu,
   navigatorTools,
 } from './navigatorEntries';
-import { filterNavTree, findFirstNode, findNode, navNodeShowsView, planNavTree } from './navigatorItems';
+import {
+  filterNavTree,
+  findCurrentNode,
+  findFirstNode,
+  findNode,
+  navNodeShowsView,
+  planNavTree,
+} from './navigatorItems';
 import { PublishBar, PublisherFormat, PublisherSetBar, usePublisherSetName } from './publisher';
 import { useLayoutInfo } from './useLayoutInfo';
 
@@ -30,7 +37,7 @@ interface OpenMenu {
   readonly entries: NavigatorMenu;
 }
 
-const selectedItems = new WeakMap<ArchicadEditor, string | null>();
+const selectedItems = new WeakMap<ArchicadEditor, NavigatorItem | null>();
 
 /** Palette with the views of the project, arranged as in Archicad. */
 export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void }) {
@@ -38,7 +45,7 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
   const { store, navigator } = editor;
   const map = useArchicadSelector((state) => state.navigatorMap);
   const { root, message } = useShownTree(map);
-  const [selectedId, setSelectedId] = useTabMemory<string | null>(selectedItems, null);
+  const [lastSelected, select] = useTabMemory<NavigatorItem | null>(selectedItems, null);
   const isPropertiesOpen = useArchicadUiPrefs((prefs) => prefs.propertiesOpen[map] === true);
   const [search, setSearch] = useState('');
   const [opened, setOpened] = useState<OpenRows>(new Map());
@@ -49,12 +56,11 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
 
   const query = search.trim().toLowerCase();
   const found = filterNavTree(root, query);
-  const selected = findNode(root, selectedId);
-  const active = useRowOfView(map, root, setSelectedId);
+  const selected = lastSelected && findCurrentNode(root, lastSelected, map);
+  const active = useRowOfView(map, root, selected, select);
   const layout = useLayoutInfo(selected, map);
   const setName = usePublisherSetName(map);
 
-  const select = ({ id }: NavigatorItem) => setSelectedId(id);
   const placeOf = (item: NavigatorItem | null): NavigatorPlace => ({
     editor,
     map,
@@ -110,7 +116,7 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
             {...{ label, map, opened }}
             root={found}
             isSearch={query !== ''}
-            selected={selectedId}
+            selected={selected?.id ?? null}
             active={active}
             menuOf={menu?.item.id ?? null}
             masterLayout={layout.master}
@@ -181,21 +187,30 @@ function useShownTree(map: NavigatorMapId): {
   return { root, message: isLoading ? 'Reading the Navigator from Archicad…' : (tree.message ?? null) };
 }
 
-/** Returns the row of the active view, and selects it when the view, the map or the tree changes. */
+/**
+ * Returns the row of the active view. Selects it when the view or the map changes, or when a new tree lacks the
+ * selected row.
+ */
 function useRowOfView(
   map: NavigatorMapId,
   root: NavigatorItem | null,
-  select: (id: string) => void,
+  selected: NavigatorItem | null,
+  select: (item: NavigatorItem) => void,
 ): string | null {
   const view = useArchicadSelector(activeView);
-  const row = findFirstNode(root, (item) => view !== null && navNodeShowsView(item, view))?.id ?? null;
-  const selectRow = useEffectEvent(() => row !== null && select(row));
-  const place = `${map} ${view?.id} ${root?.id}`;
+  const row = findFirstNode(root, (item) => view !== null && navNodeShowsView(item, view));
+  const selectRow = useEffectEvent(() => row && select(row));
+  const selectMissingRow = useEffectEvent(() => !selected && selectRow());
+  const place = `${map} ${view?.id}`;
   // biome-ignore lint/correctness/useExhaustiveDependencies: a row that the user has selected stays selected.
   useEffect(() => {
     selectRow();
   }, [place]);
-  return row;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs for each new tree.
+  useEffect(() => {
+    selectMissingRow();
+  }, [root?.id]);
+  return row?.id ?? null;
 }
 
 const closed = (id: string) => [id, false] as const;

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, MouseEvent } from 'react';
+import { type KeyboardEvent, type MouseEvent, useLayoutEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
 import { DisclosureIcon } from '../chrome/icons/controls';
 import type { NavigatorItem, NavigatorMapId } from '../editorTypes';
@@ -51,6 +51,15 @@ export function NavigatorTree(props: NavigatorTreeProps) {
   const rows = tops.flatMap((top) => rowsOf(top, 0));
   const focusable = rows.some(({ item }) => item.id === selected) ? selected : rows[0]?.item.id;
 
+  const box = useRef<HTMLDivElement>(null);
+  const hasFocus = useRef(false);
+  // Without this, keys such as Delete would go to the drawing after Archicad's tree has replaced the local one.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the focused row is only removed with its tree.
+  useLayoutEffect(() => {
+    if (hasFocus.current && document.activeElement === document.body)
+      box.current?.querySelector<HTMLElement>('[data-row][tabindex="0"]')?.focus();
+  }, [root.id]);
+
   function onKeyDown(event: KeyboardEvent<HTMLElement>): void {
     const at = rows.findIndex(({ item }) => item.id === focusable);
     const row = rows[at];
@@ -100,7 +109,19 @@ export function NavigatorTree(props: NavigatorTreeProps) {
   }
 
   return (
-    <div role="tree" aria-label={label} className="py-0.5" onKeyDown={onKeyDown}>
+    <div
+      ref={box}
+      role="tree"
+      aria-label={label}
+      className="py-0.5"
+      onKeyDown={onKeyDown}
+      onFocus={() => {
+        hasFocus.current = true;
+      }}
+      onBlur={() => {
+        hasFocus.current = false;
+      }}
+    >
       {rows.map(({ item, depth, isOpen }) => (
         <TreeRow
           key={item.id}

@@ -3,6 +3,7 @@ import { planOf } from '../../../plans/testing/planOf';
 import type { EditorView, NavigatorItem } from '../editorTypes';
 import {
   filterNavTree,
+  findCurrentNode,
   findFirstNode,
   navNodeShowsView,
   navRowLabel,
@@ -54,6 +55,32 @@ test("wrappers are removed from Archicad's tree, and so are items without a GUID
     },
   ]);
   expect(navTreeFromAnswer(undefined)).toBeNull();
+});
+
+test("a selected row is found again in Archicad's tree, where it has another id", () => {
+  const local = planNavTree(
+    planOf([], {
+      stories: [{ index: 0, name: 'Ground', level: 0, height: 3 }],
+      databases: [{ databaseId: 'D', kind: 'Section', name: 'Section A', referenceId: 'S-01' }],
+    }),
+  );
+  const tree = navTreeFromAnswer(
+    answer(
+      'root',
+      { name: 'House' },
+      answer('story', { type: 'StoryItem', name: 'Ground', prefix: '0.' }),
+      answer('section', { type: 'SectionItem', name: 'Section A', uiId: 'S-01' }),
+    ),
+  );
+  const idInTree = (type: string) => {
+    const item = findFirstNode(local, (each) => each.type === type);
+    return item && findCurrentNode(tree, item, 'ProjectMap')?.id;
+  };
+  expect(['StoryItem', 'SectionItem', 'PerspectiveItem'].map(idInTree)).toEqual([
+    'story',
+    'section',
+    undefined,
+  ]);
 });
 
 test("before Archicad's tree is read, stories and views are listed from the plan", () => {

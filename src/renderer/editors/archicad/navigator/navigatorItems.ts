@@ -125,6 +125,20 @@ export function findNode(root: NavigatorItem | null, id: string | null): Navigat
   return id === null ? null : findFirstNode(root, (item) => item.id === id);
 }
 
+/**
+ * Returns an item that the user has selected as it is in the current tree. An item of the local tree is found
+ * by its label, because Archicad's own tree has other ids.
+ */
+export function findCurrentNode(
+  root: NavigatorItem | null,
+  item: NavigatorItem,
+  map: NavigatorMapId,
+): NavigatorItem | null {
+  const label = navRowLabel(item, map);
+  const isSame = (other: NavigatorItem) => other.type === item.type && navRowLabel(other, map) === label;
+  return findNode(root, item.id) ?? (isLocalNode(item) ? findFirstNode(root, isSame) : null);
+}
+
 /** Returns the items that match a text, with their parents. `query` must be in lower case. */
 export function filterNavTree(root: NavigatorItem | null, query: string): NavigatorItem | null {
   if (!root || query === '') return root;
