@@ -278,7 +278,7 @@ export interface ArchicadPlans {
   /** Returns null if the elements have moved with their stories, so that the plan must be read again. */
   refreshPlanStories(path: string): Promise<readonly PlanStory[] | null>;
   refreshPlanAttributes(path: string): Promise<{
-    /** Only the lists that Archicad can return. */
+    /** Only the lists that have changed and that Archicad can return. */
     readonly attributes: Partial<PlanAttributes>;
     /** Zones whose category has changed. Their drawing contains its colour, so they must be read again. */
     readonly zones: readonly string[];
@@ -298,7 +298,8 @@ export interface ArchicadPlans {
 export interface ArchicadWatches {
   /**
    * Follows a project for a page. Rejects if that isn't possible at all. A project that isn't open yet is
-   * followed as soon as it is. `path` is the path that the page uses for it.
+   * followed as soon as it is. `path` is the path that the page uses for it. A page that already watches the
+   * project calls this when the user returns to it.
    */
   watchArchicadProject(file: string, page: ShellPage, path?: string): Promise<ArchicadLiveState>;
   unwatchArchicadProject(path: string, page: ShellPage): void;

@@ -178,6 +178,12 @@ export class PlanPatches {
       return;
     }
     this.#notePending(patch);
+    const isUnchanged =
+      !hasElements(unread) && !stories && Object.keys(refreshed?.attributes ?? {}).length === 0;
+    if (isUnchanged && reach.from === reach.to) {
+      this.onTried(null);
+      return;
+    }
     this.onPatch({
       elements: patch.elements,
       removed: patch.removed,

@@ -174,6 +174,19 @@ test('after an edit of attributes, the zones that contain them are read again', 
   expect(plans.readPlanPatch.mock.calls.map(([, changed]) => changed)).toEqual([['Z']]);
 });
 
+test('reads the attributes again when the user returns to a page, and sends only what has changed', async () => {
+  const { watches, plans } = begin();
+  const page = new ScriptedPage(1, shell);
+  await watches.watchArchicadProject(FILE, page);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(plans.refreshPlanAttributes).not.toHaveBeenCalled();
+  plans.refreshPlanAttributes.mockResolvedValue({ attributes: {} as { penTable: string }, zones: [] });
+  await watches.watchArchicadProject(FILE, page);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(plans.refreshPlanAttributes).toHaveBeenCalledTimes(1);
+  expect(patchesOf(page)).toEqual([]);
+});
+
 test('retries changes that can’t be read, and leaves them to the pages in the end', async () => {
   const { watches, plans, change } = begin();
   const page = new ScriptedPage(1, shell);

@@ -56,10 +56,13 @@ export function createArchicadWatches(parts: Parts): ArchicadWatches {
   return {
     async watchArchicadProject(file, page, path = file) {
       const watch = watches.get(file) ?? begin(file);
+      const isWatching = watch.pages.has(page);
       // Added before the first `await`, so that a page that closes in the meantime ends its watch.
       watch.pages.add(page, path);
       const journal = await watch.journal;
       await journal.reconnect();
+      // The user has returned to this page. Archicad doesn't report changes of layers, pens and the like.
+      if (isWatching) watch.notePart('attributes');
       return { ...watch.stateOf(journal), path };
     },
     unwatchArchicadProject(path, page) {

@@ -288,6 +288,14 @@ test('lists the zones whose category has changed', async () => {
   expect(attributes.zoneCategories?.[0]).toMatchObject({ name: 'Living', color: [1, 0, 0] });
   const named = (await plans.readCachedPlan(path))?.elements.filter(({ guid }) => zones.includes(guid));
   expect(named?.map(({ zone }) => zone?.name)).toContain('Kitchen');
+
+  // Nothing is passed on that the pages already have.
+  expect(await plans.refreshPlanAttributes(path)).toEqual({ attributes: {}, zones: [] });
+  house.attributes = new Map([...house.attributes, ['ZoneCategory', others]]);
+  expect((await plans.refreshPlanAttributes(path)).zones).toEqual(zones);
+  // An empty list means that Archicad did not answer.
+  house.attributes = new Map([...house.attributes, ['ZoneCategory', []]]);
+  expect(await plans.refreshPlanAttributes(path)).toEqual({ attributes: {}, zones: [] });
 });
 
 test('keeps the scale of the plan when stories are edited', async () => {

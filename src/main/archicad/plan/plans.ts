@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util';
 import { upperGuids, withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
 import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/cad/plan';
 import { patchedRevision } from '../../../shared/cad/revision';
@@ -103,11 +104,15 @@ export function createArchicadPlans(
         const plan = await files.read(path);
         const all = await readPlanAttributes(planCommandClient(port), []);
         await instances.projects.confirm(path, port);
+        const known: Partial<PlanAttributes> = plan ?? {};
         // A list is empty if Archicad could not return it.
         const attributes: Partial<PlanAttributes> = Object.fromEntries(
-          Object.entries(all).filter(([, list]) => list.length > 0),
+          (Object.keys(all) as (keyof PlanAttributes)[])
+            .filter((name) => all[name].length > 0 && !isDeepStrictEqual(all[name], known[name]))
+            .map((name) => [name, all[name]]),
         );
-        if (plan) await files.writeIfPossible(path, { ...plan, ...attributes });
+        if (plan && Object.keys(attributes).length > 0)
+          await files.writeIfPossible(path, { ...plan, ...attributes });
         return { attributes, zones: plan ? zonesOfChangedCategories(plan, all) : [] };
       });
     },
@@ -137,11 +142,16 @@ function zonesOfChangedCategories(
   { zoneCategories, elements }: PlanDocument,
   now: PlanAttributes,
 ): readonly string[] {
+  // The list is empty if Archicad could not return it.
+  if (now.zoneCategories.length === 0) return [];
   const before = new Map(zoneCategories.map((category) => [category.guid, JSON.stringify(category)]));
-  const changed = new Set(
-    now.zoneCategories
+  const left = new Set(now.zoneCategories.map(({ guid }) => guid));
+  const deleted = zoneCategories.map(({ guid }) => guid).filter((guid) => !left.has(guid));
+  const changed = new Set([
+    ...deleted,
+    ...now.zoneCategories
       .filter((category) => before.get(category.guid) !== JSON.stringify(category))
       .map(({ guid }) => guid),
-  );
+  ]);
   return elements.flatMap(({ guid, zone }) => (zone?.category && changed.has(zone.category) ? [guid] : []));
 }

@@ -323,6 +323,11 @@ export type OpenDialog = { readonly id: 'command'; readonly command: string } | 
 export interface DrawSettings<Name extends string = string> {
   readonly method: string;
   readonly values: SettingValues<Name>;
+  /**
+   * The layer whose number is in the values. Archicad may give the number to another layer later. Without the
+   * same number, this belongs to an earlier choice.
+   */
+  readonly layer?: { readonly index: number; readonly guid: string };
 }
 
 export type CopyMode = 'move' | 'copy' | 'multiple';

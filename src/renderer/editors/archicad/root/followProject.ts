@@ -1,5 +1,6 @@
 import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import { Owner } from '../../../../shared/lifecycle';
+import { numberOr } from '../../../../shared/read';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { type FollowedPlan, followPlan } from '../../kit/followPlan';
 import { readArchicad } from '../archicadReads';
@@ -51,6 +52,14 @@ export function followProject(
       () => {},
     );
 
+  /** Reads the scale of Archicad's window, because Archicad doesn't report when it is changed there. */
+  async function readScale(): Promise<void> {
+    const isOfPlan = () => state().live?.state === 'live' && state().live?.activeWindow === 'FloorPlan';
+    if (!isOfPlan()) return;
+    const scale = numberOr((await readArchicad(src, 'GetCurrentWindowDrawingScale'))?.scale, 0);
+    if (!owner.ended && scale > 0 && isOfPlan()) state().setWindowScale(Math.round(scale));
+  }
+
   const progress = readingProgressOf(store);
   owner.own(
     dolva.models.onPrepareProgress(ours(({ message, hint }) => progress.setState({ message, hint }))),
@@ -73,12 +82,14 @@ export function followProject(
       ),
     );
     owner.own(dolva.models.onArchicadEvent(ours((event) => state().noteEvent(event))));
-    // When the user returns, for example after starting Archicad, the connection is checked immediately.
-    const checkConnection = () => {
-      if (state().live?.state !== 'live') void watch();
+    // When the user returns, for example after starting Archicad, the connection is checked immediately. The
+    // core then also reads what Archicad doesn't report, such as layers.
+    const noteReturn = () => {
+      void watch();
+      void readScale();
     };
-    window.addEventListener('focus', checkConnection);
-    owner.own(() => window.removeEventListener('focus', checkConnection));
+    window.addEventListener('focus', noteReturn);
+    owner.own(() => window.removeEventListener('focus', noteReturn));
     // Requested before the plan, so that the core reads the plan at a known revision.
     void watch();
   }

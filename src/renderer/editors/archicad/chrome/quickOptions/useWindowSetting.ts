@@ -37,6 +37,13 @@ export function useWindowSetting(setting: WindowSetting, isOn: boolean) {
     };
   }, [isOn, readWith]);
   useEffect(() => (isOn ? settingsChanged.on(() => void loadNow()) : undefined), [isOn]);
+  const readsOnReturn = isOn && !setting.isSlow;
+  // The user may have changed the setting in Archicad, which doesn't report that.
+  useEffect(() => {
+    const read = () => readsOnReturn && void loadNow();
+    window.addEventListener('focus', read);
+    return () => window.removeEventListener('focus', read);
+  }, [readsOnReturn]);
 
   return {
     known,

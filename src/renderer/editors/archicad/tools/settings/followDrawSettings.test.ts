@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ArchicadLiveState } from '../../../../../shared/cad/archicad/link';
+import type { PlanLayer } from '../../../../../shared/cad/plan';
 import { fakeDolva } from '../../../../dev/fakeDolva';
+import { planOf } from '../../../../plans/testing/planOf';
 import { createArchicadEditorStore } from '../../store/createArchicadEditorStore';
 import { noPlacedElements } from '../toolSession';
 import { followDrawSettings } from './followDrawSettings';
@@ -38,6 +40,31 @@ test('the settings of 40 projects are stored, including changes made just before
   const kept = (await dolva.store.get(KEY)) as Record<string, unknown>;
   expect(Object.keys(kept)).toHaveLength(40);
   expect(Object.entries(kept)[0]).toEqual(['/mine.pln', { wall: WALL, door }]);
+});
+
+test('a tool keeps its layer if the number changes, and loses it if the layer is deleted', async () => {
+  const layer = (index: number, guid: string) => ({ index, guid, name: guid, hidden: false });
+  const planWith = (...layers: PlanLayer[]) => planOf([], { layers });
+  const store = createArchicadEditorStore('/mine.pln');
+  store.getState().setPlan(planWith(layer(1, 'Walls'), layer(2, 'Roofs')), null);
+  const end = followDrawSettings(store, noPlacedElements());
+  const layerOf = () => store.getState().drawSettings.wall?.values;
+  const choose = (layerIndex: number) =>
+    store.getState().setDrawSettings('wall', { ...WALL, values: { height: 2.5, layerIndex } });
+  choose(2);
+  store.getState().setPlan(planWith(layer(2, 'Walls'), layer(3, 'Roofs')), null);
+  expect(layerOf()).toEqual({ height: 2.5, layerIndex: 3 });
+  choose(2);
+  end();
+  await vi.advanceTimersByTimeAsync(0);
+
+  // The number belongs to another layer when the project is opened again.
+  const reopened = createArchicadEditorStore('/mine.pln');
+  const endAgain = followDrawSettings(reopened, noPlacedElements());
+  await vi.waitFor(() => expect(reopened.getState().drawSettings.wall).toBeDefined());
+  reopened.getState().setPlan(planWith(layer(2, 'Demolition')), null);
+  expect(reopened.getState().drawSettings.wall?.values).toEqual({ height: 2.5 });
+  endAgain();
 });
 
 test("Archicad's tool defaults are read with the project, and again when a tool starts after a change", async () => {

@@ -1,4 +1,5 @@
 import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
+import type { PlanLayer } from '../../../../../shared/cad/plan';
 import { isRecord } from '../../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../../shared/lifecycle';
 import { recordsInPlace } from '../../../../../shared/read';
@@ -37,8 +38,11 @@ function mapRecord<Value>(stored: unknown, read: (entry: unknown) => Value | nul
 }
 
 function drawSettingsIn(stored: unknown): DrawSettings | null {
-  const { method, values } = isRecord(stored) ? stored : {};
-  return typeof method === 'string' && isRecord(values) ? { method, values } : null;
+  const { method, values, layer } = isRecord(stored) ? stored : {};
+  if (typeof method !== 'string' || !isRecord(values)) return null;
+  const { index, guid } = isRecord(layer) ? layer : {};
+  const isLayer = typeof index === 'number' && typeof guid === 'string';
+  return { method, values, ...(isLayer && { layer: { index, guid } }) };
 }
 
 /** Stores the tool settings of a project, and keeps Archicad's own defaults up to date. */
@@ -65,6 +69,12 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
   }
 
   const unsubscribe = store.subscribe((now, before) => {
+    if (now.drawSettings !== before.drawSettings || now.plan?.layers !== before.plan?.layers) {
+      for (const [tool, settings] of Object.entries(now.drawSettings)) {
+        const current = withCurrentLayer(settings, now.plan?.layers ?? []);
+        if (current !== settings) store.getState().setDrawSettings(tool, current);
+      }
+    }
     if (now.drawSettings === before.drawSettings) return;
     clearTimeout(timer);
     timer = setTimeout(save, SAVE_AFTER_MS);
@@ -83,6 +93,26 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
     clearTimeout(timer);
     save();
   };
+}
+
+/**
+ * Returns the settings with the current number of their layer, or without a layer if it was deleted. A newly
+ * chosen layer is remembered with its GUID.
+ */
+export function withCurrentLayer(settings: DrawSettings, layers: readonly PlanLayer[]): DrawSettings {
+  const { method, values, layer } = settings;
+  const { layerIndex, ...others } = values;
+  // The list is empty if Archicad could not return it.
+  if (typeof layerIndex !== 'number' || layers.length === 0) return settings;
+  const numbered = layers.find(({ index }) => index === layerIndex);
+  if (layer?.index !== layerIndex) {
+    return numbered ? { ...settings, layer: { index: layerIndex, guid: numbered.guid } } : settings;
+  }
+  if (numbered?.guid === layer.guid) return settings;
+  const moved = layers.find(({ guid }) => guid === layer.guid);
+  if (!moved) return { method, values: others };
+  const { index, guid } = moved;
+  return { method, values: { ...others, layerIndex: index }, layer: { index, guid } };
 }
 
 function followToolDefaults(src: string, store: ArchicadEditorStore, placed: PlacedElements): Stop {
