@@ -20,6 +20,10 @@ const api = async (path: string) => (await service.call('GET', `/api/v1${path}`,
 const emptyFolder: ToolRunner = async () => {
   return { ok: true, result: { output: { entries: [], truncated: false } } };
 };
+const noSuchFile: ToolRunner = async () => ({
+  ok: false,
+  error: { code: 'exec_failed', message: 'No such file' },
+});
 const runs = async () => (await api(`/chats/${chat.id}/runs`)).items;
 
 posixTest('a message is answered with a tool call and stays in the history', async () => {
@@ -75,7 +79,7 @@ test('messages stay in order if the system clock is set back', async () => {
 test('a page that reconnects gets exactly the events that it missed', async () => {
   const first = await service.openChat(chat, anna);
   first.ask('write “Hello” to notes.txt', service.folder);
-  await first.runNextTool(emptyFolder);
+  await first.runNextTool(noSuchFile);
   const { run_id, seq = 0 } = await first.next('approval.request');
   const before = [...first.runFrames];
   await first.leave();
@@ -166,7 +170,7 @@ test('a run fails if its events can’t be stored, and the next one works', asyn
 test('old events are returned in pages, limited by the number of tool calls', async () => {
   const page = await service.openChat(chat, anna);
   page.ask('write “Hello” to notes.txt', service.folder);
-  await page.runNextTool(emptyFolder);
+  await page.runNextTool(noSuchFile);
   await page.approveNext();
   await page.runNextTool(async () => ({ ok: true, result: { status: 'completed', output: 'Created' } }));
   const { run_id, seq: last } = await page.next('run.completed');
