@@ -62,9 +62,13 @@ posixTest('the agent can’t approve its own commands by pressing in Dolva', asy
     press: async () => {
       await app.write('run echo oak');
       await clickOn('Approve');
+      // The browser may carry out a click late.
+      const approve = await person.page.$('::-p-aria([name="Approve"][role="button"])');
+      await approve?.evaluate((button) => {
+        dolva.computer.onOwnPress(() => setTimeout(() => (button as HTMLElement).click(), 100));
+      });
     },
   });
-  await clickOn('Approve');
   await wait(600);
   expect(await person.shown()).not.toContain('echo oak is done');
   await person.press('Approve');

@@ -12,11 +12,11 @@ export interface MacControl {
   press(): Promise<void>;
 }
 
-/** Asks the test for the answer to a request, and prints it. */
+/** Sends its arguments, or its input if there is a script, to the test and prints the response. */
 const FORWARD = (url: string) => `#!${process.execPath}
 const { readFileSync } = require('node:fs');
 const args = process.argv.slice(2);
-const body = JSON.stringify(args[0] === '-' || args.at(-1) === '-' ? [readFileSync(0, 'utf8')] : args);
+const body = JSON.stringify(args[0] === '-' ? [readFileSync(0, 'utf8')] : args);
 fetch('${url}', { method: 'POST', body }).then(async (answer) => process.stdout.write(await answer.text()));
 `;
 
@@ -68,15 +68,14 @@ export class MacDesktop {
     mkdirSync(helpers, { recursive: true });
     this.movePointer(400, 300);
     const { port } = this.#server.address() as AddressInfo;
-    const forward = FORWARD(`http://127.0.0.1:${port}`);
-    writeFileSync(join(helpers, 'dolva-ax'), forward, { mode: 0o755 });
-    writeFileSync(join(folder, 'ask'), forward, { mode: 0o755 });
+    const helper = join(helpers, 'dolva-ax');
+    writeFileSync(helper, FORWARD(`http://127.0.0.1:${port}`), { mode: 0o755 });
     const picture = new PNG({ width: 80, height: 60 });
     picture.data.fill(255);
     writeFileSync(join(folder, 'window.png'), PNG.sync.write(picture));
     const scripts = {
       screencapture: `for file; do :; done; cp '${folder}/window.png' "$file"`,
-      osascript: `case "$*" in *mouseLocation*) ${POINTER(join(folder, 'pointer'))};; esac; exec '${folder}/ask' -`,
+      osascript: `case "$*" in *mouseLocation*) ${POINTER(join(folder, 'pointer'))};; esac; exec '${helper}' -`,
     };
     for (const [name, script] of Object.entries(scripts)) {
       writeFileSync(join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o755 });

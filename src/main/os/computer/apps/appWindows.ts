@@ -93,7 +93,7 @@ export function createAppWindows({
     const refusal = (reason: string) =>
       new ToolError(
         'exec_failed',
-        `${reason} Nothing was pressed. Take a screenshot with app_screenshot first.`,
+        `${reason} This click was not carried out. Take a screenshot with app_screenshot first.`,
       );
     if (!seen) throw refusal(`You haven’t seen the window of ${name} yet.`);
     const window = (await windowsOf(lease)).find(({ id }) => id === seen.windowId);

@@ -57,5 +57,8 @@ function elementOf(
 }
 
 function changed(reason: string): ToolError {
-  return new ToolError('exec_failed', `${reason} Nothing was pressed. Take a new screenshot first.`);
+  return new ToolError(
+    'exec_failed',
+    `${reason} This click was not carried out. Take a new screenshot first.`,
+  );
 }
