@@ -1,3 +1,4 @@
+import { buildSettings } from '../../../app/buildSettings';
 import { ReadProblem } from '../../../app/files/readAs';
 import { aborted, isAbort, throwIfAborted } from '../../aborted';
 import type { LoadOptions, ModelLoader, PreparedModel } from '../../preparedModel';
@@ -61,12 +62,13 @@ async function loadWith(
   options: LoadOptions,
 ): Promise<PreparedModel> {
   const { signal, onProgress, onPart } = options;
+  const { language } = buildSettings();
   const builder = new IfcModelBuilder();
   const done = Array<number>(count).fill(0);
   const workers = done.map(() => takeWorker());
   try {
     const reading = workers.map((worker, index) =>
-      readFile(worker, { bytes, share: { index, of: count } }, signal, (batch) => {
+      readFile(worker, { bytes, language, share: { index, of: count } }, signal, (batch) => {
         const part = builder.add(batch, index);
         done[index] = batch.done;
         const allDone = done.reduce((sum, count) => sum + count, 0);

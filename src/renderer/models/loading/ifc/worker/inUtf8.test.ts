@@ -8,5 +8,5 @@ test.each([
   ['Windows-1252', Buffer.from(FILE, 'latin1')],
   ['UTF-16', Buffer.from(`\uFEFF${FILE}`, 'utf16le')],
 ])('names in a file in %s keep their umlauts', (_encoding, bytes) => {
-  expect(Buffer.from(inUtf8(bytes)).toString()).toBe(FILE);
+  expect(Buffer.from(inUtf8(bytes, 'de')).toString()).toBe(FILE);
 });

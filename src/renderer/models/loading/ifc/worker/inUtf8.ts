@@ -4,10 +4,10 @@ import { decodeText } from '../../../../../shared/fileText';
 const CHECKED_BYTES = 4 * 1024 * 1024;
 
 /**
- * Returns an IFC file in UTF-8, as the reader expects it. Some programs write Windows-1252 or UTF-16 instead,
+ * Returns an IFC file in UTF-8, as the reader expects it. Some programs write UTF-16 or the encoding of the system's language instead,
  * although the format allows neither.
  */
-export function inUtf8(bytes: Uint8Array): Uint8Array {
+export function inUtf8(bytes: Uint8Array, language: string): Uint8Array {
   const decoder = new TextDecoder('utf-8', { fatal: true });
   try {
     for (let start = 0; start < bytes.length; start += CHECKED_BYTES) {
@@ -15,6 +15,6 @@ export function inUtf8(bytes: Uint8Array): Uint8Array {
     }
     return bytes;
   } catch {
-    return new TextEncoder().encode(decodeText(bytes).text);
+    return new TextEncoder().encode(decodeText(bytes, { language }).text);
   }
 }

@@ -13,6 +13,8 @@ import { warmUp } from './warmUp';
 
 export interface IfcReading {
   readonly bytes: Uint8Array;
+  /** Language of the system, which tells the encoding of names without Unicode. */
+  readonly language: string;
   readonly share: IfcShare;
 }
 
@@ -35,9 +37,9 @@ async function startReader(): Promise<IfcAPI> {
   return api;
 }
 
-function open(api: IfcAPI, bytes: Uint8Array): number {
+function open(api: IfcAPI, bytes: Uint8Array, language: string): number {
   try {
-    const model = api.OpenModel(inUtf8(bytes), { COORDINATE_TO_ORIGIN: true });
+    const model = api.OpenModel(inUtf8(bytes, language), { COORDINATE_TO_ORIGIN: true });
     if (model >= 0) return model;
   } catch {
     // The reader's own message describes a missing header line like a fault in the program, so it is
@@ -46,13 +48,13 @@ function open(api: IfcAPI, bytes: Uint8Array): number {
   throw new ReadProblem("This IFC file can't be read: it is damaged, or no IFC model of a known version.");
 }
 
-async function read(bytes: Uint8Array, share: IfcShare): Promise<void> {
+async function read({ bytes, language, share }: IfcReading): Promise<void> {
   const api = await starting;
-  readIfcModel(api, open(api, bytes), post, share);
+  readIfcModel(api, open(api, bytes, language), post, share);
 }
 
-page.addEventListener('message', ({ data: { bytes, share } }: MessageEvent<IfcReading>) => {
-  readAs('IFC', bytes, () => read(bytes, share)).catch((error: unknown) => {
+page.addEventListener('message', ({ data }: MessageEvent<IfcReading>) => {
+  readAs('IFC', data.bytes, () => read(data)).catch((error: unknown) => {
     post({ kind: 'failure', message: error instanceof Error ? error.message : String(error) });
   });
 });
