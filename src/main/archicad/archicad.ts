@@ -30,6 +30,8 @@ import { createArchicadWatches } from './watches';
 
 /** The functions that the export of 3D models needs. */
 export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRun'>, ArchicadSurfaces {
+  /** Whether the agent is working in the project. */
+  isAgentBusy(path: string): Promise<boolean>;
   ensureArchicadDocument(
     ...request: Parameters<ArchicadOpener['ensureArchicadDocument']>
   ): Promise<
@@ -100,6 +102,7 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
         'exporting the 3D model',
       ),
     ensureArchicadDocument: opener.ensureArchicadDocument,
+    isAgentBusy: (path) => facts.agentWork.isBusy(path),
     waitForArchicadRun: opener.waitForArchicadRun,
     cancelArchicadOpen: opener.cancelArchicadOpen,
     showInArchicad: instances.showInArchicad,

@@ -12,6 +12,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createWorkspaces } from '../agent/workspace';
+import type { Archicad } from '../archicad/archicad';
 import { noArchicad } from '../archicad/testing/noArchicad';
 import { openPage } from '../handlers/testing/openPage';
 import type { ProcessResult, RunProcessOptions } from '../os/process';
@@ -40,6 +41,7 @@ function open(
     output: string,
     options: RunProcessOptions,
   ) => Partial<ProcessResult> | Promise<object> = () => ({}),
+  archicad: Partial<Archicad> = {},
 ) {
   const home = temporaryFolder();
   const write = (name: string, content = '') => {
@@ -57,7 +59,7 @@ function open(
     env: { DOLVA_BLENDER: write('blender') },
     runProcess,
     workspaces: createWorkspaces(home),
-    archicad: noArchicad(),
+    archicad: { ...noArchicad(), ...archicad },
     revit: createRevit(revitFacts({ home })),
     rhino: createRhino(rhinoFacts({ home })),
   });
@@ -203,6 +205,27 @@ test('requests for the same file share a conversion, even after it was cancelled
     new Set(['Blender could not export this file: No disk']),
   );
   expect(runProcess).toHaveBeenCalledTimes(1);
+});
+
+test('the agent gets a model while the user waits for its run to end', async () => {
+  let isAgentBusy = true;
+  let endRun = () => {};
+  const run = new Promise<boolean>((resolve) => {
+    endRun = () => resolve(true);
+  });
+  const { write, models, prepare } = open(undefined, {
+    ensureArchicadDocument: async () => ({ ok: true, instance: { port: 1 } }),
+    isAgentBusy: async () => isAgentBusy,
+    waitForArchicadRun: () => run,
+    archicadCall: async () => ({ succeeded: false }),
+  });
+  const path = write('House.pln');
+  const user = prepare(path);
+  const answered = { app: 'archicad', message: expect.stringMatching(/^The Archicad plugin is not/) };
+  expect(await models.prepare(path, () => {}, { ofAgent: true })).toMatchObject(answered);
+  isAgentBusy = false;
+  endRun();
+  expect(await user).toMatchObject(answered);
 });
 
 test('captures are saved in their chat, and renders in the project under a free name', async () => {

@@ -82,7 +82,8 @@ export function createModels(facts: ModelsNeeds): Models {
         return { status: 'ready', path, source: 'original', app };
       }
       const wanted = { force: options.force === true, ofAgent: options.ofAgent === true };
-      return jobs.run(path, (signal) => convert(extension, { path, progress, signal, ...wanted }));
+      const start = (signal: AbortSignal) => convert(extension, { path, progress, signal, ...wanted });
+      return jobs.run(path, start, wanted.ofAgent);
     },
     cancel(given) {
       const path = fileOf(given);

@@ -52,12 +52,10 @@ export function createArchicadPlans(
       if (!force && !ofAgent && needs === null && (await isRecent(path, files))) {
         return { status: 'ready', path: files.file(path), source: 'cache', app: 'archicad' };
       }
-      return jobs.run(path, (signal) =>
-        preparePlan(
-          { path, progress, signal, force, needs, ofAgent },
-          { files, agentWork, instances, opener, journals },
-        ),
-      );
+      const parts = { files, agentWork, instances, opener, journals };
+      const start = (signal: AbortSignal) =>
+        preparePlan({ path, progress, signal, force, needs, ofAgent }, parts);
+      return jobs.run(path, start, ofAgent);
     },
     cancelArchicadPlan: (path) => jobs.cancel(path),
     readCachedPlan: (path) => files.read(path),

@@ -17,6 +17,7 @@ export function noArchicad(): Archicad {
     showInArchicad: async () => 'There is no Archicad.',
     ensureArchicadDocument: async (path) => ({ ok: false, result: failed(path) }),
     cancelArchicadOpen: () => {},
+    isAgentBusy: async () => false,
     waitForArchicadRun: async () => true,
     inArchicadProject: (_path, task) => task(0, async () => {}),
     archicadCall: refuse,

@@ -184,6 +184,7 @@ test('the next request gets the result of a cancelled export', async () => {
 test('the last export is shown if Archicad is unavailable, but not while the agent works in it', async () => {
   const { path, prepare, services } = open();
   await prepare();
+  services.isAgentBusy = async () => true;
   services.waitForArchicadRun = async () => false;
   expect(await prepare(true)).toMatchObject({ status: 'busy' });
   const result = { status: 'failed', app: 'archicad', message: 'Archicad is not installed.', path };

@@ -15,7 +15,8 @@ const MODEL = 'model.ifc';
 
 /** Result of a request, with the surfaces that were read after an export. */
 interface Outcome {
-  readonly result: PrepareResult;
+  /** Null if the request must wait until the agent has finished its work in the project. */
+  readonly result: PrepareResult | null;
   readonly surfaces?: SurfaceSource | undefined;
 }
 
@@ -38,6 +39,19 @@ export class ArchicadModels {
   ) {}
 
   async prepare(request: PrepareRequest): Promise<PrepareResult> {
+    const { path, progress, signal } = request;
+    for (;;) {
+      const result = await this.#prepareInTurn(request);
+      if (result) return result;
+      // The request has left the queue, because the agent may need the model to finish its work.
+      if (!(await this.link.waitForArchicadRun(path, progress, signal))) {
+        if (signal.aborted) return cancelledResult(path, 'archicad');
+        return { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path };
+      }
+    }
+  }
+
+  #prepareInTurn(request: PrepareRequest): Promise<PrepareResult | null> {
     const folder = preparedModelDir(request.path, this.home);
     // Archicad can't stop an export. A cancelled one continues, and the next request waits for it because it
     // can often use the result.
@@ -49,7 +63,7 @@ export class ArchicadModels {
     });
   }
 
-  async #prepareIn(folder: string, request: PrepareRequest): Promise<PrepareResult> {
+  async #prepareIn(folder: string, request: PrepareRequest): Promise<PrepareResult | null> {
     const { path, progress, force, ofAgent = false } = request;
     // The file set aside only exists here if the app ended during an export.
     await putBack(join(folder, MODEL));
@@ -87,17 +101,14 @@ export class ArchicadModels {
       return { result: { ...cached, app: 'archicad', warning } };
     }
     // The agent must not wait for its own run to end.
-    if (!ofAgent && !(await link.waitForArchicadRun(path, progress, signal))) {
-      if (signal.aborted) return cancelled;
-      return { result: { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path } };
-    }
+    if (!ofAgent && (await link.isAgentBusy(path))) return { result: null };
     progress('Waiting for Archicad…');
     return link.inArchicadProject(path, async (port, confirm) => {
       if (signal.aborted) return cancelled;
       // Read before the export, because changes during the export may be missing in its file.
       const revision = await link.revisionToModel(path, false);
       const outcome = await this.#exportFrom(port, request, place, confirm);
-      if (outcome.result.source !== 'converted') return outcome;
+      if (outcome.result?.source !== 'converted') return outcome;
       this.#exportedAt.set(path, revision);
       return { ...outcome, result: { ...outcome.result, revision } };
     });

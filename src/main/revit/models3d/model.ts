@@ -12,6 +12,11 @@ export interface Model {
   needsExport: boolean;
   /** Queue for tasks during which the export and its patches must not change. */
   readonly queue: TaskQueue;
+  /**
+   * Queue for requests of the whole model, so that the user's and the agent's don't export into the same folder
+   * at the same time.
+   */
+  readonly preparations: TaskQueue;
 }
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -25,14 +25,17 @@ export function createRevitModels({ home }: Pick<RevitFacts, 'home'>, parts: Mod
       changes: new ModelChanges<number>(),
       needsExport: false,
       queue: createTaskQueue(),
+      preparations: createTaskQueue(),
     };
     models.set(path, model);
     return model;
   };
 
   return {
-    prepareRevit3D: (path, progress, signal, force, ofAgent = false) =>
-      prepareModel(modelOf(path), { progress, signal, force, ofAgent }, parts),
+    prepareRevit3D(path, progress, signal, force, ofAgent = false) {
+      const model = modelOf(path);
+      return model.preparations(() => prepareModel(model, { progress, signal, force, ofAgent }, parts));
+    },
     noteRevit3DViewer: (path, page) => modelOf(path).changes.noteViewer(page),
     noteRevit3DChanges: (path, changed, deleted) => modelOf(path).changes.note(changed, deleted),
     patchRevit3D(path, page) {
