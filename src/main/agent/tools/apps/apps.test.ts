@@ -232,11 +232,11 @@ test('Dolva is controlled only if requested by name, and never while it waits fo
 test('a press in Dolva begins only after all pages ignore clicks on the user’s decisions', async () => {
   const { result, failure, look, happens, done, window } = open();
   const batch = { app: 'Dolva', actions: [{ type: 'click', element_index: 3 }] };
-  const told = () => window.page.pushed.filter(([key]) => key === 'COMPUTER_OWN_PRESS');
+  const pushes = () => window.page.pushed.filter(([key]) => key === 'COMPUTER_OWN_PRESS');
   await look('Dolva');
-  happens.beforePress = async () => expect(told()).toEqual([['COMPUTER_OWN_PRESS', 1, 'begin']]);
+  happens.beforePress = async () => expect(pushes()).toEqual([['COMPUTER_OWN_PRESS', 1, 'begin']]);
   await result('app_batch', batch);
-  expect(told()).toEqual([
+  expect(pushes()).toEqual([
     ['COMPUTER_OWN_PRESS', 1, 'begin'],
     ['COMPUTER_OWN_PRESS', 1, 'end'],
   ]);
@@ -244,7 +244,7 @@ test('a press in Dolva begins only after all pages ignore clicks on the user’s
 
   happens.ready = false;
   expect(await failure('app_batch', batch)).toContain('A window of Dolva doesn’t respond');
-  expect(told()).toHaveLength(4);
+  expect(pushes()).toHaveLength(4);
   expect(done()).toEqual([]);
 });
 
