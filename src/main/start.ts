@@ -178,6 +178,7 @@ function createCore(
   const plugins = createPlugins({ settings, userData, backend, archicad, revit, rhino, modelIndex });
 
   const modelLook = createModelLook();
+  const unsent = new UnsentMessages(userData);
   const agent = createAgent({
     platform,
     home,
@@ -195,6 +196,8 @@ function createCore(
     modelLook,
     runs,
     keepRevitExtension: () => !revit.plugin.retirable(),
+    moveToTrash: shell.system.moveToTrash,
+    unsent,
   });
   const { workspaces } = agent.services;
   const sync = createSync({ platform, home, userData, backend, settings, workspaces });
@@ -209,7 +212,6 @@ function createCore(
     revit,
     rhino,
   });
-  const unsent = new UnsentMessages(userData);
   unsent.onProblem.on((problem) => {
     for (const { page } of windows.mainWindows()) page.push('UNSENT_PROBLEM', problem);
   });

@@ -89,6 +89,27 @@ export class UnsentMessages {
     this.#saveAll();
   }
 
+  /** Removes the messages of deleted chats, and all messages of a deleted project, also those of other windows. */
+  forget(chatIds: readonly string[], projectId: string | null): void {
+    for (const place of this.#knownPlaces()) {
+      const messages = this.#messagesOf(place);
+      const isWhole = projectId !== null && place.endsWith(` ${projectId}`);
+      const kept = messages.filter(({ key }) => !isWhole && !chatIds.includes(key));
+      if (kept.length === messages.length) continue;
+      this.#places.set(place, kept);
+      this.#unsaved.add(place);
+    }
+    this.#saveAll();
+  }
+
+  /** Whether any message contains this text, such as the path of an attached file. */
+  contain(text: string): boolean {
+    const written = JSON.stringify(text);
+    return [...this.#knownPlaces()].some((place) =>
+      this.#messagesOf(place).some(({ message }) => JSON.stringify(message)?.includes(written)),
+    );
+  }
+
   #saveAll(): void {
     clearTimeout(this.#again);
     let problem: string | null = null;

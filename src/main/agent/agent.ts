@@ -1,5 +1,5 @@
 import { Notice, type Owner } from '../../shared/lifecycle';
-import { textOr, textsOf } from '../../shared/read';
+import { fieldsOf, textOr, textsOf } from '../../shared/read';
 import type { App } from '../app';
 import type { Backend } from '../backend';
 import { textOf } from '../handlers/arguments';
@@ -10,6 +10,7 @@ import { createPython } from '../os/python';
 import { ToolError } from '../os/toolError';
 import type { CadPlugins } from '../plugins';
 import type { SettingsStore } from '../settings';
+import { type DeletionNeeds, discardChats } from './discardChats';
 import { indexProjectSources } from './listing/indexProjectSources';
 import { createPathPolicy } from './paths/pathPolicy';
 import { createProjectRoots } from './projectRoots';
@@ -39,7 +40,7 @@ export interface Agent extends ToolCalls {
   stop(): void;
 }
 
-export interface AgentNeeds extends UserCommandFacts {
+export interface AgentNeeds extends UserCommandFacts, Pick<DeletionNeeds, 'moveToTrash' | 'unsent'> {
   readonly platform: NodeJS.Platform;
   readonly home: string;
   readonly userData: string;
@@ -157,6 +158,13 @@ export function createAgent(needs: AgentNeeds): Agent {
       WORKSPACE_ENSURE: (_caller, chatId) => workspaces.ensureChatWorkspace(chatId),
       WORKSPACE_ENSURE_SUBAGENT: (_caller, base, subagentId, folder) =>
         workspaces.ensureSubagentFolder(base, subagentId, textOr(folder, undefined)),
+      WORKSPACE_DISCARD: (_caller, deleted) => {
+        const { chatIds, projectId, pictures } = fieldsOf(deleted);
+        return discardChats(
+          { ...needs, workspaces },
+          { chatIds: textsOf(chatIds), projectId: textOr(projectId, null), pictures: textsOf(pictures) },
+        );
+      },
       PROJECT_INDEX: (_caller, request) => indexProjectSources(request),
       PROJECT_SET_ROOTS: (_caller, projectId, roots) => projectRoots.set(projectId, roots),
 

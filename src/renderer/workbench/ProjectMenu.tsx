@@ -2,9 +2,10 @@ import { LogOut, MessageSquarePlus, ScanSearch, Settings2, Share2, Trash2 } from
 import { type ReactElement, useState } from 'react';
 import type { ProjectSummary } from '../../shared/protocol/rest';
 import { reporting } from '../app/backend/reporting';
+import { trashPlaceName } from '../app/explorer/platformTexts';
 import { leaveProject } from '../app/projects/leaveProject';
-import { ProjectsStore } from '../app/projects/ProjectsStore';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
+import { deleteProject } from '../chat/client/deletion';
 import { indexProjectModels, useCanIndex } from '../chat/view/indexing/indexProjectModels';
 import { openNewChat } from '../chat/view/panel/openNewChat';
 import { ConfirmActionDialog } from '../kit/ConfirmActionDialog';
@@ -73,10 +74,10 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
           open={confirming}
           onOpenChange={setConfirming}
           title="Delete this project?"
-          description={`“${name}”, all of its chats, runs and uploaded context will be removed permanently for everyone on it.`}
+          description={`“${name}”, all of its chats, runs and uploaded context will be removed permanently for everyone on it. On this computer, the agent’s files and pasted pictures of these chats go to the ${trashPlaceName()}.`}
           confirmLabel="Delete"
           destructive
-          onConfirm={() => reporting(ProjectsStore.getState().deleteProject(id))}
+          onConfirm={() => reporting(deleteProject(id))}
         />
       )}
     </>

@@ -1,8 +1,10 @@
 import type { UserCommandInput, UserCommandSaveAnswer, UserCommandsState } from '../records/commands';
+import type { ItemFailure } from '../records/files';
 import type { OverlayEvent } from '../records/overlay';
 import type {
   ChatWorkspace,
   ComputerState,
+  DeletedChats,
   LocalApprovalRequest,
   PermissionKind,
   PermissionStatus,
@@ -22,6 +24,7 @@ import { of, push, request, send } from './table';
 export const agentChannels = {
   WORKSPACE_ENSURE: request('dolva:workspace:ensure', 'workspace', 'ensure', of<(chatId: string) => ChatWorkspace>()),
   WORKSPACE_ENSURE_SUBAGENT: request('dolva:workspace:ensure-subagent', 'workspace', 'ensureSubagent', of<(base: string, subagentId: string, folder?: string) => string>()),
+  WORKSPACE_DISCARD: request('dolva:workspace:discard', 'workspace', 'discard', of<(deleted: DeletedChats) => readonly ItemFailure[]>()),
   PROJECT_INDEX: request('dolva:project:index', 'projects', 'index', of<(request: ProjectListingRequest) => ProjectListing>()),
   PROJECT_SET_ROOTS: request('dolva:project:set-roots', 'projects', 'setRoots', of<(projectId: string, roots: readonly string[]) => void>()),
   TOOL_WORDS: request('dolva:tool:words', 'tools', 'words', of<() => Readonly<Record<string, ToolWords>>>()),

@@ -98,6 +98,15 @@ export interface ShellCallResult {
   readonly max_output_length: number;
 }
 
+/** What is left on this computer of chats that were deleted. */
+export interface DeletedChats {
+  readonly chatIds: readonly string[];
+  /** Project of the chats if it was deleted with them; otherwise null. */
+  readonly projectId: string | null;
+  /** Paths of pictures that were pasted into the chats. */
+  readonly pictures: readonly string[];
+}
+
 /** Folders of one chat, below `~/Dolva/chats/`. */
 export interface ChatWorkspace {
   readonly root: string;

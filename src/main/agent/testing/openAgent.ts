@@ -17,6 +17,7 @@ import { testFacts as revitFacts } from '../../revit/testing/facts';
 import { createRhino } from '../../rhino/rhino';
 import { testFacts as rhinoFacts } from '../../rhino/testing/facts';
 import { SettingsStore } from '../../settings';
+import { UnsentMessages } from '../../unsent';
 import { type AgentNeeds, createAgent } from '../agent';
 import { createProjectRoots } from '../projectRoots';
 import { temporaryFolder } from './temporaryFolder';
@@ -96,6 +97,8 @@ export function openAgent(
     modelLook: createModelLook(),
     runs: { anyRunsActive: () => false },
     keepRevitExtension: () => false,
+    moveToTrash: shell.system.moveToTrash,
+    unsent: new UnsentMessages(join(home, 'settings')),
     ...changes,
   });
 

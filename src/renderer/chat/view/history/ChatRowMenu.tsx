@@ -1,6 +1,7 @@
 import { Copy, Ellipsis, PencilLine, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ChatSummary } from '../../../../shared/protocol/rest';
+import { trashPlaceName } from '../../../app/explorer/platformTexts';
 import { ConfirmActionDialog } from '../../../kit/ConfirmActionDialog';
 import {
   DropdownMenu,
@@ -9,7 +10,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../../kit/Menu';
-import { copyChatId, deleteChat } from './chatActions';
+import { copyChatId, removeChat } from './chatActions';
 
 export interface ChatRowMenuProps {
   readonly chat: ChatSummary;
@@ -47,10 +48,10 @@ export function ChatRowMenu({ chat, onRename }: ChatRowMenuProps) {
         open={deleting}
         onOpenChange={setDeleting}
         title="Delete this chat?"
-        description={`“${chat.name}” and its runs will be removed permanently.`}
+        description={`“${chat.name}” and its runs will be removed permanently. On this computer, the agent’s files and pasted pictures of this chat go to the ${trashPlaceName()}.`}
         confirmLabel="Delete"
         destructive
-        onConfirm={() => deleteChat(chat)}
+        onConfirm={() => removeChat(chat)}
       />
     </>
   );

@@ -2,6 +2,7 @@ import type { ChatSummary } from '../../../../shared/protocol/rest';
 import { reporting } from '../../../app/backend/reporting';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { copyWithNotice } from '../../../kit/copyWithNotice';
+import { deleteChat } from '../../client/deletion';
 
 /**
  * Renames a chat, unless the name is blank or unchanged. This function and those below report their errors to
@@ -12,8 +13,8 @@ export async function renameChat({ id, name }: ChatSummary, text: string): Promi
   if (given && given !== name) await reporting(ProjectsStore.getState().patchChat(id, { name: given }));
 }
 
-export function deleteChat({ id }: ChatSummary): Promise<void> {
-  return reporting(ProjectsStore.getState().deleteChat(id));
+export function removeChat({ id }: ChatSummary): Promise<void> {
+  return reporting(deleteChat(id));
 }
 
 export function copyChatId({ id }: ChatSummary): Promise<void> {

@@ -3,7 +3,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { fakeService, refusal } from '../../../app/backend/fakeService';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { fakeDolva } from '../../../dev/fakeDolva';
-import { deleteChat, renameChat } from './chatActions';
+import { removeChat, renameChat } from './chatActions';
 import { matchesSearch } from './matchesSearch';
 import { isPlaceholderTitle } from './TypedTitle';
 
@@ -35,6 +35,7 @@ test("renaming needs a new name, and a chat that can't be deleted stays", async 
   vi.stubGlobal('dolva', fakeDolva().api);
   const service = fakeService({
     'PATCH /chats/a': () => ({ ...chat, name: 'Doors' }),
+    'GET /chats/a/messages': () => ({ items: [] }),
     'DELETE /chats/a': () => refusal(500, 'internal_error'),
   });
   ProjectsStore.setState({ chatsByProject: { p: [chat] } });
@@ -44,7 +45,7 @@ test("renaming needs a new name, and a chat that can't be deleted stays", async 
   await renameChat(chat, ' Walls ');
   expect(service.count('PATCH /chats/a')).toBe(0);
   await renameChat(chat, ' Doors ');
-  await deleteChat(chat);
+  await removeChat(chat);
   expect(showError).toHaveBeenCalledOnce();
   expect(ProjectsStore.getState().chatsByProject.p).toMatchObject([{ name: 'Doors' }]);
 });

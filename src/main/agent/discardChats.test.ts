@@ -1,0 +1,49 @@
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { UnsentMessages } from '../unsent';
+import { discardChats } from './discardChats';
+import { temporaryFolder } from './testing/temporaryFolder';
+import { createWorkspaces } from './workspace';
+
+test('what deleted chats leave on this computer goes to the trash, but nothing that is still used', async () => {
+  const home = temporaryFolder();
+  const pasted = join(home, 'Dolva', 'pasted');
+  mkdirSync(pasted, { recursive: true });
+  const write = (path: string) => {
+    writeFileSync(path, 'x');
+    return path;
+  };
+  const workspaces = createWorkspaces(home);
+  const worked = await workspaces.ensureChatWorkspace('worked');
+  const idle = await workspaces.ensureChatWorkspace('idle');
+  const other = await workspaces.ensureChatWorkspace('other');
+  for (const { outputs } of [worked, other]) write(join(outputs, 'report.txt'));
+  const [free, drafted, own] = [join(pasted, 'a.png'), join(pasted, 'b.png'), join(home, 'c.png')].map(write);
+  const { page } = new ScriptedShell().windows.createMain();
+  const unsent = new UnsentMessages(home);
+  unsent.keep(page, 'ada house', 'worked', { draft: 'Deleted', attachments: [{ local_path: free }] });
+  unsent.keep(page, 'ada house', 'other', { attachments: [{ local_path: drafted }] });
+
+  const trashed: string[] = [];
+  const moveToTrash = async (paths: readonly string[]) => {
+    trashed.push(...paths);
+    return paths.map((path) => (path === free ? 'The disk is full.' : null));
+  };
+  const pictures = [free, drafted, own, join(pasted, 'gone.png')].map(String);
+  const failures = await discardChats(
+    { home, workspaces, moveToTrash, unsent },
+    { chatIds: ['worked', 'idle', '../other'], projectId: null, pictures },
+  );
+  expect(trashed).toEqual([worked.root, free]);
+  expect(failures).toMatchObject([{ path: free, message: 'The disk is full.' }]);
+  expect([idle, other].map(({ root }) => existsSync(root))).toEqual([false, true]);
+  expect(Object.keys(new UnsentMessages(home).take(page, 'ada house'))).toEqual(['other']);
+
+  await discardChats(
+    { home, workspaces, moveToTrash, unsent },
+    { chatIds: [], projectId: 'house', pictures: [] },
+  );
+  expect(new UnsentMessages(home).take(page, 'ada house')).toEqual({});
+});

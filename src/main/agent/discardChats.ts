@@ -1,0 +1,55 @@
+import { readdir, rm, stat } from 'node:fs/promises';
+import { dirname, join, normalize } from 'node:path';
+import type { ItemFailure } from '../../shared/records/files';
+import type { DeletedChats } from '../../shared/records/tools';
+import type { ShellSystem } from '../../shell/shell';
+import type { UnsentMessages } from '../unsent';
+import { safeFolderName, type Workspaces } from './workspace';
+
+export interface DeletionNeeds {
+  readonly home: string;
+  readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
+  readonly moveToTrash: ShellSystem['moveToTrash'];
+  readonly unsent: Pick<UnsentMessages, 'forget' | 'contain'>;
+}
+
+/**
+ * Removes the unsent messages of deleted chats, and moves their folders and the pictures that were pasted into
+ * them to the trash. Returns what could not be moved.
+ */
+export async function discardChats(
+  { home, workspaces, moveToTrash, unsent }: DeletionNeeds,
+  { chatIds, projectId, pictures }: DeletedChats,
+): Promise<readonly ItemFailure[]> {
+  unsent.forget(chatIds, projectId);
+  const paths: string[] = [];
+  for (const id of chatIds) {
+    // Other ids could have the same folder.
+    if (safeFolderName(id) !== id) continue;
+    const { root } = workspaces.chatWorkspacePaths(id);
+    if (await hasFiles(root)) paths.push(root);
+    else await rm(root, { recursive: true, force: true });
+  }
+  const pasted = join(home, 'Dolva', 'pasted');
+  for (const picture of pictures) {
+    const isPasted = dirname(normalize(picture)) === pasted;
+    if (isPasted && (await exists(picture)) && !unsent.contain(picture)) paths.push(picture);
+  }
+  if (paths.length === 0) return [];
+  const reasons = await moveToTrash(paths);
+  return paths.flatMap((path, index) => {
+    const message = reasons[index];
+    return message ? [{ path, code: 'trash_failed', message }] : [];
+  });
+}
+
+async function hasFiles(folder: string): Promise<boolean> {
+  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
+  return entries.some((entry) => !entry.isDirectory());
+}
+
+const exists = (path: string) =>
+  stat(path).then(
+    () => true,
+    () => false,
+  );

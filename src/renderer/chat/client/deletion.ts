@@ -1,0 +1,91 @@
+import { toast } from 'sonner';
+import type { ChatSummary } from '../../../shared/protocol/rest';
+import type { DeletedChats } from '../../../shared/records/tools';
+import { backendApi } from '../../app/backend/api';
+import { AppInfoStore } from '../../app/info/AppInfoStore';
+import { ProjectsStore } from '../../app/projects/ProjectsStore';
+import { ChatSessionStore } from './ChatSessionStore';
+import { reportFailure } from './session/ChatClient';
+import { secureMessages } from './unsent/keptMessages';
+
+/** Tolerated difference in ms between the clocks of the service and of this computer. */
+const CLOCK_TOLERANCE_MS = 24 * 60 * 60_000;
+
+/** Deletes a chat. Its files on this computer go to the trash. */
+export async function deleteChat(chatId: string): Promise<void> {
+  const pictures = await pastedPictures([chatId]).catch(noPictures);
+  await ProjectsStore.getState().deleteChat(chatId);
+  closeDeleted([chatId]);
+  void discard({ chatIds: [chatId], projectId: null, pictures }).catch(reportFailure);
+}
+
+/** Deletes a project for everyone. The files of its chats on this computer go to the trash. */
+export async function deleteProject(projectId: string): Promise<void> {
+  const { items } = await backendApi.projects.chats.list(projectId);
+  const chatIds = items.map(({ id }) => id);
+  const pictures = await pastedPictures(chatIds).catch(noPictures);
+  await ProjectsStore.getState().deleteProject(projectId);
+  closeDeleted(chatIds);
+  void discard({ chatIds, projectId, pictures }).catch(reportFailure);
+}
+
+function closeDeleted(chatIds: readonly string[]): void {
+  const { activeRun, closeChat } = ChatSessionStore.getState();
+  for (const id of chatIds) {
+    const run = activeRun(id);
+    // The service has stopped the run, but its commands on this computer would continue.
+    if (run) dolva.tools.cancelAll(run.id).catch(reportFailure);
+    closeChat(id);
+  }
+  ChatSessionStore.setState(({ sessions }) => ({
+    sessions: Object.fromEntries(Object.entries(sessions).filter(([id]) => !chatIds.includes(id))),
+  }));
+}
+
+/** Removes what this computer still has of deleted chats, but not pictures that other chats use. */
+async function discard(deleted: DeletedChats): Promise<void> {
+  // Otherwise, messages that wait to be stored would be stored afterwards.
+  await secureMessages();
+  const failures = [...(await dolva.workspace.discard({ ...deleted, pictures: [] }))];
+  // This may take a while if there are many chats.
+  const pictures = await unusedPictures(deleted.pictures).catch(noPictures);
+  if (pictures.length > 0) failures.push(...(await dolva.workspace.discard({ ...deleted, pictures })));
+  const [failure] = failures;
+  if (failure) toast.error(`${failure.path} is still there.`, { description: failure.message });
+}
+
+/** Returns the paths of pictures on this computer that were pasted into messages of these chats. */
+async function pastedPictures(chatIds: readonly string[]): Promise<readonly string[]> {
+  const { info } = AppInfoStore.getState();
+  const folder = `${info?.home_dir.replaceAll('\\', '/')}/Dolva/pasted/`;
+  const paths = new Set<string>();
+  for (const id of chatIds) for (const path of await attachedPaths(id)) paths.add(path);
+  return [...paths].filter((path) => path.replaceAll('\\', '/').startsWith(folder));
+}
+
+async function attachedPaths(chatId: string): Promise<readonly string[]> {
+  const { items } = await backendApi.chats.messages(chatId);
+  return items.flatMap(({ attachments }) => attachments.map(({ local_path }) => local_path));
+}
+
+/** Returns the pictures that no chat uses. Reads only chats that have changed since the pictures exist. */
+async function unusedPictures(pictures: readonly string[]): Promise<readonly string[]> {
+  const stats = await Promise.all(pictures.map((path) => dolva.fs.stat(path)));
+  const times = stats.flatMap((stat) => (stat.exists ? [stat.mtimeMs] : []));
+  if (times.length === 0) return [];
+  const since = Math.min(...times) - CLOCK_TOLERANCE_MS;
+  const isRecent = ({ updated_at }: Pick<ChatSummary, 'updated_at'>) => Date.parse(updated_at) >= since;
+  const used = new Set<string>();
+  for (const project of ProjectsStore.getState().projects) {
+    const { items } = await backendApi.projects.chats.list(project.id);
+    for (const chat of items.filter(isRecent))
+      for (const path of await attachedPaths(chat.id)) used.add(path);
+  }
+  return pictures.filter((path) => !used.has(path));
+}
+
+/** Keeps all pictures if the service doesn't say which chats use them. */
+function noPictures(error: unknown): readonly string[] {
+  reportFailure(error);
+  return [];
+}
