@@ -155,11 +155,18 @@ test('dictated text is sent together with the typed message', async () => {
       return microphone.stream;
     };
   });
+  const setService = (from: string, to: string) =>
+    page.$eval(
+      'meta[name="dolva-settings"]',
+      (meta, ...words) => {
+        meta.setAttribute('content', (meta.getAttribute('content') ?? '').replace(words[0], words[1]));
+      },
+      from,
+      to,
+    );
   // The local service can't transcribe speech, so the app hides the button. This setting pretends that the
-  // service is hosted.
-  await page.$eval('meta[name="dolva-settings"]', (meta) => {
-    meta.setAttribute('content', (meta.getAttribute('content') ?? '').replace('"local"', '"hosted"'));
-  });
+  // service is hosted until the button was pressed. Later, the app would look for a session at that service.
+  await setService('"local"', '"hosted"');
   await page.setRequestInterception(true);
   page.on('request', (request) => {
     if (!request.url().endsWith('/transcriptions')) return void request.continue();
@@ -176,6 +183,7 @@ test('dictated text is sent together with the typed message', async () => {
   await page.keyboard.type('list');
   await person.press('Dictate a message');
   await page.waitForSelector('::-p-aria([name="Send voice message"])');
+  await setService('"hosted"', '"local"');
   await new Promise((spoken) => setTimeout(spoken, 500));
   await person.press('Send voice message');
   await person.sees('contains 1 file');
