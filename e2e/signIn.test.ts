@@ -81,8 +81,15 @@ test('another service receives no token, and the user is still signed in at the 
   other.close();
   for (const token of tokens) expect(received.join('\n')).not.toContain(token);
 
+  app = await App.start({ machine, env: {} });
+  await app.signIn();
+  await app.person.click('Harbour House');
+  await app.person.sees(`They are at localhost:${service.port}, which Dolva used before.`);
+  await app.quit();
+
   app = await App.start({ machine, env });
-  await app.person.sees('Harbour House');
+  await app.person.click('Harbour House');
+  await app.person.sees('They are in the local service on this computer');
 });
 
 test('logging out stops the running command', async () => {
