@@ -99,15 +99,16 @@ function createCore(
   owner.own(() => sync.stop());
   const settings = new SettingsStore(userData, (mishap) => mishaps.push(mishap), computer);
   const runs = createRunRegistry(shell);
-  // Registered before the clean-up of the other parts, because running agents can delay the quit.
-  runs.start();
   const windows = createMainWindows({
     shell,
     settings,
     platform,
     registerRunWindow: runs.registerRunWindow,
+    backgroundJobs: () => agent.services.shells.backgroundJobs(),
     destroyOverlayWindow: () => desktop.computer.destroyOverlayWindow(),
   });
+  // Registered after the windows, which ask the user first, and before the clean-up of the other parts.
+  runs.start();
   const { anyGateOpen } = runs;
   const desktop = createDesktop({
     platform,

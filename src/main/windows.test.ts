@@ -1,8 +1,9 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { ScriptedShell, type ScriptedWindow } from '../shell/scripted/ScriptedShell';
+import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
 import { SettingsStore } from './settings';
 import { createMainWindows, type MainWindows } from './windows';
 
@@ -10,22 +11,28 @@ let folder: string;
 let settings: SettingsStore;
 let shell: ScriptedShell;
 let windows: MainWindows;
+let runs: RunRegistry;
 let overlaysDestroyed: number;
+let backgroundJobs: readonly string[];
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'dolva-windows-'));
   settings = new SettingsStore(folder);
   shell = new ScriptedShell({ folders: { resources: folder } });
   overlaysDestroyed = 0;
+  backgroundJobs = [];
+  runs = createRunRegistry(shell, () => {});
   windows = createMainWindows({
     shell,
     settings,
     platform: 'darwin',
-    registerRunWindow: () => {},
+    registerRunWindow: runs.registerRunWindow,
+    backgroundJobs: () => backgroundJobs,
     destroyOverlayWindow: () => {
       overlaysDestroyed += 1;
     },
   });
+  runs.start();
 });
 afterEach(() => rmSync(folder, { recursive: true, maxRetries: 10 }));
 
@@ -95,17 +102,54 @@ test('the last focused window is the current one, and the overlay closes with th
   expect(overlaysDestroyed).toBe(1);
 });
 
-test('a page can ask the user once before its window closes or the app quits', () => {
+const questions = (window: ScriptedWindow) =>
+  window.page.pushed.flatMap(([key, request]) => (key === 'WIN_CLOSE_HELD' ? [request] : []));
+const hold = (window: ScriptedWindow, hasUnfinishedWork: boolean) =>
+  windows.handlers.WIN_HOLD({ window, page: window.page }, hasUnfinishedWork);
+const answer = (window: ScriptedWindow, closes: boolean) =>
+  windows.handlers.WIN_CLOSE_ANSWER({ window, page: window.page }, closes);
+
+test('a window with unfinished work asks before it closes, but a second attempt closes it', () => {
   const window = open();
-  const asked = () => window.page.pushed.filter(([key]) => key === 'WIN_CLOSE_HELD').length;
-  const hold = (asksFirst: boolean) =>
-    windows.handlers.WIN_HOLD({ window, page: window.page } as never, asksFirst);
-  hold(true);
+  hold(window, true);
   window.close();
-  expect([window.destroyed, asked()]).toEqual([false, 1]);
-  hold(true);
-  shell.app.quit();
-  expect([shell.quitCount, asked()]).toEqual([0, 2]);
+  expect([window.destroyed, questions(window)]).toEqual([false, [{ quits: false, backgroundJobs: [] }]]);
+  answer(window, false);
+  window.close();
+  expect([window.destroyed, questions(window).length]).toEqual([false, 2]);
+  // The page may have stopped responding.
   window.close();
   expect(window.destroyed).toBe(true);
+});
+
+test('a quit asks in each window with unfinished work, and stops no run before the user has agreed', async () => {
+  const [idle, first, second] = [open(), open(), open()];
+  for (const window of [first, second]) hold(window, true);
+  hold(idle, false);
+  runs.handlers.RUNS_ACTIVE({ window: first, page: first.page }, 1);
+  const stops = () => first.page.pushed.filter(([key]) => key === 'RUNS_STOP_ALL').length;
+
+  shell.app.quit();
+  answer(first, true);
+  expect([idle, first, second].map((window) => questions(window).length)).toEqual([0, 1, 1]);
+  answer(second, false);
+  expect([shell.quitCount, stops()]).toEqual([0, 0]);
+
+  shell.app.quit();
+  answer(first, true);
+  answer(second, true);
+  expect([questions(first).length, stops(), shell.quitCount]).toEqual([2, 1, 0]);
+  runs.handlers.RUNS_STOPPED({ window: first, page: first.page }, 1);
+  await vi.waitFor(() => expect(shell.quitCount).toBe(1));
+});
+
+test('background jobs of the agent are mentioned before the app ends', () => {
+  backgroundJobs = ['python export.py'];
+  const [first, last] = [open(), open()];
+  for (const window of [first, last]) hold(window, false);
+  first.close();
+  expect(first.destroyed).toBe(true);
+  last.close();
+  shell.app.quit();
+  expect([shell.quitCount, questions(last)]).toEqual([1, [{ quits: false, backgroundJobs }]]);
 });

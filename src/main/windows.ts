@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { Notice, type Question } from '../shared/lifecycle';
-import { isTheme, type MenuCommand, type Theme } from '../shared/records/app';
+import { type ClosingRequest, isTheme, type MenuCommand, type Theme } from '../shared/records/app';
 import type { DesktopShell, MainWindowOptions, Rectangle, ShellPage, ShellWindow } from '../shell/shell';
 import { isMailAddress, isWebAddress } from './browser/rules';
 import type { HandlersOf } from './handlers/handler';
@@ -29,6 +29,8 @@ export interface WindowFacts {
   readonly platform: NodeJS.Platform;
   /** Keeps a window open until its agent runs have stopped. */
   readonly registerRunWindow: (window: ShellWindow) => void;
+  /** Returns the commands of the agent that still run in the background. */
+  readonly backgroundJobs: () => readonly string[];
   readonly destroyOverlayWindow: () => void;
 }
 
@@ -40,8 +42,10 @@ const BACKGROUND = { light: '#EDEEF2', dark: '#121216' };
 export function createMainWindows(facts: WindowFacts): MainWindows {
   const { shell, settings, platform } = facts;
   const open = new Set<ShellWindow>();
-  /** Windows whose page asks the user before they close. */
-  const held = new Set<ShellWindow>();
+  /** Windows whose page can ask the user before they close, and whether it has unfinished work. */
+  const askable = new Map<ShellWindow, boolean>();
+  /** Windows whose user was asked and has not cancelled, and whether the question was about quitting the app. */
+  const asked = new Map<ShellWindow, boolean>();
   let isAsking = true;
   const onOpened = new Notice<[ShellWindow]>();
   let current: ShellWindow | null = null;
@@ -110,8 +114,9 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     });
     open.add(window);
     current = window;
-    facts.registerRunWindow(window);
+    // The user is asked first. If the user cancels, the runs of the window continue.
     follow(window);
+    facts.registerRunWindow(window);
     onOpened.emit(window);
     const introDue = intro && settings.getSetting('onboarding.completed') !== true;
     window.page.load('workbench', introDue ? {} : { intro: '0' });
@@ -119,30 +124,64 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
   };
 
   /**
-   * Lets the page ask the user before its window closes, but only once: a second attempt closes the window,
-   * because the page may have stopped responding.
+   * Lets the page ask the user, but only once: a second attempt closes the window, because the page may have
+   * stopped responding.
    */
-  const askPage = (window: ShellWindow, question: Question) => {
-    if (!isAsking || question.refused || window.destroyed || !held.delete(window)) return;
+  const askPage = (window: ShellWindow, question: Question, request: ClosingRequest) => {
     question.refuse();
-    window.page.push('WIN_CLOSE_HELD');
+    asked.set(window, request.quits);
+    window.page.push('WIN_CLOSE_HELD', request);
   };
+
+  const askBeforeClosing = (window: ShellWindow, question: Question) => {
+    if (!isAsking || question.refused || asked.has(window) || !askable.has(window)) return;
+    const endsApp = !shell.app.standsInDock && mainWindows().every((other) => other === window);
+    const backgroundJobs = endsApp ? facts.backgroundJobs() : [];
+    if (askable.get(window) || backgroundJobs.length > 0) {
+      askPage(window, question, { quits: false, backgroundJobs });
+    }
+  };
+
+  /** Asks in one window after the other. The background jobs are only mentioned in the first. */
   shell.app.onBeforeQuit.on((question) => {
-    const [first] = held;
-    if (first) askPage(first, question);
+    if (!isAsking || question.refused) return;
+    const backgroundJobs = [...asked.values()].includes(true) ? [] : facts.backgroundJobs();
+    const front = currentMainWindow();
+    const next =
+      mainWindows().find((window) => askable.get(window) && !asked.has(window)) ??
+      (backgroundJobs.length > 0 && front && askable.has(front) && !asked.has(front) ? front : null);
+    if (!next) return;
+    if (next !== front) next.focus();
+    askPage(next, question, { quits: true, backgroundJobs });
   });
+
+  const takeAnswer = (window: ShellWindow, closes: boolean) => {
+    const quits = asked.get(window);
+    if (quits === undefined) return;
+    if (closes) {
+      if (quits) shell.app.quit();
+      else window.close();
+      return;
+    }
+    // Windows in which the user has already agreed to quit stay open as well, and ask again the next time.
+    for (const [other, isQuit] of asked) if (other === window || (quits && isQuit)) asked.delete(other);
+  };
 
   const follow = (window: ShellWindow) => {
     const { page } = window;
-    window.onClose.on((question) => askPage(window, question));
-    page.onLoaded.on(() => held.delete(window));
+    window.onClose.on((question) => askBeforeClosing(window, question));
+    const forget = () => {
+      askable.delete(window);
+      asked.delete(window);
+    };
+    page.onLoaded.on(forget);
     window.onReadyToShow.on(() => window.show());
     window.onFocus.on(() => {
       current = window;
     });
     window.onClosed.on(() => {
       open.delete(window);
-      held.delete(window);
+      forget();
       if (current === window) current = null;
       if (open.size === 0) facts.destroyOverlayWindow();
     });
@@ -177,10 +216,11 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
       WIN_MINIMIZE: ({ window }) => window.minimize(),
       WIN_MAXIMIZE: ({ window }) => (window.state === 'maximized' ? window.restore() : window.maximize()),
       WIN_CLOSE: ({ window }) => window.close(),
-      WIN_HOLD: ({ window }, asksFirst) => {
-        if (asksFirst === true) held.add(window);
-        else held.delete(window);
+      WIN_HOLD: ({ window }, hasUnfinishedWork) => {
+        if (hasUnfinishedWork === null) askable.delete(window);
+        else askable.set(window, hasUnfinishedWork === true);
       },
+      WIN_CLOSE_ANSWER: ({ window }, closes) => takeAnswer(window, closes === true),
       WIN_IS_MAXIMIZED: ({ window }) => window.state === 'maximized',
       WIN_IS_FULLSCREEN: ({ window }) => window.state === 'fullscreen',
       WIN_TELL_OTHERS: ({ window }, news) => {

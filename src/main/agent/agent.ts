@@ -54,7 +54,7 @@ export interface AgentNeeds extends UserCommandFacts, Pick<DeletionNeeds, 'moveT
   readonly plugins: CadPlugins;
   readonly modelIndex: ToolServices['modelIndex'];
   readonly modelLook: ToolServices['modelLook'];
-  readonly runs: Pick<RunRegistry, 'anyRunsActive'>;
+  readonly runs: Pick<RunRegistry, 'anyRunsActive' | 'windowShowing'>;
   /**
    * Whether Revit still loads Dolva's extension from the scripts folder, where earlier versions installed it.
    */
@@ -70,7 +70,7 @@ export function createAgent(needs: AgentNeeds): Agent {
   const userCommands = createUserCommands(needs);
   const facts = { platform, env, helper };
   const paths = createPathPolicy(home, platform, env);
-  const shellNeeds = { home, facts, paths, workspaces, terminal, permissions };
+  const shellNeeds = { home, facts, paths, workspaces, terminal, permissions, runs };
   const { stopShells, ...shells } = createShellCalls(shellNeeds);
   const stoppedRuns = new Set<string>();
   const onRunStopped = new Notice<[runId?: string]>();

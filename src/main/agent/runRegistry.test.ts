@@ -18,8 +18,8 @@ function start() {
     runs.registerRunWindow(window);
     return window;
   };
-  const report = (window: ShellWindow, count: number, isGateOpen = false) =>
-    runs.handlers.RUNS_ACTIVE({ window, page: window.page }, count, isGateOpen);
+  const report = (window: ShellWindow, count: number, isGateOpen = false, ids: readonly string[] = []) =>
+    runs.handlers.RUNS_ACTIVE({ window, page: window.page }, count, isGateOpen, ids);
   const answer = (window: ShellWindow, id: unknown) =>
     runs.handlers.RUNS_STOPPED({ window, page: window.page }, id as number); // Pages may send any value.
   return { shell, runs, open, report, answer };
@@ -31,7 +31,7 @@ test('a window with active runs closes after its page has stopped them', async (
   report(window, 2.7);
   window.close();
   window.close();
-  expect(window.page.pushed).toEqual([['RUNS_STOP_ALL', 1]]);
+  expect(window.page.pushed).toEqual([['RUNS_STOP_ALL', 1, []]]);
 
   answer(window, 99);
   answer(window, 'all');
@@ -53,9 +53,9 @@ test.each([0, -1, 0.5, Number.NaN, 'many'])('a page that reports %s runs closes 
 });
 
 test('the app quits after all pages have stopped their runs or timed out', async () => {
-  const { shell, runs, open, report, answer } = start();
+  const { shell, open, report, answer } = start();
   const cleanedUp: boolean[] = [];
-  shell.app.onBeforeQuit.on(() => cleanedUp.push(!runs.quitHeld()));
+  shell.app.onBeforeQuit.on(({ refused }) => cleanedUp.push(!refused));
   const quick = open();
   const silent = open();
   const idle = open();
@@ -73,6 +73,25 @@ test('the app quits after all pages have stopped their runs or timed out', async
   // The window closes without a delay, although the unresponsive page still reports a run.
   silent.close();
   expect(silent.destroyed).toBe(true);
+});
+
+test('a closing window stops only the runs that no other window shows', async () => {
+  const { runs, open, report, answer } = start();
+  const [first, second, third] = [open(), open(), open()];
+  report(first, 2, false, ['shared', 'own']);
+  for (const window of [second, third]) report(window, 1, false, ['shared']);
+  first.close();
+  expect(first.page.pushed).toEqual([['RUNS_STOP_ALL', 1, ['shared']]]);
+  answer(first, 1);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(first.destroyed).toBe(true);
+
+  third.close();
+  expect([third.destroyed, third.page.pushed.length]).toEqual([true, 0]);
+  expect(runs.windowShowing('shared')).toBe(second);
+  second.close();
+  expect(second.page.pushed).toEqual([['RUNS_STOP_ALL', 2, []]]);
+  expect(runs.windowShowing('shared')).toBeNull();
 });
 
 test('an approval is pending as long as any page reports one', () => {

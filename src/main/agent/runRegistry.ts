@@ -1,4 +1,5 @@
 import type { Question } from '../../shared/lifecycle';
+import { textsOf } from '../../shared/read';
 import type { DesktopShell, ShellWindow } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
 import { createKeepAwake } from '../os/keepAwake';
@@ -8,20 +9,22 @@ const STOP_WAIT_MS = 3000;
 export interface RunRegistry {
   readonly handlers: HandlersOf<'runs'>;
   /**
-   * Starts to delay quits while agents are running. Call it before other parts listen for the quit, so that
-   * they can check `quitHeld`.
+   * Starts to delay quits while agents are running. Call it after the parts that ask the user, who may cancel,
+   * and before those that clean up.
    */
   start(): void;
   registerRunWindow(window: ShellWindow): void;
   anyRunsActive(): boolean;
+  /** Returns an open window that shows the run, or null if there is none. */
+  windowShowing(runId: string): ShellWindow | null;
   /** Whether a page is waiting for the user to approve an action of the agent. */
   anyGateOpen(): boolean;
-  /** Whether the quit is delayed because agents are running. Clean-up must then wait for the next quit. */
-  quitHeld(): boolean;
-  /** Resolves when the window's page has stopped its runs, or after three seconds. */
-  stopRunsOf(window: ShellWindow): Promise<void>;
-  /** Stops the runs of all windows. Afterwards the app can quit without a delay. */
-  stopAllRuns(): Promise<void>;
+}
+
+/** The active runs that a page shows. */
+interface ShownRuns {
+  readonly count: number;
+  readonly ids: readonly string[];
 }
 
 /**
@@ -32,19 +35,32 @@ export function createRunRegistry(
   shell: DesktopShell,
   keepAwake = createKeepAwake(process.platform),
 ): RunRegistry {
-  const activeRuns = new Map<number, number>();
+  const activeRuns = new Map<number, ShownRuns>();
   const pagesWithGate = new Set<number>();
   const windows = new Set<ShellWindow>();
+  /** Windows that close as soon as their runs have stopped. */
+  const closing = new Set<ShellWindow>();
   const pendingStops = new Map<number, () => void>();
   let lastStopId = 0;
   let quitting: 'no' | 'stopping' | 'done' = 'no';
 
   const isBusy = (window: ShellWindow): boolean => !window.destroyed && activeRuns.has(window.page.id);
   const anyRunsActive = (): boolean => [...windows].some(isBusy);
-  const quitHeld = (): boolean => quitting !== 'done' && anyRunsActive();
 
-  const stopRunsOf = async (window: ShellWindow): Promise<void> => {
-    if (!isBusy(window)) return;
+  const windowsShowing = (runId: string): readonly ShellWindow[] =>
+    [...windows].filter(
+      (window) =>
+        !window.destroyed && !closing.has(window) && activeRuns.get(window.page.id)?.ids.includes(runId),
+    );
+
+  /** Returns the runs of a closing window that continue, because another window shows them as well. */
+  const keptRuns = (window: ShellWindow): readonly string[] =>
+    (activeRuns.get(window.page.id)?.ids ?? []).filter((id) =>
+      windowsShowing(id).some((other) => other !== window),
+    );
+
+  /** Resolves when the window's page has stopped its runs, or after three seconds. */
+  const stopRunsOf = async (window: ShellWindow, kept: readonly string[]): Promise<void> => {
     lastStopId += 1;
     const id = lastStopId;
     await new Promise<void>((resolve) => {
@@ -53,36 +69,33 @@ export function createRunRegistry(
         clearTimeout(timer);
         resolve();
       });
-      window.page.push('RUNS_STOP_ALL', id);
+      window.page.push('RUNS_STOP_ALL', id, kept);
     });
     pendingStops.delete(id);
   };
 
-  const stopAllRuns = async (): Promise<void> => {
-    if (quitting === 'done') return;
-    await Promise.all([...windows].map(stopRunsOf));
-    quitting = 'done';
-  };
-
   const holdQuit = async (question: Question): Promise<void> => {
-    if (!quitHeld()) {
+    // The user may still cancel.
+    if (question.refused) return;
+    if (quitting === 'done' || !anyRunsActive()) {
       quitting = 'done';
       return;
     }
     question.refuse();
     if (quitting === 'stopping') return;
     quitting = 'stopping';
-    await stopAllRuns();
+    await Promise.all([...windows].filter(isBusy).map((window) => stopRunsOf(window, [])));
+    quitting = 'done';
     shell.app.quit();
   };
 
   return {
     handlers: {
-      RUNS_ACTIVE: ({ page }, count, isGateOpen) => {
+      RUNS_ACTIVE: ({ page }, count, isGateOpen, runIds) => {
         if (isGateOpen === true) pagesWithGate.add(page.id);
         else pagesWithGate.delete(page.id);
         const whole = Number.isFinite(count) ? Math.floor(count) : 0;
-        if (whole > 0) activeRuns.set(page.id, whole);
+        if (whole > 0) activeRuns.set(page.id, { count: whole, ids: textsOf(runIds) });
         else activeRuns.delete(page.id);
         keepAwake(anyRunsActive());
       },
@@ -92,28 +105,28 @@ export function createRunRegistry(
       shell.app.onBeforeQuit.on((question) => void holdQuit(question));
     },
     registerRunWindow(window) {
-      let stopping = false;
       windows.add(window);
       window.onClose.on((question) => {
-        if (quitting === 'done' || !isBusy(window)) return;
+        if (question.refused || quitting === 'done' || !isBusy(window)) return;
+        const kept = keptRuns(window);
+        if (activeRuns.get(window.page.id)?.count === kept.length) return;
         question.refuse();
-        if (stopping) return;
-        stopping = true;
-        void stopRunsOf(window).then(() => {
+        if (closing.has(window)) return;
+        closing.add(window);
+        void stopRunsOf(window, kept).then(() => {
           if (!window.destroyed) window.destroy();
         });
       });
       window.onClosed.on(() => {
         windows.delete(window);
+        closing.delete(window);
         activeRuns.delete(window.page.id);
         pagesWithGate.delete(window.page.id);
         keepAwake(anyRunsActive());
       });
     },
     anyRunsActive,
+    windowShowing: (runId) => windowsShowing(runId)[0] ?? null,
     anyGateOpen: () => pagesWithGate.size > 0,
-    quitHeld,
-    stopRunsOf,
-    stopAllRuns,
   };
 }

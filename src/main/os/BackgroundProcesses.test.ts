@@ -13,7 +13,8 @@ posixTest('on Windows, a server left by a command ends with its run', async () =
   chmodSync(join(folder, 'taskkill'), 0o755);
   vi.stubEnv('PATH', `${folder}${delimiter}${process.env.PATH}`);
   const left = new BackgroundProcesses('win32', async () => ended(`${process.pid} node.exe\r\n`));
-  left.follow(4711, 'run_1', newCommandMark(), Date.now());
+  const mark = newCommandMark();
+  left.follow({ pid: 4711, runId: 'run_1', command: 'serve', mark, startedAt: Date.now() });
   left.end('run_2');
   left.end('run_1');
   await vi.waitFor(() => expect(existsSync(log)).toBe(true));

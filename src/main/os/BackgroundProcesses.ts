@@ -19,8 +19,19 @@ export type CommandMark = Readonly<Record<typeof MARK, string>>;
 
 export const newCommandMark = (): CommandMark => ({ [MARK]: randomUUID() });
 
+/** A command of the agent that has ended. */
+interface EndedCommand {
+  /** Id of the command's own process. */
+  readonly pid: number | null;
+  readonly runId: string;
+  readonly command: string;
+  readonly mark: CommandMark;
+  readonly startedAt: number;
+}
+
 interface LeftProcess {
   readonly runId: string;
+  readonly command: string;
   /** Name of the program, on Windows. */
   readonly name?: string;
 }
@@ -55,26 +66,33 @@ export class BackgroundProcesses {
     private readonly run: RunProcess = runProcess,
   ) {}
 
-  /** Tracks the processes that a command has left running. `pid` is the id of the command's own process. */
-  follow(pid: number | null, runId: string, mark: CommandMark, startedAt: number): void {
+  /** Tracks the processes that a command has left running. */
+  follow({ pid, runId, command, mark, startedAt }: EndedCommand): void {
     if (pid === null) return;
     if (this.platform === 'win32') {
-      this.#queries = Promise.all([this.#queries, this.#followOnWindows(pid, runId, startedAt)]);
+      const following = this.#followOnWindows(pid, { runId, command }, startedAt);
+      this.#queries = Promise.all([this.#queries, following]);
       return;
     }
     for (const group of groupsStartedWith(`${MARK}=${mark[MARK]}`).add(pid)) {
       if (!signal(-group, 0)) continue;
       guardGroup(group);
-      this.#keep(group, { runId });
+      this.#keep(group, { runId, command });
     }
   }
 
-  async #followOnWindows(shell: number, runId: string, startedAt: number): Promise<void> {
+  async #followOnWindows(shell: number, left: LeftProcess, startedAt: number): Promise<void> {
     const program = powerShellRun(startedBy(shell, startedAt), process.env);
     const { stdout } = await this.run({ ...program, timeoutMs: ASK_MS });
     for (const [, pid, name] of stdout.matchAll(/^(\d+) (.+?)\r?$/gm)) {
-      if (name !== undefined) this.#keep(Number(pid), { runId, name });
+      if (name !== undefined) this.#keep(Number(pid), { ...left, name });
     }
+  }
+
+  /** Returns the commands whose processes still run, each once. */
+  commands(): readonly string[] {
+    this.#forgetEnded();
+    return [...new Set([...this.#processes.values()].map(({ command }) => command))];
   }
 
   #keep(id: number, left: LeftProcess): void {

@@ -18,7 +18,6 @@ let updates: Updates;
 let isPackaged: boolean;
 let runsActive: boolean;
 const feed = { onNotice: new Notice<[UpdateNotice]>(), check: vi.fn(), quitAndInstall: vi.fn() };
-const stopAllRuns = vi.fn(async () => {});
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -42,10 +41,11 @@ async function setUp(loadUpdates = async () => feed) {
     platform: 'darwin',
     settings: new SettingsStore(folder),
     registerRunWindow: () => {},
+    backgroundJobs: () => [],
     destroyOverlayWindow: () => {},
   });
   window = open();
-  const runs = { quitHeld: () => false, anyRunsActive: () => runsActive, stopAllRuns };
+  const runs = { anyRunsActive: () => runsActive };
   const app = { ...shell.app, packaged: isPackaged };
   updates = createUpdates({ shell: { app, loadUpdates }, windows, runs, owner });
   updates.start();
@@ -96,7 +96,7 @@ test.each([
   expect(feed.check).toHaveBeenCalledOnce();
 });
 
-test('a later update waits for the user, and then until the agents have stopped', async () => {
+test('a later update waits for the user', async () => {
   await setUp();
   answerWith({ kind: 'checking' }, { kind: 'none' });
   await vi.advanceTimersByTimeAsync(10_000);
@@ -111,7 +111,6 @@ test('a later update waits for the user, and then until the agents have stopped'
   await vi.advanceTimersByTimeAsync(10_000);
   expect(lastState(window)).toMatchObject({ phase: 'downloaded', autoRestart: false });
   expect(feed.quitAndInstall).not.toHaveBeenCalled();
-  stopAllRuns.mockImplementationOnce(async () => expect(feed.quitAndInstall).not.toHaveBeenCalled());
   await updates.install();
   expect(feed.quitAndInstall).toHaveBeenCalledOnce();
 });

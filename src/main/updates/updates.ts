@@ -18,7 +18,7 @@ export interface Updates {
 export interface UpdateFacts {
   readonly shell: Pick<DesktopShell, 'app' | 'loadUpdates'>;
   readonly windows: MainWindows;
-  readonly runs: Pick<RunRegistry, 'anyRunsActive' | 'stopAllRuns'>;
+  readonly runs: Pick<RunRegistry, 'anyRunsActive'>;
   readonly owner: Owner;
 }
 
@@ -79,9 +79,8 @@ export function createUpdates({ shell, windows, runs, owner }: UpdateFacts): Upd
   };
 
   const install = async () => {
-    if (!feed || state.phase !== 'downloaded') return;
-    await runs.stopAllRuns();
-    feed.quitAndInstall();
+    // Quitting asks the user and stops all runs first.
+    if (state.phase === 'downloaded') feed?.quitAndInstall();
   };
 
   const checkRegularly = () => {

@@ -1,9 +1,8 @@
 import { ExplorerStore } from '../app/explorer/ExplorerStore';
-import { openedFile } from '../app/explorer/openedFile';
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
-import { activeTabOf, EditorTabsStore } from '../app/tabs/EditorTabsStore';
+import { activeTabOf, EditorTabsStore, localPathOf } from '../app/tabs/EditorTabsStore';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
 import { openNewChat } from '../chat/view/panel/openNewChat';
 import type { Command } from '../kit/commands/command';
@@ -11,6 +10,12 @@ import { closeDocument } from './documents/closing';
 import { focusNextPane } from './panes';
 
 const projectOfFolder = () => FolderStore.getState().folder?.projectId ?? null;
+/** Returns the file that is selected in the explorer, if it is also the active document. */
+function openedFromExplorer(): string | null {
+  const { selected } = ExplorerStore.getState();
+  const tab = activeTabOf(EditorTabsStore.getState());
+  return tab && localPathOf(tab) === selected ? selected : null;
+}
 
 const { toggleLeft, toggleRight, setRightOpen } = LayoutStore.getState();
 
@@ -53,9 +58,15 @@ export const WORKBENCH_COMMANDS = {
     id: 'renameFile',
     label: 'Rename',
     keys: ['F2'],
-    when: () => openedFile() !== null,
+    // A document that was just opened from the explorer has the focus, while its file is still selected
+    // there.
+    when: () =>
+      openedFromExplorer() !== null &&
+      document.activeElement?.matches(
+        '[data-pane=document] :is([role=tabpanel], [data-tab-focus], canvas)',
+      ) === true,
     run() {
-      const path = openedFile();
+      const path = openedFromExplorer();
       if (path !== null) ExplorerStore.getState().beginRename(path);
     },
   },

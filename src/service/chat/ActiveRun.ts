@@ -87,7 +87,7 @@ export class ActiveRun implements ChatPlace {
   emit(event: RunEvent): void {
     if (this.#over) return;
     const frame: StoredFrame = {
-      ...(event.type in ANSWERED_BY ? { machine_id: this.#machineId } : {}),
+      ...(event.type in ANSWERED_BY || event.type === 'run.started' ? { machine_id: this.#machineId } : {}),
       ...event,
       run_id: this.id,
       seq: ++this.#seq,

@@ -41,8 +41,8 @@ export const agentChannels = {
 
 // biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const runsChannels = {
-  RUNS_ACTIVE: send('dolva:runs:active', 'runs', 'reportActive', of<(count: number, isGateOpen?: boolean) => void>()),
-  RUNS_STOP_ALL: push('dolva:runs:stop-all', 'runs', 'onStopAll', of<(requestId: number) => void>()),
+  RUNS_ACTIVE: send('dolva:runs:active', 'runs', 'reportActive', of<(count: number, isGateOpen?: boolean, runIds?: readonly string[]) => void>()),
+  RUNS_STOP_ALL: push('dolva:runs:stop-all', 'runs', 'onStopAll', of<(requestId: number, keptRunIds: readonly string[]) => void>()),
   RUNS_STOPPED: send('dolva:runs:stopped', 'runs', 'stopped', of<(requestId: number) => void>()),
 } as const;
 

@@ -54,10 +54,12 @@ export interface BrowserShortcut {
   readonly action: string;
 }
 
-/** File or folder that was copied or cut in the explorer. */
-export interface CopiedFile {
-  readonly path: string;
-  readonly mode: 'copy' | 'move';
+/** Sent to a page that must ask the user before its window closes or the app quits. */
+export interface ClosingRequest {
+  /** Whether the user wants to quit the app. */
+  readonly quits: boolean;
+  /** Commands of the agent that still run in the background and end with the app. */
+  readonly backgroundJobs: readonly string[];
 }
 
 /** Change in one window that the other windows show as well. */
@@ -66,8 +68,4 @@ export type WindowNews =
   | { readonly kind: 'project-gone'; readonly projectId: string }
   /** A file or folder was moved or renamed. */
   | { readonly kind: 'moved'; readonly from: string; readonly to: string }
-  /** The entry that the explorers of all windows paste next. */
-  | { readonly kind: 'copied-file'; readonly file: CopiedFile | null }
-  /** A new window asks for that entry. */
-  | { readonly kind: 'copied-file-wanted' }
   | { readonly kind: 'answer'; readonly id: string; readonly answer: unknown };

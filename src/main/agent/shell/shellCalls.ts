@@ -1,5 +1,6 @@
 import { mkdirSync } from 'node:fs';
 import { resolve } from 'node:path';
+import type { Stop } from '../../../shared/lifecycle';
 import { fieldsOf } from '../../../shared/read';
 import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
@@ -10,6 +11,7 @@ import { runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
 import { kindAt } from '../paths/kindAt';
 import type { PathPolicy } from '../paths/pathPolicy';
+import type { RunRegistry } from '../runRegistry';
 import type { TerminalStream } from '../terminalStream';
 import type { ToolCall, ToolPayload } from '../tools/toolCall';
 import type { Workspaces } from '../workspace';
@@ -41,6 +43,8 @@ export interface ShellCalls {
     call: ToolCall,
   ): Promise<ShellCommandRecord>;
   hasRunningShells(): boolean;
+  /** Returns the commands whose processes still run in the background. They end with the app. */
+  backgroundJobs(): readonly string[];
 }
 
 const DEFAULT_TIMEOUT_MS = 120_000;
@@ -67,6 +71,7 @@ export interface ShellCallNeeds {
   readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
   readonly terminal: TerminalStream;
   readonly permissions: Pick<Permissions, 'ensurePermissions'>;
+  readonly runs: Pick<RunRegistry, 'windowShowing'>;
 }
 
 export function createShellCalls({
@@ -76,6 +81,7 @@ export function createShellCalls({
   workspaces,
   terminal,
   permissions,
+  runs,
 }: ShellCallNeeds): ShellCalls & { stopShells(runId?: string): void } {
   const calls = new Set<RunningCall>();
   const background = new BackgroundProcesses(facts.platform);
@@ -87,7 +93,8 @@ export function createShellCalls({
   };
 
   /**
-   * Runs the work of a call. Its command is killed when the run stops, the app quits or the window closes.
+   * Runs the work of a call. Its command is killed when the run stops, the app quits or the last window that
+   * shows the run closes.
    */
   const follow = async <Result>(
     runId: string,
@@ -96,8 +103,16 @@ export function createShellCalls({
   ): Promise<Result> => {
     const call: RunningCall = { runId, stopped: false, command: null };
     calls.add(call);
-    // Without its window, nothing can receive the result.
-    const unfollow = window.onClosed.once(() => stop(call));
+    let unfollow: Stop = () => {};
+    const followWindow = (shownIn: ShellWindow) => {
+      unfollow = shownIn.onClosed.once(() => {
+        const next = runs.windowShowing(runId);
+        // Without a window, nothing can receive the result.
+        if (next) followWindow(next);
+        else stop(call);
+      });
+    };
+    followWindow(window);
     try {
       return await work(call);
     } finally {
@@ -115,7 +130,7 @@ export function createShellCalls({
     call.command = runInTerminal(program, { ...options, env }, terminal, facts.platform);
     const end = await call.command.ended;
     call.command = null;
-    background.follow(end.pid, call.runId, mark, startedAt);
+    background.follow({ pid: end.pid, runId: call.runId, command: program.title, mark, startedAt });
     return end;
   };
 
@@ -195,6 +210,7 @@ export function createShellCalls({
     },
 
     hasRunningShells: () => [...calls].some((call) => call.command !== null),
+    backgroundJobs: () => background.commands(),
 
     stopShells(runId) {
       for (const call of calls) {

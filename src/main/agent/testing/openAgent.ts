@@ -95,7 +95,7 @@ export function openAgent(
     }),
     modelIndex,
     modelLook: createModelLook(),
-    runs: { anyRunsActive: () => false },
+    runs: { anyRunsActive: () => false, windowShowing: () => null },
     keepRevitExtension: () => false,
     moveToTrash: shell.system.moveToTrash,
     unsent: new UnsentMessages(join(home, 'settings')),

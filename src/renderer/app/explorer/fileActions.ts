@@ -8,6 +8,7 @@ import type {
 } from '../../../shared/records/files';
 import { withLoadingToast } from '../../kit/loadingToast';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
+import { noteWhile } from '../tabs/unfinishedWork';
 import { explorerAnswer } from './explorerAnswer';
 import type { FolderReader } from './FolderReader';
 import { baseName, parentPath, samePath } from './paths';
@@ -106,9 +107,11 @@ export function fileActions(
       const { rootPath } = getState();
       const { mode, sources, targetDir } = request;
       const subject = sources.length === 1 ? baseName(sources[0] ?? '') : `${sources.length} items`;
+      const importing = showingFailure(dolva.explorer.importEntries(request));
+      const verb = `${sources.length === 1 ? 'is' : 'are'} still being ${mode === 'move' ? 'moved' : 'copied'}`;
       const answer = await withLoadingToast(
         `${mode === 'move' ? 'Moving' : 'Copying'} ${subject}…`,
-        showingFailure(dolva.explorer.importEntries(request)),
+        noteWhile(importing, { src: null, label: `${subject} ${verb}`, fate: 'stopped' }),
       );
       if (!answer.ok) return;
       const { imported, failed } = answer;

@@ -12,6 +12,7 @@ import { userErrorMessage } from '../backend/userErrorMessage';
 import { pathKey } from '../folders/pathKey';
 import { openFileTab } from '../tabs/documents';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
+import { UnfinishedWorkStore } from '../tabs/unfinishedWork';
 
 export interface RenderJobState {
   readonly phase: 'capturing' | 'sending' | 'rendering';
@@ -125,6 +126,14 @@ export const RenderJobsStore = createStore<RenderJobs>()((set, get) => {
       set(EMPTY);
     },
   };
+});
+
+RenderJobsStore.subscribe(({ active }, before) => {
+  const { note } = UnfinishedWorkStore.getState();
+  for (const src of Object.keys({ ...before.active, ...active })) {
+    const isActive = src in active;
+    note(`render of ${src}`, isActive ? { src, label: 'its render isn’t ready yet', fate: 'stopped' } : null);
+  }
 });
 
 onSignOut('renderJobs', () => RenderJobsStore.getState().reset());

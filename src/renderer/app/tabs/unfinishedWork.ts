@@ -1,10 +1,16 @@
 import { createStore } from 'zustand/vanilla';
 
-/** Unfinished work in a tab. The user is asked before the tab or the window is closed. */
+/** Unfinished work. The user is asked before the window is closed, or a tab whose work is kept. */
 export interface UnfinishedWork {
-  readonly src: string;
-  /** Text such as "2 edits wait for Dolva". */
+  /** Path of the document that the work belongs to, or null if the label says enough. */
+  readonly src: string | null;
+  /** Text such as "2 edits wait for Dolva to finish", without a full stop. */
   readonly label: string;
+  /**
+   * What happens to the work when the window closes. "kept": it is offered again with its document. "unsent":
+   * it may not reach the program of its document. "stopped": it ends, and the user has to start it again.
+   */
+  readonly fate: 'kept' | 'unsent' | 'stopped';
 }
 
 interface UnfinishedStore {
@@ -24,3 +30,15 @@ export const UnfinishedWorkStore = createStore<UnfinishedStore>()((set, get) => 
     set({ work: next });
   },
 }));
+
+/** Notes the work as unfinished until the promise is settled, and returns its result. */
+export async function noteWhile<Result>(running: Promise<Result>, work: UnfinishedWork): Promise<Result> {
+  const key = crypto.randomUUID();
+  const { note } = UnfinishedWorkStore.getState();
+  note(key, work);
+  try {
+    return await running;
+  } finally {
+    note(key, null);
+  }
+}

@@ -37,6 +37,8 @@ export interface AgentRun {
   readonly stopping?: boolean;
   /** Whether the agent waits for another user, or for this user on another computer. */
   readonly waits_elsewhere?: boolean;
+  /** Installation that the agent works on. Missing until an event names it. */
+  readonly machine_id?: string;
   readonly client_run_id?: string;
   readonly assistant_message_id?: string;
   readonly openai_response_id?: string;

@@ -54,9 +54,8 @@ export class WorkerCalls<Answered extends Calls> {
     end: () => void = () => worker.terminate(),
   ) {
     const close = () => {
-      for (const reject of this.#unanswered) reject(new Error('The file was closed.'));
-      this.#unanswered.clear();
       end();
+      for (const reject of this.#unanswered) reject(new Error('The file was closed.'));
     };
     if (signal.aborted) close();
     signal.addEventListener('abort', close, { once: true });

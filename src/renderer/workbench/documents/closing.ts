@@ -8,10 +8,11 @@ import { type UnfinishedWork, UnfinishedWorkStore } from '../../app/tabs/unfinis
 
 /** What the user wants to close, while a dialog asks for confirmation. */
 export interface ClosingQuestion {
-  /** Title of the document's tab, or null for the window. */
-  readonly tab: string | null;
+  readonly closes: { readonly tab: string } | 'window' | 'app';
   readonly work: readonly UnfinishedWork[];
-  readonly close: () => void;
+  /** Commands of the agent that still run in the background and end with the app. */
+  readonly backgroundJobs: readonly string[];
+  readonly answer: (closes: boolean) => void;
 }
 
 interface Closing {
@@ -32,14 +33,19 @@ const focusNextDocument = () =>
 export function closeDocument(tab: DocumentTab): void {
   const path = localPathOf(tab);
   const all = [...UnfinishedWorkStore.getState().work.values()];
-  const work = path === null ? [] : all.filter(({ src }) => pathKey(src) === pathKey(path));
+  const isOfTab = ({ src, fate }: UnfinishedWork) =>
+    // All other work continues without the tab.
+    fate === 'kept' && src !== null && path !== null && pathKey(src) === pathKey(path);
+  const work = all.filter(isOfTab);
   const close = () => {
     EditorTabsStore.getState().closeTab(tab.id);
     focusNextDocument();
   };
   const closer = documentCloserOf(tab.id);
-  if (work.length > 0) ask({ tab: tab.title, work, close });
-  else if (closer) {
+  if (work.length > 0) {
+    const answer = (closes: boolean) => closes && close();
+    ask({ closes: { tab: tab.title }, work, backgroundJobs: [], answer });
+  } else if (closer) {
     leaveTab(tab);
     closer(close);
   } else close();
@@ -56,14 +62,19 @@ function leaveTab({ id }: DocumentTab): void {
   focusNextDocument();
 }
 
-/** Makes the core ask this page before it closes the window, as long as there is unfinished work. */
+/** Makes the core ask this page before it closes the window or quits the app. */
 export function followClosing(): Stop {
   const owner = new Owner('closing of the window');
   owner.own(UnfinishedWorkStore.subscribe(holdWindow));
+  // The core forgets what it knew about the previous page when this one has loaded.
+  window.addEventListener('load', holdWindow);
+  owner.own(() => window.removeEventListener('load', holdWindow));
+  holdWindow();
+  owner.own(() => dolva.window.hold(null));
   owner.own(
-    dolva.window.onCloseHeld(() => {
+    dolva.window.onCloseHeld(({ quits, backgroundJobs }) => {
       const work = [...UnfinishedWorkStore.getState().work.values()];
-      ask({ tab: null, work, close: dolva.window.close });
+      ask({ closes: quits ? 'app' : 'window', work, backgroundJobs, answer: dolva.window.answerClosing });
     }),
   );
   return owner.end;
@@ -75,7 +86,5 @@ export function answerClosing(closes: boolean): void {
   const { isAsking, question } = ClosingStore.getState();
   if (!isAsking) return;
   ClosingStore.setState({ isAsking: false });
-  if (closes) question?.close();
-  // The core asks only once, so the window is held again for the next time.
-  else holdWindow();
+  question?.answer(closes);
 }

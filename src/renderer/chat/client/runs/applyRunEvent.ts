@@ -35,7 +35,8 @@ const LEAVES_DESKTOP: ReadonlySet<EventType> = new Set<EventType>([
 export function applyRunEvent(run: AgentRun, frame: RunFrame): AgentRun {
   const last_seq = Math.max(run.last_seq, frame.seq ?? 0);
   const computer_active = run.computer_active && !LEAVES_DESKTOP.has(frame.type);
-  const next = { ...run, last_seq, computer_active };
+  const { machine_id = run.machine_id } = frame;
+  const next = { ...run, last_seq, computer_active, ...(machine_id && { machine_id }) };
   // A newer service may send types that this app doesn't know.
   if (!Object.hasOwn(HANDLERS, frame.type)) return next;
   // The table has the matching handler for each type, which the compiler can't infer from a variable.

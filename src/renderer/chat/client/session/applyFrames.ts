@@ -59,9 +59,9 @@ function handleChatFrame(
   if (old && isKnown(old, frame)) return session;
   const isOthers = () => isOwnRun(session.messages, frame.run_id, client.environment.userId()) === false;
   if (isForeignGate(frame, client.machineId) || (isGate(frame) && isOthers())) {
-    return old && isActiveRunStatus(old.status)
-      ? withRun(session, { ...old, waits_elsewhere: true })
-      : session;
+    if (!old || !isActiveRunStatus(old.status)) return session;
+    const { machine_id = old.machine_id } = frame;
+    return withRun(session, { ...old, waits_elsewhere: true, ...(machine_id && { machine_id }) });
   }
 
   // Any later event shows that the run continues.

@@ -62,34 +62,38 @@ it('reports each change in the number of busy chats and whether one waits for th
   chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
   chats.actions.flushFrames();
   expect(argumentsOf('runs.reportActive')).toEqual([
-    [0, false],
-    [1, false],
-    [1, true],
-    [0, false],
+    [0, false, []],
+    [1, false, ['r']],
+    [1, true, ['r']],
+    [0, false, []],
   ]);
 });
 
 it('stops all runs before the app closes, and waits for them only for a limited time', async () => {
-  core.push('runs.onStopAll', 1);
+  core.push('runs.onStopAll', 1, []);
   expect(argumentsOf('runs.stopped')).toEqual([[1]]);
 
   chats.socket.receive(...eventsOf('r', runStarted('x')));
-  core.push('runs.onStopAll', 2);
+  core.push('runs.onStopAll', 2, []);
   expect(chats.socket.sent).toEqual([{ type: 'run.cancel', run_id: 'r' }]);
   await vi.advanceTimersByTimeAsync(2_499);
   expect(argumentsOf('runs.stopped')).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(1);
   expect(argumentsOf('runs.stopped')).toEqual([[1], [2]]);
 
-  core.push('runs.onStopAll', 3);
+  core.push('runs.onStopAll', 3, []);
   chats.socket.receive({ type: 'run.cancelled', run_id: 'r', seq: 9 });
   chats.actions.flushFrames();
   expect(argumentsOf('runs.stopped')).toEqual([[1], [2], [3]]);
 });
 
-it("doesn't stop a colleague’s run when the app closes", () => {
-  chats.socket.receive(...eventsOf('r', runStarted('x', 'm1', 'colleague')));
-  core.push('runs.onStopAll', 1);
+it.each([
+  ['of a colleague', runStarted('x', 'm1', 'colleague'), []],
+  ['on another computer of the user', { ...runStarted('x'), machine_id: 'laptop' }, []],
+  ['that another window shows', runStarted('x'), ['r']],
+])("doesn't stop a run %s when the window closes", (_case, started, keptRunIds) => {
+  chats.socket.receive(...eventsOf('r', started));
+  core.push('runs.onStopAll', 1, keptRunIds);
   expect(argumentsOf('runs.stopped')).toEqual([[1]]);
   expect(chats.socket.sent).toEqual([]);
 });

@@ -10,13 +10,14 @@ const STOP_ALL_WAIT_MS = 2_500;
 /** Connects the chats to everything in the core that concerns the agent's runs but no single chat. */
 export function wireAgent(store: StoreApi<ChatSessions>, environment: Environment): Stop {
   const owner = new Owner('agent wiring');
-  const busySessions = () =>
-    Object.values(store.getState().sessions).filter((session) =>
-      isOwnRunActive(session, environment.userId()),
+  /** Returns the chats with an active run, except those whose runs are given. */
+  const busySessions = (keptRunIds: readonly string[] = []) =>
+    Object.values(store.getState().sessions).filter(
+      (session) => isRunHere(session, environment) && !keptRunIds.includes(session.activeRunId ?? ''),
     );
-  const cancelAll = () => {
+  const cancelAll = (keptRunIds?: readonly string[]) => {
     store.getState().flushFrames();
-    for (const { chatId } of busySessions()) store.getState().cancelRun(chatId);
+    for (const { chatId } of busySessions(keptRunIds)) store.getState().cancelRun(chatId);
   };
 
   owner.own(
@@ -39,8 +40,8 @@ export function wireAgent(store: StoreApi<ChatSessions>, environment: Environmen
     }),
   );
   owner.own(
-    dolva.runs.onStopAll((requestId) => {
-      cancelAll();
+    dolva.runs.onStopAll((requestId, keptRunIds) => {
+      cancelAll(keptRunIds);
       const wait = new Owner('stop of all runs');
       const end = () => {
         if (wait.ended) return;
@@ -50,7 +51,7 @@ export function wireAgent(store: StoreApi<ChatSessions>, environment: Environmen
       const timer = setTimeout(end, STOP_ALL_WAIT_MS);
       wait.own(() => clearTimeout(timer));
       const endWhenStopped = () => {
-        if (busySessions().length === 0) end();
+        if (busySessions(keptRunIds).length === 0) end();
       };
       wait.own(store.subscribe(endWhenStopped));
       endWhenStopped();
@@ -64,9 +65,11 @@ export function wireAgent(store: StoreApi<ChatSessions>, environment: Environmen
     const isGateOpen = busy.some(({ runs, activeRunId }) =>
       hasOpenGate(runs[activeRunId ?? '']?.steps ?? []),
     );
-    if (busy.length === reported[0] && isGateOpen === reported[1]) return;
-    reported = [busy.length, isGateOpen];
-    dolva.runs.reportActive(busy.length, isGateOpen);
+    const runIds = busy.flatMap(({ activeRunId }) => activeRunId ?? []);
+    const now = [busy.length, isGateOpen, ...runIds];
+    if (now.length === reported.length && now.every((value, at) => value === reported[at])) return;
+    reported = now;
+    dolva.runs.reportActive(busy.length, isGateOpen, runIds);
   };
   owner.own(store.subscribe(report));
   report();
@@ -82,11 +85,14 @@ export function wireAgent(store: StoreApi<ChatSessions>, environment: Environmen
 }
 
 /**
- * Whether a run of this user is active. Users who share a project see each other's runs, which continue when
- * this page or the app is closed.
+ * Whether a run of this user is active on this computer. Users who share a project see each other's runs, and
+ * those of their other computers. Both continue when this page or the app is closed.
  */
-function isOwnRunActive({ activeRunId, messages }: ChatSession, userId: string | null): boolean {
+function isRunHere({ activeRunId, messages, runs }: ChatSession, environment: Environment): boolean {
   if (activeRunId === null) return false;
+  const here = environment.appInfo().info?.machine_id;
+  const { machine_id = here } = runs[activeRunId] ?? {};
+  if (here && machine_id !== here) return false;
   const sender = messages.findLast(({ run_id, role }) => run_id === activeRunId && role === 'user')?.user_id;
-  return !sender || sender === userId;
+  return !sender || sender === environment.userId();
 }

@@ -62,7 +62,7 @@ export function PropertyManagerDialog() {
         noteGroupStep(store, label, true);
         setCreatedGroups(createdGroupsOf(store));
       }
-      readAgain();
+      if (!isGroup && outcome.status !== 'refused') readAgain();
     });
   }
   function remove(property: PropertyDefinition): void {

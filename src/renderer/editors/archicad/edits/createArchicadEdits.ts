@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { EditQueue } from '../../kit/edits/EditQueue';
+import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { placementStatus, refusedEdit, replyOf } from '../../kit/edits/outcome';
 import type {
   ArchicadEditorStore,
@@ -16,7 +17,7 @@ import { activeDatabaseId, databaseOfElement, liveWriteBlock, planOfDatabase } f
 import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { createHistory } from './history';
 import { editLabel } from './labels';
-import { archicadOutcome, askToDelete, isShownByCaller, reportEditProblems } from './messages';
+import { archicadOutcome, askToDelete, reportEditProblems } from './messages';
 import { withoutNewerEdit } from './obsoleteEdits';
 import { isOfProject, withoutKeepSelection } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
@@ -24,6 +25,7 @@ import { renewedEdit } from './renewedEdit';
 import { showEdit } from './showEdit';
 
 const MAX_PENDING_CREATES = 8;
+const PROGRAM = 'Archicad';
 
 /** Sends the edits of one tab and shows their effect before Archicad has responded. */
 export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits & { readonly end: Stop } {
@@ -37,12 +39,13 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   async function attempt(edit: PendingEdit, isQueued = false): Promise<ArchicadOutcome> {
     const prepared = prepareEdit(state(), edit);
     if ('status' in prepared) {
-      if (prepared.status === 'refused' && !isShownByCaller(edit.spec)) toast.message(prepared.message);
+      if (prepared.status === 'refused') toast.message(prepared.message);
       return prepared;
     }
     const { label } = prepared;
     const showAnswer = showEdit(store, owner, edit, prepared);
-    const answer = await send(edit, prepared);
+    const sent = { src, id: edit.id, label, program: PROGRAM };
+    const answer = await noteSlowEdit(sent, send(edit, prepared));
     showAnswer(answer);
     reportEditProblems({ store, owner, edits }, edit, label, answer, isQueued);
     return archicadOutcome(answer, label);
@@ -96,8 +99,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       spec,
       ids = ownIds(spec) ?? state().selected,
       databaseId = isOfProject(spec) ? null : databaseOfElement(state(), ids[0]),
-      revision = state().live?.revision ?? null,
     ) {
+      const revision = state().live?.revision ?? null;
       const edit: PendingEdit = {
         id: crypto.randomUUID(),
         label: editLabel(spec, ids),
@@ -130,7 +133,10 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       creating++;
       // Creations run one after another, so that Archicad receives them in the order in which they were
       // drawn.
-      const creation = lastCreation.then(() => edits.runEdit(spec, spec.hostIds ?? [], databaseId));
+      const waiting = { src, id: spec.key, label: editLabel(spec, []), program: PROGRAM };
+      const creation = noteSlowEdit(waiting, lastCreation).then(() =>
+        edits.runEdit(spec, spec.hostIds ?? [], databaseId),
+      );
       lastCreation = creation.catch(() => {});
       try {
         return creationResult(spec, await creation);

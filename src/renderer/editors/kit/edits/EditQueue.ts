@@ -5,6 +5,7 @@ import { pathKey } from '../../../app/folders/pathKey';
 import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
 import { countLabel, fileNameOf } from '../../../kit/text';
 import { toastButton } from '../../../kit/toastButton';
+import { sentFromQueue } from './noteSlowEdit';
 import type { EditOutcome } from './outcome';
 
 /**
@@ -137,7 +138,10 @@ export class EditQueue<Edit extends WaitingEdit> {
   async #send(edit: Edit): Promise<boolean> {
     this.#sendingId = edit.id;
     this.#publish();
-    const outcome = await this.#links.send(edit, () => void this.apply());
+    sentFromQueue.add(edit.id);
+    const outcome = await this.#links
+      .send(edit, () => void this.apply())
+      .finally(() => sentFromQueue.delete(edit.id));
     this.#sendingId = null;
     if (this.#staysAfter(outcome)) this.#publish();
     else this.#drop([edit]);
@@ -267,7 +271,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     const { src } = this.#links;
     const { length } = edits;
     const label = `${countLabel(length, 'edit')} ${length === 1 ? 'waits' : 'wait'} for Dolva to finish`;
-    const work = length > 0 ? { src, label } : null;
+    const work = length > 0 ? { src, label, fate: 'kept' as const } : null;
     UnfinishedWorkStore.getState().note(this.#place, work);
   }
 

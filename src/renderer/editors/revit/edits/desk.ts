@@ -4,6 +4,7 @@ import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { countLabel } from '../../../kit/text';
 import { repeatIfLost } from '../../kit/edits/lostResponse';
+import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { isLostAnswer } from './messages';
@@ -55,7 +56,11 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
         return { status: 'unknown', message: coreErrorMessage(error) };
       }
     },
-    send: (batch) => repeatIfLost(() => desk.ask(() => dolva.revit.ops(src, batch)), isLostAnswer),
+    send(batch) {
+      const { key: id, label = 'An edit' } = batch;
+      const response = repeatIfLost(() => desk.ask(() => dolva.revit.ops(src, batch)), isLostAnswer);
+      return noteSlowEdit({ src, id, label, program: 'Revit' }, response);
+    },
     async change(batch) {
       const answer = await desk.send(batch);
       if (answer.status !== 'ok' || answer.result.applied !== false) return answer;

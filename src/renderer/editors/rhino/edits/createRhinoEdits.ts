@@ -4,6 +4,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { lostResponseMessage, repeatIfLost } from '../../kit/edits/lostResponse';
+import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
 import { showFailure } from '../../kit/edits/showFailure';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
@@ -45,7 +46,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     const { live } = state();
     const expected = live && { session: live.session, counter: live.counter };
     const batch = { key: id, label, operations, ...(expected && { expected }) };
-    return repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost);
+    const response = repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost);
+    return noteSlowEdit({ src, id, label, program: 'Rhino' }, response);
   }
 
   /**

@@ -1,0 +1,90 @@
+import { existsSync, readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterEach, expect, test } from 'vitest';
+import {
+  type ArchicadSimulator,
+  startArchicadSimulator,
+} from '../src/simulators/archicad/startArchicadSimulator';
+import { App } from './driver/App';
+import type { Person } from './driver/Person';
+import { ShownPlan } from './driver/ShownPlan';
+
+let app: App | undefined;
+let archicad: ArchicadSimulator | undefined;
+afterEach(async () => {
+  await app?.end();
+  await archicad?.stop();
+});
+
+async function cancel(person: Person): Promise<void> {
+  await person.press('Cancel');
+  // The dialog still receives clicks while it fades out.
+  await person.page.waitForFunction(() => !document.querySelector('[role=dialog]'));
+}
+
+async function pressQuit({ page }: Person): Promise<void> {
+  await page.keyboard.down('Control');
+  await page.keyboard.press('KeyQ');
+  await page.keyboard.up('Control');
+}
+
+test('closing and quitting ask while Archicad hasn’t received an edit, and the agent continues after Cancel', async () => {
+  app = await App.start();
+  const { person, machine } = app;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(machine.home, 'Harbour House', 'House.pln');
+  archicad = await startArchicadSimulator({ project });
+  await person.click('House.pln');
+  await person.sees('0. Ground Floor');
+  const plan = await ShownPlan.of(app, project);
+
+  await app.write('Run the command "sleep 40 & sleep 3; echo pine > wood.txt"');
+  await person.press('Run command');
+  await person.sees('Running command');
+  archicad.act('delay', { command: 'DeleteElements', ms: 60_000 });
+  await plan.click({ x: 7, y: 5 });
+  await app.process.until('Archicad selects the wall, too', () => archicad?.house.selection.size === 1);
+  await person.key('Delete');
+  await person.press('Delete');
+  await app.process.until('the wall is being deleted', () =>
+    Boolean(archicad?.requests.some(({ command }) => command === 'DeleteElements')),
+  );
+  // Shorter edits don't count as unfinished work.
+  await wait(1200);
+
+  await person.page.evaluate(() => dolva.window.close());
+  await person.sees('Close the window?');
+  await person.sees('House.pln: “Delete element” isn’t in Archicad yet.');
+  await cancel(person);
+  await person.sees('is done');
+  expect(readFileSync(join(machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('pine\n');
+
+  await pressQuit(person);
+  await person.sees('Quit Dolva?');
+  await person.sees('If you close now, it ends.');
+  await cancel(person);
+  await pressQuit(person);
+  await person.sees('Quit Dolva?');
+  await person.press('Quit');
+  await app.process.ends();
+});
+
+test('a command continues when one of the two windows that show it is closed', async () => {
+  app = await App.start();
+  const { person, machine } = app;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const file = join(machine.home, 'Harbour House', 'wood.txt');
+  await app.write('Run the command "sleep 6; echo pine > wood.txt"');
+  await person.sees('Run command');
+  const other = await app.openSecondWindow();
+  await other.click('Harbour House');
+  await other.sees('Run command');
+  await person.press('Run command');
+  await other.sees('Running command');
+  await person.page.evaluate(() => dolva.window.close());
+  await app.process.until('the window closes', () => person.page.isClosed());
+  expect(existsSync(file)).toBe(false);
+  await other.sees('is done');
+  expect(readFileSync(file, 'utf8')).toBe('pine\n');
+});
