@@ -226,6 +226,8 @@ test('renaming a surface and adding a classification can be undone', async () =>
   await isClosed();
   await person.press('Undo Change the classification 1');
   await person.press('Undo Add the classification 1.9');
+  // Archicad can't report whether a colleague has classified elements with it.
+  await person.press('Undo anyway');
   await person.press('Undo Change the attributes');
   await app.process.until('the surface has its name again', () => surfaces().includes('Oak'));
 });

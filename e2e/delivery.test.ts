@@ -1,5 +1,6 @@
-import { readFileSync } from 'node:fs';
+import { cpSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
 import { App } from './driver/App';
@@ -48,6 +49,26 @@ test('a command runs only once, even if the page is reloaded or the app is kille
   await app.person.click('Harbour House');
   await app.person.sees('Dolva ended while this ran');
   expect(ran()).toBe('oak\npine\nash\n');
+});
+
+test('a message that waited is not sent again after a backup was restored', async () => {
+  const { machine, person } = app;
+  const backup = join(machine.folder, 'backup');
+  await app.write('Run the command "sleep 3"');
+  await person.press('Approve');
+  await app.write('list');
+  await person.sees('sleep 3');
+  await wait(1_000);
+  cpSync(join(machine.userData, 'unsent'), backup, { recursive: true });
+  await person.sees('Harbour House contains');
+  await app.quit();
+  cpSync(backup, join(machine.userData, 'unsent'), { recursive: true });
+  app = await App.start({ machine, env });
+  await app.person.click('Harbour House');
+  await app.person.sees('the chat has gone on since');
+  await app.person.hasFocusOn('list');
+  await wait(1_000);
+  expect((await app.person.shown()).match(/Harbour House contains/g)).toHaveLength(1);
 });
 
 test('a permission granted in one window applies to all windows', async () => {

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, statSync, writeFileSync } from 'nod
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
+import type { Person } from './driver/Person';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -55,6 +56,70 @@ test('files are created, renamed, moved, imported and attached to the chat', asy
 
   await person.drag('brief.txt', 'Message Dolva');
   await person.page.waitForSelector(`[data-composer] [data-file-path="${join(model, 'brief.txt')}"]`);
+});
+
+test('a clicked file is copied, also into another window, and moved to the trash', async () => {
+  app = await App.start();
+  const { machine, person } = app;
+  const folder = join(machine.home, 'Harbour House');
+  mkdirSync(join(folder, 'Site'), { recursive: true });
+  writeFileSync(join(folder, 'notes.txt'), 'Call the client.');
+  await app.signIn();
+  await app.openFolder(folder);
+  const withControl = async ({ page }: Person, key: 'KeyC' | 'KeyV' | 'KeyX') => {
+    await page.keyboard.down('Control');
+    await page.keyboard.press(key);
+    await page.keyboard.up('Control');
+  };
+  const openFromTree = async (name: string) => {
+    await person.press(name, 'treeitem');
+    await person.page.waitForFunction(
+      (title) => document.activeElement?.closest(`[role=tabpanel][aria-label="${title}"]`),
+      {},
+      name,
+    );
+  };
+
+  await openFromTree('notes.txt');
+  await withControl(person, 'KeyC');
+  await withControl(person, 'KeyV');
+  await expect.poll(() => readdirSync(folder)).toEqual(['Site', 'notes copy.txt', 'notes.txt']);
+
+  await openFromTree('notes copy.txt');
+  await person.key('Delete');
+  await person.press('Move to Trash');
+  await expect.poll(() => readdirSync(folder)).toEqual(['Site', 'notes.txt']);
+
+  // In an editor, both keys are for the elements of the model.
+  writeFileSync(join(folder, 'House.pln'), 'model');
+  await openFromTree('House.pln');
+  await person.key('Delete');
+  await withControl(person, 'KeyC');
+  await withControl(person, 'KeyV');
+  expect(await person.shown()).not.toContain('Move House.pln');
+
+  // Selected text is copied instead of the file.
+  await person.press('notes.txt', 'treeitem');
+  await person.selectText('Call the client.');
+  await withControl(person, 'KeyC');
+  await person.press('Site', 'treeitem');
+  await withControl(person, 'KeyV');
+
+  await openFromTree('notes.txt');
+  await withControl(person, 'KeyX');
+  const elsewhere = join(machine.home, 'Sauna');
+  mkdirSync(elsewhere);
+  const second = await app.openSecondWindow();
+  await second.click('Open project');
+  await second.fill('Path', elsewhere);
+  await second.key('Enter');
+  await second.press('Open');
+  await second.page.waitForSelector('::-p-aria([name="Message Dolva"][role="textbox"])');
+  await second.page.focus('[role=tree]');
+  await withControl(second, 'KeyV');
+  await expect.poll(() => readdirSync(elsewhere)).toEqual(['notes.txt']);
+  expect(readdirSync(join(folder, 'Site'))).toEqual([]);
+  expect(readdirSync(folder)).toEqual(['House.pln', 'Site', 'notes.txt']);
 });
 
 test('tabs keep working after their folder is renamed, and are restored after a restart', async () => {

@@ -54,7 +54,7 @@ test('a colleague can’t run commands on this computer, even with its machine i
   await attacker.leave();
 });
 
-test('the next user of a window finds nothing of the previous one, whose command stays unapproved', async () => {
+test('the next user of a window finds nothing of the previous one, whose command ends unapproved', async () => {
   const { person } = app;
   await app.write('Run the command "echo pine >> wood.txt"');
   await person.sees('Run command');
@@ -70,13 +70,17 @@ test('the next user of a window finds nothing of the previous one, whose command
   for (const hers of ['Run command', 'And then the oak.', 'Dear Ben', 'Waiting for you']) {
     expect(shown).not.toContain(hers);
   }
-  expect(shown).toContain('Waiting for Ada Byron');
+  expect(shown).toContain('Stopped after');
+  const elsewhere = await service.openChat(chat, ada);
+  elsewhere.ask('run `echo ash`');
+  await person.sees('Waiting for Ada Byron');
+  await elsewhere.leave();
 
   await person.press('Account');
   await person.press('Log out', 'menuitem');
   await app.signIn(printedCode(), ADA, null);
   await person.click('Harbour House');
-  for (const hers of ['Run command', 'And then the oak.', 'Dear Ben']) await person.sees(hers);
+  for (const hers of ['And then the oak.', 'Dear Ben']) await person.sees(hers);
   expect(readFileSync(join(app.machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('oak\n');
 });
 

@@ -81,6 +81,29 @@ test('another service receives no token, and the user is still signed in at the 
   other.close();
   for (const token of tokens) expect(received.join('\n')).not.toContain(token);
 
+  app = await App.start({ machine, env: {} });
+  await app.signIn();
+  await app.person.click('Harbour House');
+  await app.person.sees(`They are at localhost:${service.port}, which Dolva used before.`);
+  await app.quit();
+
   app = await App.start({ machine, env });
-  await app.person.sees('Harbour House');
+  await app.person.click('Harbour House');
+  await app.person.sees('They are in the local service on this computer');
+});
+
+test('logging out stops the running command', async () => {
+  const { person } = app;
+  const wood = () => readFileSync(join(app.machine.home, 'Harbour House', 'wood.txt'), 'utf8');
+  await app.write('Run the command "echo pine >> wood.txt; sleep 4; echo ash >> wood.txt"');
+  await person.press('Run command');
+  await expect.poll(wood).toBe('oak\npine\n');
+  await person.press('Account');
+  await person.press('Log out', 'menuitem');
+  await person.sees('Enter your email');
+  await wait(5_000);
+  expect(wood()).toBe('oak\npine\n');
+  await app.signIn(printedCode(), undefined, null);
+  await person.click('Harbour House');
+  await person.sees('Stopped after');
 });

@@ -1,5 +1,13 @@
 import { afterEach, expect, test } from 'vitest';
+import { SLOWDOWN } from '../scripts/slowdown';
 import { App } from './driver/App';
+import {
+  gltfOfRepetitions,
+  gltfWithoutData,
+  pdfOfMillionPages,
+  slowSvg,
+  svgOfRepetitions,
+} from './driver/strangeFiles';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -27,4 +35,41 @@ test('after a file has frozen the window, its folder opens without this file', a
   const tabs = await app.person.page.$$eval('[role="tab"]', (found) => found.map((tab) => tab.textContent));
   expect(tabs.join()).toContain('notes.txt');
   expect(tabs.join()).not.toContain('bomb.txt');
+});
+
+const REFUSED: readonly (readonly [name: string, content: string | Uint8Array, message: string])[] = [
+  ['million.pdf', pdfOfMillionPages(), 'This PDF file has 1,000,000 pages'],
+  ['copies.svg', svgOfRepetitions(), 'repeats its parts so often'],
+  ['filters.png', slowSvg(), 'Failed to read image'],
+  ['parts.gltf', gltfOfRepetitions(), 'This glTF file has 9,000,000 parts'],
+  ['points.gltf', gltfWithoutData(), 'most of its points have no data'],
+];
+
+test('small files that stand for huge ones don’t block the window', { timeout: 120_000 }, async () => {
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({
+    'notes.txt': 'Oak beams',
+    ...Object.fromEntries(REFUSED.map(([name, content]) => [name, content])),
+  });
+  await person.page.evaluate(() => {
+    let last = performance.now();
+    Object.assign(globalThis, { longestPause: 0 });
+    setInterval(() => {
+      const now = performance.now();
+      const { longestPause } = globalThis as unknown as { longestPause: number };
+      Object.assign(globalThis, { longestPause: Math.max(longestPause, now - last) });
+      last = now;
+    }, 20);
+  });
+  for (const [name, , message] of REFUSED) {
+    await person.click(name);
+    await person.sees(message);
+  }
+  await person.click('notes.txt');
+  await person.sees('Oak beams');
+  const pause = await person.page.evaluate(
+    () => (globalThis as unknown as { longestPause: number }).longestPause,
+  );
+  expect(pause).toBeLessThan(3000 * SLOWDOWN);
 });

@@ -20,6 +20,11 @@ export function makePdf(
       ];
     }),
   ];
+  return pdfOf(objects);
+}
+
+/** Returns a PDF with these objects, of which the first is its catalog. */
+export function pdfOf(objects: readonly string[]): Buffer {
   let file = '%PDF-1.4\n';
   const places = objects.map((content, index) => {
     const place = file.length;

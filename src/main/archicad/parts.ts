@@ -225,6 +225,8 @@ export interface ArchicadJournal {
     readonly sets: readonly ChangeSet[];
   };
   freshen(isNow?: boolean): Promise<void>;
+  /** Records the changes that Archicad has reported so far, instead of waiting for more. */
+  recordReported(): void;
   /** Call this before an edit is sent. */
   noteEditorOp(ids: readonly string[], op?: string | null, label?: string | null): EditNote;
   onSet(listener: (set: ChangeSet) => void): Stop;

@@ -1,8 +1,9 @@
 import { ExplorerStore } from '../app/explorer/ExplorerStore';
+import { openedFile } from '../app/explorer/openedFile';
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
-import { activeTabOf, EditorTabsStore, localPathOf } from '../app/tabs/EditorTabsStore';
+import { activeTabOf, EditorTabsStore } from '../app/tabs/EditorTabsStore';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
 import { openNewChat } from '../chat/view/panel/openNewChat';
 import type { Command } from '../kit/commands/command';
@@ -10,12 +11,6 @@ import { closeDocument } from './documents/closing';
 import { focusNextPane } from './panes';
 
 const projectOfFolder = () => FolderStore.getState().folder?.projectId ?? null;
-/** Returns the file that is selected in the explorer, if it is also the active document. */
-function openedFromExplorer(): string | null {
-  const { selected } = ExplorerStore.getState();
-  const tab = activeTabOf(EditorTabsStore.getState());
-  return tab && localPathOf(tab) === selected ? selected : null;
-}
 
 const { toggleLeft, toggleRight, setRightOpen } = LayoutStore.getState();
 
@@ -58,15 +53,9 @@ export const WORKBENCH_COMMANDS = {
     id: 'renameFile',
     label: 'Rename',
     keys: ['F2'],
-    // A document that was just opened from the explorer has the focus, while its file is still selected
-    // there.
-    when: () =>
-      openedFromExplorer() !== null &&
-      document.activeElement?.matches(
-        '[data-pane=document] :is([role=tabpanel], [data-tab-focus], canvas)',
-      ) === true,
+    when: () => openedFile() !== null,
     run() {
-      const path = openedFromExplorer();
+      const path = openedFile();
       if (path !== null) ExplorerStore.getState().beginRename(path);
     },
   },

@@ -62,10 +62,20 @@ export interface ClosingRequest {
   readonly backgroundJobs: readonly string[];
 }
 
+/** File or folder that was copied or cut in the explorer. */
+export interface CopiedFile {
+  readonly path: string;
+  readonly mode: 'copy' | 'move';
+}
+
 /** Change in one window that the other windows show as well. */
 export type WindowNews =
   | { readonly kind: 'setting'; readonly key: string; readonly value: unknown }
   | { readonly kind: 'project-gone'; readonly projectId: string }
   /** A file or folder was moved or renamed. */
   | { readonly kind: 'moved'; readonly from: string; readonly to: string }
+  /** The entry that the explorers of all windows paste next. */
+  | { readonly kind: 'copied-file'; readonly file: CopiedFile | null }
+  /** A new window asks for that entry. */
+  | { readonly kind: 'copied-file-wanted' }
   | { readonly kind: 'answer'; readonly id: string; readonly answer: unknown };

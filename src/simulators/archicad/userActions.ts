@@ -1,8 +1,9 @@
 import type { Action } from '../frame/program';
 import { type Archicad, REFUSED, Refusal } from './Archicad';
 import { create } from './commands/creation';
+import { itemOf, removeItem } from './commands/navigator';
 import { closeProject, openProject, save } from './commands/project';
-import { setStories } from './commands/projectSettings';
+import { projectSettings, setStories } from './commands/projectSettings';
 import { apply } from './commands/transforms';
 import { changeWindow, select } from './commands/window';
 import type { Changes, Element } from './Project';
@@ -87,6 +88,23 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
       const changes = change(() => setStories(archicad.project, stories));
       archicad.tellOfEvent('ChangeProjectDB', 'StoriesEdited');
       return changes;
+    },
+    /** Renames or deletes an attribute such as a layer, or changes its fields. Archicad doesn't report that. */
+    attribute: ({ type, name, rename, remove, ...fields }) => {
+      const { project } = archicad;
+      const all = project.attributes.get(textOf(type)) ?? [];
+      const old = all.find((attribute) => attribute.name === name);
+      if (!old) throw new Refusal(REFUSED, `there is no ${textOf(type)} "${textOf(name)}"`);
+      const changed = { ...old, name: textOf(rename, old.name), fields: { ...old.fields, ...fields } };
+      const left = all.flatMap((each) => (each !== old ? [each] : remove === true ? [] : [changed]));
+      project.attributes = new Map([...project.attributes, [textOf(type), left]]);
+    },
+    scale: ({ scale }) => void archicad.project.kept.set('scale', numberOf(scale, 100)),
+    notes: (notes) => void projectSettings.SetProjectNotes?.(archicad, notes),
+    deleteView: ({ id }) => {
+      const view = archicad.project.databases.find(({ referenceId }) => referenceId === id);
+      if (!view) throw new Refusal(REFUSED, `there is no view "${textOf(id)}"`);
+      return change(() => removeItem(archicad, itemOf(view)));
     },
     window: ({ type, story }) =>
       changeWindow(archicad, { windowType: type ?? 'FloorPlan', storyIndex: story }),

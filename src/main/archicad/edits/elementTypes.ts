@@ -1,3 +1,4 @@
+import type { RESHAPED_TYPES } from '../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, numberOr } from '../../../shared/read';
 import { pointOf } from '../values';
@@ -95,7 +96,7 @@ export const geometrySnapshotFields: Readonly<Partial<Record<string, readonly st
   Zone: ['polygonOutline', 'polygonArcs', 'holes'],
   Hatch: ['coordinates', 'arcs', 'holes'],
   Mesh: ['holes'],
-};
+} satisfies Record<(typeof RESHAPED_TYPES)[number] | 'Mesh', readonly string[]>;
 
 /**
  * Converts outlines to the format that Archicad accepts. Archicad returns them closed, with the last arc

@@ -107,6 +107,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
       if (!isRequest(request)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
       return inProject(path, async (ctx, history) => {
         const touched = request.operations.flatMap(archicadOpTouchedIds);
+        ctx.journal.recordReported();
         const stale = checkOpsFresh(ctx.journal, request.expected.revision, touched);
         if (stale) return stale;
         const { outcome, step, replaced } = await applyOpsStep(ctx, request, 'edit', history, parts);
@@ -127,6 +128,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
           const message = `Dolva cannot undo “${step.label}”. Archicad's own Undo (${keys} in Archicad) can.`;
           return unable('not_undoable', message, history);
         }
+        ctx.journal.recordReported();
         const { label, databaseId, inverse } = step;
         const losses = await lossesOf(ctx, step, inverse);
         if (losses.filled !== null) {
@@ -164,6 +166,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
           history.drop(step);
           return unable('not_undoable', `Dolva cannot redo “${label}”: ${broken}.`, history);
         }
+        ctx.journal.recordReported();
         if (history.hasRedoChanged && options.force !== true) {
           return unable('changed', changedText(label, 'Redoing'), history);
         }

@@ -194,6 +194,10 @@ export class Journal implements ArchicadJournal {
     return { ...this.revision(), complete: sets !== null, sets: sets ?? [] };
   }
 
+  recordReported(): void {
+    this.#flush();
+  }
+
   async freshen(isNow = false): Promise<void> {
     // The caller is about to read the current state, so the changes reported so far must be in the log.
     this.#flush();

@@ -2,7 +2,8 @@ import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef, useState
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { cn } from '../../kit/cn';
-import { isWriting } from '../../kit/commands/keys';
+import type { Command } from '../../kit/commands/command';
+import { isWriting, usePageCommands } from '../../kit/commands/keys';
 import { LetterSearch } from '../../kit/LetterSearch';
 import { tabsUnder } from '../tabs/EditorTabsStore';
 import { DirStatusRow } from './DirStatusRow';
@@ -10,6 +11,7 @@ import { ExplorerEditRow } from './ExplorerEditRow';
 import { ExplorerRow } from './ExplorerRow';
 import { ExplorerStore } from './ExplorerStore';
 import { startExplorerDrag } from './explorerDrag';
+import { hasSelectedText, openedFileToRead } from './openedFile';
 import { RenameInput } from './RenameInput';
 import { TrashQuestion } from './TrashQuestion';
 import { ROW_HEIGHT } from './TreeIndent';
@@ -24,6 +26,19 @@ export interface FileTreeProps {
   readonly rootPath: string;
   onOpenFile(path: string): void;
 }
+
+/** Moves a file to the trash while the document that a click on it has opened has the focus. */
+const TRASH_OPENED: Command<(path: string) => void> = {
+  id: 'trashFile',
+  label: 'Move to the trash',
+  keys: ['Delete', 'Mod+Backspace'],
+  // In a 3D view, the user may mean the selected element.
+  when: () => openedFileToRead() !== null && !document.activeElement?.matches('canvas') && !hasSelectedText(),
+  run(trash) {
+    const path = openedFileToRead();
+    if (path !== null) trash(path);
+  },
+};
 
 export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   const explorer = useStore(ExplorerStore);
@@ -47,6 +62,8 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
 
   function pick({ path, kind }: ExplorerEntry) {
     select(path);
+    // Text that is still selected in a document would be copied instead of this entry.
+    document.getSelection()?.removeAllRanges();
     if (kind === 'folder') toggle(path);
     else onOpenFile(path);
   }
@@ -67,6 +84,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   }
 
   const { openMenu, menu } = useTreeMenu(ref, rootPath, askToTrash);
+  usePageCommands([TRASH_OPENED], askToTrash);
 
   /** Selects the next entry whose name begins with the typed letters. */
   function findTyped(letter: string) {

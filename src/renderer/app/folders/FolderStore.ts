@@ -1,6 +1,5 @@
 import { toast } from 'sonner';
 import { createStore } from 'zustand/vanilla';
-import { isRecord } from '../../../shared/isRecord';
 import type { Stop } from '../../../shared/lifecycle';
 import { fileNameOf } from '../../kit/text';
 import { onSignOut } from '../auth/resetAllStores';
@@ -25,7 +24,9 @@ import { forgetDetailSearch, searchDetails } from './detailSearch';
 import { closeRoot, openFailure, openRoot } from './explorerRoot';
 import { type FolderPlace, folderSources, projectForFolder } from './folderProject';
 import { pathKey } from './pathKey';
+import { readTextsByKey } from './readTextsByKey';
 import { type RecentFolder, type Recents, readRecents, seeded, touched, withoutFolder } from './recents';
+import { rememberService } from './serviceOfFolder';
 
 export interface OpenFolder extends FolderPlace {
   /** Null until the folder is linked to its project. */
@@ -81,7 +82,7 @@ export interface Folders extends FoldersData {
 
 const KEPT = keptSettings({
   recents: ['recent.projects', readRecents],
-  folderProjects: ['folder.projectMap', readFolderProjects],
+  folderProjects: ['folder.projectMap', readTextsByKey],
 });
 const SEEDED_KEY = 'recent.seeded.v1';
 
@@ -172,6 +173,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       return;
     }
     changeFolder({ status: 'ready', projectId });
+    rememberService(folder.key).catch(reportUnsaved);
     // If the session were bound earlier, it would be saved without the tabs that are still being restored.
     const bindSession = () => still() && bindWorkbenchSession(folder.path, projectId);
     void tabsRestored.then(bindSession, bindSession);
@@ -374,13 +376,6 @@ ProjectsStore.subscribe(({ loaded }, before) => {
   // The projects could be loaded again, so the service is reachable.
   if (loaded && !before.loaded && folder?.status === 'error') void bind();
 });
-
-function readFolderProjects(stored: unknown): Readonly<Record<string, string>> {
-  if (!isRecord(stored)) return {};
-  return Object.fromEntries(
-    Object.entries(stored).filter((entry): entry is [string, string] => typeof entry[1] === 'string'),
-  );
-}
 
 function reportUnsaved(error: unknown): void {
   console.error('The settings could not keep a folder', error);

@@ -128,6 +128,8 @@ export interface ChatSessions {
   editQueued(chatId: string, queuedId: string): void;
   steerQueued(chatId: string, queuedId: string): void;
   cancelRun(chatId: string): void;
+  /** Stops the runs of the signed-in user, but not those that another computer works on. */
+  cancelOwnRuns(): void;
   continueRun(chatId: string): Promise<void>;
   closeCutOff(chatId: string, runId: string): void;
 

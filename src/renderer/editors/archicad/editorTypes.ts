@@ -83,7 +83,13 @@ export type EditStep =
       readonly isKept?: boolean;
     }
   /** Several changes that are undone in one step. */
-  | { readonly op: 'batch'; readonly specs: readonly EditStep[]; readonly label?: string }
+  | {
+      readonly op: 'batch';
+      readonly specs: readonly EditStep[];
+      readonly label?: string;
+      /** Whether the caller itself shows why the edit was refused. */
+      readonly isShownByCaller?: boolean;
+    }
   | CreateSpec;
 
 /** A change requested by a tool, palette or dialog: an operation of the core or a combination of several. */
@@ -164,9 +170,15 @@ export interface CreateResult {
 export interface ArchicadEdits {
   /**
    * Runs an edit on the selection, or on `ids` if given. By default it applies to the drawing that contains
-   * them; with `databaseId` null it applies to the project.
+   * them; with `databaseId` null it applies to the project. If others have changed the elements since
+   * `revision`, the edit is refused. By default, that is the latest one.
    */
-  runEdit(spec: EditSpec, ids?: Ids, databaseId?: string | null): Promise<ArchicadOutcome>;
+  runEdit(
+    spec: EditSpec,
+    ids?: Ids,
+    databaseId?: string | null,
+    revision?: string | null,
+  ): Promise<ArchicadOutcome>;
   runCreate(spec: CreateSpec, databaseId?: string | null): Promise<CreateResult>;
   /** Asks for confirmation first. */
   deleteSelection(): void;

@@ -22,7 +22,8 @@ export function confineStyles(nodes: readonly Node[]): void {
       return `@font-face { ${all.map((pair) => pair.join(': ')).join('; ')} }`;
     });
     const texts = rules.map((rule) => rule.cssText);
-    element.textContent = [...faces, '@scope (.dolva-docx) {', ...texts, '}'].join('\n');
+    // Without a selector, the scope is the parent of the style sheet, which is the pane of this document.
+    element.textContent = [...faces, '@scope {', ...texts, '}'].join('\n');
   }
   for (const element of elements) {
     // The page finds labels and menus by their ids, and a bookmark can have any name.

@@ -1,6 +1,8 @@
+import { useMemo } from 'react';
 import { IMAGE_TYPES } from '../../../shared/imageTypes';
 import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
+import { HEAVY_SVG, isHeavySvg, isHeavySvgUrl } from '../../kit/heavySvg';
 
 const TYPES: ReadonlyMap<string, string> = new Map([
   ...IMAGE_TYPES,
@@ -11,7 +13,9 @@ const TYPES: ReadonlyMap<string, string> = new Map([
 /** Returns an address for the bytes of the image, which stay in memory until the signal is aborted. */
 async function readImage(source: string, signal: AbortSignal): Promise<string> {
   const bytes = await readFileBytes(source, signal);
-  return addressOf(await blobOf(bytes, TYPES.get(pathExtension(source))), signal);
+  const type = TYPES.get(pathExtension(source));
+  if (type === 'image/svg+xml' && isHeavySvg(bytes)) throw new Error(HEAVY_SVG);
+  return addressOf(await blobOf(bytes, type), signal);
 }
 
 /** Reads a smaller version of an image that is too large for the browser, such as the scan of an A0 sheet. */
@@ -60,5 +64,7 @@ export function useImageSource(src: string | undefined, isReduced: boolean): Ima
     isReduced ? readReducedImage : readImage,
     'Failed to read image',
   );
+  const isHeavy = useMemo(() => direct !== null && isHeavySvgUrl(direct), [direct]);
+  if (isHeavy) return { url: null, loading: false, error: HEAVY_SVG };
   return direct ? { url: direct, loading: false, error: null } : { url, ...state };
 }

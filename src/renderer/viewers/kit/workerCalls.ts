@@ -54,8 +54,9 @@ export class WorkerCalls<Answered extends Calls> {
     end: () => void = () => worker.terminate(),
   ) {
     const close = () => {
-      end();
       for (const reject of this.#unanswered) reject(new Error('The file was closed.'));
+      this.#unanswered.clear();
+      end();
     };
     if (signal.aborted) close();
     signal.addEventListener('abort', close, { once: true });

@@ -9,6 +9,9 @@ import PdfWorker from './worker?worker';
  */
 const idle = [new PdfWorker()];
 
+/** Time in ms that a worker has to close its file. */
+const CLOSING_MS = 1000;
+
 /** Size in bytes from which the first page is shown before the whole file has been read. */
 const LARGE_FILE = 16 * 1024 * 1024;
 
@@ -22,11 +25,17 @@ export class PdfDocument {
   private constructor(signal: AbortSignal) {
     const worker = idle.pop() ?? new PdfWorker();
     this.#calls = new WorkerCalls(worker, signal, () => {
-      if (idle.length > 0) worker.terminate();
-      else {
-        this.#calls.call('close', []).catch(() => {});
-        idle.push(worker);
-      }
+      // A damaged file can keep its worker busy forever, so only a worker that responds is used again.
+      const replacement = setTimeout(() => {
+        worker.terminate();
+        if (idle.length === 0) idle.push(new PdfWorker());
+      }, CLOSING_MS);
+      const reuse = () => {
+        clearTimeout(replacement);
+        if (idle.length === 0) idle.push(worker);
+        else worker.terminate();
+      };
+      this.#calls.call('close', []).then(reuse, () => {});
     });
   }
 

@@ -55,7 +55,7 @@ export const findText: Ability<FindWish> = {
       { root: folder, pattern: escapeRegExp(text), max_results: MAX_FOUND },
       { purpose: `search ${name}`, detail: text },
     );
-    const gaps = gapsOf(found);
+    const gaps = gapsOf(found, (file) => code(turn.workplace.nameOf(file)));
     if (matches.length === 0) {
       return [`No text file in ${name} contains ${code(text)}.`, ...gaps].join('\n\n');
     }
@@ -76,14 +76,14 @@ export const findText: Ability<FindWish> = {
 };
 
 /** Returns a paragraph for each reason why files weren't searched completely. */
-function gapsOf({
-  files_too_large = [],
-  files_being_written = [],
-}: Pick<FoundLines, 'files_too_large' | 'files_being_written'>): readonly string[] {
+function gapsOf(
+  { files_too_large = [], files_being_written = [] }: Omit<FoundLines, 'matches'>,
+  nameOf: (file: string) => string,
+): readonly string[] {
   const named = (reason: string, files: readonly string[]) =>
-    files.length > 0 ? [`${reason}:\n${bullets(files.map(code))}`] : [];
+    files.length > 0 ? [`${reason}:\n${bullets(files.map(nameOf))}`] : [];
   return [
     ...named('I haven’t searched these files, because they are larger than 5 MB', files_too_large),
-    ...named('These files are being written, so they may contain more', files_being_written),
+    ...named('Another program has just changed these files, so they may be incomplete', files_being_written),
   ];
 }

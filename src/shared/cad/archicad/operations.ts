@@ -412,6 +412,21 @@ export type ArchicadOpsOutcome =
       readonly undo: ArchicadUndoState;
     };
 
+/** Types of elements whose former outline undo can restore after a command that reshapes them. */
+export const RESHAPED_TYPES = [
+  'Wall',
+  'Beam',
+  'Line',
+  'Arc',
+  'Circle',
+  'PolyLine',
+  'Spline',
+  'Slab',
+  'Roof',
+  'Zone',
+  'Hatch',
+] as const;
+
 /** Reasons for refusing to rotate or mirror a door or window. The editor and the core both use them. */
 export const OPENING_REFUSALS = {
   rotatedCopy: 'A door or window turned in place lands on itself. Copy it along its wall instead.',

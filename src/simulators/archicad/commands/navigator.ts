@@ -135,7 +135,7 @@ function rename(project: Project, guid: string, name: unknown, id: unknown): voi
   }
 }
 
-function remove({ project }: Archicad, guid: string): void {
+export function removeItem({ project }: Archicad, guid: string): void {
   const database = project.databases.find((listed) => itemOf(listed) === guid);
   if (database) {
     for (const element of project.elementsIn(database.guid)) project.remove(element.guid);
@@ -182,7 +182,7 @@ export const navigator: Commands = {
     return { success: true };
   },
   DeleteNavigatorItems: (archicad, { navigatorItemIds }) =>
-    carryOut(navigatorItemIds, ({ navigatorItemId }) => remove(archicad, guidOf(navigatorItemId) ?? '')),
+    carryOut(navigatorItemIds, ({ navigatorItemId }) => removeItem(archicad, guidOf(navigatorItemId) ?? '')),
   CloneProjectMapItemToViewMap: ({ project }, { viewsData }) => ({
     navigatorItems: each(viewsData, ({ navigatorItemId }) => {
       const view = cloned(project, guidOf(navigatorItemId) ?? '');

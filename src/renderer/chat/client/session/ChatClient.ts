@@ -29,9 +29,10 @@ export class ChatClient {
   readonly preparing = new Map<string, QueuedMessage>();
 
   /**
-   * Chats whose queue was restored from disk. It waits until the history says whether the last run has ended.
+   * For each chat whose queue was restored from disk, the run for whose end it waited. The history says what has
+   * become of it.
    */
-  readonly restoredQueues = new Set<string>();
+  readonly restoredQueues = new Map<string, string>();
 
   /** Runs whose beginning was already searched for in the history, which is done only once. */
   readonly searchedRuns = new Set<string>();

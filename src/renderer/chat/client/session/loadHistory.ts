@@ -12,7 +12,9 @@ import type { ChatClient } from './ChatClient';
 import { updateComputerUse } from './computerUse';
 import { withMessages } from './messages';
 import { loadRunPictures, releaseDropped } from './pictures';
+import { loadPreviews } from './previews';
 import { clientRunIdOf } from './records';
+import { withReturned } from './returnedMessages';
 import { handleRunEnd } from './runEnd';
 import { missedRequest } from './toolRequests';
 
@@ -62,12 +64,26 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
   }
 }
 
-/** Sends restored messages if the run that they waited for ended while no page was open. */
+/**
+ * Sends restored messages if the run that they waited for ended while no page was open. If the chat has gone on
+ * since, the messages may have been sent long ago, for example because a backup was restored. The user decides
+ * then.
+ */
 function resumeQueue(client: ChatClient, chatId: string): void {
-  if (!client.restoredQueues.delete(chatId)) return;
-  const { runs = {}, runOrder = [] } = client.session(chatId) ?? {};
+  const queuedBehind = client.restoredQueues.get(chatId);
+  client.restoredQueues.delete(chatId);
+  const { runs = {}, runOrder = [], queue = [] } = client.session(chatId) ?? {};
   const last = runs[runOrder.at(-1) ?? ''];
-  if (last && isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
+  if (queuedBehind === undefined || !last) return;
+  if (last.id === queuedBehind) {
+    if (isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
+    return;
+  }
+  client.change(chatId, (session) => queue.reduceRight(withReturned, { ...session, queue: [] }));
+  for (const { attachments } of queue) void loadPreviews(client, chatId, attachments);
+  client.environment.toast.message(
+    'Messages that waited when Dolva was closed are back in the message field, because the chat has gone on since. Send them if they are still needed.',
+  );
 }
 
 /**

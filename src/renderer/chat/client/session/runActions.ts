@@ -1,5 +1,6 @@
 import { bufferEvents, bufferedEvents, resetRunForReplay } from '../history';
 import { answerableEvents } from '../runs/foreignGates';
+import type { AgentRun } from '../runTypes';
 import type { ChatSessions } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { updateComputerUse } from './computerUse';
@@ -15,6 +16,7 @@ type RunActions = Pick<
   | 'flushFrames'
   | 'activeRun'
   | 'cancelRun'
+  | 'cancelOwnRuns'
   | 'continueRun'
   | 'closeCutOff'
   | 'reloadHistory'
@@ -52,6 +54,14 @@ export function runActions(client: ChatClient): RunActions {
       updateComputerUse(client);
     },
 
+    cancelOwnRuns() {
+      for (const { chatId } of client.sessions()) {
+        const run = client.actions.activeRun(chatId);
+        if (!run || client.isOwnRun(chatId, run.id) === false || isElsewhere(client, run)) continue;
+        client.actions.cancelRun(chatId);
+      }
+    },
+
     continueRun: (chatId) =>
       client.actions.sendMessage(chatId, { message: CONTINUE_MESSAGE, attachments: [] }),
     closeCutOff: (chatId, runId) => client.change(chatId, () => ({ cutOffClosedRun: runId })),
@@ -87,4 +97,11 @@ export function runActions(client: ChatClient): RunActions {
     setChatModel: (chatId, model, reasoning_effort) => patchChat(chatId, { model, reasoning_effort }),
     setChatCommands: (chatId, commands) => patchChat(chatId, { commands }),
   };
+}
+
+/** Whether the events of a run name other computers, but not this one. */
+function isElsewhere({ machineId }: ChatClient, { id, waits_elsewhere }: AgentRun): boolean {
+  const machines = bufferedEvents(id).flatMap(({ machine_id }) => machine_id ?? []);
+  if (machines.includes(machineId)) return false;
+  return waits_elsewhere === true || machines.length > 0;
 }

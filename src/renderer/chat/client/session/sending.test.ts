@@ -462,6 +462,23 @@ describe('after a restart', () => {
     expect(chats.session.queue).toHaveLength(2 - expected.length);
   });
 
+  it('messages that waited return to the composer if the chat has gone on since', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    for (const text of ['Two', 'Three']) {
+      chats.actions.setDraft('c', text);
+      await chats.actions.sendMessage('c');
+    }
+    chats.actions.setDraft('c', 'Four');
+    const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
+    chats.stored.runs = [later, runRecord('r1', 'completed')];
+    await restart();
+    expect(chats.session).toMatchObject({ draft: 'Two\n\nThree\n\nFour', queue: [] });
+    expect(starts()).toEqual([]);
+    expect(chats.calls).toContainEqual(['message', expect.stringContaining('the chat has gone on')]);
+  });
+
   it.each([
     ['a message that had not arrived returns to the composer', false, { draft: 'One', messages: [] }],
     ['a message that had arrived does not', true, { draft: '', messages: [{ id: 'm' }] }],

@@ -1,5 +1,5 @@
 import type { ChatMessage } from '../../../../shared/protocol/frames';
-import { fieldsOf, itemsOf } from '../../../../shared/read';
+import { fieldsOf, itemsOf, textOr } from '../../../../shared/read';
 import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
 import { keepMessage, messagesKey, takeMessages } from '../unsent/keptMessages';
 import { readContent, readQueued, storedContent, storedQueued } from '../unsent/storedMessage';
@@ -12,6 +12,8 @@ import { localMessageId, nextMessageTime } from './records';
 /** What is stored on disk for a chat: the content of the composer, and messages without a confirmation. */
 interface StoredChat extends ComposerContent {
   readonly queue: readonly QueuedMessage[];
+  /** Run after which the queue is sent, or null if it waits for the user since a run was stopped. */
+  readonly queuedBehind: string | null;
   readonly starts: readonly (readonly [clientRunId: string, message: QueuedMessage])[];
 }
 
@@ -30,6 +32,7 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
   const stored: StoredChat = {
     ...storedContent(session),
     queue: [...(leaving ? [leaving] : []), ...session.queue].map(storedQueued),
+    queuedBehind: session.activeRunId ?? (leaving && session.runOrder.at(-1)) ?? null,
     starts,
   };
   const isEmpty =
@@ -55,7 +58,11 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
     const read = readQueued(message);
     return typeof id === 'string' && read ? [[id, read] as const] : [];
   });
-  if (queue.length > 0 && starts.length === 0) client.restoredQueues.add(chatId);
+  // Earlier versions stored no run. What has become of the messages is unknown then, as after a restored backup.
+  const queuedBehind = textOr(stored.queuedBehind, stored.queuedBehind === null ? null : '');
+  if (queue.length > 0 && starts.length === 0 && queuedBehind !== null) {
+    client.restoredQueues.set(chatId, queuedBehind);
+  }
   for (const [id, content] of starts) client.unconfirmed.set(id, { status: 'sent', content });
   client.change(chatId, (session) => {
     // The user may already have begun to type.

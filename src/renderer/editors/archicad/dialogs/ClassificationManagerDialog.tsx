@@ -87,7 +87,7 @@ export function ClassificationManagerDialog() {
     const op = { op: 'ac.class.create' as const, system, ...under, id, name };
     send({ ops: [op], label: `Add the classification ${id}` }, (outcome) => {
       if (isAccepted(outcome)) setForm(null);
-      if (outcome.status !== 'refused') list.readAgain();
+      list.readAgain();
     });
   }
   function remove(item: ClassificationItem): void {

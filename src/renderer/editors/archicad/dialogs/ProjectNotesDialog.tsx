@@ -1,3 +1,4 @@
+import { Fragment, useState } from 'react';
 import { eachOf, text as textOf } from '../../../../shared/read';
 import { useArchicad } from '../editorContext';
 import { CopyDialog, ReadForm } from './kit/CopyDialog';
@@ -11,6 +12,8 @@ export function ProjectNotesDialog() {
   const { src } = useArchicad();
   const answer = useManagedList(src, () => readProjectNotes(src));
   const [typed, setTyped] = useEntered('notes', eachOf(textOf), {});
+  /** Texts that Archicad had when the user began to replace them. */
+  const [replaced, setReplaced] = useState<Readonly<Record<string, string>>>({});
   const set = answer.value ? changedNotes(answer.value, typed) : {};
   const before = Object.fromEntries(Object.keys(set).map((key) => [key, answer.value?.[key] ?? '']));
   const edit = { ops: [{ op: 'ac.projectNotes' as const, set, before }], label: 'Change the Project Notes' };
@@ -24,15 +27,28 @@ export function ProjectNotesDialog() {
     >
       <ReadForm answer={answer} className="grid-cols-[110px_1fr]">
         {(read) =>
-          projectNotes.map(({ value: key, label }) => (
-            <TextRow
-              key={key}
-              label={label}
-              lines={key === 'notes' ? 4 : 1}
-              value={typed[key] ?? read[key] ?? ''}
-              onType={(text) => setTyped({ ...typed, [key]: text })}
-            />
-          ))
+          projectNotes.map(({ value: key, label }) => {
+            const now = read[key] ?? '';
+            const isChanged = key in set && (replaced[key] ?? now) !== now;
+            return (
+              <Fragment key={key}>
+                <TextRow
+                  label={label}
+                  lines={key === 'notes' ? 4 : 1}
+                  value={typed[key] ?? now}
+                  onType={(text) => {
+                    setReplaced({ [key]: now, ...replaced });
+                    setTyped({ ...typed, [key]: text });
+                  }}
+                />
+                {isChanged && (
+                  <p className="selectable col-start-2 whitespace-pre-line text-(--ac-orange) text-sm">
+                    {now === '' ? 'Deleted in Archicad meanwhile.' : `In Archicad now: ${now}`}
+                  </p>
+                )}
+              </Fragment>
+            );
+          })
         }
       </ReadForm>
     </CopyDialog>

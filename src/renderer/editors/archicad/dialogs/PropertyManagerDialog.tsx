@@ -62,7 +62,7 @@ export function PropertyManagerDialog() {
         noteGroupStep(store, label, true);
         setCreatedGroups(createdGroupsOf(store));
       }
-      if (!isGroup && outcome.status !== 'refused') readAgain();
+      readAgain();
     });
   }
   function remove(property: PropertyDefinition): void {

@@ -17,7 +17,7 @@ import { activeDatabaseId, databaseOfElement, liveWriteBlock, planOfDatabase } f
 import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { createHistory } from './history';
 import { editLabel } from './labels';
-import { archicadOutcome, askToDelete, reportEditProblems } from './messages';
+import { archicadOutcome, askToDelete, isShownByCaller, reportEditProblems } from './messages';
 import { withoutNewerEdit } from './obsoleteEdits';
 import { isOfProject, withoutKeepSelection } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
@@ -39,7 +39,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
   async function attempt(edit: PendingEdit, isQueued = false): Promise<ArchicadOutcome> {
     const prepared = prepareEdit(state(), edit);
     if ('status' in prepared) {
-      if (prepared.status === 'refused') toast.message(prepared.message);
+      if (prepared.status === 'refused' && !isShownByCaller(edit.spec)) toast.message(prepared.message);
       return prepared;
     }
     const { label } = prepared;
@@ -99,8 +99,8 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       spec,
       ids = ownIds(spec) ?? state().selected,
       databaseId = isOfProject(spec) ? null : databaseOfElement(state(), ids[0]),
+      revision = state().live?.revision ?? null,
     ) {
-      const revision = state().live?.revision ?? null;
       const edit: PendingEdit = {
         id: crypto.randomUUID(),
         label: editLabel(spec, ids),

@@ -114,7 +114,7 @@ export function reportEditProblems(
     return;
   }
   const outcome = archicadOutcome(answer, label);
-  if (outcome.status === 'waiting') return;
+  if (outcome.status === 'waiting' || isShownByCaller(spec)) return;
   // The message stays until the user responds, because the edit is stored nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
   const reportWithRetry = (again: EditSpec) => {
@@ -131,6 +131,9 @@ export function reportEditProblems(
   } else if (outcome.status === 'unknown') report(untilAnswered);
   else report(reserveAction(answer.status === 'rejected' ? answer.failed : []));
 }
+
+export const isShownByCaller = (spec: EditSpec): boolean =>
+  spec.op === 'batch' && spec.isShownByCaller === true;
 
 /**
  * Whether the user would have to draw or enter the edit again. Dialogs about the project stay open until

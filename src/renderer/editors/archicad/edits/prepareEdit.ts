@@ -38,6 +38,10 @@ export function prepareEdit(
   if (rules.refusal) return refusedEdit(rules.refusal);
   const types = elementTypesOf(plan, acting);
   const operations = rules.operations ?? operationsOf(spec, acting, types);
-  if (operations.length === 0) return refusedEdit(`${label}: nothing to change for these elements.`);
+  if (operations.length === 0) {
+    const isGone = acting.length > 0 && types.size === 0;
+    const reason = isGone ? 'no longer in the project.' : 'nothing to change for these elements.';
+    return refusedEdit(`${label}: ${reason}`);
+  }
   return { label, operations, types, offsets: rules.offsets };
 }

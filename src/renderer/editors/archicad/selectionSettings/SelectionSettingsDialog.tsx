@@ -85,15 +85,21 @@ interface SettingsProps {
 function Settings({ plan, focus, onClose }: SettingsProps) {
   const { store, edits } = useArchicad();
   // The dialog keeps the elements that were selected when it opened.
-  const [{ selected, databaseId }] = useState(() => {
+  const [{ selected, databaseId, revision }] = useState(() => {
     const state = store.getState();
-    return { selected: state.selected, databaseId: activeDatabaseId(state) };
+    const { live } = state;
+    return {
+      selected: state.selected,
+      databaseId: activeDatabaseId(state),
+      revision: live?.revision ?? null,
+    };
   });
   const ready = useArchicadSelector((state) => commandContext(state).ready);
   const writeBlock = useArchicadSelector((state) => commandContext(state).writeBlock);
-  const block = ready ? writeBlock : 'Still loading';
   const chosen = new Set(selected);
   const elements = plan.elements.filter(({ guid }) => chosen.has(guid));
+  const isDeleted = selected.length > 0 && elements.length === 0;
+  const block = !ready ? 'Still loading' : isDeleted ? 'No longer in the project' : writeBlock;
   const types = [...new Set(elements.map(({ type }) => type))];
   const part = sharedPart(elements);
   const hasParameters = part !== null && types.every((type) => WITH_PARAMETERS.includes(type));
@@ -111,10 +117,12 @@ function Settings({ plan, focus, onClose }: SettingsProps) {
     setChanges((before) => new Map(before).set(key, change));
 
   function apply(): void {
-    const spec = stagedEdit(changes, read, selected.length);
+    const spec = stagedEdit(changes, read, elements.length);
     onClose();
     if (!spec) return;
-    void edits.runEdit(spec, selected, databaseId).then((outcome) => {
+    const ids = elements.map(({ guid }) => guid);
+    // The values in the dialog are those of its opening, so later changes by others must not be overwritten.
+    void edits.runEdit(spec, ids, databaseId, revision).then((outcome) => {
       if (outcome.status !== 'done') return;
       for (const { after } of changes.values()) {
         const message = after?.();

@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { VIEW_DATABASE_TYPES, viewDatabasesIn } from '../../../../shared/cad/archicad/answers/viewDatabases';
 import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { ViewDatabase } from '../../../../shared/cad/plan';
@@ -5,7 +6,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { filledText, recordsOf } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
-import { activeDatabaseId } from '../store/readers';
+import { activeDatabaseId, activeView } from '../store/readers';
 
 const LIST_EVERY_MS = 5000;
 const WORKSHEET_EVERY_MS = 2000;
@@ -41,7 +42,14 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
     const before = plan.databases ?? [];
     const list = viewDatabasesIn(answer);
     if (worksheetsOf(list) === worksheetsOf(before)) return;
+    const active = activeView(state());
     state().setDatabaseList(list);
+    if (active && !state().openViews.some(({ id }) => id === active.id)) {
+      // The next clicks would otherwise draw in the view that is shown instead.
+      state().setDrawTool(null);
+      state().setModifyTool(null);
+      toast.message(`“${active.title}” is no longer in the project.`);
+    }
     options.onChanged();
   }
 

@@ -8,7 +8,7 @@ import {
   PDFWorker,
 } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import ParsingWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker';
-import { readAs } from '../../../app/files/readAs';
+import { ReadProblem, readAs } from '../../../app/files/readAs';
 import { answerCalls } from '../../kit/workerCalls';
 import type { OpenedPdf, PageSize, PdfCalls } from './calls';
 import { LargeFile, PART_SIZE } from './LargeFile';
@@ -31,6 +31,9 @@ const LETTER: PageSize = { width: 612, height: 792 };
 
 /** Time in ms after which the rest of a large file is read, even if its first drawing isn't finished. */
 const FIRST_DRAWING_MS = 2000;
+
+/** Maximum number of pages. A window can't lay out many more, and a tiny file can claim millions. */
+const MAX_PAGES = 20_000;
 
 let opening: PDFDocumentLoadingTask;
 let doc: PDFDocumentProxy;
@@ -60,6 +63,10 @@ async function openDocument(
   doc = await task.promise.catch((error) => {
     throw task.destroyed ? new DOMException('The file was closed.', 'AbortError') : error;
   });
+  if (doc.numPages > MAX_PAGES) {
+    const [count, limit] = [doc.numPages, MAX_PAGES].map((pages) => pages.toLocaleString('en-US'));
+    throw new ReadProblem(`This PDF file has ${count} pages. Dolva shows files of up to ${limit} pages.`);
+  }
   return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
 }
 

@@ -21,7 +21,7 @@ export interface CopyDialogProps extends Pick<ProjectDialogProps, 'title' | 'not
 /** Dialog in which users change a copy of Archicad's data. OK sends the differences as one step. */
 export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
-  const { isSending, send } = useProjectEdits();
+  const { isSending, send, problem } = useProjectEdits(true);
   // An edit that has been sent can't be cancelled, so there is nothing to discard.
   const confirmDiscard = useDiscardQuestion(edit !== null && !isSending);
   const apply = () =>
@@ -35,6 +35,11 @@ export function CopyDialog({ edit, onLeft, children, ...look }: CopyDialogProps)
       <div inert={isSending} className="min-h-0 overflow-y-auto">
         {children}
       </div>
+      {problem !== null && (
+        <p role="alert" className="selectable px-3 pb-2 text-(--ac-orange) text-sm">
+          {problem}
+        </p>
+      )}
       <DialogFooter>
         {isSending && <span className="mr-auto text-(--ac-text-2)">Sending to Archicad…</span>}
         <DialogButton onClick={closeDialog}>{isSending ? 'Close' : 'Cancel'}</DialogButton>

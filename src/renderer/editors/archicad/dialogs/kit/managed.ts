@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { eachOf, type Read, text } from '../../../../../shared/read';
 import { type Answer, useResponse } from '../../../kit/useResponse';
 import { useEntered } from './useEntered';
@@ -71,9 +71,17 @@ export function useTyped<Entry extends { readonly guid: string }, Field extends 
     setTyped(Object.fromEntries(Object.entries(typed).filter(([guid]) => !guids.includes(guid))));
   // Typed text that has been applied is removed, so that it doesn't reappear as a change if the entry changes
   // in Archicad later.
+  const last = useRef(entries);
   const forgetApplied = useEffectEvent(() => {
     const applied = entries?.filter((entry) => typed[entry.guid] && !changeOf(entry)) ?? [];
-    if (applied.length > 0) forget(applied.map(({ guid }) => guid));
+    // Between two lists, there are no entries, so texts for the entries of another list are kept.
+    const deleted = entries
+      ? (last.current ?? []).filter(
+          (entry) => typed[entry.guid] && !entries.some(({ guid }) => guid === entry.guid),
+        )
+      : [];
+    last.current = entries;
+    if (applied.length + deleted.length > 0) forget([...applied, ...deleted].map(({ guid }) => guid));
   });
   // biome-ignore lint/correctness/useExhaustiveDependencies: a newly read list shows what has been applied.
   useEffect(() => forgetApplied(), [entries]);
@@ -117,8 +125,7 @@ export function useEntryEdits<Entry extends { readonly guid: string }>(
     /** `entries` contains the deleted entry and all that are deleted with it. */
     remove: (entries: readonly Entry[], edit: ProjectEdit) =>
       edits.send({ ...edit, entries: entries.map(({ guid }) => guid) }, ({ status }) => {
-        if (status === 'refused') return;
-        forget(entries);
+        if (status !== 'refused') forget(entries);
         readAgain();
       }),
   };

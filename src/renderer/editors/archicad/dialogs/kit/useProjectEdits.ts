@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { toast } from 'sonner';
 import type { ArchicadOp } from '../../../../../shared/cad/archicad/operations';
 import { useArchicad } from '../../editorContext';
 import type { ArchicadOutcome } from '../../editorTypes';
@@ -17,14 +18,20 @@ export interface ProjectEdits {
   readonly isSending: boolean;
   /** Edit that Archicad has not responded to yet. */
   readonly sent: ProjectEdit | null;
+  /** The reason why the last edit was refused, if the dialog shows it; otherwise null. */
+  readonly problem: string | null;
   /** `onEnd` is not called if the user declines the question or closes the dialog. */
   send(edit: ProjectEdit, onEnd: (outcome: ArchicadOutcome) => void): void;
 }
 
-/** Sends edits from a dialog, which stays unchanged until Archicad has responded. */
-export function useProjectEdits(): ProjectEdits {
+/**
+ * Sends edits from a dialog, which stays unchanged until Archicad has responded. `showsProblem`: whether the
+ * dialog shows refusals itself. Otherwise they appear as messages.
+ */
+export function useProjectEdits(showsProblem = false): ProjectEdits {
   const { store, edits } = useArchicad();
   const [sent, setSent] = useState<ProjectEdit | null>(null);
+  const [problem, setProblem] = useState<string | null>(null);
   const isSending = sent !== null;
   const isShown = useRef(true);
   useEffect(() => {
@@ -37,14 +44,26 @@ export function useProjectEdits(): ProjectEdits {
   return {
     isSending,
     sent,
+    problem,
     send(edit, onEnd) {
       if (isSending) return;
       const { ops, label, question } = edit;
       const focused = document.activeElement;
       const onConfirm = async () => {
         setSent(edit);
-        const outcome = await edits.runEdit({ op: 'batch', specs: ops, label });
-        if (!isShown.current) return;
+        setProblem(null);
+        const outcome = await edits.runEdit({
+          op: 'batch',
+          specs: ops,
+          label,
+          ...(showsProblem && { isShownByCaller: true }),
+        });
+        const message = showsProblem && 'message' in outcome ? outcome.message : null;
+        if (!isShown.current) {
+          if (message !== null) toast.error(message);
+          return;
+        }
+        setProblem(message);
         // Fields lose the focus while the edit is being sent, so it is restored here.
         flushSync(() => setSent(null));
         if (focused instanceof HTMLElement && document.activeElement === document.body) focused.focus();

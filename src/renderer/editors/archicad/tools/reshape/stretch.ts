@@ -1,7 +1,9 @@
+import { RESHAPED_TYPES } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
+import { elementTypeLabel } from '../../edits/labels';
 import { roundCoord } from '../../geometry/points';
 import { holdSelection } from '../modify/heldSelection';
 import { opPoint } from './lines';
@@ -25,6 +27,12 @@ const rectangle = (a: PlanPoint, b: PlanPoint): PlanRing => [a, { x: b.x, y: a.y
 
 function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): ArchicadTool {
   const held = holdSelection(context, true);
+  const isRestored = (type: string) => RESHAPED_TYPES.some((restored) => restored === type);
+  const lasting = [...new Set(held.elements().map(({ type }) => type))].filter((type) => !isRestored(type));
+  const warning =
+    lasting.length > 0
+      ? `Dolva cannot undo a stretch with: ${lasting.map(elementTypeLabel).join(', ')}`
+      : null;
   let clicks: readonly PlanPoint[] = [];
   let cursor: PlanPoint | null = null;
   return {
@@ -65,7 +73,7 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
       }
       drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
     },
-    ui: () => ({ phase: 'stretch', hint: HINTS[clicks.length] ?? HINTS[3] }),
+    ui: () => ({ phase: 'stretch', hint: HINTS[clicks.length] ?? HINTS[3], warning }),
     onStoreChange: held.onStoreChange,
   };
 }

@@ -1,0 +1,181 @@
+import { join } from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import {
+  type ArchicadSimulator,
+  startArchicadSimulator,
+} from '../src/simulators/archicad/startArchicadSimulator';
+import { App } from './driver/App';
+import type { Person } from './driver/Person';
+import { ShownPlan } from './driver/ShownPlan';
+
+/** The tests form one working session, in which a colleague changes the same project in Archicad. */
+let app: App;
+let archicad: ArchicadSimulator;
+let person: Person;
+let plan: ShownPlan;
+beforeAll(async () => {
+  app = await App.start();
+  person = app.person;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(app.machine.home, 'Harbour House', 'House.pln');
+  archicad = await startArchicadSimulator({ project });
+  await person.page.setViewport({ width: 2000, height: 1200 });
+  await person.click('House.pln');
+  await person.sees('Live');
+  plan = await ShownPlan.of(app, project);
+});
+afterAll(async () => {
+  await app?.end();
+  await archicad?.stop();
+});
+
+const wall = (id: string) => [...archicad.house.elements.values()].find((element) => element.id === id);
+const newest = (type: string) =>
+  [...archicad.house.elements.values()].findLast((element) => element.type === type);
+const settled = () =>
+  person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
+/** Archicad doesn't report some changes. They are read when the user returns to Dolva's window. */
+const comeBack = () => person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+
+async function withControl(press: () => Promise<void>): Promise<void> {
+  await person.page.keyboard.down('Control');
+  await press();
+  await person.page.keyboard.up('Control');
+}
+
+async function openSettingsOf(id: string): Promise<void> {
+  archicad.act('select');
+  await person.page.waitForFunction(() => !document.body.innerText.includes('Selected: 1'));
+  archicad.act('select', { ids: [id] });
+  await person.sees('Selected: 1');
+  await withControl(() => person.key('KeyT'));
+  await person.page.waitForSelector('[role=dialog]');
+  await person.sees('Editable: 1');
+}
+
+interface Row {
+  readonly change: string;
+  /** What the user does before the change. */
+  readonly before?: () => Promise<unknown>;
+  /** What the colleague does in Archicad. */
+  readonly colleague: () => unknown;
+  /** What the user does then. */
+  readonly after?: () => Promise<unknown>;
+  /** What the open tab must show. */
+  readonly shown: readonly string[];
+}
+
+const rows: readonly Row[] = [
+  {
+    change: 'another scale',
+    colleague: () => archicad.act('scale', { scale: 20 }),
+    after: comeBack,
+    shown: ['1:20'],
+  },
+  {
+    change: 'a renamed layer',
+    colleague: () => archicad.act('attribute', { type: 'Layer', name: 'Site', rename: 'Garden' }),
+    async after() {
+      await comeBack();
+      await person.click('All layers');
+    },
+    shown: ['Garden'],
+  },
+  {
+    change: 'a height in the open settings',
+    async before() {
+      await openSettingsOf('IW-02');
+      await person.press('Geometry', 'tab');
+    },
+    colleague: () => archicad.act('change', { ids: ['IW-02'], details: { height: 2.2 } }),
+    async after() {
+      await person.fill('Height', '2500');
+      await person.press('OK');
+    },
+    shown: ['1 element changed in Archicad since you selected it'],
+  },
+  {
+    change: 'a deleted wall in the open settings',
+    before: () => openSettingsOf('IW-05'),
+    colleague: () => archicad.act('delete', { ids: ['IW-05'] }),
+    shown: ['No longer in the project', 'Selected: 0 Editable: 0'],
+  },
+  {
+    change: 'a text in the open Project Notes',
+    async before() {
+      await person.press('File', 'menuitem');
+      await person.page.locator('::-p-aria([name="Info"][role="menuitem"])').hover();
+      await person.press('Project Notes…', 'menuitem');
+      await person.fill('Client', 'Ada');
+    },
+    colleague: () => archicad.act('notes', { client: 'Grace' }),
+    after: () => person.press('OK'),
+    shown: ['“Project Notes” was changed in Archicad in the meantime', 'In Archicad now: Grace'],
+  },
+  {
+    change: 'a deleted worksheet',
+    async before() {
+      await person.page
+        .locator('::-p-aria([name="WS-01 Wall Detail (Independent)"][role="treeitem"])')
+        .click({ count: 2 });
+      await person.page.waitForSelector('canvas[aria-label="Floor plan of Wall Detail"]');
+      await person.press('Line');
+    },
+    colleague: () => archicad.act('deleteView', { id: 'WS-01' }),
+    shown: ['“WS-01 Wall Detail” is no longer in the project.'],
+  },
+];
+
+test.each(rows)('an open tab notices $change', async ({ before, colleague, after, shown }) => {
+  await before?.();
+  await colleague();
+  await after?.();
+  for (const text of shown) await person.sees(text);
+  await person.key('Escape');
+  if (await person.page.$('::-p-aria([name="Discard"][role="button"])')) await person.press('Discard');
+  await person.page.waitForFunction(() => !document.querySelector('[role=dialog], [role=menu]'));
+  expect(wall('IW-02')?.details.height).not.toBe(2.5);
+});
+
+test('undoing a wall asks if a colleague has put a window into it, and a held key undoes one step', async () => {
+  await person.page.waitForSelector('canvas[aria-label="Floor plan of Ground Floor"]');
+  await plan.click({ x: -3, y: -5 });
+  const last = newest('Wall')?.guid;
+  await person.press('Wall');
+  await person.sees('Enter First Node of Wall');
+  await plan.click({ x: -3, y: -6 });
+  await plan.click({ x: 1, y: -6 });
+  await person.key('Enter');
+  await app.process.until('Archicad has the wall', () => newest('Wall')?.guid !== last);
+  await settled();
+  await person.key('Escape', 'Escape');
+  const guid = newest('Wall')?.guid ?? '';
+  archicad.act('draw', { type: 'Window', ownerElementId: { guid }, centerOffset: 1 });
+  await withControl(() => person.key('KeyZ'));
+  await person.sees('also deletes a door, window or skylight added or changed since');
+  expect(archicad.house.elements.has(guid)).toBe(true);
+  await person.press('Undo anyway');
+  await app.process.until('the wall is gone', () => !archicad.house.elements.has(guid));
+
+  const start = () => JSON.stringify(wall('IW-03')?.details.begCoordinate);
+  const places = [start()];
+  await plan.click({ x: 7, y: 5 });
+  for (const x of [7, 8]) {
+    await plan.drag({ x, y: 5 }, { x: x + 1, y: 5 });
+    await app.process.until('the wall has moved', () => start() !== places.at(-1));
+    await settled();
+    places.push(start());
+  }
+  const { keyboard } = person.page;
+  await withControl(async () => {
+    // Each further `down` without an `up` is what the keyboard sends while the key is held.
+    for (let repeat = 0; repeat < 12; repeat += 1) {
+      await keyboard.down('KeyZ');
+      await new Promise((wait) => setTimeout(wait, 50));
+    }
+    await keyboard.up('KeyZ');
+  });
+  await person.sees('Undo has been Done');
+  await settled();
+  expect(start()).toBe(places[1]);
+});
