@@ -225,8 +225,11 @@ export interface ArchicadJournal {
     readonly sets: readonly ChangeSet[];
   };
   freshen(isNow?: boolean): Promise<void>;
-  /** Records the changes that Archicad has reported so far, instead of waiting for more. */
-  recordReported(): void;
+  /**
+   * Records the changes that Archicad has reported so far, instead of waiting for more. Returns the elements
+   * reported since the last check, which the next check finds again.
+   */
+  recordReported(): readonly string[];
   /** Call this before an edit is sent. */
   noteEditorOp(ids: readonly string[], op?: string | null, label?: string | null): EditNote;
   onSet(listener: (set: ChangeSet) => void): Stop;

@@ -139,6 +139,8 @@ async function runAndRecord(
   const { file, journal } = ctx;
   const { operations, label, databaseId } = request;
   const ids = operations.some(makesUnknownIds) ? [] : touchedBy(request);
+  // Called before the edit is noted, so that changes by others aren't attributed to it.
+  const reported = journal.recordReported();
   const note = journal.noteEditorOp(ids, journalOpOf(request), label);
   const before = journal.revision();
   const run = await runUnderLock(ctx, request, mode, history, parts);
@@ -148,7 +150,7 @@ async function runAndRecord(
   else note.drop();
   const created = createdBy(run.ran);
   if (!databaseId) parts.plans.noteCreatedElements(file, created);
-  const span = { journal, before, endedAt: Date.now() };
+  const span = { journal, before, reported, endedAt: Date.now() };
   history.settle();
   // Checked after a failure as well, so that the changes made before it become visible.
   await journal.check(hasChanges ? 'write' : 'read');

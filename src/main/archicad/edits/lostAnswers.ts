@@ -17,6 +17,8 @@ export interface EditSpan {
   readonly journal: ArchicadJournal;
   /** Revision before the edit. */
   readonly before: JournalRevision;
+  /** Elements that others had changed before the edit, and that the check after it finds again. */
+  readonly reported: readonly string[];
   readonly endedAt: number;
 }
 
@@ -27,7 +29,7 @@ export interface EditSpan {
 export function findCompletedOperation(
   { operations }: { readonly operations: readonly ArchicadOp[] },
   { ran, failure }: SequenceResult,
-  { journal, before, endedAt }: EditSpan,
+  { journal, before, reported: reportedBefore, endedAt }: EditSpan,
 ): RanOperation | null {
   const op = operations[ran.length];
   const isLost = failure?.error instanceof ArchicadBridgeError && failure.error.isLost;
@@ -37,7 +39,9 @@ export function findCompletedOperation(
   const { complete, sets } = journal.changesSince(before.counter ?? 0, before.session);
   // Archicad only reports changes by its users. Checks also find those of edits.
   const reported = sets.filter(({ checkpoint }) => !checkpoint).flatMap(idsOf);
-  const others = new Set(uniqueIds([...ran.flatMap((each) => archicadOpTouchedIds(each.op)), ...reported]));
+  const others = new Set(
+    uniqueIds([...ran.flatMap((each) => archicadOpTouchedIds(each.op)), ...reported, ...reportedBefore]),
+  );
   const changed = new Set(
     sets.flatMap(({ modified, deleted }) => (op.op === 'ac.delete' ? deleted : modified)),
   );

@@ -194,8 +194,9 @@ export class Journal implements ArchicadJournal {
     return { ...this.revision(), complete: sets !== null, sets: sets ?? [] };
   }
 
-  recordReported(): void {
+  recordReported(): readonly string[] {
     this.#flush();
+    return [...this.#reported];
   }
 
   async freshen(isNow = false): Promise<void> {
