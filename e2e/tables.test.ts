@@ -103,7 +103,6 @@ test("a table with a million rows doesn't block the page, and is copied as it is
       const lines = clipboardData.getData('text/plain').split('\n');
       return [lines.length, lines[0], lines.at(-1)];
     });
-  const wholePage = [500, '501\tWall 501\tConcrete, C30', '1000\tWall 1000\tConcrete, C30'];
   await person.press('Next page');
   // The start of the selection is scrolled out of view before the selection ends.
   await person.click('Wall 501');
@@ -111,12 +110,28 @@ test("a table with a million rows doesn't block the page, and is copied as it is
   await page.keyboard.down('Shift');
   await person.click('Wall 1000');
   await page.keyboard.up('Shift');
-  expect(await copied()).toEqual(wholePage);
+  const last = '1000\tWall 1000\tConcrete, C30';
+  expect(await copied()).toEqual([500, '501\tWall 501\tConcrete, C30', last]);
   await person.sees('Add to chat');
 
   await person.click('Wall 1000');
   await page.keyboard.down('Control');
   await person.key('KeyA');
   await page.keyboard.up('Control');
-  expect(await copied()).toEqual(wholePage);
+  expect(await copied()).toEqual([501, 'No\tName\tMaterial', last]);
+  await person.sees('Copied rows 501–1,000 of 1,000,000. The other pages are not included.');
+});
+
+test('a table of several pages is copied whole', async () => {
+  const rows = Array.from({ length: 812 }, (_, at) => `D-${at + 1},"Oak\nwhite"`);
+  app = await App.start();
+  const { page } = app.person;
+  await app.openFolderWith({ 'doors.csv': `Door,Material\n${rows.join('\n')}` });
+  await app.person.press('doors.csv', 'treeitem');
+  await app.person.click('D-1');
+  await page.keyboard.down('Control');
+  await app.person.key('KeyA', 'KeyC');
+  await page.keyboard.up('Control');
+  const copied = () => page.evaluate(() => navigator.clipboard.readText());
+  await expect.poll(copied).toMatch(/^Door\tMaterial\nD-1\t"Oak\nwhite"\n[\s\S]*\nD-812\t"Oak\nwhite"$/);
 });

@@ -1,4 +1,5 @@
 import Papa from 'papaparse';
+import { tableText } from './copiedTable';
 import { COLUMN_LIMIT, columnCountOf, PAGE_ROWS, type Row } from './rows';
 
 export interface CsvPage {
@@ -12,6 +13,9 @@ export interface CsvPage {
  * for every possible delimiter.
  */
 const PROBED_CHARS = 1_000_000;
+
+/** Maximum number of characters of a table that is copied whole. */
+const COPIED_CHARS = 20_000_000;
 
 /**
  * Matches a first line that only names the delimiter. It is written for Excel, which doesn't show it either.
@@ -57,6 +61,12 @@ export class CsvText {
     });
     this.header = header ?? [];
     this.rowCount = rows;
+  }
+
+  /** Returns the whole table as text for the clipboard, or null if it is too long. */
+  wholeTable(): string | null {
+    if (this.#text.length > COPIED_CHARS) return null;
+    return tableText(Papa.parse<string[]>(this.#text, this.#format).data);
   }
 
   page(index: number): CsvPage {

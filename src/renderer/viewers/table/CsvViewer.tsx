@@ -6,6 +6,7 @@ import type { ViewerProps } from '../../app/tabs/viewer';
 import { countLabel } from '../../kit/text';
 import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { WorkerCalls } from '../kit/workerCalls';
+import type { CsvPage } from './CsvText';
 import type { CsvCalls } from './csvWorker';
 import CsvWorker from './csvWorker?worker';
 import { csvLocator } from './locators';
@@ -20,7 +21,11 @@ async function openCsv(source: string, signal: AbortSignal) {
   const csv = await worker.call('open', [bytes, delimiter, buildSettings().language], {
     transfer: [bytes.buffer],
   });
-  return { ...csv, page: (index: number) => worker.call('page', [index]) };
+  return {
+    ...csv,
+    page: (index: number) => worker.call('page', [index]),
+    wholeTable: () => worker.call('wholeTable', []),
+  };
 }
 
 export function CsvViewer({ tab }: ViewerProps) {
@@ -47,6 +52,9 @@ export function CsvViewer({ tab }: ViewerProps) {
           startIndex={shown.index * PAGE_ROWS + 1}
           footer={footerOf(csv.rowCount, shown.part.columnCount, shown.index)}
           locate={(cells) => csvLocator(cells, csv.header)}
+          hasHeaderRow
+          cutNotice={cutNoticeOf(csv.rowCount, shown.part, shown.index)}
+          loadWhole={csv.wholeTable}
         />
       ) : (
         <ViewerStatePanel loading={!error} error={error} />
@@ -60,6 +68,15 @@ function footerOf(rowCount: number, columnCount: number, index: number): string 
   const place =
     pages > 1 ? `Page ${index + 1} of ${pages} · ${PAGE_ROWS} rows per page` : countLabel(rowCount, 'row');
   return columnCount > COLUMN_LIMIT ? `${place} · ${columnsText(columnCount)}` : place;
+}
+
+/** Returns the notice for a copy of only this page, or null if it shows the whole table. */
+function cutNoticeOf(rowCount: number, { rows, columnCount }: CsvPage, index: number): string | null {
+  const columns = columnCount > COLUMN_LIMIT ? `Copied the ${columnsText(columnCount)}. ` : '';
+  if (rows.length === rowCount) return columns ? columns.trim() : null;
+  const first = index * PAGE_ROWS + 1;
+  const [from, to, total] = [first, first + rows.length - 1, rowCount].map((row) => row.toLocaleString());
+  return `${columns}Copied rows ${from}–${to} of ${total}. The other pages are not included.`;
 }
 
 const pageCountOf = (rowCount: number) => Math.max(1, Math.ceil(rowCount / PAGE_ROWS));

@@ -7,7 +7,7 @@ import { countLabel } from '../../kit/text';
 import { ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { WorkerCalls } from '../kit/workerCalls';
 import { sheetLocator } from './locators';
-import { columnsText, SHEET_ROW_LIMIT } from './rows';
+import { COLUMN_LIMIT, columnsText, SHEET_ROW_LIMIT } from './rows';
 import { SelectableTable } from './SelectableTable';
 import type { SheetCalls } from './sheetWorker';
 import SheetWorker from './sheetWorker?worker';
@@ -53,6 +53,7 @@ export function SheetViewer({ tab }: ViewerProps) {
           part={name}
           {...shown.part}
           footer={footerOf(shown.part)}
+          cutNotice={cutNoticeOf(shown.part)}
           locate={(cells) => sheetLocator(cells, name, shown.part.header)}
         />
       ) : (
@@ -68,4 +69,13 @@ function footerOf({ rowCount, columnCount }: Sheet): string {
       ? `Showing first ${SHEET_ROW_LIMIT.toLocaleString()} of ${countLabel(rowCount, 'row')}`
       : countLabel(rowCount, 'row');
   return columnCount > 0 ? `${rows} · ${columnsText(columnCount)}` : rows;
+}
+
+/** Returns the notice for a copy of all shown cells, or null if these are the whole sheet. */
+function cutNoticeOf({ rows, rowCount, columnCount }: Sheet): string | null {
+  const cuts = [
+    rowCount > rows.length && `first ${rows.length.toLocaleString()} of ${countLabel(rowCount, 'row')}`,
+    columnCount > COLUMN_LIMIT && columnsText(columnCount),
+  ].filter((cut) => cut !== false);
+  return cuts.length > 0 ? `Copied the ${cuts.join(' and the ')}. The others are not included.` : null;
 }

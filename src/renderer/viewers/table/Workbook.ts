@@ -3,12 +3,14 @@ import {
   type ParsingOptions,
   type Range,
   read,
+  SSF,
   utils,
   type WorkBook,
   type WorkSheet,
 } from '@e965/xlsx';
 import { looksBinary } from '../../../shared/fileText';
 import { ReadProblem } from '../../app/files/readAs';
+import { AS_SHOWN, type CellFormat, type CellValues, TEXT } from './copiedTable';
 import { DateTexts } from './DateTexts';
 import { separatorsOf } from './numberSeparators';
 import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
@@ -18,6 +20,7 @@ export interface Sheet extends TableTexts {
   /** Number of rows in the whole sheet. */
   readonly rowCount: number;
   readonly columnCount: number;
+  readonly values: CellValues;
 }
 
 const FORMAT: ParsingOptions = {
@@ -35,10 +38,65 @@ const ROWS_READ = SHEET_ROW_LIMIT + 100;
 /** Matches the first bytes of packages (PK) and of the compound files that older versions wrote. */
 const BINARY_WORKBOOK = /^(?:PK|\xd0\xcf)/;
 
+const NO_CELLS: Sheet = {
+  header: [],
+  rows: [],
+  startIndex: 1,
+  rowCount: 0,
+  columnCount: 0,
+  values: { columnCount: 0, numbers: new Float64Array(), formatAt: new Uint16Array(), formats: [] },
+};
+
+/** Number of days between the two dates from which workbooks count. */
+const DAYS_TO_1904 = 1462;
+
+/** Collects the exact values of cells. Typed arrays reach the page much faster than a million objects. */
+class ValuesOfCells {
+  readonly #formats: CellFormat[] = [AS_SHOWN, TEXT];
+  /** Indexes into the list of formats, keyed by their codes. */
+  readonly #indexes = new Map<string, number>();
+  readonly #numbers: Float64Array;
+  readonly #formatAt: Uint16Array;
+
+  constructor(
+    private readonly columnCount: number,
+    rowCount: number,
+    private readonly is1904: boolean,
+  ) {
+    this.#numbers = new Float64Array(columnCount * rowCount);
+    this.#formatAt = new Uint16Array(columnCount * rowCount);
+  }
+
+  add(at: number, { t, v, z }: CellObject): void {
+    if (t === 's') this.#formatAt[at] = 1;
+    if (t !== 'n' || typeof v !== 'number') return;
+    // A number in a cell for texts is still a number.
+    const code = typeof z === 'string' && z !== '' && z !== TEXT.code ? z : 'General';
+    let index = this.#indexes.get(code);
+    if (index === undefined) {
+      index = this.#formats.push({ code, isDate: SSF.is_date(code) }) - 1;
+      this.#indexes.set(code, index);
+    }
+    this.#formatAt[at] = index;
+    this.#numbers[at] = this.is1904 && this.#formats[index]?.isDate ? v + DAYS_TO_1904 : v;
+  }
+
+  get all(): CellValues {
+    return {
+      columnCount: this.columnCount,
+      numbers: this.#numbers,
+      formatAt: this.#formatAt,
+      formats: this.#formats,
+    };
+  }
+}
+
 export class Workbook {
   #workbook: WorkBook;
   #isWhole = false;
 
+  /** Whether the workbook counts its days from 1904. */
+  readonly #is1904: boolean;
   readonly #dates: DateTexts;
   readonly #withSeparators: (text: string) => string;
 
@@ -54,7 +112,8 @@ export class Workbook {
     }
     this.#workbook = read(bytes, { ...FORMAT, sheetRows: ROWS_READ });
     this.#withSeparators = separatorsOf(language);
-    this.#dates = new DateTexts(language, this.#workbook.Workbook?.WBProps?.date1904);
+    this.#is1904 = this.#workbook.Workbook?.WBProps?.date1904 === true;
+    this.#dates = new DateTexts(language, this.#is1904);
   }
 
   get sheetNames(): readonly string[] {
@@ -69,19 +128,23 @@ export class Workbook {
     }
     const sheet = this.#workbook.Sheets[name];
     const range = sheet && rangeOf(sheet);
-    if (!range) return { header: [], rows: [], startIndex: 1, rowCount: 0, columnCount: 0 };
+    if (!range) return NO_CELLS;
     const { s: start, e: end } = range;
     const rowCount = end.r - start.r + 1;
     const columnCount = end.c - start.c + 1;
     const columns = Array.from({ length: Math.min(columnCount, COLUMN_LIMIT) }, (_, at) => start.c + at);
+    const values = new ValuesOfCells(columns.length, Math.min(rowCount, SHEET_ROW_LIMIT), this.#is1904);
     const rows = Array.from({ length: Math.min(rowCount, SHEET_ROW_LIMIT) }, (_, at) => {
       const cells = sheet['!data']?.[start.r + at];
-      return columns.map((column) => {
+      return columns.map((column, columnAt) => {
         const cell = cells?.[column];
-        return cell ? this.#textOf(cell) : '';
+        if (!cell) return '';
+        values.add(at * columns.length + columnAt, cell);
+        return this.#textOf(cell);
       });
     });
-    return { header: columns.map(utils.encode_col), rows, startIndex: start.r + 1, rowCount, columnCount };
+    const header = columns.map(utils.encode_col);
+    return { header, rows, startIndex: start.r + 1, rowCount, columnCount, values: values.all };
   }
 
   #textOf(cell: CellObject): string {

@@ -12,6 +12,7 @@ const calls = {
     return { header: header.slice(0, COLUMN_LIMIT), rowCount };
   },
   page: (index: number) => csv.page(index),
+  wholeTable: () => csv.wholeTable(),
 };
 
 export type CsvCalls = typeof calls;

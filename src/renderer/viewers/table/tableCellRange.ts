@@ -1,8 +1,13 @@
+import { tableText } from './copiedTable';
 import { columnCountOf, type TableTexts } from './rows';
 
 export interface TableCellRange {
-  /** One line for each row, with tabs between the cells. */
+  /** One line for each row, with tabs between the cells, or the selected text within a single cell. */
   readonly text: string;
+  /** Whether the selection covers the whole table, as after Ctrl+A. */
+  readonly isWhole: boolean;
+  /** Whether only a part of a single cell is selected. */
+  readonly isWithinCell: boolean;
   /** Number of the first row. */
   readonly r1: number;
   readonly r2: number;
@@ -23,15 +28,19 @@ export function tableCellRange(
 ): TableCellRange | null {
   const table = root?.querySelector('table');
   if (!table || rows.length === 0) return null;
-  const touched = [...table.querySelectorAll<HTMLElement>('td[data-c]')]
-    .filter((cell) => touches(range, cell))
-    .map(({ dataset }) => ({ r: Number(dataset.r), c: Number(dataset.c) }));
+  const cells = [...table.querySelectorAll<HTMLElement>('td[data-c]')].filter((cell) => touches(range, cell));
+  const touched = cells.map(({ dataset }) => ({ r: Number(dataset.r), c: Number(dataset.c) }));
   const start = touched[0];
   const end = touched.at(-1);
   if (!start || !end) return null;
-  if (touched.length === 1) return { text, r1: start.r, r2: end.r, c1: start.c, c2: end.c };
-
   const isWhole = contains(range, table);
+  if (touched.length === 1 && !isWhole) {
+    const isWithinCell = text.trim() !== cells[0]?.textContent.trim();
+    // A very long text is drawn only in part.
+    const all = isWithinCell ? text : (rows[start.r - startIndex]?.[start.c] ?? text);
+    return { text: all, isWhole, isWithinCell, r1: start.r, r2: end.r, c1: start.c, c2: end.c };
+  }
+
   const r1 = isWhole ? startIndex : start.r;
   const r2 = isWhole ? startIndex + rows.length - 1 : end.r;
   // A selection across rows runs from the first cell to the end of its row and from the beginning of the last
@@ -39,8 +48,8 @@ export function tableCellRange(
   const [c1, c2] = r1 === r2 && !isWhole ? [start.c, end.c] : [0, columnCountOf(header, rows) - 1];
   const lines = rows
     .slice(r1 - startIndex, r2 - startIndex + 1)
-    .map((row) => Array.from({ length: c2 - c1 + 1 }, (_, at) => (row[c1 + at] ?? '').trim()).join('\t'));
-  return { text: lines.join('\n'), r1, r2, c1, c2 };
+    .map((row) => Array.from({ length: c2 - c1 + 1 }, (_, at) => row[c1 + at] ?? ''));
+  return { text: tableText(lines), isWhole, isWithinCell: false, r1, r2, c1, c2 };
 }
 
 function contains(range: Range, node: Node): boolean {
