@@ -85,7 +85,7 @@ test('quitting with a running agent waits for its page, then cleans up once and 
   shell.app.quit();
   shell.app.quit();
   expect(calls).toEqual([]);
-  expect(page?.pushed).toEqual([['RUNS_STOP_ALL', 1]]);
+  expect(page?.pushed).toEqual([['RUNS_STOP_ALL', 1, []]]);
 
   page?.send('dolva:runs:stopped', 1);
   await vi.waitFor(() => expect(shell.quitCount).toBe(1));
