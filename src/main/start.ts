@@ -230,6 +230,7 @@ function createCore(
       platform,
       owner,
       moveToTrash: shell.system.moveToTrash,
+      computerId: computer,
       onMoved: (from, to) => moveDocumentData(from, to, home),
     }),
     projectFolders: createProjectFolders(shell),

@@ -9,6 +9,7 @@ import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { isUnderWine, posixTest } from '../../shell/testing/systems';
 import { openPage } from '../handlers/testing/openPage';
 import { createExplorer, type Explorer } from './explorer';
+import { computerMark } from './unfinishedCopies';
 
 const PAGE = 7;
 const OUTSIDE = { ok: false, code: 'outside_root', message: 'That path is outside the project folder.' };
@@ -28,6 +29,7 @@ beforeEach(async () => {
   explorer = createExplorer({
     platform: process.platform,
     owner,
+    computerId: 'here',
     moveToTrash: async (paths) => {
       trashed.push(...paths);
       for (const path of paths) await rm(path, { recursive: true });
@@ -252,8 +254,17 @@ describe('importing', () => {
     expect(await readFile(join(root, 'sub copy', 'x'), 'utf8')).toBe('sub/x');
   });
 
-  posixTest('leaves no incomplete copies, and removes those of a killed app', async () => {
-    await write('scans/1.las', 'scans/.dolva-copy-999999999-a.tmp/half');
+  it('removes only the incomplete copies of this computer whose process has ended', async () => {
+    const copyBy = (computer: string, pid: number) => `.dolva-copy-${computer}-${pid}-a.tmp`;
+    const own = computerMark('here');
+    const kept = [copyBy(computerMark('server'), 999999999), copyBy(own, process.pid)].sort();
+    await write(...[...kept, copyBy(own, 999999999)].map((name) => `${name}/half`));
+    await explorer.readFolder(PAGE, root);
+    await vi.waitFor(async () => expect((await readdir(root)).sort()).toEqual(kept));
+  });
+
+  posixTest('leaves no incomplete copies if copying fails', async () => {
+    await write('scans/1.las');
     const scan = join(folder, 'scan');
     await mkdir(scan);
     await writeFile(join(scan, 'a'), '');

@@ -1,4 +1,5 @@
 import { realpath, stat } from 'node:fs/promises';
+import { hostname } from 'node:os';
 import { basename, dirname, relative, resolve } from 'node:path';
 import type { Owner } from '../../shared/lifecycle';
 import type {
@@ -25,6 +26,7 @@ import { readFolder } from './readFolder';
 import { renameEntry } from './renameEntry';
 import { trashEntries } from './trashEntries';
 import type { TreeWatch } from './treeWatch';
+import { computerMark } from './unfinishedCopies';
 import { watchExplorerRoot } from './watchExplorerRoot';
 
 /**
@@ -62,11 +64,20 @@ export interface ExplorerOptions {
    * Called when a file or folder has been moved or renamed. Pages get the result of the operation afterwards.
    */
   readonly onMoved?: (from: string, to: string) => Promise<void>;
+  /** Id of this computer. Defaults to its name in the network. */
+  readonly computerId?: string | null;
 }
 
 const SERVER_MS = 10_000;
 
-export function createExplorer({ platform, owner, moveToTrash, onMoved }: ExplorerOptions): Explorer {
+export function createExplorer({
+  platform,
+  owner,
+  moveToTrash,
+  onMoved,
+  computerId = null,
+}: ExplorerOptions): Explorer {
+  const computer = computerMark(computerId ?? hostname());
   const roots = new ExplorerRoots(platform);
   const watches = new Map<number, TreeWatch>();
   /**
@@ -161,7 +172,7 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
         }
         // The folder is watched before it is read, so that no change in between is missed.
         const path = await cover(page, folder);
-        return readFolder(path);
+        return readFolder(path, computer);
       }),
     followFiles: async (page, paths) => {
       followedFiles.set(page, paths);
@@ -177,7 +188,7 @@ export function createExplorer({ platform, owner, moveToTrash, onMoved }: Explor
     trash: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash)),
     importEntries: (page, request) =>
       resultOf(async () => {
-        const answer = await importEntries(roots, page, request);
+        const answer = await importEntries(roots, page, request, computer);
         if (request.mode === 'move') for (const { from, to } of answer.imported) await onMoved?.(from, to);
         return answer;
       }),

@@ -1,15 +1,13 @@
-import { randomUUID } from 'node:crypto';
 import type { Stats } from 'node:fs';
-import { copyFile, cp, lstat, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, cp, lstat, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
 import { moveOver } from '../files/replaceFile';
-import { signal } from '../os/processTree';
 import { notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import { ExplorerRefusal, explorerError } from './failures';
-import { COPYING } from './names';
 import { statusOrNull } from './statusOrNull';
+import { unfinishedCopyName } from './unfinishedCopies';
 
 const MAX_SOURCES = 1000;
 const MAX_COPY_NAMES = 1000;
@@ -23,6 +21,7 @@ export async function importEntries(
   roots: ExplorerRoots,
   owner: number,
   request: ExplorerImportRequest,
+  computer: string,
 ): Promise<ExplorerImportAnswer> {
   const { mode, sources } = request;
   if (mode !== 'copy' && mode !== 'move') {
@@ -37,7 +36,6 @@ export async function importEntries(
   const target = await roots.resolveFolder(owner, request.targetDir);
   if (!(await stat(target.path)).isDirectory()) throw notAFolder();
 
-  if (mode === 'copy') await removeLeftovers(target.path);
   const imported: { from: string; to: string }[] = [];
   const failed: ItemFailure[] = [];
   for (const from of new Set(sources.filter((source) => typeof source === 'string'))) {
@@ -45,7 +43,7 @@ export async function importEntries(
       if (!isAbsolutePath(from)) throw new ExplorerRefusal('unknown', 'The path must be absolute.');
       const to = await (mode === 'move'
         ? moveInto(roots, owner, from, target)
-        : copyInto(roots, resolve(from), target));
+        : copyInto(roots, resolve(from), target, computer));
       if (to !== null) imported.push({ from, to });
     } catch (error) {
       const { code, message } = explorerError(error);
@@ -81,7 +79,12 @@ async function moveInto(
   return to;
 }
 
-async function copyInto(roots: ExplorerRoots, from: string, target: Target): Promise<string> {
+async function copyInto(
+  roots: ExplorerRoots,
+  from: string,
+  target: Target,
+  computer: string,
+): Promise<string> {
   const source = await realpath(from);
   const status = await stat(source);
   const name = basename(from);
@@ -93,7 +96,7 @@ async function copyInto(roots: ExplorerRoots, from: string, target: Target): Pro
     throw new ExplorerRefusal('invalid_name', `"${name}" cannot be copied into itself.`);
   }
   const to = join(target.path, await freeCopyName(target.path, name));
-  await copyNew(source, status, to);
+  await copyNew(source, status, to, computer);
   return to;
 }
 
@@ -101,8 +104,8 @@ async function copyInto(roots: ExplorerRoots, from: string, target: Target): Pro
  * Copies an item under a temporary name and renames it when it is complete. Otherwise, a full disk or a power
  * failure could leave an incomplete copy that looks complete.
  */
-async function copyNew(source: string, status: Stats, to: string): Promise<void> {
-  const temporary = join(dirname(to), `${COPYING}${process.pid}-${randomUUID()}.tmp`);
+async function copyNew(source: string, status: Stats, to: string, computer: string): Promise<void> {
+  const temporary = join(dirname(to), unfinishedCopyName(computer));
   try {
     if (status.isDirectory()) await cp(source, temporary, { recursive: true, verbatimSymlinks: true });
     else await copyFile(source, temporary);
@@ -110,15 +113,6 @@ async function copyNew(source: string, status: Stats, to: string): Promise<void>
     await moveOver(temporary, to);
   } finally {
     await rm(temporary, { recursive: true, force: true });
-  }
-}
-
-/** Removes incomplete copies left by an app that was killed. */
-async function removeLeftovers(folder: string): Promise<void> {
-  for (const name of await readdir(folder).catch(() => [])) {
-    const copier = name.startsWith(COPYING) ? Number.parseInt(name.slice(COPYING.length), 10) : 0;
-    if (!copier || signal(copier, 0)) continue;
-    await rm(join(folder, name), { recursive: true, force: true }).catch(() => {});
   }
 }
 

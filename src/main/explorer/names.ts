@@ -1,7 +1,7 @@
 const HIDDEN = new Set(['.ds_store', 'thumbs.db', 'desktop.ini']);
 const IGNORED = new Set(['.git', 'node_modules', '.ds_store', 'thumbs.db']);
 
-/** Prefix of the temporary names of copies. It is followed by the id of the process that copies. */
+/** Prefix of the temporary names of copies. It is followed by the computer and the process that copy. */
 export const COPYING = '.dolva-copy-';
 
 /** Whether a name belongs to a temporary or system file, which is never listed. */
