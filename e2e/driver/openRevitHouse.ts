@@ -4,15 +4,15 @@ import { startRevitSimulator } from '../../src/simulators/revit/startRevitSimula
 import { App } from './App';
 import { ShownPlan } from './ShownPlan';
 
-/** Opens the simulated house in Revit and in a new app. Both end with the test. */
-export async function openRevitHouse() {
+/** Opens the simulated house in Revit and in a new app. Both end with the test, or when `onEnd` says. */
+export async function openRevitHouse(onEnd: (end: () => Promise<void>) => void = onTestFinished) {
   const app = await App.start();
-  onTestFinished(() => app.end());
+  onEnd(() => app.end());
   const { person } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   const project = join(app.machine.home, 'Harbour House', 'House.rvt');
   const revit = await startRevitSimulator({ project, home: app.machine.home });
-  onTestFinished(() => revit.stop());
+  onEnd(() => revit.stop());
   await person.click('House.rvt');
   await person.sees(/^Live$/m);
   const plan = await ShownPlan.of(app, project);

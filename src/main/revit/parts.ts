@@ -129,8 +129,8 @@ export interface RevitPlanPatch extends Pick<RevitPatch, 'elements' | 'removed' 
   readonly deleted: readonly string[];
   /** Whether the plan was saved. False if the disk is full or refuses it for another reason. */
   readonly isKept: boolean;
-  /** Levels that have become stories and whose elements must still be read. */
-  readonly addedLevels?: readonly number[];
+  /** Levels whose elements must still be read: new ones, and those whose view has changed. */
+  readonly unreadLevels: readonly number[];
 }
 
 /** Reads plans from Revit and caches them on disk. */
@@ -152,7 +152,7 @@ export interface RevitPlans {
   ): Promise<RevitPlanPatch | null>;
   syncRevitLevels(path: string): Promise<RevitLevelSync | null>;
   /** Reads levels in the background. Pages that watch the document are informed after each level. */
-  readAddedRevitLevels(path: string, levels: readonly number[]): void;
+  readRevitLevels(path: string, levels: readonly number[]): void;
   prepareRevitViewPlan(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan>;
   patchRevitViewPlans(
     path: string,

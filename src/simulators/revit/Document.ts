@@ -5,6 +5,7 @@ import { type CategoryId, type Element, type ElementType, isPlaced, type Shape }
 interface Transaction {
   readonly name: string;
   readonly before: readonly (readonly [id: number, element: Element | undefined])[];
+  readonly types: readonly ElementType[];
 }
 
 export interface ChangeSet {
@@ -100,6 +101,12 @@ export class Document {
     return made;
   }
 
+  /** Changes a type, and with it all its elements. */
+  putType(type: ElementType): void {
+    this.types = this.types.map((other) => (other.id === type.id ? type : other));
+    for (const element of [...this.all.values()]) if (element.type === type.id) this.put(element);
+  }
+
   /** Returns the levels, lowest first. */
   levels(): readonly (Element & { readonly shape: Extract<Shape, { kind: 'level' }> })[] {
     return this.ofKind('level').toSorted((a, b) => a.shape.elevation - b.shape.elevation || a.id - b.id);
@@ -131,24 +138,26 @@ export class Document {
   change(transaction: string, source: ChangeSet['source'], work: () => void): ChangeSet | null {
     if (this.before) throw new Error('a change is under way');
     const before = new Map<number, Element | undefined>();
+    const { types } = this;
     this.before = before;
     this.counter += 1;
     try {
       work();
     } catch (error) {
-      this.restore([...before]);
+      this.restore({ before: [...before], types });
       this.counter -= 1;
       throw error;
     } finally {
       this.before = null;
     }
-    if (before.size === 0) {
+    if (before.size === 0 && types === this.types) {
       this.counter -= 1;
       return null;
     }
-    this.undoable = [...this.undoable, { name: transaction, before: [...before] }];
+    const step = { name: transaction, before: [...before], types };
+    this.undoable = [...this.undoable, step];
     this.redoable = [];
-    return this.note(before, transaction, source, 'TransactionCommitted');
+    return this.note(step, source, 'TransactionCommitted');
   }
 
   /** Undoes the last step. Returns null if there is none. */
@@ -156,18 +165,18 @@ export class Document {
     const step = this.undoable.at(-1);
     if (!step) return null;
     this.undoable = this.undoable.slice(0, -1);
-    const before = this.step(step);
-    this.redoable = [...this.redoable, { name: step.name, before: [...before] }];
-    return this.note(before, step.name, source, 'TransactionUndone');
+    const undone = this.step(step);
+    this.redoable = [...this.redoable, undone];
+    return this.note(undone, source, 'TransactionUndone');
   }
 
   redo(source: ChangeSet['source']): ChangeSet | null {
     const step = this.redoable.at(-1);
     if (!step) return null;
     this.redoable = this.redoable.slice(0, -1);
-    const before = this.step(step);
-    this.undoable = [...this.undoable, { name: step.name, before: [...before] }];
-    return this.note(before, step.name, source, 'TransactionRedone');
+    const redone = this.step(step);
+    this.undoable = [...this.undoable, redone];
+    return this.note(redone, source, 'TransactionRedone');
   }
 
   get canUndo(): boolean {
@@ -259,21 +268,24 @@ export class Document {
     return [...this.all.values()].filter((other) => other[field] === id).map((other) => other.id);
   }
 
-  private step({ before }: Transaction): ReadonlyMap<number, Element | undefined> {
-    const now = new Map(before.map(([id]) => [id, this.all.get(id)]));
+  /** Takes a step back or forward. Returns the step that reverts it. */
+  private step(step: Transaction): Transaction {
+    const { types } = this;
+    const before = step.before.map(([id]) => [id, this.all.get(id)] as const);
     this.counter += 1;
-    this.restore(before);
-    return now;
+    this.restore(step);
+    return { name: step.name, before, types };
   }
 
   private note(
-    before: ReadonlyMap<number, Element | undefined>,
-    transaction: string,
+    { name: transaction, before, types }: Transaction,
     source: ChangeSet['source'],
     operation: ChangeSet['operation'],
   ): ChangeSet {
-    const ids = [...before.keys()];
-    const had = (id: number) => before.get(id) !== undefined;
+    const ids = before.map(([id]) => id);
+    const known = new Set(before.flatMap(([id, element]) => (element ? [id] : [])));
+    const had = (id: number) => known.has(id);
+    const changedTypes = types.filter((type) => !this.types.includes(type)).map(({ id }) => id);
     const set: ChangeSet = {
       counter: this.counter,
       revision: this.revision,
@@ -282,7 +294,7 @@ export class Document {
       transaction,
       operation,
       added: ids.filter((id) => !had(id) && this.all.has(id)),
-      modified: ids.filter((id) => had(id) && this.all.has(id)),
+      modified: [...ids.filter((id) => had(id) && this.all.has(id)), ...changedTypes],
       deleted: ids.filter((id) => had(id) && !this.all.has(id)),
     };
     this.isModified = true;
@@ -290,7 +302,8 @@ export class Document {
     return set;
   }
 
-  private restore(before: Transaction['before']): void {
+  private restore({ before, types }: Pick<Transaction, 'before' | 'types'>): void {
+    this.types = types;
     for (const [id, element] of before) {
       if (element) this.store({ ...element, version: this.counter });
       else this.drop(id);

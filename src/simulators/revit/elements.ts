@@ -151,6 +151,8 @@ export type Shape =
       /** Number of a sheet. For other views, `sheet` is the id of the sheet that contains them. */
       readonly number?: string;
       readonly sheet?: number;
+      /** Ids of the elements that are hidden in the view. */
+      readonly hidden?: readonly number[];
     };
 
 export interface DimensionReference {

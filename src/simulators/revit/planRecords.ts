@@ -72,6 +72,8 @@ const hungCategories: ReadonlySet<string> = new Set(['OST_LightingFixtures', 'OS
 
 export function isShown(document: Document, element: Element, plan: PlanView): boolean {
   const { shape, view, category } = element;
+  const { shape: shown } = plan.view ?? {};
+  if (shown?.kind === 'view' && shown.hidden?.includes(element.id)) return false;
   if (view !== null) return view === plan.view?.id;
   if (shape.kind === 'level' || shape.kind === 'view') return false;
   if (shape.kind === 'grid') return plan.kind === 'floor';

@@ -55,6 +55,36 @@ export function userActions(revit: Revit): Readonly<Record<string, Action>> {
           }
         }),
       ),
+    /** Renames a type, given by its name, and changes its dimensions. */
+    type: ({ type, to, ...dims }) => {
+      const known = document().types.find(({ name }) => name === type);
+      if (!known) throw new Error(`there is no type "${String(type)}"`);
+      const sizes = Object.entries(dims).map(([name, size]) => [name, numberOf(size)]);
+      const changed = {
+        ...known,
+        name: textOf(to, known.name),
+        dims: { ...known.dims, ...Object.fromEntries(sizes) },
+      };
+      return notified(document().change('Edit Type', 'revit', () => document().putType(changed)));
+    },
+    /** Changes a view: its hidden elements, its scale, its phase, or the sheet that contains it. */
+    'change-view': ({ name, hide, scale, phase, sheet }) => {
+      const view = document().elements.get(viewNamed(document(), name));
+      if (view?.shape.kind !== 'view') return null;
+      const { sheet: placedOn, ...shape } = view.shape;
+      const on = typeof sheet === 'string' ? elementNamed(document(), sheet).id : placedOn;
+      const changed = {
+        ...view,
+        values: { ...view.values, ...(typeof phase === 'number' && { VIEW_PHASE: phase }) },
+        shape: {
+          ...shape,
+          scale: numberOf(scale, shape.scale),
+          ...(hide !== undefined && { hidden: named(hide).map(({ id }) => id) }),
+          ...(on !== undefined && sheet !== null && { sheet: on }),
+        },
+      };
+      return notified(document().change('View', 'revit', () => document().put(changed)));
+    },
     delete: ({ ids }) => {
       const element_ids = named(ids).map(({ id }) => id);
       return run({ op: 'revit.delete', element_ids, cascade: 'allow' }, 'Delete Selection');

@@ -26,7 +26,7 @@ export class ObservedChanges {
   ) {}
 
   noteChange(event: PostedEvent, change: PostedChange): ObservedChange {
-    const { changed, deleted, transactions, operation, step, isAgents, isCut } = change;
+    const { changed, added, deleted, transactions, operation, step, isAgents, isCut } = change;
     const ids = [...changed, ...deleted];
     const isEditors = this.marks.isEditorChange(ids);
     const isEditorsStep = step !== null && this.marks.takeUndo(step);
@@ -40,7 +40,8 @@ export class ObservedChanges {
       transactions: names,
       truncated: isCut || undefined,
     });
-    return { kind: step ?? 'change', source, transactions, operation, ...shownIds(ids, isCut) };
+    const shown = { ...shownIds(ids, isCut), added: added.slice(0, MAX_IDS) };
+    return { kind: step ?? 'change', source, transactions, operation, ...shown };
   }
 
   /** Notes a change that is in Revit's history but for which no event arrived. */

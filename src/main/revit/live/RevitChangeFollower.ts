@@ -59,10 +59,10 @@ export class RevitChangeFollower extends ChangeFollower<number, Link> {
     const reach = { from: this.patchedTo, to: toldTo };
     const patch = await plans.patchRevitPlan(this.file, changed, deleted, reach);
     if (patch) {
-      const { addedLevels, isKept, ...shown } = patch;
+      const { unreadLevels, isKept, ...shown } = patch;
       if (patch.revision !== null) this.link.onRevision(patch.revision);
       pages.push(this.file, 'MODELS_REVIT_PATCH', { ...shown, reach, pending3d: true });
-      if (addedLevels && addedLevels.length > 0) plans.readAddedRevitLevels(this.file, addedLevels);
+      plans.readRevitLevels(this.file, unreadLevels);
     }
     const views = await plans.patchRevitViewPlans(this.file, changed, deleted, reach);
     if (views.length > 0) {

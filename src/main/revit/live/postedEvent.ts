@@ -34,7 +34,9 @@ export function postedEventOf(posted: unknown): PostedEvent | null {
 }
 
 export interface PostedChange extends Pick<RevitEvent, 'transactions' | 'operation'> {
+  /** Ids of new and modified elements. */
   readonly changed: readonly number[];
+  readonly added: readonly number[];
   readonly deleted: readonly number[];
   /** Whether the change undid or redid an earlier one. Null for a new change. */
   readonly step: 'undo' | 'redo' | null;
@@ -48,6 +50,7 @@ export function changeOf({ added, modified, deleted, ...data }: Fields): PostedC
   const { transactions, operation } = data;
   return {
     changed: [...numbersOf(added), ...numbersOf(modified)],
+    added: numbersOf(added),
     deleted: numbersOf(deleted),
     transactions: textsOf(transactions),
     operation: textOr(operation, null),

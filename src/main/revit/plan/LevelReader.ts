@@ -22,8 +22,8 @@ export interface LevelsToRead {
   readonly done: number;
   readonly context: PlanContext;
   readonly views: readonly RevitView[];
-  /** Whether these are the last levels that the plan lacks. */
-  readonly completes: boolean;
+  /** Returns whether the plan lacks no other levels. Called when the last of these has been read. */
+  readonly completes: () => boolean;
   readonly signal?: AbortSignal;
   readonly tell: TellPatch;
 }
@@ -136,9 +136,15 @@ export class LevelReader {
       const whole = { ...plan, stories, elements: [...kept, ...elements] };
       await this.files.rewritePlan(path, whole, {
         levelDone: level.id,
-        ...(completes && { complete: isLast }),
+        ...(isLast && completes() && { complete: true }),
       });
-      return { elements, removed: [], revision, ...(stories !== plan.stories && { stories }) };
+      return {
+        elements: whole.elements.filter((element) => element.story === story?.index),
+        removed: [],
+        revision,
+        ...(story && { wholeStory: story.index }),
+        ...(stories !== plan.stories && { stories }),
+      };
     });
   }
 }

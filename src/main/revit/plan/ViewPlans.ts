@@ -155,7 +155,9 @@ export class ViewPlans {
     const patches: RevitViewPatch[] = [];
     for (const view of [...(this.#known.get(path)?.values() ?? [])]) {
       view.waiting.add({ changed, deleted });
-      const patch = await this.#patchView(path, view, reach);
+      // Without `reach`, the plan keeps its revision, so pages read it again: a changed view may hide other
+      // elements or have another scale.
+      const patch = await this.#patchView(path, view, changed.includes(view.viewId) ? undefined : reach);
       if (patch) patches.push(patch);
     }
     return patches;

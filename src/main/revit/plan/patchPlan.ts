@@ -134,7 +134,9 @@ export async function patchPlan(
       revision: patchedRevision(before.revision, reach),
       createdAt: new Date().toISOString(),
     };
-    const isKept = await files.rewritePlan(path, plan);
+    const redrawn = levelsWithChangedView(known, [...changed, ...deleted]);
+    const unreadLevels = [...new Set([...merged.added, ...redrawn])];
+    const isKept = await files.rewritePlan(path, plan, unreadLevels.length > 0 ? { complete: false } : {});
     levelReader.notePatched(path, [...removed, ...fresh.keys()]);
     return {
       elements: patched.fresh,
@@ -142,10 +144,20 @@ export async function patchPlan(
       deleted: deleted.map(String),
       revision,
       isKept,
-      ...(known.stories !== before.stories && { stories: known.stories, addedLevels: merged.added }),
+      unreadLevels,
+      ...(known.stories !== before.stories && { stories: known.stories }),
     };
   });
 }
+
+/**
+ * Returns the levels whose view is among the changed elements. The view may now hide elements or cut the level at
+ * another height, and Revit doesn't report which elements that affects.
+ */
+const levelsWithChangedView = ({ stories }: PlanDocument, ids: readonly number[]): readonly number[] =>
+  stories.flatMap(({ revitId, revitViewId }) =>
+    revitId !== undefined && typeof revitViewId === 'number' && ids.includes(revitViewId) ? [revitId] : [],
+  );
 
 /** Returns levels that the responses lack, although elements are on them or they have changed themselves. */
 async function missingLevels(

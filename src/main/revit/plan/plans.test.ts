@@ -185,7 +185,7 @@ test('a patch has the elements that Revit draws differently, and the ids of dele
   const { elements, ...rest } = await patch([wall, wall], [door]);
   expect(cutsOf({ elements })).toBe(1);
   const { revision } = revit.document;
-  expect(rest).toEqual({ removed: [String(door)], deleted: [String(door)], revision, isKept: true });
+  expect(rest).toMatchObject({ removed: [String(door)], deleted: [String(door)], revision, isKept: true });
   const plan = await planNow();
   expect(cutsOf(plan)).toBe(1);
   expect(plan.elements.some(({ guid }) => guid === String(door))).toBe(false);
@@ -207,7 +207,7 @@ test('a renamed level keeps its story, which is removed only when the level is d
   if (!upper) throw new Error('the house has one level');
   revit.act('rename', { ids: [upper.id], to: 'Bedrooms' });
   const renamed = await patch([upper.id]);
-  expect(renamed).toMatchObject({ removed: [], addedLevels: [], stories: [{}, { name: 'Bedrooms' }, {}] });
+  expect(renamed).toMatchObject({ removed: [], unreadLevels: [], stories: [{}, { name: 'Bedrooms' }, {}] });
   expect((await planNow()).elements).toHaveLength(before.elements.length);
 
   const { deleted = [] } = revit.act('delete', { ids: [upper.id] }) as {
@@ -218,7 +218,7 @@ test('a renamed level keeps its story, which is removed only when the level is d
 
   revit.act('undo');
   const added = await patch(deleted);
-  expect(added).toMatchObject({ addedLevels: [upper.id], stories: [{}, { index: 3 }, {}] });
+  expect(added).toMatchObject({ unreadLevels: [upper.id], stories: [{}, { index: 3 }, {}] });
   expect(added.elements.map(({ story }) => story)).toContain(3);
 });
 

@@ -11,6 +11,7 @@ import { LevelReader, type LevelsToRead, type TellPatch, whenFree } from './Leve
 import { patchPlan, readLevelList } from './patchPlan';
 import { type FirstReading, preparePlan } from './preparePlan';
 import { mergeLevels, withoutLevels } from './stories';
+import { UnreadLevels } from './UnreadLevels';
 import { ViewPlans } from './ViewPlans';
 
 /**
@@ -39,6 +40,7 @@ export function createRevitPlans(
   /** Cancels the reading of the remaining levels, keyed by document. */
   const readings = new Map<string, AbortController>();
   const asking = new Map<string, Asking>();
+  const unreadLevels = new UnreadLevels(readLevel);
 
   const currentRevision = async (path: string) => {
     const held = await bridge.documents.find(path);
@@ -76,14 +78,20 @@ export function createRevitPlans(
     reading: AbortController,
   ) => {
     const { signal } = reading;
-    await levelReader.read({ ...remaining, path, done: 1, completes: true, signal, tell: tellOf(path) });
+    const completes = () => !unreadLevels.has(path);
+    await levelReader.read({ ...remaining, path, done: 1, completes, signal, tell: tellOf(path) });
     // A newer reading of the plan has replaced this one.
     if (readings.has(path) && readings.get(path) !== reading) return;
     readings.delete(path);
-    if (!(await files.readPlanCache(path))?.meta?.complete) {
-      tellOf(path)({ elements: [], removed: [], revision: null, isPartial: true });
-    }
+    await noteIfPartial(path);
     asking.delete(path);
+  };
+
+  /** Tells the pages if the plan lacks levels that nobody is reading. */
+  const noteIfPartial = async (path: string) => {
+    const cache = await files.readPlanCache(path);
+    if (!cache || cache.meta?.complete || readings.has(path) || unreadLevels.has(path)) return;
+    tellOf(path)({ elements: [], removed: [], revision: null, isPartial: true });
   };
 
   const catchUp = async (path: string, { from, to }: { readonly from: string; readonly to: string }) => {
@@ -95,7 +103,7 @@ export function createRevitPlans(
       const { changed, deleted, revision } = history;
       const request = { path, changed, deleted, reach: { from, to: covers(revision, to) ? revision : to } };
       const patch = await patchPlan(request, { files, inRevit, levelReader, currentRevision });
-      if (patch?.addedLevels) void readAddedRevitLevels(path, patch.addedLevels);
+      if (patch) void readLevels(path, patch.unreadLevels);
       return patch !== null;
     } catch (error) {
       console.warn('[revit] changes not read', error);
@@ -103,15 +111,22 @@ export function createRevitPlans(
     }
   };
 
-  const readAddedRevitLevels: RevitPlans['readAddedRevitLevels'] = async (path, ids) => {
-    const plan = ids.length > 0 ? await files.readPlan(path) : null;
+  async function readLevels(path: string, ids: readonly number[]): Promise<void> {
+    if (ids.length === 0) return;
+    await unreadLevels.add(path, ids);
+    await noteIfPartial(path);
+  }
+
+  async function readLevel(path: string, id: number, isLast: () => boolean): Promise<void> {
+    const plan = await files.readPlan(path);
     if (!plan) return;
     const list = await whenFree(() => readLevelList(inRevit, path)).catch(() => []);
-    const levels = list.filter(({ id }) => ids.includes(id));
+    const levels = list.filter((level) => level.id === id);
     const context = { ...contextOf(plan.stories), storyByView: new Map() };
-    const request = { path, levels, context, views: [], done: 0, completes: false };
+    const completes = () => isLast() && !readings.has(path);
+    const request = { path, levels, context, views: [], done: 0, completes };
     await levelReader.read({ ...request, tell: tellOf(path) });
-  };
+  }
 
   return {
     async prepareRevitPlan(path, progress, { force = false, sender, sentPath = path, ...options }) {
@@ -127,7 +142,7 @@ export function createRevitPlans(
             opener,
             currentRevision,
             catchUp,
-            isReadingLevels: (document) => readings.has(document),
+            isReadingLevels: (document) => readings.has(document) || unreadLevels.has(document),
             keep,
           },
         ),
@@ -164,10 +179,10 @@ export function createRevitPlans(
         );
         return { stories: plan.stories, added, removed };
       });
-      if (synced) readAddedRevitLevels(path, synced.added);
+      if (synced) void readLevels(path, synced.added);
       return synced;
     },
-    readAddedRevitLevels,
+    readRevitLevels: (path, levels) => void readLevels(path, levels),
 
     prepareRevitViewPlan: (path, request, force) => viewPlans.prepare(path, request, force),
     patchRevitViewPlans: (path, changed, deleted, reach) =>

@@ -11,21 +11,28 @@ export interface Answer<Value> {
 
 /**
  * Requests a value from a program, such as the entries of a list. `key` identifies the request. Null and
- * rejections count as missing responses.
+ * rejections count as missing responses. When `version` changes, the value is requested again, and the last one
+ * stays until then.
  */
-export function useResponse<Value>(key: string, read: () => Promise<Value | null>): Answer<Value> {
+export function useResponse<Value>(
+  key: string,
+  read: () => Promise<Value | null>,
+  version = 0,
+): Answer<Value> {
   const [answer, setAnswer] = useState<Answer<Value>>({ value: null, isMissing: false });
   const readNow = useRef(read);
   readNow.current = read;
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key means a new request.
+  const shownKey = useRef(key);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key or version means a new request.
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     let isCurrent = true;
-    setAnswer({ value: null, isMissing: false });
+    if (shownKey.current !== key) setAnswer({ value: null, isMissing: false });
+    shownKey.current = key;
     async function ask(): Promise<void> {
       const value = await readNow.current().catch(() => null);
       if (!isCurrent) return;
-      setAnswer({ value, isMissing: value === null });
+      setAnswer((last) => ({ value: value ?? last.value, isMissing: value === null }));
       if (value === null) timer = setTimeout(() => void ask(), RETRY_MS);
     }
     void ask();
@@ -33,7 +40,7 @@ export function useResponse<Value>(key: string, read: () => Promise<Value | null
       isCurrent = false;
       clearTimeout(timer);
     };
-  }, [key]);
+  }, [key, version]);
   return answer;
 }
 

@@ -501,6 +501,10 @@ export interface RevitDocState {
   readonly viewControls: ReadonlyMap<string, RevitViewControls>;
   /** Number of times that the plan has been replaced by a newer one. */
   readonly planRefreshes: number;
+  /**
+   * Incremented whenever data that Revit has listed may be outdated, such as types, phases and line styles.
+   */
+  readonly listsVersion: number;
 
   /** Ids in the order in which the elements were selected. */
   readonly selected: Ids;
@@ -576,8 +580,10 @@ export interface RevitDocActions {
     records: ReadonlyMap<string, Partial<RevitElementDetails> | null>,
     revision?: string | null,
   ): void;
-  /** Marks details as outdated; null marks all of them. */
-  staleDetails(ids: Ids | null, revision: string | null): void;
+  /** Marks the details of these elements as outdated. */
+  staleDetails(ids: Ids, revision: string | null): void;
+  /** Marks all details and lists as outdated, because changes in Revit may not have been reported. */
+  noteMissedChanges(): void;
   setDetailsLoading(isLoading: boolean): void;
 
   /** Opens a view, or brings it to the front if it is open. */

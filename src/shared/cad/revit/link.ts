@@ -29,6 +29,8 @@ export interface RevitEvent extends Pick<LiveEvent, 'path' | 't' | 'truncated' |
   readonly operation: string | null;
   /** Ids of at most 200 changed elements. */
   readonly ids: readonly number[];
+  /** Those of `ids` that are new. Missing if Revit doesn't say. */
+  readonly added?: readonly number[];
 }
 
 /**
@@ -46,6 +48,8 @@ export interface RevitPatch {
   readonly revision: string | null;
   /** Whether the 3D model doesn't show the change yet. */
   readonly pending3d?: boolean;
+  /** Index of a story that was read again. Elements that the patch lacks are removed from it. */
+  readonly wholeStory?: number;
   /** All stories, if one of them has changed. */
   readonly stories?: readonly PlanStory[];
   /** Progress in reading the levels after the first one. */

@@ -309,11 +309,46 @@ test('an undo succeeds only once Revit has reported it', async () => {
   expect(toasts.texts).toEqual(['Undoing in Revit…', 'Undid: Move, Pin']);
   expect(await undone).toMatchObject({ status: 'done' });
 
+  // A second request could undo two steps as soon as Revit can undo again.
   vi.useFakeTimers();
-  const nothing = edits.undo();
+  const late = edits.undo();
   await vi.advanceTimersByTimeAsync(8000);
-  expect(await nothing).toMatchObject({ status: 'refused' });
-  expect(toasts.texts.at(-1)).toBe('Nothing to undo');
+  expect(toasts.texts.at(-1)).toBe('Revit has not undone anything yet');
+  expect(await edits.undo()).toMatchObject({ status: 'refused', isUnseen: true });
+  event('undo', ['Rotate']);
+  expect(await late).toMatchObject({ status: 'done' });
+
+  const lost = edits.undo();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(await lost).toMatchObject({ status: 'unknown' });
+  expect(page.calls.filter(({ method }) => method === 'revit.undo')).toHaveLength(3);
+});
+
+test.each<[string, Partial<RevitEvent>, boolean]>([
+  ['a wall was moved in Revit', { ids: [1] }, false],
+  ['a type, a level or a phase was changed in Revit', { ids: [1, 77] }, true],
+  ['a door was placed here', { ids: [1, 77], added: [77], source: 'editor' }, false],
+  ['a step was undone here', { ids: [77], added: [77], source: 'editor', kind: 'undo' }, true],
+  ['Revit has named only some elements', { ids: [1], truncated: true }, true],
+])('details and lists are read again if needed after %s', async (_what, event, isAll) => {
+  const list = () => edits.lookup('phases').catch(() => []);
+  await list();
+  state().setDetails(
+    new Map(['1', '2'].map((id) => [id, { parameters: {} } as RevitElementDetails])),
+    's.1.a',
+  );
+  const base = {
+    path: PATH,
+    t: '',
+    kind: 'change',
+    source: 'revit',
+    transactions: [],
+    operation: null,
+  } as const;
+  page.push('models.onRevitEvent', { ...base, revision: 's.2.a', ids: [], ...event });
+  await list();
+  expect([...state().detailsStale.keys()]).toEqual(isAll ? ['1', '2'] : ['1']);
+  expect(sent).toHaveLength(isAll ? 2 : 1);
 });
 
 test('undo is refused during a placement, because it would revert the edit before', async () => {

@@ -9,8 +9,13 @@ import { revitOutcome, revitStatusMessage } from './messages';
 
 const UNDO = 'revit-undo';
 const SAVE = 'revit-save';
-/** Time in ms within which Revit must report an undo or redo step. */
+/** Time in ms after which the user is told that Revit has not reported an undo or redo step. */
 const CONFIRM_MS = 8000;
+/**
+ * Time in ms for which no other step is requested after that. Revit may still undo the first one, for example
+ * when a dialog closes, and a second request would then undo another step.
+ */
+const LATE_MS = 22_000;
 const NOTHING_TOAST_MS = 3000;
 
 const normalPath = (path: string) => path.replaceAll('\\', '/').toLowerCase();
@@ -72,21 +77,22 @@ export function createRevitHistory(desk: EditDesk): History {
       settle(revitOutcome(result, message));
       return;
     }
-    const giveUp = () => {
+    if (result.result.posted === false) {
       const message = `Nothing to ${kind}`;
       toast.message(message, { id: UNDO, duration: NOTHING_TOAST_MS });
       settle(refusedEdit(message));
-    };
-    if (result.result.posted === false) giveUp();
-    else request.stopWaiting = desk.later(CONFIRM_MS, giveUp);
+      return;
+    }
+    request.stopWaiting = desk.later(CONFIRM_MS, () => {
+      const message = `Revit has not ${kind === 'undo' ? 'undone' : 'redone'} anything yet`;
+      toast.message(message, { id: UNDO, duration: LATE_MS });
+      request.stopWaiting = desk.later(LATE_MS, () => settle({ status: 'unknown', message }));
+    });
   }
 
   function takeEvent(event: RevitEvent): void {
-    const { kind, ids, revision, transactions, truncated, t, source } = event;
+    const { kind, ids, revision, transactions, t, source } = event;
     state().noteEvent(event);
-    if (kind === 'change' || kind === 'undo' || kind === 'redo') {
-      state().staleDetails(truncated ? null : ids.map(String), revision);
-    }
     state().appendHistory({
       t,
       source,

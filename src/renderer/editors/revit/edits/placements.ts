@@ -23,6 +23,7 @@ import {
   showRevitWarnings,
 } from './messages';
 import { PlacementRefError, revitPlacementDeps } from './placementOps';
+import { ResponseCache } from './ResponseCache';
 import type { ElementReads } from './reads';
 import { createSheetQuestions } from './sheetQuestions';
 
@@ -57,7 +58,7 @@ export function createPlacements(
   const state = () => store.getState();
   /** Keyed by operation, most recently updated last. */
   const created = new Map<string, readonly number[]>();
-  const phases = new Map<number, Promise<number | null>>();
+  const phases = new ResponseCache<number | null>(desk);
   const mayAnnotate = createSheetQuestions(desk);
   let lastPlacement: Promise<unknown> = Promise.resolve();
   let activeCount = 0;
@@ -118,17 +119,13 @@ export function createPlacements(
   function phaseFor({ annotation, viewId, story }: RevitCreateSpec): Promise<number | null> {
     const view = viewId ?? storyOf(state().plan, story)?.revitViewId;
     if (annotation || typeof view !== 'number') return Promise.resolve(null);
-    const reading =
-      phases.get(view) ??
-      readRevitDetails(src, [String(view)], ['VIEW_PHASE']).then(({ elements }) => {
-        const value = elements.get(String(view))?.parameters.VIEW_PHASE?.value;
-        return typeof value === 'number' && value > 0 ? value : null;
-      });
-    phases.set(view, reading);
-    return reading.catch(() => {
-      phases.delete(view);
-      return null;
+    const id = String(view);
+    const reading = phases.of(id, async () => {
+      const { elements } = await readRevitDetails(src, [id], ['VIEW_PHASE']);
+      const value = elements.get(id)?.parameters.VIEW_PHASE?.value;
+      return typeof value === 'number' && value > 0 ? value : null;
     });
+    return reading.catch(() => null);
   }
 
   async function attempt(

@@ -11,6 +11,7 @@ import { readRevit, readRevitCatalog, readRevitDetails, readRevitTypes } from '.
 import { buildRevitLookupBatch } from './batches';
 import type { EditDesk } from './desk';
 import { revitStatusMessage } from './messages';
+import { ResponseCache } from './ResponseCache';
 
 export type ElementReads = Pick<
   RevitEditsController,
@@ -22,38 +23,13 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const TYPES_AT_ONCE = 4;
 
-/** Caches responses by key. Failed requests are not cached. */
-class ResponseCache<Value> {
-  readonly #known = new Map<string, Promise<Value>>();
-
-  of(key: string, read: () => Promise<Value>): Promise<Value> {
-    const known = this.#known.get(key);
-    if (known) return known;
-    const reading = read();
-    this.#known.set(key, reading);
-    reading.catch(() => this.#known.delete(key));
-    return reading;
-  }
-
-  forget(): void {
-    this.#known.clear();
-  }
-}
-
 /** Reads data for palettes and tools that the plan doesn't include. */
-export function createElementReads({ store, src, canEdit, send, owner }: EditDesk): ElementReads {
+export function createElementReads(desk: EditDesk): ElementReads {
+  const { store, src, canEdit, send } = desk;
   const state = () => store.getState();
-  const named = new ResponseCache<readonly RevitNamed[]>();
-  const revisions = new ResponseCache<readonly RevisionRecord[]>();
-  const types = new ResponseCache<readonly RevitTypeRecord[]>();
-
-  // After a refresh, users expect families and records that were loaded in the meantime.
-  owner.own(
-    store.subscribe(({ planRefreshes }, before) => {
-      if (planRefreshes !== before.planRefreshes)
-        for (const answers of [named, revisions, types]) answers.forget();
-    }),
-  );
+  const named = new ResponseCache<readonly RevitNamed[]>(desk);
+  const revisions = new ResponseCache<readonly RevisionRecord[]>(desk);
+  const types = new ResponseCache<readonly RevitTypeRecord[]>(desk);
 
   const readTypes = (query: Fields) => readRevitTypes(src, query);
 

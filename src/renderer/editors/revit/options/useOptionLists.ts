@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { useRevitEditor } from '../editorContext';
+import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitToolSpec } from '../editorTypes';
 import { lineStyleAmong } from './annotationOptions';
 import type { OptionLists } from './toolOption';
@@ -9,9 +9,11 @@ const NOTHING: OptionLists = {};
 /** Loads the lists that the options of a tool need from the document. */
 export function useOptionLists(spec: RevitToolSpec | null): OptionLists {
   const { store, edits } = useRevitEditor();
+  const version = useRevit((state) => state.listsVersion);
   const [read, setRead] = useState<{ readonly spec: RevitToolSpec; readonly lists: OptionLists } | null>(
     null,
   );
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new version means that the lists may have changed.
   useEffect(() => {
     if (!spec?.settings?.lists) return;
     let isCurrent = true;
@@ -28,6 +30,6 @@ export function useOptionLists(spec: RevitToolSpec | null): OptionLists {
     return () => {
       isCurrent = false;
     };
-  }, [store, edits, spec]);
+  }, [store, edits, spec, version]);
   return read && read.spec === spec ? read.lists : NOTHING;
 }

@@ -3,7 +3,7 @@ import { toast } from 'sonner';
 import { useShallow } from 'zustand/react/shallow';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { BusyRing } from '../../../kit/BusyRing';
-import { useRevit, useRevitEdits } from '../editorContext';
+import { useRevit, useRevitEdits, useRevitStore } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
 import { optimisticElements } from '../store/optimisticEdits';
 import { activeRevitView, storyOf } from '../store/views';
@@ -157,14 +157,16 @@ export function RevitPropertiesPalette() {
 
 type Lookups = Readonly<Record<RevitParamLookup, readonly RevitNamed[] | null>>;
 
-/** Loads phases and worksets when the user first opens one of their lists. */
+/** Loads phases and worksets when the user opens one of their lists, unless they have been loaded since they last changed. */
 function useLookups() {
   const edits = useRevitEdits();
+  const store = useRevitStore();
   const [lists, setLists] = useState<Lookups>({ phases: null, worksets: null });
-  const asked = useRef(new Set<RevitParamLookup>());
+  const readAt = useRef(new Map<RevitParamLookup, number>());
   async function open(what: RevitParamLookup): Promise<void> {
-    if (asked.current.has(what)) return;
-    asked.current.add(what);
+    const { listsVersion } = store.getState();
+    if (readAt.current.get(what) === listsVersion) return;
+    readAt.current.set(what, listsVersion);
     const found = await edits.lookup(what).catch((error: unknown) => {
       toast.error(`Could not read the ${what} from Revit: ${coreErrorMessage(error)}`);
       return [];

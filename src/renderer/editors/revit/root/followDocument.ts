@@ -58,7 +58,7 @@ export function followDocument(
     state().setLive(live);
     if (live.state === 'live' && before && before.state !== 'live') {
       // Nothing has reported the changes made in the meantime.
-      state().staleDetails(null, null);
+      state().noteMissedChanges();
       if (status === null) void readCatalog();
     }
     plan.check();
@@ -111,11 +111,14 @@ export function followDocument(
   return { refresh: plan.refresh, retry: plan.retry, end: owner.end };
 }
 
-/** Returns a key for the levels of a plan, independent of their order; null without a plan. */
+/**
+ * Returns a key for the ids, names and heights of a plan's levels, independent of their order; null without a
+ * plan.
+ */
 const levelsKey = (stories: NonNullable<RevitDocState['plan']>['stories'] | undefined): string | null =>
   stories
     ? stories
-        .map(({ revitId }) => String(revitId ?? ''))
+        .map(({ revitId = null, name, level }) => JSON.stringify([revitId, name, level]))
         .sort()
         .join()
     : null;

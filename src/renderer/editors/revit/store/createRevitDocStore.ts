@@ -36,6 +36,7 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   viewOverrides: new Map(),
   viewControls: new Map(),
   planRefreshes: 0,
+  listsVersion: 0,
 
   selected: [],
   hovered: null,

@@ -1,8 +1,10 @@
 import { covers, isNewerRevision } from '../../../../shared/cad/revision';
 import { NO_DETAILS } from '../../../../shared/cad/revit/details';
+import type { RevitEvent } from '../../../../shared/cad/revit/link';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
 import type { RevitDocActions, RevitDocState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
+import { revitElementsById } from './views';
 
 /** Actions for the details of single elements, and for marking them as outdated. */
 export function detailsActions(set: SetState) {
@@ -32,11 +34,35 @@ export function detailsActions(set: SetState) {
         }
         return { details, detailsRevision, detailsStale, detailsVersion: state.detailsVersion + 1 };
       }),
-    staleDetails: (ids, revision) =>
-      set((state) => withStaleDetails(state, ids ?? state.details.keys(), revision)),
+    staleDetails: (ids, revision) => set((state) => withStaleDetails(state, ids, revision)),
+    noteMissedChanges: () => set((state) => withAllStale(state, null)),
     setDetailsLoading: (detailsLoading) => set(() => ({ detailsLoading })),
   } satisfies Partial<RevitDocActions>;
 }
+
+/** Marks everything as outdated that a change in Revit may have affected. */
+export function withStaleAfter(state: RevitDocState, event: RevitEvent): Partial<RevitDocState> {
+  const { kind, ids, truncated, revision } = event;
+  if (kind === 'saved' || kind === 'synced') return {};
+  const isAll = truncated || mayAffectOthers(state, event);
+  return isAll ? withAllStale(state, revision) : withStaleDetails(state, ids.map(String), revision);
+}
+
+/**
+ * Whether a change may also show in lists and in the details of other elements. Anything that no plan draws may
+ * be a level, a type or a phase.
+ */
+function mayAffectOthers({ plan }: RevitDocState, { ids, added = [], kind, source }: RevitEvent): boolean {
+  // The editor creates elements, but no types or phases. Another change may count as the editor's, too.
+  const known = kind === 'change' && source === 'editor' ? added : [];
+  const drawn = revitElementsById(plan);
+  return ids.length === 0 || ids.some((id) => !drawn.has(String(id)) && !known.includes(id));
+}
+
+export const withAllStale = (state: RevitDocState, revision: string | null): Partial<RevitDocState> => ({
+  ...withStaleDetails(state, state.details.keys(), revision),
+  listsVersion: state.listsVersion + 1,
+});
 
 /**
  * Marks details as outdated, so that they are read again. Their parameters stay visible until then, because a

@@ -2,6 +2,7 @@ import { isNewerRevision } from '../../../../shared/cad/revision';
 import { without } from '../../kit/ids';
 import type { RevitDocActions, RevitDocState, RevitGhost, RevitOptimisticState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
+import { withStaleAfter } from './detailsActions';
 
 type State = RevitDocState;
 type Change = Partial<State>;
@@ -77,6 +78,7 @@ export function editActions(set: SetState) {
         const { kind, revision } = event;
         return {
           ...withRevision(state, revision),
+          ...withStaleAfter(state, event),
           ...((kind === 'saved' || kind === 'synced') && { lastSaved: { at: Date.now(), kind } }),
         };
       }),

@@ -12,7 +12,7 @@ import type {
   RevitShownPlan,
 } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
-import { withStaleDetails } from './detailsActions';
+import { withAllStale, withStaleDetails } from './detailsActions';
 import { NO_OPTIMISTIC_EDITS } from './editActions';
 import { NO_TOOL } from './toolActions';
 import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView, viewTitle } from './views';
@@ -52,7 +52,7 @@ export function planActions(set: SetState) {
     noteReplaced: () =>
       set((state) => ({
         planRefreshes: state.planRefreshes + 1,
-        ...withStaleDetails(state, state.details.keys(), null),
+        ...withAllStale(state, null),
       })),
   } satisfies Partial<RevitDocActions>;
 }
@@ -159,7 +159,7 @@ function ghostsWithout(
 function patchedPlan(plan: PlanDocument, patch: RevitPatch): PlanDocument {
   const { elements, removed, stories, progress, reach, isPartial } = patch;
   const merged = {
-    ...mergePlanPatch(plan, elements, removed, !progress),
+    ...mergePlanPatch(withoutUnshown(plan, patch), elements, removed, !progress),
     ...(reach && { revision: patchedRevision(plan.revision, reach), createdAt: new Date().toISOString() }),
     // No further patch will add the missing levels, so the plan must not count as complete.
     ...(isPartial && { revision: null }),
@@ -167,6 +167,16 @@ function patchedPlan(plan: PlanDocument, patch: RevitPatch): PlanDocument {
   if (!stories || !haveStoriesChanged(plan.stories, stories)) return merged;
   const indices = new Set(stories.map(({ index }) => index));
   return { ...merged, stories, elements: merged.elements.filter(({ story }) => indices.has(story)) };
+}
+
+/** Removes the elements that a story no longer shows, if the patch contains all that it does. */
+function withoutUnshown(plan: PlanDocument, { elements, wholeStory }: RevitPatch): PlanDocument {
+  if (wholeStory === undefined) return plan;
+  const shown = new Set(elements.map(({ guid }) => guid));
+  return {
+    ...plan,
+    elements: plan.elements.filter(({ story, guid }) => story !== wholeStory || shown.has(guid)),
+  };
 }
 
 const COMPARED = ['name', 'level', 'revitId', 'height', 'cutHeight', 'revitViewId', 'viewScale'] as const;

@@ -96,9 +96,12 @@ function walk(event: KeyboardEvent<HTMLElement>): void {
   rows[goal]?.focus();
 }
 
-/** Loads the families when the user first expands them, and again after the model has been refreshed. */
+/**
+ * Loads the families when the user expands them, unless they are still current. While they are visible, only a
+ * refresh of the model loads them again, because that takes a request for each category.
+ */
 function useFamilies(isWanted: boolean) {
-  const { src } = useRevitEditor();
+  const { src, store } = useRevitEditor();
   const categories = useRevit((state) => state.categories);
   const isReady = useRevit((state) => state.catalogLoaded);
   const refreshes = useRevit((state) => state.planRefreshes);
@@ -108,9 +111,11 @@ function useFamilies(isWanted: boolean) {
   );
   const [isReading, setReading] = useState(false);
   const readAt = useRef<number | null>(null);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a refresh also changes the version of the lists.
   useEffect(() => {
-    if (!isWanted || !isReady || readAt.current === refreshes) return;
-    readAt.current = refreshes;
+    const { listsVersion } = store.getState();
+    if (!isWanted || !isReady || readAt.current === listsVersion) return;
+    readAt.current = listsVersion;
     setReading(true);
     void readFamilies(src, categories)
       .catch((error: unknown) => {
@@ -118,10 +123,10 @@ function useFamilies(isWanted: boolean) {
         return [];
       })
       .then((found) => {
-        if (readAt.current !== refreshes) return;
+        if (readAt.current !== listsVersion) return;
         setFamilies(found);
         setReading(false);
       });
-  }, [isWanted, isReady, refreshes, src, categories]);
+  }, [isWanted, isReady, refreshes, src, store, categories]);
   return { families, isReading };
 }

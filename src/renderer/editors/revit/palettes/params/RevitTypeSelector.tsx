@@ -5,7 +5,7 @@ import { cn } from '../../../../kit/cn';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
 import { SearchField } from '../../../../kit/SearchField';
 import { missingResponseText, useResponse } from '../../../kit/useResponse';
-import { useRevitEdits } from '../../editorContext';
+import { useRevit, useRevitEdits } from '../../editorContext';
 import type { RevitTypeRecord } from '../../editorTypes';
 import { isTypeOffered } from '../../store/placeableType';
 import { needsFace, typeFamilies } from './typeChoices';
@@ -78,11 +78,13 @@ function TypeList({ categories, categoryLabel, currentTypeId, mode, onPick }: Re
   const isPlacement = mode === 'placement';
   const wanted = categories.join();
 
-  const { value: types, isMissing } = useResponse(wanted, () => {
+  const readTypes = () => {
     const keys = wanted.split(',');
     const [only = ''] = keys;
     return keys.length > 1 ? edits.loadPlaceableTypes(keys) : edits.loadTypes(only);
-  });
+  };
+  const version = useRevit((state) => state.listsVersion);
+  const { value: types, isMissing } = useResponse(wanted, readTypes, version);
 
   const offered = (types ?? []).filter(
     ({ category }) => !isPlacement || isTypeOffered(category?.builtin, categories),

@@ -34,7 +34,7 @@ const SIZES = /WIDTH|HEIGHT|DIAMETER|SILL/;
 
 /**
  * Restores the last settings of a tool, or proposes defaults that suit the model. The types are loaded
- * afterwards.
+ * afterwards, and again whenever they may have changed in Revit.
  */
 export function startRevitPlacement(
   context: RevitToolContext,
@@ -90,8 +90,19 @@ export function startRevitPlacement(
     state().setPlacement({ ...placement, type: picked, values: { ...placement.values, ...sizes } });
   }
 
-  edits.loadPlaceableTypes(categories).then(
-    (records) => take(records.map(revitPlaceableType).filter(isOffered)),
+  const readTypes = async () =>
+    (await edits.loadPlaceableTypes(categories)).map(revitPlaceableType).filter(isOffered);
+  const stopFollowing = store.subscribe(({ listsVersion }, before) => {
+    if (!context.placement()) stopFollowing();
+    else if (listsVersion !== before.listsVersion) {
+      readTypes().then(
+        (types) => types.length > 0 && take(types),
+        () => {},
+      );
+    }
+  });
+  readTypes().then(
+    (types) => take(types),
     () => {
       if (context.placement()) {
         state().updatePlacement({ typeList: 'failed' });

@@ -1,0 +1,104 @@
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { openRevitHouse } from './driver/openRevitHouse';
+import { ShownPlan } from './driver/ShownPlan';
+
+/** The tests form one working session, in which a colleague changes the same model in Revit. */
+let opened: Awaited<ReturnType<typeof openRevitHouse>>;
+const ends: (() => Promise<void>)[] = [];
+beforeAll(async () => {
+  opened = await openRevitHouse((end) => ends.push(end));
+  await opened.person.page.setViewport({ width: 1900, height: 1000 });
+  const plan = await ShownPlan.of(opened.app, opened.project);
+  opened = { ...opened, plan };
+});
+afterAll(async () => {
+  for (const end of ends) await end();
+});
+
+const GROUND = 'Ground Floor';
+
+/** Draws a wall and returns the phase in which Revit has created it. */
+async function drawWall(x: number): Promise<unknown> {
+  const { app, person, plan, revit } = opened;
+  const newest = () =>
+    [...revit.document.elements.values()].findLast(({ category }) => category === 'OST_Walls');
+  const last = newest()?.id;
+  await person.key('KeyW', 'KeyA');
+  await person.sees('Placing Wall');
+  await plan.click({ x, y: -3 });
+  await plan.click({ x, y: -5 });
+  await app.process.until('Revit has the wall', () => newest()?.id !== last);
+  await person.key('Escape', 'Escape');
+  return newest()?.values.PHASE_CREATED;
+}
+
+interface Row {
+  readonly change: string;
+  /** What the user does before the change. */
+  readonly before?: () => Promise<unknown>;
+  /** What the colleague does in Revit. */
+  readonly colleague: readonly [action: string, parameters: Readonly<Record<string, unknown>>];
+  /** What the user does then. */
+  readonly after?: () => Promise<unknown>;
+  /** What the open tab must show. */
+  readonly shown?: string | RegExp;
+}
+
+const rows: readonly Row[] = [
+  {
+    change: 'an element that was hidden in the view',
+    before: () => opened.person.sees('80 elements'),
+    colleague: ['change-view', { name: GROUND, hide: ['IW-03'] }],
+    shown: '79 elements',
+  },
+  {
+    change: 'another scale of the view',
+    colleague: ['change-view', { name: GROUND, scale: 50, hide: [] }],
+    shown: /1 ?: ?50/,
+  },
+  {
+    change: 'a view that is no longer on a sheet',
+    before: () => opened.person.sees('on sheet A101'),
+    colleague: ['change-view', { name: GROUND, sheet: null }],
+    shown: /cut at \+1\.20 m$/m,
+  },
+  {
+    change: 'another phase of the view',
+    before: async () => expect(await drawWall(0)).toBe(2),
+    colleague: ['change-view', { name: GROUND, phase: 1 }],
+    after: async () => expect(await drawWall(2)).toBe(1),
+  },
+  {
+    change: 'a renamed type of the running tool',
+    before: () => opened.person.key('KeyW', 'KeyA'),
+    colleague: ['type', { type: 'Exterior - Brick 365', to: 'Exterior - Brick 490', width_m: 0.49 }],
+    shown: 'Exterior - Brick 490',
+  },
+  {
+    change: 'another height of a level',
+    colleague: ['set', { ids: ['Roof'], LEVEL_ELEV: 7 }],
+    async after() {
+      await opened.person.key('KeyL', 'KeyL');
+      await opened.person.hasFocusOn('8400');
+    },
+  },
+  {
+    change: 'an element that was hidden in a second view of the level',
+    async before() {
+      const { person } = opened;
+      await person.page.locator('::-p-aria([name="Furniture Layout"][role="treeitem"])').click({ count: 2 });
+      await person.sees('Furniture Layout · 65 elements');
+    },
+    colleague: ['change-view', { name: 'Furniture Layout', hide: ['IW-03', 'IW-02'] }],
+    shown: 'Furniture Layout · 63 elements',
+  },
+];
+
+test.each(rows)('an open tab notices $change', async ({ before, colleague, after, shown }) => {
+  const { person, revit } = opened;
+  await before?.();
+  revit.act(...colleague);
+  await after?.();
+  if (shown) await person.sees(shown);
+  await person.key('Escape', 'Escape');
+});
