@@ -2,11 +2,13 @@ import { afterEach, expect, test } from 'vitest';
 import { SLOWDOWN } from '../scripts/slowdown';
 import { App } from './driver/App';
 import {
+  deepList,
   gltfOfRepetitions,
   gltfWithoutData,
   pdfOfMillionPages,
   slowSvg,
   svgOfRepetitions,
+  wideTable,
 } from './driver/strangeFiles';
 
 let app: App | undefined;
@@ -37,12 +39,15 @@ test('after a file has frozen the window, its folder opens without this file', a
   expect(tabs.join()).not.toContain('bomb.txt');
 });
 
-const REFUSED: readonly (readonly [name: string, content: string | Uint8Array, message: string])[] = [
+const STRANGE: readonly (readonly [name: string, content: string | Uint8Array, message: string])[] = [
   ['million.pdf', pdfOfMillionPages(), 'This PDF file has 1,000,000 pages'],
   ['copies.svg', svgOfRepetitions(), 'repeats its parts so often'],
   ['filters.png', slowSvg(), 'Failed to read image'],
   ['parts.gltf', gltfOfRepetitions(), 'This glTF file has 9,000,000 parts'],
   ['points.gltf', gltfWithoutData(), 'most of its points have no data'],
+  ['table.md', wideTable(), 'a|a|a|a'],
+  ['list.md', deepList(), '    - a'],
+  ['links.md', '[a](b)'.repeat(170_000), '[a](b)[a](b)'],
 ];
 
 test('small files that stand for huge ones don’t block the window', { timeout: 120_000 }, async () => {
@@ -50,7 +55,7 @@ test('small files that stand for huge ones don’t block the window', { timeout:
   const { person } = app;
   await app.openFolderWith({
     'notes.txt': 'Oak beams',
-    ...Object.fromEntries(REFUSED.map(([name, content]) => [name, content])),
+    ...Object.fromEntries(STRANGE.map(([name, content]) => [name, content])),
   });
   await person.page.evaluate(() => {
     let last = performance.now();
@@ -62,7 +67,7 @@ test('small files that stand for huge ones don’t block the window', { timeout:
       last = now;
     }, 20);
   });
-  for (const [name, , message] of REFUSED) {
+  for (const [name, , message] of STRANGE) {
     await person.click(name);
     await person.sees(message);
   }

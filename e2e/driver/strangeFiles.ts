@@ -52,3 +52,9 @@ export const gltfWithoutData = (): string =>
     scenes: [{ nodes: [0] }],
     scene: 0,
   });
+
+/** Returns a Markdown table of 5,000 columns and 4,000 rows, which all have one cell. */
+export const wideTable = (): string => `${'a|'.repeat(5000)}\n${'-|'.repeat(5000)}\n${'a\n'.repeat(4000)}`;
+
+export const deepList = (): string =>
+  Array.from({ length: 900 }, (_, level) => `${'  '.repeat(level)}- a`).join('\n');

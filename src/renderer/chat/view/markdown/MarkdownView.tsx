@@ -2,6 +2,7 @@ import { memo, startTransition, useEffect, useMemo, useState } from 'react';
 import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import { cn } from '../../../kit/cn';
+import { textBlocks } from '../../../kit/textBlocks';
 import { PieceBoundary } from '../PieceBoundary';
 import { boundMarkers, boundNesting } from './boundNesting';
 import { copyWithoutLook } from './copyMarkup';
@@ -12,6 +13,7 @@ import { keepLines } from './keepLines';
 import { readTags } from './readTags';
 import { markSpacedPaths } from './relativeLinks';
 import { splitBlocks } from './splitBlocks';
+import { weighBlock } from './weighBlock';
 import './markdown.css';
 
 type Plugins = NonNullable<Options['remarkPlugins']>;
@@ -26,6 +28,8 @@ const PLAIN_ELEMENTS = markdownElements();
  */
 const FIRST_BLOCKS = 20;
 const BLOCKS_AT_ONCE = 200;
+/** Maximum weight of the blocks that are added at a time. */
+const WEIGHT_AT_ONCE = 1;
 
 export interface MarkdownViewProps {
   readonly content: string;
@@ -48,10 +52,11 @@ export const MarkdownView = memo(function MarkdownView({
 }: MarkdownViewProps) {
   const elements = useMemo(() => (baseDir ? markdownElements(baseDir) : PLAIN_ELEMENTS), [baseDir]);
   const blocks = useMemo(() => splitBlocks(escapeProse(markSpacedPaths(boundMarkers(content)))), [content]);
-  const [end, setEnd] = useState(gradual ? FIRST_BLOCKS : Number.POSITIVE_INFINITY);
+  const [end, setEnd] = useState(() => nextEnd(blocks, 0, gradual ? FIRST_BLOCKS : Number.POSITIVE_INFINITY));
   useEffect(() => {
-    if (end < blocks.length) startTransition(() => setEnd(Math.min(end * 2, end + BLOCKS_AT_ONCE)));
-  }, [end, blocks]);
+    const count = gradual ? Math.min(end, BLOCKS_AT_ONCE) : Number.POSITIVE_INFINITY;
+    if (end < blocks.length) startTransition(() => setEnd(nextEnd(blocks, end, count)));
+  }, [end, blocks, gradual]);
   return (
     <div
       className={cn('markdown selectable', className)}
@@ -71,6 +76,16 @@ export const MarkdownView = memo(function MarkdownView({
   );
 });
 
+/** Returns the end of the blocks that can be added at a time, or infinity if these are all. */
+function nextEnd(blocks: readonly string[], start: number, count: number): number {
+  let weight = 0;
+  for (let end = start; end < Math.min(blocks.length, start + count); end += 1) {
+    weight += Math.min(1, weighBlock(blocks[end] ?? ''));
+    if (weight > WEIGHT_AT_ONCE && end > start) return end;
+  }
+  return start + count;
+}
+
 interface BlockProps {
   readonly text: string;
   readonly elements: Components;
@@ -78,11 +93,22 @@ interface BlockProps {
 }
 
 const Block = memo(function Block({ text, elements, plugins }: BlockProps) {
+  if (weighBlock(text) > 1) return <SourceText text={text} />;
   return (
-    <PieceBoundary of={text} fallback={<p className="whitespace-pre-wrap">{text}</p>}>
+    <PieceBoundary of={text} fallback={<SourceText text={text} />}>
       <Markdown remarkPlugins={plugins} components={elements} urlTransform={safeAddress}>
         {text}
       </Markdown>
     </PieceBoundary>
   );
 });
+
+/** Shows a block as it was written. The browser lays out only the parts in view. */
+function SourceText({ text }: { readonly text: string }) {
+  return textBlocks(text).map((part, index) => (
+    // biome-ignore lint/suspicious/noArrayIndexKey: the parts of a text never move.
+    <div key={index} className="whitespace-pre-wrap [content-visibility:auto] [overflow-wrap:anywhere]">
+      {part}
+    </div>
+  ));
+}

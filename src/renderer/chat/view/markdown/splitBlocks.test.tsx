@@ -25,3 +25,8 @@ test.each([
   expect(blocks).toHaveLength(count);
   expect(blocks.map(draw).join('')).toBe(draw(text));
 });
+
+test('a very long list is split, unless this would change its numbers', () => {
+  const count = (item: string) => splitBlocks(item.repeat(60_000 / item.length)).length;
+  expect([count('- A door.\n'), count('7. A door.\n'), count('1. A door.\n')]).toEqual([3, 3, 1]);
+});

@@ -7,6 +7,18 @@ const AFFECTS_OTHER_BLOCKS = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
 const WHOLE_CHARS = 4000;
 const DEFINITION = /^ {0,3}\[([^\]]+)\]:/;
 const FENCE = /^\s*(`{3,}|~{3,})(.*)$/;
+/** Number of characters after which a list or a series of definitions continues in the next block. */
+const LONG_CHARS = 25_000;
+/**
+ * Matches a line that begins an item or a definition. Numbered lists are only split at items with a number of
+ * their own, because all items may be written as "1.".
+ */
+const BEGINS_PART = /^(?:[-+*]\s|(?!0*1[.)])\d{1,9}[.)]\s| {0,3}\[[^\]]+\]:)/;
+/**
+ * Maximum number of characters of definitions that are copied into other blocks. A small file can refer to a
+ * long one thousands of times.
+ */
+const MAX_COPIED_CHARS = 1_000_000;
 /** Matches a line that can't continue a list or one of its items. */
 const ENDS_LIST = /^(?![-+*](?:\s|$)|\d+[.)])\S/;
 
@@ -23,9 +35,15 @@ function cutBlocks(text: string): readonly string[] {
   const blocks: string[][] = [[]];
   let fence: string | null = null;
   let afterBlank = false;
+  let length = 0;
   for (const line of text.split('\n')) {
-    if (fence === null && afterBlank && ENDS_LIST.test(line)) blocks.push([]);
+    const begins = (afterBlank && ENDS_LIST.test(line)) || (length > LONG_CHARS && BEGINS_PART.test(line));
+    if (fence === null && begins) {
+      blocks.push([]);
+      length = 0;
+    }
     blocks.at(-1)?.push(line);
+    length += line.length;
     afterBlank = line.trim() === '';
     const [, mark = '', rest = ''] = FENCE.exec(line) ?? [];
     if (fence === null) fence = mark || null;
@@ -45,12 +63,14 @@ function withDefinitions(blocks: readonly string[]): readonly string[] {
       definitions.set(DEFINITION.exec(definition)?.[1]?.toLowerCase() ?? '', definition);
     }
   }
+  let copied = 0;
   return blocks.map((block) => {
     if (DEFINITION.test(block)) return block;
     const labels = new Set(
       Array.from(block.matchAll(/\[([^[\]]+)\]/g), ([, label = '']) => label.toLowerCase()),
     );
     const used = [...labels].flatMap((label) => definitions.get(label) ?? []);
-    return used.length > 0 ? `${used.join('\n')}\n\n${block}` : block;
+    copied += used.reduce((sum, { length }) => sum + length, 0);
+    return used.length > 0 && copied < MAX_COPIED_CHARS ? `${used.join('\n')}\n\n${block}` : block;
   });
 }
