@@ -18,19 +18,26 @@ async function openWorkbook(source: string, signal: AbortSignal) {
   const bytes = await readFileBytes(source, signal);
   const worker = new WorkerCalls<SheetCalls>(new SheetWorker(), signal);
   const names = await worker.call('open', [bytes], { transfer: [bytes.buffer] });
-  return { names, sheet: (index: number) => worker.call('sheet', [index]) };
+  // If a sheet can't be read, the others can still be shown.
+  const sheet = (index: number): Promise<Sheet | string> =>
+    worker.call('sheet', [index]).catch(({ message }: Error) => message);
+  return { names, sheet };
 }
+
+/** Maximum number of sheets with a button. The page can't lay out tens of thousands. */
+const MAX_SHEETS = 500;
 
 export function SheetViewer({ tab }: ViewerProps) {
   const { value: workbook, error } = useSource(tab.src, openWorkbook, 'Failed to parse workbook');
   const [shown, show] = usePart(tab, workbook?.sheet);
   const names = workbook?.names ?? [];
   const name = names[shown?.index ?? 0] ?? '';
+  const part = shown?.part;
   return (
     <ViewerFrame>
       <ViewerToolbar>
         {names.length === 0 && <span className="truncate px-1.5">{tab.title}</span>}
-        {names.map((sheet, index) => (
+        {names.slice(0, MAX_SHEETS).map((sheet, index) => (
           <button
             key={sheet}
             ref={index === shown?.index ? showWhole : undefined}
@@ -45,19 +52,24 @@ export function SheetViewer({ tab }: ViewerProps) {
             {sheet}
           </button>
         ))}
+        {names.length > MAX_SHEETS && (
+          <span className="px-2.5">
+            {`Showing first ${MAX_SHEETS} of ${countLabel(names.length, 'sheet')}`}
+          </span>
+        )}
       </ViewerToolbar>
-      {shown ? (
+      {typeof part === 'object' ? (
         <SelectableTable
           key={name}
           tab={tab}
           part={name}
-          {...shown.part}
-          footer={footerOf(shown.part)}
-          cutNotice={cutNoticeOf(shown.part)}
-          locate={(cells) => sheetLocator(cells, name, shown.part.header)}
+          {...part}
+          footer={footerOf(part)}
+          cutNotice={cutNoticeOf(part)}
+          locate={(cells) => sheetLocator(cells, name, part.header)}
         />
       ) : (
-        <ViewerStatePanel loading={!error} error={error} />
+        <ViewerStatePanel loading={!error} error={error ?? part} />
       )}
     </ViewerFrame>
   );

@@ -12,19 +12,25 @@ function workbookOf(rows: readonly (readonly unknown[])[], origin = 'A1'): Uint8
   return write(book, { type: 'buffer' });
 }
 
+function changed(
+  workbook: Uint8Array,
+  change: (text: string) => string,
+  part = 'worksheets/sheet1.xml',
+): Uint8Array {
+  const files = CFB.read(workbook as Buffer, { type: 'buffer' });
+  const entry = CFB.find(files, `/xl/${part}`);
+  if (!entry) throw new Error(`There is no ${part}.`);
+  entry.content = Buffer.from(change(Buffer.from(entry.content as Uint8Array).toString()));
+  entry.size = entry.content.length;
+  return CFB.write(files, { type: 'buffer', fileType: 'zip' }) as Uint8Array;
+}
+
 /**
  * Removes the sheet's dimension. Programs that don't know the end of a sheet when they begin to write it
  * leave it out.
  */
-function withoutDimension(workbook: Uint8Array): Uint8Array {
-  const files = CFB.read(workbook as Buffer, { type: 'buffer' });
-  const sheet = CFB.find(files, '/xl/worksheets/sheet1.xml');
-  if (!sheet) throw new Error('There is no sheet.');
-  const text = Buffer.from(sheet.content as Uint8Array).toString();
-  sheet.content = Buffer.from(text.replace(/<dimension[^>]*>/, ''));
-  sheet.size = sheet.content.length;
-  return CFB.write(files, { type: 'buffer', fileType: 'zip' }) as Uint8Array;
-}
+const withoutDimension = (workbook: Uint8Array) =>
+  changed(workbook, (text) => text.replace(/<dimension[^>]*>/, ''));
 
 test('returns where a sheet begins, and the formatted text of its cells', () => {
   const { header, startIndex, rows, columnCount } = new Workbook(
@@ -82,4 +88,21 @@ test.each([
   ['binary data', '\u0001\u0000\u0002\u0003'],
 ])('refuses %s, which the library would read as a table', (_name, text) => {
   expect(() => new Workbook(new TextEncoder().encode(text))).toThrow('This file is not a workbook');
+});
+
+test('a damaged sheet is reported, and an empty one is not', () => {
+  const cut = changed(workbookOf([['Door']]), (text) => text.slice(0, text.indexOf('<dimension')));
+  expect(() => new Workbook(cut).sheet(0)).toThrow('missing or cut off');
+  const lost = changed(workbookOf([['Door']]), () => '');
+  expect(() => new Workbook(lost).sheet(0)).toThrow('missing or cut off');
+  expect(new Workbook(workbookOf([])).sheet(0).rowCount).toBe(0);
+});
+
+test('hidden sheets are left out', () => {
+  const book = utils.book_new();
+  for (const name of ['Prices', 'Doors']) utils.book_append_sheet(book, utils.aoa_to_sheet([[name]]), name);
+  utils.book_set_sheet_visibility(book, 'Prices', 1);
+  const workbook = new Workbook(write(book, { type: 'buffer' }));
+  expect(workbook.sheetNames).toEqual(['Doors']);
+  expect(workbook.sheet(0).rows).toEqual([['Doors']]);
 });

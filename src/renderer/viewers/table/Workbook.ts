@@ -116,8 +116,11 @@ export class Workbook {
     this.#dates = new DateTexts(language, this.#is1904);
   }
 
+  /** Names of the sheets that a spreadsheet program shows. */
   get sheetNames(): readonly string[] {
-    return this.#workbook.SheetNames;
+    const { SheetNames, Workbook: about } = this.#workbook;
+    const visible = SheetNames.filter((_, index) => !about?.Sheets?.[index]?.Hidden);
+    return visible.length > 0 ? visible : SheetNames;
   }
 
   sheet(index: number): Sheet {
@@ -128,7 +131,10 @@ export class Workbook {
     }
     const sheet = this.#workbook.Sheets[name];
     const range = sheet && rangeOf(sheet);
-    if (!range) return NO_CELLS;
+    if (!range) {
+      if (this.#isDamaged(name)) throw new Error('The sheet is missing or cut off.');
+      return NO_CELLS;
+    }
     const { s: start, e: end } = range;
     const rowCount = end.r - start.r + 1;
     const columnCount = end.c - start.c + 1;
@@ -145,6 +151,35 @@ export class Workbook {
     });
     const header = columns.map(utils.encode_col);
     return { header, rows, startIndex: start.r + 1, rowCount, columnCount, values: values.all };
+  }
+
+  /** Whether a sheet only looks empty because the library has ignored an error. */
+  #isDamaged(name: string): boolean {
+    const { Sheets, SheetNames, Workbook: about } = this.#workbook;
+    if (!Sheets[name]) return true;
+    // The type lacks the id of the sheet's file.
+    const { id } = (about?.Sheets?.[SheetNames.indexOf(name)] ?? {}) as { readonly id?: string };
+    try {
+      // With `WTF`, the library throws errors. The entries of the archive are only added with `bookFiles`.
+      const { files = {} } = read(this.bytes, {
+        type: 'array',
+        sheetRows: 1,
+        bookFiles: true,
+        WTF: true,
+      }) as WorkBook & { readonly files?: Readonly<Record<string, { readonly content: Uint8Array }>> };
+      const text = (path: string) => {
+        const { content } = files[path] ?? {};
+        return content && new TextDecoder().decode(Uint8Array.from(content)).trimEnd();
+      };
+      const relation = text('xl/_rels/workbook.xml.rels')?.match(
+        new RegExp(`<[^>]*\\sId=["']${id}["'][^>]*>`),
+      )?.[0];
+      const [, target = ''] =
+        /\sTarget=["'](?:\/xl\/)?(worksheets\/[^"']+\.xml)["']/.exec(relation ?? '') ?? [];
+      return text(`xl/${target}`)?.endsWith('worksheet>') === false;
+    } catch {
+      return true;
+    }
   }
 
   #textOf(cell: CellObject): string {

@@ -10,7 +10,7 @@ const calls = {
       workbook = new Workbook(bytes, navigator.language);
       return workbook.sheetNames;
     }),
-  sheet: (index: number) => workbook.sheet(index),
+  sheet: (index: number) => readAs('Excel', null, () => workbook.sheet(index)),
 };
 
 export type SheetCalls = typeof calls;
