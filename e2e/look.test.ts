@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import { afterEach, expect, test } from 'vitest';
@@ -68,6 +68,48 @@ test('the agent can look at models and drawings while the window is minimised', 
   expect(count(plan, [79, 85, 97])).toBeGreaterThan(5000);
   expect(count(drawing, [232, 89, 12])).toBeGreaterThan(100);
 });
+
+test('two agents and the user open the same Archicad project, and an export delays no look at a PDF', async () => {
+  const app = await App.start();
+  end.push(() => app.end());
+  const { person, machine } = app;
+  await app.openFolderWith({ 'Plans.pdf': makePdf(['Sheet one']) });
+  const project = join(machine.home, 'Harbour House', 'House.pln');
+  const archicad = await startArchicadSimulator({ project });
+  end.push(() => archicad.stop());
+  const folder = join(machine.home, 'Dolva', 'chats', 'one', 'intermediate');
+  mkdirSync(folder, { recursive: true });
+  const setBusy = (busy: boolean) =>
+    writeFileSync(join(folder, 'archicad-state.json'), JSON.stringify({ busy, project, time: Date.now() }));
+  setBusy(true);
+  archicad.act('delay', { command: 'IFCFileOperation', ms: 10_000 });
+  const exports = () =>
+    readdirSync(join(machine.home, 'Dolva'), { recursive: true, encoding: 'utf8' }).filter((path) =>
+      path.endsWith('.ifc'),
+    );
+
+  await person.click('House.pln');
+  await person.sees('Waiting for a Dolva chat to finish in Archicad');
+  const shots = JSON.stringify([{ view: 'plan' }, { view: 'drawing' }]);
+  await app.write(`look at House.pln with ${shots}`);
+  await app.process.until('the export begins', () =>
+    archicad.requests.some(({ command }) => command === 'IFCFileOperation'),
+  );
+  await person.press('New chat');
+  await app.write('look at Plans.pdf');
+  await person.sees('Plans.pdf, Page · Page 1');
+  expect(exports()).toEqual([]);
+
+  await person.click('Look at House.pln');
+  await person.page.waitForFunction(
+    () => document.body.innerText.includes('Floor plan · Ground Floor'),
+    DRAWN,
+  );
+  expect(archicad.requests.filter(({ command }) => command === 'IFCFileOperation')).toHaveLength(1);
+  setBusy(false);
+  await person.sees('0. Ground Floor');
+  await person.sees(/^Live$/m);
+}, 120_000);
 
 test('the agent sees the plans of a Revit project as drawings and its other views as images', async () => {
   const gallery = await Gallery.start();

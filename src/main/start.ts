@@ -104,7 +104,10 @@ function createCore(
     settings,
     platform,
     registerRunWindow: runs.registerRunWindow,
-    backgroundJobs: () => agent.services.shells.backgroundJobs(),
+    workOfApp: () => ({
+      backgroundJobs: agent.services.shells.backgroundJobs(),
+      downloads: shell.browser?.downloads ?? [],
+    }),
     destroyOverlayWindow: () => desktop.computer.destroyOverlayWindow(),
   });
   // Registered after the windows, which ask the user first, and before the clean-up of the other parts.

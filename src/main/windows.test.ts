@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { WorkOfApp } from '../shared/records/app';
 import { ScriptedShell, type ScriptedWindow } from '../shell/scripted/ScriptedShell';
 import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
 import { SettingsStore } from './settings';
@@ -13,21 +14,21 @@ let shell: ScriptedShell;
 let windows: MainWindows;
 let runs: RunRegistry;
 let overlaysDestroyed: number;
-let backgroundJobs: readonly string[];
+let work: WorkOfApp;
 
 beforeEach(() => {
   folder = mkdtempSync(join(tmpdir(), 'dolva-windows-'));
   settings = new SettingsStore(folder);
   shell = new ScriptedShell({ folders: { resources: folder } });
   overlaysDestroyed = 0;
-  backgroundJobs = [];
+  work = { backgroundJobs: [], downloads: [] };
   runs = createRunRegistry(shell, () => {});
   windows = createMainWindows({
     shell,
     settings,
     platform: 'darwin',
     registerRunWindow: runs.registerRunWindow,
-    backgroundJobs: () => backgroundJobs,
+    workOfApp: () => work,
     destroyOverlayWindow: () => {
       overlaysDestroyed += 1;
     },
@@ -113,7 +114,7 @@ test('a window with unfinished work asks before it closes, but a second attempt 
   const window = open();
   hold(window, true);
   window.close();
-  expect([window.destroyed, questions(window)]).toEqual([false, [{ quits: false, backgroundJobs: [] }]]);
+  expect([window.destroyed, questions(window)]).toEqual([false, [{ quits: false, ...work }]]);
   answer(window, false);
   window.close();
   expect([window.destroyed, questions(window).length]).toEqual([false, 2]);
@@ -143,13 +144,13 @@ test('a quit asks in each window with unfinished work, and stops no run before t
   await vi.waitFor(() => expect(shell.quitCount).toBe(1));
 });
 
-test('background jobs of the agent are mentioned before the app ends', () => {
-  backgroundJobs = ['python export.py'];
+test('background jobs and downloads are mentioned before the app ends', () => {
+  work = { backgroundJobs: ['python export.py'], downloads: ['plans.zip'] };
   const [first, last] = [open(), open()];
   for (const window of [first, last]) hold(window, false);
   first.close();
   expect(first.destroyed).toBe(true);
   last.close();
   shell.app.quit();
-  expect([shell.quitCount, questions(last)]).toEqual([1, [{ quits: false, backgroundJobs }]]);
+  expect([shell.quitCount, questions(last)]).toEqual([1, [{ quits: false, ...work }]]);
 });

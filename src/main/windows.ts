@@ -1,7 +1,13 @@
 import { existsSync } from 'node:fs';
 import { join } from 'node:path';
 import { Notice, type Question } from '../shared/lifecycle';
-import { type ClosingRequest, isTheme, type MenuCommand, type Theme } from '../shared/records/app';
+import {
+  type ClosingRequest,
+  isTheme,
+  type MenuCommand,
+  type Theme,
+  type WorkOfApp,
+} from '../shared/records/app';
 import type { DesktopShell, MainWindowOptions, Rectangle, ShellPage, ShellWindow } from '../shell/shell';
 import { isMailAddress, isWebAddress } from './browser/rules';
 import type { HandlersOf } from './handlers/handler';
@@ -29,8 +35,8 @@ export interface WindowFacts {
   readonly platform: NodeJS.Platform;
   /** Keeps a window open until its agent runs have stopped. */
   readonly registerRunWindow: (window: ShellWindow) => void;
-  /** Returns the commands of the agent that still run in the background. */
-  readonly backgroundJobs: () => readonly string[];
+  /** Returns the work that would end with the app. */
+  readonly workOfApp: () => WorkOfApp;
   readonly destroyOverlayWindow: () => void;
 }
 
@@ -38,6 +44,9 @@ const DEFAULT_SIZE = { width: 1360, height: 860 };
 const MINIMUM_SIZE = { minWidth: 1100, minHeight: 720 };
 const CASCADE = 28;
 const BACKGROUND = { light: '#EDEEF2', dark: '#121216' };
+
+const NO_WORK: WorkOfApp = { backgroundJobs: [], downloads: [] };
+const hasWork = ({ backgroundJobs, downloads }: WorkOfApp) => backgroundJobs.length + downloads.length > 0;
 
 export function createMainWindows(facts: WindowFacts): MainWindows {
   const { shell, settings, platform } = facts;
@@ -136,23 +145,21 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
   const askBeforeClosing = (window: ShellWindow, question: Question) => {
     if (!isAsking || question.refused || asked.has(window) || !askable.has(window)) return;
     const endsApp = !shell.app.standsInDock && mainWindows().every((other) => other === window);
-    const backgroundJobs = endsApp ? facts.backgroundJobs() : [];
-    if (askable.get(window) || backgroundJobs.length > 0) {
-      askPage(window, question, { quits: false, backgroundJobs });
-    }
+    const work = endsApp ? facts.workOfApp() : NO_WORK;
+    if (askable.get(window) || hasWork(work)) askPage(window, question, { quits: false, ...work });
   };
 
-  /** Asks in one window after the other. The background jobs are only mentioned in the first. */
+  /** Asks in one window after the other. The work of the app is only mentioned in the first. */
   shell.app.onBeforeQuit.on((question) => {
     if (!isAsking || question.refused) return;
-    const backgroundJobs = [...asked.values()].includes(true) ? [] : facts.backgroundJobs();
+    const work = [...asked.values()].includes(true) ? NO_WORK : facts.workOfApp();
     const front = currentMainWindow();
     const next =
       mainWindows().find((window) => askable.get(window) && !asked.has(window)) ??
-      (backgroundJobs.length > 0 && front && askable.has(front) && !asked.has(front) ? front : null);
+      (hasWork(work) && front && askable.has(front) && !asked.has(front) ? front : null);
     if (!next) return;
     if (next !== front) next.focus();
-    askPage(next, question, { quits: true, backgroundJobs });
+    askPage(next, question, { quits: true, ...work });
   });
 
   const takeAnswer = (window: ShellWindow, closes: boolean) => {

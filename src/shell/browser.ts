@@ -10,6 +10,8 @@ export interface ShellBrowser {
   /** Permissions that web pages have, by their names in the Permissions API. All others are denied. */
   permissions: readonly string[];
   readonly onDownload: Notice<[BrowserDownload]>;
+  /** Names of the files that are being downloaded. Downloads continue without their page, and end with the app. */
+  readonly downloads: readonly string[];
   /**
    * Emitted before a page of the app shows an address, which may be empty. After a refusal, nothing is shown.
    */

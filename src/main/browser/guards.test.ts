@@ -24,6 +24,7 @@ function open() {
   const browser: ShellBrowser = {
     permissions: [],
     onDownload: new Notice(),
+    downloads: [],
     onEmbed: new Notice(),
     onViewCreated: new Notice(),
   };

@@ -41,7 +41,7 @@ async function setUp(loadUpdates = async () => feed) {
     platform: 'darwin',
     settings: new SettingsStore(folder),
     registerRunWindow: () => {},
-    backgroundJobs: () => [],
+    workOfApp: () => ({ backgroundJobs: [], downloads: [] }),
     destroyOverlayWindow: () => {},
   });
   window = open();

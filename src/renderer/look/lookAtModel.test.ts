@@ -6,17 +6,24 @@ import { lookAtModel } from './lookAtModel';
 import { startModelLookBridge } from './startModelLookBridge';
 
 const file = await glbOf([{ name: 'Wall', mesh: 0 }]);
+let endExport = () => {};
+const exported = new Promise<void>((resolve) => {
+  endExport = resolve;
+});
+
 /**
  * Simulates a core in which every model is a single wall. Preparing a model fails if its name contains
- * "busy".
+ * "busy", and waits for `endExport` if it contains "exporting".
  */
 function openCore() {
   const fake = fakeDolva({
     models: {
-      prepare: async (path) =>
-        path.includes('busy')
+      prepare: async (path) => {
+        if (path.includes('exporting')) await exported;
+        return path.includes('busy')
           ? { status: 'failed', app: 'none', path, message: 'Archicad is busy.' }
-          : { status: 'ready', app: 'none', path },
+          : { status: 'ready', app: 'none', path };
+      },
     },
     fs: {
       stat: async () => ({ exists: true, kind: 'file', size: 1, ext: '', name: '', mime: null, mtimeMs: 0 }),
@@ -73,17 +80,18 @@ test("a failed shot contains the reason, and doesn't affect the others", async (
   expect(reads()).toBe(3);
 });
 
-test('requests are processed one at a time', async () => {
+test('a look at a PDF waits neither for an export nor for the drawing of models', async () => {
   const { calls, push } = openCore();
   startModelLookBridge();
   startModelLookBridge();
+  push('modelLook.onRequest', ask('exporting.pln', {}));
   push('modelLook.onRequest', ask('slow.glb', {}, {}));
   push('modelLook.onRequest', ask('a.pdf', {}));
-  const answers = () =>
-    calls.filter(({ method }) => method === 'modelLook.respond').map(({ args }) => args[0] as LookResult);
-  await vi.waitFor(() => expect(answers()).toHaveLength(2), 10_000);
-  expect(answers().map(({ id, ok }) => [id, ok])).toEqual([
-    ['slow.glb', true],
-    ['a.pdf', false],
-  ]);
+  const answered = () =>
+    calls
+      .filter(({ method }) => method === 'modelLook.respond')
+      .map(({ args }) => (args[0] as LookResult).id);
+  await vi.waitFor(() => expect(answered()).toEqual(['a.pdf', 'slow.glb']), 10_000);
+  endExport();
+  await vi.waitFor(() => expect(answered()).toHaveLength(3));
 });

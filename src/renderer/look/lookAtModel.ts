@@ -1,12 +1,18 @@
 import type { LookRequest, LookResult, LookShot, ShotResult } from '../../shared/records/look';
+import type { PrepareResult } from '../../shared/records/models';
 import { coreErrorMessage } from '../app/backend/coreErrorMessage';
 import { pathExtension } from '../app/tabs/tabKinds';
 import { yieldToEventLoop } from '../models/yieldToEventLoop';
 import { drawDrawingShot } from './drawings/drawDrawingShot';
-import { type DrawingSet, loadDrawingSet, releaseDrawingSet } from './drawings/loadDrawingSet';
+import {
+  type DrawingSet,
+  loadDrawingSet,
+  prepareDrawings,
+  releaseDrawingSets,
+} from './drawings/loadDrawingSet';
 import { drawModelShot } from './models/drawModelShot';
 import type { LookModel } from './models/LookModel';
-import { loadLookModel, releaseLookModels } from './models/loadLookModel';
+import { loadLookModel, prepareLookModel, releaseLookModels } from './models/loadLookModel';
 import { closeStudio } from './models/Studio';
 import { drawingsSummary, failedShot, modelSummary } from './summaries';
 
@@ -14,24 +20,55 @@ import { drawingsSummary, failedShot, modelSummary } from './summaries';
 const KEPT_MS = 240_000;
 
 let release: ReturnType<typeof setTimeout> | undefined;
+let runningCount = 0;
 
-/** Draws the requested shots. Never rejects; errors are part of the result. */
+/** The latest request of each queue. */
+const queues = new Map<string, Promise<unknown>>();
+
+/**
+ * Draws the requested shots. Never rejects; errors are part of the result. Requests wait for each other only
+ * while they use the same resources, and never while a program exports a model.
+ */
 export async function lookAtModel(request: LookRequest): Promise<LookResult> {
   clearTimeout(release);
+  runningCount += 1;
   try {
-    return await look(request);
+    const prepared = await prepare(request);
+    return await inTurn(queueOf(request), () => look(request, prepared));
   } catch (error) {
     return { id: request.id, ok: false, error: coreErrorMessage(error) };
   } finally {
+    runningCount -= 1;
     clearTimeout(release);
-    release = setTimeout(releaseAll, KEPT_MS);
+    if (runningCount === 0) release = setTimeout(releaseAll, KEPT_MS);
   }
 }
 
 function releaseAll(): void {
   releaseLookModels();
-  releaseDrawingSet();
+  releaseDrawingSets();
   closeStudio();
+}
+
+const isPdf = ({ path }: LookRequest): boolean => pathExtension(path) === 'pdf';
+const wantsModel = ({ shots }: LookRequest): boolean => shots.some(({ view }) => view !== 'drawing');
+const wantsDrawings = ({ shots }: LookRequest): boolean => shots.some(({ view }) => view === 'drawing');
+
+/** Only one PDF is open at a time, and all 3D models share a canvas. The plans of projects share nothing. */
+function queueOf(request: LookRequest): string {
+  if (isPdf(request)) return 'PDF';
+  return wantsModel(request) ? '3D' : `plan of ${request.path}`;
+}
+
+async function inTurn<Result>(queue: string, task: () => Promise<Result>): Promise<Result> {
+  const before = queues.get(queue);
+  const run = Promise.allSettled([before]).then(task);
+  queues.set(queue, run);
+  try {
+    return await run;
+  } finally {
+    if (queues.get(queue) === run) queues.delete(queue);
+  }
 }
 
 /** Something to draw, or the reason why it is not available. */
@@ -45,17 +82,28 @@ async function load<Loaded>(loading: () => Promise<Loaded>): Promise<Subject<Loa
   }
 }
 
-async function look(request: LookRequest): Promise<LookResult> {
-  const { id, path, refresh, shots } = request;
-  const wantsDrawings = shots.some(({ view }) => view === 'drawing');
-  const wantsModel = shots.some(({ view }) => view !== 'drawing');
-  let model: Subject<LookModel> = { failure: '' };
-  if (wantsModel && pathExtension(path) === 'pdf') {
+interface Prepared {
+  readonly model: Subject<PrepareResult>;
+  readonly drawings: Subject<PrepareResult | null>;
+}
+
+async function prepare(request: LookRequest): Promise<Prepared> {
+  const { path, refresh } = request;
+  let model: Prepared['model'] = { failure: '' };
+  if (wantsModel(request) && isPdf(request)) {
     model = { failure: 'A PDF has no 3D model: look at its pages with view "drawing".' };
-  } else if (wantsModel) model = await load(() => loadLookModel(path, refresh));
-  const drawings: Subject<DrawingSet> = wantsDrawings
-    ? await load(() => loadDrawingSet(path, refresh))
+  } else if (wantsModel(request)) model = await load(() => prepareLookModel(path, refresh));
+  const drawings: Prepared['drawings'] = wantsDrawings(request)
+    ? await load(() => prepareDrawings(path, refresh))
     : { failure: '' };
+  return { model, drawings };
+}
+
+async function look(request: LookRequest, prepared: Prepared): Promise<LookResult> {
+  const { id, path, refresh, shots } = request;
+  const { model: exported, drawings: read } = prepared;
+  const model = 'loaded' in exported ? await load(() => loadLookModel(path, exported.loaded)) : exported;
+  const drawings = 'loaded' in read ? await load(() => loadDrawingSet(path, refresh, read.loaded)) : read;
   if ('failure' in model && 'failure' in drawings) {
     const reasons = [model.failure, drawings.failure].filter((reason) => reason !== '');
     return { id, ok: false, error: reasons.join(' ') || 'Nothing to draw.' };

@@ -2,17 +2,11 @@ import type { LookRequest, LookResult } from '../../shared/records/look';
 
 let started = false;
 
-/**
- * Responds to the core's requests for images, one at a time. The code that draws them is loaded with the
- * first request.
- */
+/** Responds to the core's requests for images. The code that draws them is loaded with the first request. */
 export function startModelLookBridge(): void {
   if (started) return;
   started = true;
-  let last = Promise.resolve();
-  dolva.modelLook.onRequest((request) => {
-    last = last.then(async () => dolva.modelLook.respond(await answer(request)));
-  });
+  dolva.modelLook.onRequest(async (request) => dolva.modelLook.respond(await answer(request)));
 }
 
 async function answer(request: LookRequest): Promise<LookResult> {

@@ -54,12 +54,18 @@ export interface BrowserShortcut {
   readonly action: string;
 }
 
+/** Work that belongs to no window and ends with the app. */
+export interface WorkOfApp {
+  /** Commands of the agent that still run in the background. */
+  readonly backgroundJobs: readonly string[];
+  /** Names of the files that web pages are downloading. */
+  readonly downloads: readonly string[];
+}
+
 /** Sent to a page that must ask the user before its window closes or the app quits. */
-export interface ClosingRequest {
+export interface ClosingRequest extends WorkOfApp {
   /** Whether the user wants to quit the app. */
   readonly quits: boolean;
-  /** Commands of the agent that still run in the background and end with the app. */
-  readonly backgroundJobs: readonly string[];
 }
 
 /** File or folder that was copied or cut in the explorer. */

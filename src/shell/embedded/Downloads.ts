@@ -25,8 +25,9 @@ export class Downloads {
     private readonly askForPath: (view: EmbeddedView, name: string) => Promise<string | null>,
   ) {}
 
-  get areRunning(): boolean {
-    return this.#running.size > 0;
+  /** Names of the files that are being downloaded. */
+  get names(): readonly string[] {
+    return [...this.#running.values()].map(({ name }) => name);
   }
 
   async prepare(): Promise<void> {

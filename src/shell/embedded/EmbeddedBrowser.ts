@@ -142,6 +142,10 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     });
   }
 
+  get downloads(): readonly string[] {
+    return this.#downloads.names;
+  }
+
   close(): Promise<void> {
     return this.#process.close();
   }
@@ -154,7 +158,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     clearTimeout(this.#restTimer);
     this.#restTimer = setTimeout(() => {
       if (this.#views.size > 0 || !this.#process.runs) return;
-      if (this.#downloads.areRunning) {
+      if (this.downloads.length > 0) {
         this.#endAfterRest();
         return;
       }

@@ -9,18 +9,18 @@ import { fakeRevit } from '../testing/fakeRevit';
 import { chooseDrawing } from './chooseDrawing';
 import { drawingFrame, pictureFrame } from './drawingFrame';
 import { listArchicadDrawings } from './listDrawings';
-import { type DrawingEntry, loadDrawingSet, releaseDrawingSet } from './loadDrawingSet';
+import { type DrawingEntry, loadDrawingSet, prepareDrawings, releaseDrawingSets } from './loadDrawingSet';
 import { matchDrawingElements } from './matchDrawingElements';
 import { openDrawingSource } from './openDrawingSource';
 
-beforeEach(releaseDrawingSet);
+beforeEach(releaseDrawingSets);
 afterEach(() => void vi.useRealTimers());
 
 const withoutSource = ({ source: _source, ...entry }: DrawingEntry) => entry;
 
 test('lists the plans of a Revit project, and its other views and sheets while Revit responds', async () => {
   globalThis.dolva = fakeRevit().api;
-  const { drawings } = await loadDrawingSet('/House.rvt', false);
+  const { drawings } = await loadDrawingSet('/House.rvt', false, await prepareDrawings('/House.rvt', false));
   expect(drawings.map(withoutSource)).toEqual([
     {
       id: 'floor-plan:0',
@@ -44,7 +44,7 @@ test('waits until Revit has exported a level, and reads the plan again if the le
   const elements = revitHouse.elements.filter(({ story }) => story === 0);
   const fake = fakeRevit({ plan: { ...revitHouse, elements }, progress: () => ({ levelsDone }) });
   globalThis.dolva = fake.api;
-  const set = await loadDrawingSet('/House.rvt', false);
+  const set = await loadDrawingSet('/House.rvt', false, await prepareDrawings('/House.rvt', false));
   const [, upper] = set.drawings;
   if (!upper) throw new Error('There is no upper floor.');
   const reads = (file: string) => fake.calls.filter(({ args }) => args[0] === file).length;

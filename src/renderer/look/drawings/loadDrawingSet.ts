@@ -50,20 +50,51 @@ export interface DrawingSet {
   readonly release: () => void;
 }
 
-/** The set loaded last. Only one is kept, because the agent usually looks at one file at a time. */
-let cachedSet: DrawingSet | null = null;
+/**
+ * The sets loaded last. Only one of each kind is kept, because an agent usually looks at one file at a time.
+ * They are separate, so that a PDF stays open while another agent looks at a plan.
+ */
+const cachedSets: { pdf: DrawingSet | null; plan: DrawingSet | null } = { pdf: null, plan: null };
 
-export function releaseDrawingSet(): void {
-  cachedSet?.release();
-  cachedSet = null;
+export function releaseDrawingSets(): void {
+  cachedSets.pdf?.release();
+  cachedSets.pdf = null;
+  cachedSets.plan = null;
 }
 
-/** Loads the drawings of a file. Errors contain a message for the agent. */
-export async function loadDrawingSet(path: string, refresh: boolean): Promise<DrawingSet> {
-  const isPdf = pathExtension(path) === 'pdf';
-  const set = isPdf ? await openPdf(path, refresh) : await openPlan(path, refresh);
-  if (set !== cachedSet) releaseDrawingSet();
-  cachedSet = set;
+/**
+ * Has the plan of a project read by its program, which may take minutes. Returns null for files that need no
+ * preparation. Errors contain a message for the agent, as do those of `loadDrawingSet`.
+ */
+export async function prepareDrawings(path: string, refresh: boolean): Promise<PrepareResult | null> {
+  const extension = pathExtension(path);
+  if (extension === 'pdf') return null;
+  const isOnWeb = isHttpUrl(path);
+  if (extension !== 'pln' && extension !== 'rvt' && !(isOnWeb && extension === 'json')) {
+    throw new Error(
+      `A .${extension || '?'} file has no 2D drawings of its own; look at it with view "plan", "section" or "elevation", drawn from the 3D model.`,
+    );
+  }
+  const prepared: PrepareResult = isOnWeb
+    ? { status: 'ready', app: 'none', path }
+    : await dolva.models.preparePlan(path, { force: refresh, ofAgent: true });
+  if (prepared.status !== 'ready') throw new Error(prepared.message || 'The plan is not ready.');
+  return prepared;
+}
+
+/** Loads the drawings of a prepared file. */
+export async function loadDrawingSet(
+  path: string,
+  refresh: boolean,
+  prepared: PrepareResult | null,
+): Promise<DrawingSet> {
+  if (prepared) {
+    cachedSets.plan = await openPlan(path, refresh, prepared);
+    return cachedSets.plan;
+  }
+  const set = await openPdf(path, refresh);
+  if (set !== cachedSets.pdf) cachedSets.pdf?.release();
+  cachedSets.pdf = set;
   return set;
 }
 
@@ -74,7 +105,7 @@ async function signatureOf(path: string): Promise<string> {
 
 async function openPdf(path: string, refresh: boolean): Promise<DrawingSet> {
   const key = `${path}|${await signatureOf(path)}`;
-  if (cachedSet?.key === key && !refresh) return cachedSet;
+  if (cachedSets.pdf?.key === key && !refresh) return cachedSets.pdf;
   const closing = new AbortController();
   const { PdfDocument } = await import('../../viewers/pdf/PdfDocument');
   const pdf = await PdfDocument.open(path, closing.signal).catch((error) => {
@@ -94,24 +125,13 @@ async function openPdf(path: string, refresh: boolean): Promise<DrawingSet> {
   return { key, path, app: 'pdf', drawings, pdf, warnings: [], release: () => closing.abort() };
 }
 
-async function openPlan(path: string, refresh: boolean): Promise<DrawingSet> {
-  const extension = pathExtension(path);
-  const isOnWeb = isHttpUrl(path);
-  if (extension !== 'pln' && extension !== 'rvt' && !(isOnWeb && extension === 'json')) {
-    throw new Error(
-      `A .${extension || '?'} file has no 2D drawings of its own; look at it with view "plan", "section" or "elevation", drawn from the 3D model.`,
-    );
-  }
-  const prepared: PrepareResult = isOnWeb
-    ? { status: 'ready', app: 'none', path }
-    : await dolva.models.preparePlan(path, { force: refresh, ofAgent: true });
-  if (prepared.status !== 'ready') throw new Error(prepared.message || 'The plan is not ready.');
+async function openPlan(path: string, refresh: boolean, prepared: PrepareResult): Promise<DrawingSet> {
   const key = [path, prepared.path, await signatureOf(prepared.path)].join('|');
-  if (cachedSet?.key === key && !refresh) return cachedSet;
+  if (cachedSets.plan?.key === key && !refresh) return cachedSets.plan;
 
   const plan = await readPlan(prepared.path);
   const { document } = plan;
-  const app = document.app === 'revit' || extension === 'rvt' ? 'revit' : 'archicad';
+  const app = document.app === 'revit' || pathExtension(path) === 'rvt' ? 'revit' : 'archicad';
   return {
     key,
     path,

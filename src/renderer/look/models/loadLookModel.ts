@@ -1,3 +1,4 @@
+import type { PrepareResult } from '../../../shared/records/models';
 import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
@@ -15,12 +16,20 @@ const MIB = 1024 * 1024;
 /** Models ordered from least to most recently used. */
 let cachedModels: readonly LookModel[] = [];
 
-/** Loads a model for drawing shots. Errors contain a message for the agent. */
-export async function loadLookModel(path: string, refresh: boolean): Promise<LookModel> {
+/**
+ * Has a model exported by its program, which may take minutes. Errors contain a message for the agent, as do
+ * those of `loadLookModel`.
+ */
+export async function prepareLookModel(path: string, refresh: boolean): Promise<PrepareResult> {
   const prepared = await prepareModel(path, { force: refresh, ofAgent: true }).catch((error) => {
     throw new Error(coreErrorMessage(error));
   });
   if (prepared.status !== 'ready') throw new Error(prepared.message || 'The model is not ready.');
+  return prepared;
+}
+
+/** Loads a prepared model for drawing shots. */
+export async function loadLookModel(path: string, prepared: PrepareResult): Promise<LookModel> {
   const extension = pathExtension(prepared.path);
   const loader = loaderForPath(extension);
   if (!loader) throw new Error(`No viewer for .${extension || '?'} files.`);

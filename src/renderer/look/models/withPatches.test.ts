@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { glbOf } from '../../models/loading/gltf/testing/glbOf';
-import { loadLookModel } from './loadLookModel';
+import { loadLookModel, prepareLookModel } from './loadLookModel';
 
 const named = (...ids: readonly string[]) =>
   glbOf(ids.map((id) => ({ name: id, mesh: 0, extras: { element_id: id } })));
@@ -22,7 +22,7 @@ test('the agent sees the exported model with all later changes', async () => {
     },
   });
   globalThis.dolva = api;
-  const { elements } = await loadLookModel('/house.rvt', false);
+  const { elements } = await loadLookModel('/house.rvt', await prepareLookModel('/house.rvt', false));
   expect(elements.map(({ id, shape }) => [id, shape !== undefined])).toEqual([
     ['1', true],
     ['2', true],

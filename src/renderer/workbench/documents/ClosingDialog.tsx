@@ -43,9 +43,10 @@ function wordingOf(question: ClosingQuestion | null) {
   return { title: `Close ${question.closes.tab}?`, confirmLabel: 'Close tab' };
 }
 
-function Consequences({ work, backgroundJobs }: ClosingQuestion) {
+function Consequences({ work, backgroundJobs, downloads }: ClosingQuestion) {
+  const all = [...work, ...downloads.map(downloadWork)];
   const groups = FATES.map(([fate, sentence]) => {
-    const lines = work
+    const lines = all
       .filter((each) => each.fate === fate)
       .map(({ src, label }) => `${src === null ? '' : `${fileNameOf(src)}: `}${label}.`);
     return { lines, sentence };
@@ -67,6 +68,12 @@ function Consequences({ work, backgroundJobs }: ClosingQuestion) {
       </span>
     ));
 }
+
+const downloadWork = (name: string): UnfinishedWork => ({
+  src: null,
+  label: `${name} is still being downloaded`,
+  fate: 'stopped',
+});
 
 function shortened(lines: readonly string[]): readonly string[] {
   if (lines.length <= MAX_LINES) return lines;

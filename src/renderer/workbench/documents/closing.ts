@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
+import type { WorkOfApp } from '../../../shared/records/app';
 import { pathKey } from '../../app/folders/pathKey';
 import { documentCloserOf } from '../../app/tabs/documentClosers';
 import { type DocumentTab, EditorTabsStore, localPathOf, neighbourOf } from '../../app/tabs/EditorTabsStore';
@@ -7,11 +8,9 @@ import { focusDocument } from '../../app/tabs/focusDocument';
 import { type UnfinishedWork, UnfinishedWorkStore } from '../../app/tabs/unfinishedWork';
 
 /** What the user wants to close, while a dialog asks for confirmation. */
-export interface ClosingQuestion {
+export interface ClosingQuestion extends WorkOfApp {
   readonly closes: { readonly tab: string } | 'window' | 'app';
   readonly work: readonly UnfinishedWork[];
-  /** Commands of the agent that still run in the background and end with the app. */
-  readonly backgroundJobs: readonly string[];
   readonly answer: (closes: boolean) => void;
 }
 
@@ -44,7 +43,7 @@ export function closeDocument(tab: DocumentTab): void {
   const closer = documentCloserOf(tab.id);
   if (work.length > 0) {
     const answer = (closes: boolean) => closes && close();
-    ask({ closes: { tab: tab.title }, work, backgroundJobs: [], answer });
+    ask({ closes: { tab: tab.title }, work, backgroundJobs: [], downloads: [], answer });
   } else if (closer) {
     leaveTab(tab);
     closer(close);
@@ -72,9 +71,9 @@ export function followClosing(): Stop {
   holdWindow();
   owner.own(() => dolva.window.hold(null));
   owner.own(
-    dolva.window.onCloseHeld(({ quits, backgroundJobs }) => {
+    dolva.window.onCloseHeld(({ quits, ...workOfApp }) => {
       const work = [...UnfinishedWorkStore.getState().work.values()];
-      ask({ closes: quits ? 'app' : 'window', work, backgroundJobs, answer: dolva.window.answerClosing });
+      ask({ closes: quits ? 'app' : 'window', work, ...workOfApp, answer: dolva.window.answerClosing });
     }),
   );
   return owner.end;

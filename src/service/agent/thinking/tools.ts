@@ -241,7 +241,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     },
   },
   run_command: {
-    description: `Run a command in the project folder. It runs in ${shell}.`,
+    description: `Run a command in the project folder. It runs in ${shell}, for at most 10 minutes. What it leaves running in the background ends with the app.`,
     parameters: objectSchema({ command: text('Command') }, 'command'),
     async run(args, { turn }, room) {
       const command = args.filledText('command');
