@@ -159,7 +159,7 @@ test('a PDF opens in older browsers', async () => {
   await expect.poll(() => inkIn(page, place)).toBeGreaterThan(100);
 });
 
-test('zooming a PDF keeps the point under the pointer in place, and its page is kept while another tab is shown', async () => {
+test('zooming a PDF keeps the point under the pointer in place, and its page is kept while another tab is shown and after a change', async () => {
   app = await App.start();
   const { person } = app;
   await app.openFolderWith({
@@ -188,6 +188,12 @@ test('zooming a PDF keeps the point under the pointer in place, and its page is 
   await person.sees('Word document');
   await person.click('plans.pdf');
   await person.sees('30 / 40');
+
+  // A new version of the file also opens at this page.
+  const plans = join(app.machine.home, 'Harbour House', 'plans.pdf');
+  writeFileSync(plans, makePdf(Array.from({ length: 35 }, (_, index) => `Plan ${index + 1}`)));
+  await person.sees('30 / 35');
+  await person.sees('Plan 30');
 });
 
 test('a PDF with a small cover and large plans opens at the cover', async () => {

@@ -1,5 +1,5 @@
-import { readFileSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { readFileSync, writeFileSync } from 'node:fs';
+import { join, resolve } from 'node:path';
 import { utils, write } from '@e965/xlsx';
 import { afterEach, expect, test } from 'vitest';
 import { buildStoredZip } from '../src/main/files/blank/storedZip';
@@ -75,6 +75,10 @@ test('tables, texts, images and archives open in tabs, and selected text is adde
   // The tab opens again with the sheet that was shown last.
   await person.click('areas.xlsx');
   await person.sees('Flat 3');
+  // The sheet is also shown after a change, wherever it is in the workbook then.
+  const changed = makeWorkbook({ Cover: [['Harbour House']], 'Plot 1': [['Sold']], 'Plot 2': [['Flat 4']] });
+  writeFileSync(join(app.machine.home, 'Harbour House', 'areas.xlsx'), changed);
+  await person.sees('Flat 4');
 });
 
 test("a table with a million rows doesn't block the page, and is copied as it is in the file", async () => {

@@ -5,6 +5,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
+import type { ExplorerChange } from '../../shared/records/files';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { isUnderWine, posixTest } from '../../shell/testing/systems';
 import { openPage } from '../handlers/testing/openPage';
@@ -100,6 +101,17 @@ describe('listing', () => {
   it('sorts folders first, then by name without case and accents', async () => {
     await write('B10', 'B9', 'a.txt', 'é.txt', 'e.txt', 'b/x', '.git/x', '~$Report.docx', 'Thumbs.db');
     expect(await listed()).toEqual(['.git', 'b', 'a.txt', 'B9', 'B10', 'e.txt', 'é.txt']);
+  });
+
+  posixTest('reports changes in a folder that was read through a link', async () => {
+    await write('shared/Plan.pdf');
+    await symlink(join(root, 'shared'), join(root, 'linked'));
+    const changes: ExplorerChange[] = [];
+    await explorer.openRoot(PAGE, root, (change) => changes.push(change));
+    expect(await listed(join(root, 'linked'))).toEqual(['Plan.pdf']);
+    await write('shared/Section.pdf');
+    await vi.waitFor(() => expect(changes.flatMap(({ dirs }) => dirs)).toContain(join(root, 'linked')));
+    expect(changes.flatMap(({ files }) => files)).toContain(join(root, 'linked', 'Section.pdf'));
   });
 
   posixTest('treats links like their target and lists broken ones', async () => {

@@ -1,6 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
-import { basename, dirname, relative, resolve } from 'node:path';
+import { basename, dirname, join, relative, resolve } from 'node:path';
 import type { Owner } from '../../shared/lifecycle';
 import type {
   ExplorerChange,
@@ -86,6 +86,11 @@ export function createExplorer({
   const latestOpens = new Map<number, symbol>();
   const trackedPages = new Set<number>();
   const followedFiles = new Map<number, readonly string[]>();
+  /**
+   * For each page, the folders that were read through a symbolic link, with their paths without the link.
+   * Changes are reported for the latter only.
+   */
+  const linkedFolders = new Map<number, Map<string, string>>();
   /** Watches of the followed files outside the root. */
   const outsideWatches = new Map<number, FileWatches>();
 
@@ -97,8 +102,10 @@ export function createExplorer({
   };
 
   const cover = async (page: number, folder: string) => {
-    const { path, realPath, realRoot } = await roots.resolveFolder(page, folder);
-    watches.get(page)?.cover(relative(realRoot, realPath));
+    const { path, realPath, root, realRoot } = await roots.resolveFolder(page, folder);
+    const fromRoot = relative(realRoot, realPath);
+    watches.get(page)?.cover(fromRoot);
+    if (!roots.isSame(path, join(root, fromRoot))) linkedFolders.get(page)?.set(path, join(root, fromRoot));
     return path;
   };
   const followOutside = async (page: number) => {
@@ -114,6 +121,7 @@ export function createExplorer({
   const closeRoot = (page: number) => {
     latestOpens.delete(page);
     roots.delete(page);
+    linkedFolders.delete(page);
     stopWatch(page);
   };
 
@@ -140,7 +148,11 @@ export function createExplorer({
         }
         stopWatch(page);
         roots.set(page, { root, realRoot });
-        const watch = watchExplorerRoot(platform, { root, realRoot }, onChange);
+        const links = new Map<string, string>();
+        linkedFolders.set(page, links);
+        const watch = watchExplorerRoot(platform, { root, realRoot }, (change) =>
+          onChange(withLinkedPaths(change, links)),
+        );
         if (watch) watches.set(page, watch);
         const tellFiles = (files: readonly string[]) => onChange({ root, dirs: [], files, overflow: false });
         outsideWatches.set(page, new FileWatches(tellFiles, roots.fold.bind(roots)));
@@ -212,4 +224,17 @@ export function createExplorer({
       EXPLORER_IMPORT: ({ page }, request) => service.importEntries(page.id, request),
     },
   };
+}
+
+/** Adds the paths of changed files and folders that a page has read through links. */
+function withLinkedPaths(change: ExplorerChange, links: ReadonlyMap<string, string>): ExplorerChange {
+  const dirs = [...change.dirs];
+  const files = [...change.files];
+  for (const [linked, folder] of links) {
+    if (!change.dirs.includes(folder)) continue;
+    dirs.push(linked);
+    const changed = change.files.filter((file) => dirname(file) === folder);
+    files.push(...changed.map((file) => join(linked, basename(file))));
+  }
+  return { ...change, dirs, files };
 }

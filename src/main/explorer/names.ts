@@ -15,5 +15,10 @@ export function isHiddenName(name: string): boolean {
  */
 export function isIgnoredName(name: string): boolean {
   const folded = name.toLowerCase();
-  return IGNORED.has(folded) || folded.startsWith('~$') || folded.endsWith('.tmp');
+  return IGNORED.has(folded) || folded.startsWith('~$') || isTemporaryName(name);
+}
+
+/** Whether a name belongs to a file that programs such as Word create while they save. It is listed. */
+export function isTemporaryName(name: string): boolean {
+  return name.toLowerCase().endsWith('.tmp');
 }

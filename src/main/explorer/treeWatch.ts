@@ -1,4 +1,4 @@
-import { existsSync, type FSWatcher, watch } from 'node:fs';
+import { existsSync, type FSWatcher, statSync, watch } from 'node:fs';
 import { lstat, opendir } from 'node:fs/promises';
 import { basename, join, parse, sep } from 'node:path';
 import { systemCodeOf } from './failures';
@@ -17,7 +17,7 @@ export interface TreeListener {
 export interface TreeWatch {
   /**
    * Makes sure that a folder is watched, wherever it is in the tree. Call it for folders that the user looks
-   * at.
+   * at. An empty path stands for the watched folder itself, which may have been replaced by another one.
    */
   cover(path: string): void;
   stop(): void;
@@ -32,7 +32,9 @@ const RENEW_MS = 10_000;
 export function watchTree(platform: NodeJS.Platform, folder: string, listener: TreeListener): TreeWatch {
   let isStopped = false;
   let timer: NodeJS.Timeout | undefined;
+  let identity: string | null = null;
   const watchNow = () => {
+    identity = identityOf(folder);
     const watch = watchOnce(platform, folder, {
       changed: listener.changed,
       lost: () => {
@@ -43,6 +45,17 @@ export function watchTree(platform: NodeJS.Platform, folder: string, listener: T
       },
     });
     return watch;
+  };
+  /** Watches the folder that has taken the place of the watched one. Some systems don't report this. */
+  const watchReplacement = () => {
+    if (!current || identityOf(folder) === identity) return;
+    try {
+      const replaced = current;
+      current = watchNow();
+      replaced.stop();
+    } catch {
+      // The folder has disappeared, which the old watch reports.
+    }
   };
   const renew = async () => {
     const state = await stateOf(folder);
@@ -65,13 +78,29 @@ export function watchTree(platform: NodeJS.Platform, folder: string, listener: T
   };
   let current: TreeWatch | null = watchNow();
   return {
-    cover: (path) => current?.cover(path),
+    cover: (path) => {
+      if (path === '') watchReplacement();
+      current?.cover(path);
+    },
     stop: () => {
       isStopped = true;
       clearTimeout(timer);
       current?.stop();
     },
   };
+}
+
+/**
+ * Returns a text that identifies a folder independently of its path, or null if it doesn't exist. Renaming can
+ * put another folder in its place, for example when a backup is restored.
+ */
+function identityOf(folder: string): string | null {
+  try {
+    const { dev, ino } = statSync(folder, { bigint: true });
+    return `${dev} ${ino}`;
+  } catch {
+    return null;
+  }
 }
 
 /** Returns whether a folder exists. Without its drive or network share, this can't be determined. */
@@ -115,6 +144,7 @@ interface Folder {
 /** Watches each folder of a tree separately, from the top down, for systems that can't watch a whole tree. */
 class FolderWatches implements TreeWatch {
   readonly #root: Folder;
+  readonly #identity: string | null;
   readonly #work = new Set<() => Promise<void>>();
   #working = 0;
   #count = 0;
@@ -124,6 +154,7 @@ class FolderWatches implements TreeWatch {
     readonly folder: string,
     readonly listener: TreeListener,
   ) {
+    this.#identity = identityOf(folder);
     this.#root = this.#open('');
     this.#later(() => this.#readFolder(this.#root, false));
   }
@@ -171,9 +202,11 @@ class FolderWatches implements TreeWatch {
     // The system reports the deletion of a folder to the folder's own watch, with the folder's own name. The
     // watch of the parent reports it as well.
     const place = join(this.folder, folder.path);
-    if (name === basename(place) && !existsSync(place)) {
-      if (folder === this.#root) this.listener.lost();
-      return;
+    if (name === basename(place)) {
+      const isRoot = folder === this.#root;
+      const isGone = isRoot ? identityOf(place) !== this.#identity : !existsSync(place);
+      if (isGone && isRoot) this.listener.lost();
+      if (isGone) return;
     }
     this.listener.changed(join(folder.path, name));
     if (type !== 'rename' || isIgnoredName(name)) return;

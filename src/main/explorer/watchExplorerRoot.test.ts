@@ -1,4 +1,4 @@
-import { writeFileSync } from 'node:fs';
+import { renameSync, writeFileSync } from 'node:fs';
 import { mkdir, mkdtemp, realpath, rename, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
@@ -61,6 +61,23 @@ it('reports a burst of changes once, without ignored files', async () => {
   expect(changes).toEqual([
     { root, dirs: [root, join(root, 'old')], files: [join(root, 'a'), join(root, 'old/b')], overflow: false },
   ]);
+});
+
+it('reports that a temporary file is gone, because it may be listed', async () => {
+  writeFileSync(join(root, '~WRL0002.tmp'), '');
+  await pause(300);
+  expect(changes).toEqual([]);
+  await expectReport('~WRL0002.tmp', () => rm(join(root, '~WRL0002.tmp')));
+});
+
+it('watches the folder that takes the place of the root', async () => {
+  const backup = `${root}-backup`;
+  await mkdir(backup);
+  renameSync(root, `${root}-old`);
+  renameSync(backup, root);
+  await vi.waitFor(() => expect(changes).toContainEqual({ root, dirs: [], files: [], overflow: true }));
+  await expectReport('a', () => writeFile(join(root, 'a'), ''));
+  await rm(`${root}-old`, { recursive: true });
 });
 
 it('reports an overflow instead of lists after too many changes', async () => {

@@ -1,14 +1,16 @@
 import { existsSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
+import { inBatches } from '../../shared/inBatches';
 import type { ExplorerChange } from '../../shared/records/files';
 import { Burst } from '../Burst';
 import type { ExplorerRoot } from './ExplorerRoots';
-import { isIgnoredName } from './names';
+import { isHiddenName, isIgnoredName, isTemporaryName } from './names';
 import { stateOf, type TreeWatch, watchTree } from './treeWatch';
 
 const QUIET_MS = 200;
 const LATEST_MS = 1000;
 const MAX_EVENTS = 2000;
+const STATUS_READS = 64;
 
 /**
  * Reports changes below a root in batches: after 200 ms without changes, and at the latest a second after the
@@ -21,6 +23,8 @@ export function watchExplorerRoot(
 ): TreeWatch | null {
   const dirs = new Set<string>();
   const files = new Set<string>();
+  /** Temporary files that have changed. Only their deletion is reported, because they may be listed. */
+  const temporaries = new Set<string>();
   let events = 0;
   let overflow = false;
   let rootMissing = false;
@@ -30,6 +34,12 @@ export function watchExplorerRoot(
   function noteExplorerEvent(path: string | null): void {
     if (closed) return;
     const segments = path?.split(sep).filter((segment) => segment !== '') ?? [];
+    const name = segments.at(-1);
+    if (name && isTemporaryName(name) && !isHiddenName(name) && !segments.slice(0, -1).some(isIgnoredName)) {
+      if (temporaries.size < MAX_EVENTS) temporaries.add(join(root, ...segments));
+      burst.note();
+      return;
+    }
     if (segments.some(isIgnoredName)) return;
     events += 1;
     if (path === null || events > MAX_EVENTS) overflow = true;
@@ -46,6 +56,14 @@ export function watchExplorerRoot(
 
   async function flushExplorerChanges(): Promise<void> {
     if (!rootMissing && (await stateOf(root)) === 'gone') rootMissing = true;
+    const noted = [...temporaries];
+    temporaries.clear();
+    const states = await inBatches(noted, STATUS_READS, stateOf);
+    for (const [index, file] of noted.entries()) {
+      if (overflow || states[index] !== 'gone') continue;
+      files.add(file);
+      dirs.add(dirname(file));
+    }
     if (closed) return;
     if (files.size === 0 && !overflow && !rootMissing) return;
     const change = { root, dirs: [...dirs], files: [...files], overflow };

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
 import { ExplorerStore } from './ExplorerStore';
 import { FakeDisk } from './fakeDisk';
@@ -56,7 +56,8 @@ test('a deleted folder is removed with everything below it', async () => {
   expect(Object.keys(ExplorerStore.getState().dirs)).toEqual([ROOT]);
 });
 
-test('the tree is updated after file changes and agent runs while it is watched', async () => {
+test('the tree is updated after file changes, after agent runs and when the window gets the focus', async () => {
+  vi.stubGlobal('window', new EventTarget());
   const stops = [watchExplorerChanges(), watchExplorerChanges()];
   const change = { root: ROOT, dirs: [PLANS, `${ROOT}/closed`], files: [], overflow: false };
   core.push('explorer.onChanged', change);
@@ -70,6 +71,10 @@ test('the tree is updated after file changes and agent runs while it is watched'
   expect(ExplorerStore.getState().rootMissing).toBe(false);
   disk.reads.length = 0;
   announceRunEnded('chat');
+  expect(disk.reads).toHaveLength(3);
+  await ExplorerStore.getState().refreshAll();
+  disk.reads.length = 0;
+  window.dispatchEvent(new Event('focus'));
   expect(disk.reads).toHaveLength(3);
 
   stops[1]?.();

@@ -13,11 +13,9 @@ export function watchExplorerChanges(): Stop {
     subscriptions.own(dolva.explorer.onChanged((change) => ExplorerStore.getState().applyChange(change)));
     const refresh = () => void ExplorerStore.getState().refreshAll();
     subscriptions.own(onRunEnded(refresh));
-    if (dolva.platform === 'darwin') {
-      // macOS doesn't report changes that other computers make on a network drive.
-      window.addEventListener('focus', refresh);
-      subscriptions.own(() => window.removeEventListener('focus', refresh));
-    }
+    // Not every system reports changes that other computers make on a network drive.
+    window.addEventListener('focus', refresh);
+    subscriptions.own(() => window.removeEventListener('focus', refresh));
   }
   const holder = new Owner('explorer watcher');
   holder.own(() => {

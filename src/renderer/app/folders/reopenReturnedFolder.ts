@@ -35,7 +35,7 @@ async function openAgain(path: string): Promise<void> {
   const opened = await openRoot(path);
   const { folder, bind } = FolderStore.getState();
   if (!opened.ok || folder?.path !== path) return;
-  refreshOpenFiles({ files: [], overflow: false });
+  refreshOpenFiles([]);
   // A folder that is linked to its project stays linked. Linking it again would open another chat.
   if (folder.projectId) FolderStore.setState({ folder: { ...folder, status: 'ready' } });
   else await bind();

@@ -1,10 +1,12 @@
-import { expect, test, vi } from 'vitest';
+import { beforeEach, expect, test, vi } from 'vitest';
 import type { WindowNews } from '../../../shared/records/app';
 import type { ExplorerChange } from '../../../shared/records/files';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { makeFileTab } from './documents';
 import { EditorTabsStore } from './EditorTabsStore';
 import { watchOpenFiles } from './watchOpenFiles';
+
+beforeEach(() => void vi.stubGlobal('window', new EventTarget()));
 
 test('a document stays open when its folder is renamed in another window', async () => {
   let tell = (_news: WindowNews) => {};
@@ -52,6 +54,30 @@ test('a file that doesn’t exist yet is reported as missing, and is shown when 
   exists = true;
   tell({ root: '/villa', dirs: ['/villa'], files: ['/villa/report.txt'], overflow: false });
   await vi.waitFor(() => expect(missing()).toEqual([]));
+  stop();
+  reset();
+});
+
+test('a change that wasn’t reported shows when the window gets the focus, and other documents stay as they are', async () => {
+  const times = { '/villa/a.pdf': 1, '/villa/b.pdf': 1 };
+  const fake = fakeDolva({
+    // The code under test reads only these fields.
+    fs: {
+      stat: async (path) => ({ exists: true, size: 1, mtimeMs: times[path as keyof typeof times] }) as never,
+    },
+  });
+  globalThis.dolva = fake.api;
+  const stop = watchOpenFiles();
+  const { openTab, reset } = EditorTabsStore.getState();
+  for (const path of Object.keys(times)) openTab(makeFileTab(path));
+  const versions = () => EditorTabsStore.getState().fileVersion;
+  await new Promise((resolve) => setTimeout(resolve));
+  times['/villa/a.pdf'] = 2;
+  window.dispatchEvent(new Event('focus'));
+  await vi.waitFor(() => expect(versions()).toEqual({ '/villa/a.pdf': 1 }));
+  times['/villa/b.pdf'] = 2;
+  fake.push('explorer.onChanged', { root: '/villa', dirs: [], files: [], overflow: true });
+  await vi.waitFor(() => expect(versions()).toEqual({ '/villa/a.pdf': 1, '/villa/b.pdf': 1 }));
   stop();
   reset();
 });

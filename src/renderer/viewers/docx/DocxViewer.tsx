@@ -5,7 +5,7 @@ import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
 import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
-import { keptViewOf } from '../kit/keptView';
+import { keptViews } from '../kit/keptView';
 import { locatePages } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
@@ -24,7 +24,7 @@ export function DocxViewer({ tab }: ViewerProps) {
   const bodyRef = useRef<HTMLDivElement>(null);
   const { pageWidth, loading, error } = useDocx(tab.src, bodyRef);
   const ready = pageWidth > 0;
-  const [kept] = useState(() => keptViewOf(tab));
+  const [kept] = useState(() => keptViews.of(tab.id));
   const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
     kept,
     min: MIN_SCALE,

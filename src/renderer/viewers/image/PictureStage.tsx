@@ -1,7 +1,7 @@
 import { Maximize, ZoomIn, ZoomOut } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
-import { perVersion } from '../../app/tabs/perVersion';
+import { TabState } from '../../app/tabs/TabState';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
 import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
@@ -19,7 +19,16 @@ const ARROWS: Readonly<Record<string, readonly [x: number, y: number]>> = {
   ArrowDown: [0, -ARROW_PX],
 };
 
-const lastViewOf = perVersion((): { transform: PanZoomTransform | null } => ({ transform: null }));
+interface PictureSize {
+  readonly w: number;
+  readonly h: number;
+}
+
+/** Last view of each picture. It is only valid for a picture of the same size. */
+const lastViews = new TabState((): { size: PictureSize | null; transform: PanZoomTransform | null } => ({
+  size: null,
+  transform: null,
+}));
 
 export interface PictureStageProps {
   readonly url: string;
@@ -33,15 +42,15 @@ export interface PictureStageProps {
 /** Shows an image that the user can zoom and move. At first it fits the view. */
 export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProps) {
   const stage = useRef<HTMLDivElement>(null);
-  const [size, setSize] = useState<{ readonly w: number; readonly h: number } | null>(null);
+  const [size, setSize] = useState<PictureSize | null>(null);
   const { transform, setTransform, zoomAt, fitToView, isFitted, reset, dragging, handlers } =
     // Vector drawings stay sharp, and many don't say how large they are.
     usePanZoom(stage, pathExtension(tab.src ?? '') === 'svg' ? { fitMax: VECTOR_FIT_MAX } : {});
   const { scale, x, y } = transform;
-  const kept = lastViewOf(tab);
+  const kept = lastViews.of(tab.id);
   useTabFocus(stage);
   useEffect(() => {
-    if (size) kept.transform = isFitted ? null : transform;
+    if (size) Object.assign(kept, { size, transform: isFitted ? null : transform });
   }, [kept, size, transform, isFitted]);
 
   const move = (event: KeyboardEvent) => {
@@ -106,7 +115,7 @@ export function PictureStage({ url, tab, isReduced, onBroken }: PictureStageProp
           }
           onLoad={({ currentTarget: { naturalWidth: w, naturalHeight: h } }) => {
             setSize({ w, h });
-            if (kept.transform) setTransform(kept.transform);
+            if (kept.transform && kept.size?.w === w && kept.size.h === h) setTransform(kept.transform);
             else fitToView({ w, h });
           }}
           onError={onBroken}

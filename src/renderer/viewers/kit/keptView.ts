@@ -1,7 +1,7 @@
-import { perVersion } from '../../app/tabs/perVersion';
+import { TabState } from '../../app/tabs/TabState';
 import type { PagePlace } from './pagePlace';
 
-/** The last view of a document, restored when its tab is shown again. */
+/** The last view of a document, restored when its tab is shown again or its file has changed. */
 export interface KeptView {
   /** Zoom factor that the user chose last. It is kept while the pages fit the width. */
   zoom: number;
@@ -10,4 +10,4 @@ export interface KeptView {
   place: PagePlace | null;
 }
 
-export const keptViewOf = perVersion<KeptView>(() => ({ zoom: 1, fit: true, place: null }));
+export const keptViews = new TabState<KeptView>(() => ({ zoom: 1, fit: true, place: null }));

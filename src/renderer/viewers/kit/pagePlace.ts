@@ -44,9 +44,12 @@ export function placeAt(view: HTMLElement, pages: Pages, point: Point): PagePlac
   return { page, x: (left + point.x - box.left) / box.width, y: (top + point.y - box.top) / box.height };
 }
 
-/** Scrolls until the position is at the point. */
+/**
+ * Scrolls until the position is at the point. If a new version of the document has fewer pages, the last one is
+ * shown.
+ */
 export function showPlace(view: HTMLElement, pages: Pages, place: PagePlace | null, point: Point): void {
-  const box = place && pages[place.page]?.getBoundingClientRect();
+  const box = place && pages[Math.min(place.page, pages.length - 1)]?.getBoundingClientRect();
   if (!box) return;
   const { left, top } = view.getBoundingClientRect();
   view.scrollBy({

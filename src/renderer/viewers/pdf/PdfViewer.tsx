@@ -4,7 +4,7 @@ import { useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { ViewerFrame } from '../../kit/toolbar';
-import { keptViewOf } from '../kit/keptView';
+import { keptViews } from '../kit/keptView';
 import { locatePages, readRangeText } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
@@ -24,7 +24,7 @@ export function PdfViewer({ tab }: ViewerProps) {
   const viewRef = useRef<HTMLDivElement>(null);
   const { value: pdf, loading, error } = useSource(tab.src, PdfDocument.openFirstPage, 'Failed to open PDF');
   const restError = useRestOfFile(pdf);
-  const [kept] = useState(() => keptViewOf(tab));
+  const [kept] = useState(() => keptViews.of(tab.id));
   const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
     kept,
     min: MIN,

@@ -23,14 +23,17 @@ async function openCsv(source: string, signal: AbortSignal) {
   });
   return {
     ...csv,
-    page: (index: number) => worker.call('page', [index]),
+    pages: {
+      count: pageCountOf(csv.rowCount),
+      load: (index: number) => worker.call('page', [index]),
+    },
     wholeTable: () => worker.call('wholeTable', []),
   };
 }
 
 export function CsvViewer({ tab }: ViewerProps) {
   const { value: csv, error } = useSource(tab.src, openCsv, 'Failed to parse CSV');
-  const [shown, show] = usePart(tab, csv?.page);
+  const [shown, show] = usePart(tab, csv?.pages);
   return (
     <ViewerFrame>
       <ViewerToolbar>

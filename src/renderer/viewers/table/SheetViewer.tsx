@@ -19,9 +19,9 @@ async function openWorkbook(source: string, signal: AbortSignal) {
   const worker = new WorkerCalls<SheetCalls>(new SheetWorker(), signal);
   const names = await worker.call('open', [bytes], { transfer: [bytes.buffer] });
   // If a sheet can't be read, the others can still be shown.
-  const sheet = (index: number): Promise<Sheet | string> =>
+  const load = (index: number): Promise<Sheet | string> =>
     worker.call('sheet', [index]).catch(({ message }: Error) => message);
-  return { names, sheet };
+  return { names, count: names.length, load };
 }
 
 /** Maximum number of sheets with a button. The page can't lay out tens of thousands. */
@@ -29,7 +29,7 @@ const MAX_SHEETS = 500;
 
 export function SheetViewer({ tab }: ViewerProps) {
   const { value: workbook, error } = useSource(tab.src, openWorkbook, 'Failed to parse workbook');
-  const [shown, show] = usePart(tab, workbook?.sheet);
+  const [shown, show] = usePart(tab, workbook ?? undefined);
   const names = workbook?.names ?? [];
   const name = names[shown?.index ?? 0] ?? '';
   const part = shown?.part;
