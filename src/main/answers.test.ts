@@ -12,6 +12,11 @@ test('answers survive a restart and a truncated line, and the oldest are removed
   appendFileSync(path, '\n["r:b",');
   new AnswerLog(folder).keep('r:c', ['Flat']);
   expect(all()).toEqual({ 'r:a': true, 'r:c': ['Flat'] });
+  const answers = new AnswerLog(folder);
+  answers.keep('ada deleted:a', ['Gable']);
+  answers.forget(['deleted']);
+  expect(readFileSync(path, 'utf8')).not.toContain('Gable');
+  expect(all()).toEqual({ 'r:a': true, 'r:c': ['Flat'] });
 
   appendFileSync(path, Array.from({ length: 10_000 }, (_, at) => `\n["s:${at}",false]`).join(''));
   expect(Object.keys(all())).toHaveLength(5_000);

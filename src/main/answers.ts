@@ -38,6 +38,13 @@ export class AnswerLog {
     }
   }
 
+  /** Removes the answers to the questions of deleted runs, whose ids are part of the answers' ids. */
+  forget(runIds: readonly string[]): void {
+    const ids = [...this.#answers.keys()].filter((id) => runIds.some((runId) => id.includes(`${runId}:`)));
+    for (const id of ids) this.#answers.delete(id);
+    if (ids.length > 0) this.#shorten();
+  }
+
   #shorten(): void {
     try {
       writeFileSync(`${this.#path}.tmp`, [...this.#answers].map(lineOf).join(''), { mode: 0o600 });

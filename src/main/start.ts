@@ -183,6 +183,7 @@ function createCore(
 
   const modelLook = createModelLook();
   const unsent = new UnsentMessages(userData);
+  const answers = new AnswerLog(userData);
   const agent = createAgent({
     platform,
     home,
@@ -202,6 +203,7 @@ function createCore(
     keepRevitExtension: () => !revit.plugin.retirable(),
     moveToTrash: shell.system.moveToTrash,
     unsent,
+    answers,
   });
   const { workspaces } = agent.services;
   const sync = createSync({ platform, home, userData, backend, settings, workspaces });
@@ -227,7 +229,7 @@ function createCore(
     backend,
     app,
     unsent,
-    answers: new AnswerLog(userData),
+    answers,
     files: createFiles({ home, shell }),
     explorer: createExplorer({
       platform,

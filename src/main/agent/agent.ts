@@ -40,7 +40,9 @@ export interface Agent extends ToolCalls {
   stop(): void;
 }
 
-export interface AgentNeeds extends UserCommandFacts, Pick<DeletionNeeds, 'moveToTrash' | 'unsent'> {
+export interface AgentNeeds
+  extends UserCommandFacts,
+    Pick<DeletionNeeds, 'moveToTrash' | 'unsent' | 'answers'> {
   readonly platform: NodeJS.Platform;
   readonly home: string;
   readonly userData: string;
@@ -159,10 +161,15 @@ export function createAgent(needs: AgentNeeds): Agent {
       WORKSPACE_ENSURE_SUBAGENT: (_caller, base, subagentId, folder) =>
         workspaces.ensureSubagentFolder(base, subagentId, textOr(folder, undefined)),
       WORKSPACE_DISCARD: (_caller, deleted) => {
-        const { chatIds, projectId, pictures } = fieldsOf(deleted);
+        const { chatIds, runIds, projectId, pictures } = fieldsOf(deleted);
         return discardChats(
           { ...needs, workspaces },
-          { chatIds: textsOf(chatIds), projectId: textOr(projectId, null), pictures: textsOf(pictures) },
+          {
+            chatIds: textsOf(chatIds),
+            runIds: textsOf(runIds),
+            projectId: textOr(projectId, null),
+            pictures: textsOf(pictures),
+          },
         );
       },
       PROJECT_INDEX: (_caller, request) => indexProjectSources(request),

@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { AnswerLog } from '../answers';
 import { UnsentMessages } from '../unsent';
 import { discardChats } from './discardChats';
 import { temporaryFolder } from './testing/temporaryFolder';
@@ -33,8 +34,8 @@ test('what deleted chats leave on this computer goes to the trash, but nothing t
   };
   const pictures = [free, drafted, own, join(pasted, 'gone.png')].map(String);
   const failures = await discardChats(
-    { home, workspaces, moveToTrash, unsent },
-    { chatIds: ['worked', 'idle', '../other'], projectId: null, pictures },
+    { home, workspaces, moveToTrash, unsent, answers: new AnswerLog(home) },
+    { chatIds: ['worked', 'idle', '../other'], runIds: [], projectId: null, pictures },
   );
   expect(trashed).toEqual([worked.root, free]);
   expect(failures).toMatchObject([{ path: free, message: 'The disk is full.' }]);
@@ -42,8 +43,8 @@ test('what deleted chats leave on this computer goes to the trash, but nothing t
   expect(Object.keys(new UnsentMessages(home).take(page, 'ada house'))).toEqual(['other']);
 
   await discardChats(
-    { home, workspaces, moveToTrash, unsent },
-    { chatIds: [], projectId: 'house', pictures: [] },
+    { home, workspaces, moveToTrash, unsent, answers: new AnswerLog(home) },
+    { chatIds: [], runIds: [], projectId: 'house', pictures: [] },
   );
   expect(new UnsentMessages(home).take(page, 'ada house')).toEqual({});
 });

@@ -3,6 +3,7 @@ import { dirname, join, normalize } from 'node:path';
 import type { ItemFailure } from '../../shared/records/files';
 import type { DeletedChats } from '../../shared/records/tools';
 import type { ShellSystem } from '../../shell/shell';
+import type { AnswerLog } from '../answers';
 import type { UnsentMessages } from '../unsent';
 import { safeFolderName, type Workspaces } from './workspace';
 
@@ -11,17 +12,19 @@ export interface DeletionNeeds {
   readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
   readonly moveToTrash: ShellSystem['moveToTrash'];
   readonly unsent: Pick<UnsentMessages, 'forget' | 'contain'>;
+  readonly answers: Pick<AnswerLog, 'forget'>;
 }
 
 /**
- * Removes the unsent messages of deleted chats, and moves their folders and the pictures that were pasted into
+ * Removes the unsent messages and the answers of deleted chats, and moves their folders and the pictures that were pasted into
  * them to the trash. Returns what could not be moved.
  */
 export async function discardChats(
-  { home, workspaces, moveToTrash, unsent }: DeletionNeeds,
-  { chatIds, projectId, pictures }: DeletedChats,
+  { home, workspaces, moveToTrash, unsent, answers }: DeletionNeeds,
+  { chatIds, runIds, projectId, pictures }: DeletedChats,
 ): Promise<readonly ItemFailure[]> {
   unsent.forget(chatIds, projectId);
+  answers.forget(runIds);
   const paths: string[] = [];
   for (const id of chatIds) {
     // Other ids could have the same folder.

@@ -101,6 +101,7 @@ export interface ShellCallResult {
 /** What is left on this computer of chats that were deleted. */
 export interface DeletedChats {
   readonly chatIds: readonly string[];
+  readonly runIds: readonly string[];
   /** Project of the chats if it was deleted with them; otherwise null. */
   readonly projectId: string | null;
   /** Paths of pictures that were pasted into the chats. */

@@ -3,6 +3,7 @@ import { afterEach } from 'vitest';
 import { Owner } from '../../../shared/lifecycle';
 import type { TerminalChunk, ToolExecContext, ToolExecRequest } from '../../../shared/records/tools';
 import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
+import { AnswerLog } from '../../answers';
 import { createApp } from '../../app';
 import { noArchicad } from '../../archicad/testing/noArchicad';
 import { createBackend } from '../../backend';
@@ -99,6 +100,7 @@ export function openAgent(
     keepRevitExtension: () => false,
     moveToTrash: shell.system.moveToTrash,
     unsent: new UnsentMessages(join(home, 'settings')),
+    answers: new AnswerLog(join(home, 'settings')),
     ...changes,
   });
 

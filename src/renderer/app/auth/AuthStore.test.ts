@@ -171,6 +171,24 @@ test('a window follows when another user signs in in another window', async () =
   expect(lastToken()).toBe('eve');
 });
 
+test('what could not be loaded while the sign-in service was unavailable is loaded with the next token', async () => {
+  vi.useFakeTimers();
+  const { answers } = await launch(
+    {
+      'GET /projects': ({ token }) => (token === 'fresh' ? { items: [] } : refusal(401, 'expired')),
+      'POST /token': () => refusal(503, 'unavailable'),
+    },
+    sessionOf('ada', 'token'),
+  );
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(auth().status).toBe('signed_in');
+  answers['POST /token'] = () => sessionOf('ada', 'fresh');
+  core.push('sync.onTokenRefused', 'token');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(ProjectsStore.getState().loaded).toBe(true);
+  vi.useRealTimers();
+});
+
 test('a token that was refused for the core is renewed', async () => {
   const answers = { 'GET /auth/me': () => profileOf('ada') };
   await launch({ ...answers, 'POST /token': () => sessionOf('ada', 'fresh') }, sessionOf('ada', 'token'));

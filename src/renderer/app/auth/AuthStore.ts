@@ -112,6 +112,12 @@ export const AuthStore = createStore<Auth>()((set, get) => {
     const { status, user } = get();
     dolva.sync.setAccessToken(session?.access_token ?? null);
     set({ session });
+    // While the sign-in service was unavailable, the service refused the expired session, and what is loaded at
+    // the start is missing.
+    if (status === 'signed_in' && session?.user.id === user?.id && !ProjectsStore.getState().loaded) {
+      void ProjectsStore.getState().load();
+      loadCatalogues();
+    }
     if (!session) {
       // The sign-in forms stay open, and show the problem when they are submitted.
       if (status === 'loading' || status === 'signed_in') {

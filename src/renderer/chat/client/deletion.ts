@@ -13,20 +13,34 @@ const CLOCK_TOLERANCE_MS = 24 * 60 * 60_000;
 
 /** Deletes a chat. Its files on this computer go to the trash. */
 export async function deleteChat(chatId: string): Promise<void> {
-  const pictures = await pastedPictures([chatId]).catch(noPictures);
+  const traces = await tracesOf([chatId]);
   await ProjectsStore.getState().deleteChat(chatId);
   closeDeleted([chatId]);
-  void discard({ chatIds: [chatId], projectId: null, pictures }).catch(reportFailure);
+  void discard({ ...traces, projectId: null }).catch(reportFailure);
 }
 
 /** Deletes a project for everyone. The files of its chats on this computer go to the trash. */
 export async function deleteProject(projectId: string): Promise<void> {
   const { items } = await backendApi.projects.chats.list(projectId);
   const chatIds = items.map(({ id }) => id);
-  const pictures = await pastedPictures(chatIds).catch(noPictures);
+  const traces = await tracesOf(chatIds);
   await ProjectsStore.getState().deleteProject(projectId);
   closeDeleted(chatIds);
-  void discard({ chatIds, projectId, pictures }).catch(reportFailure);
+  void discard({ ...traces, projectId }).catch(reportFailure);
+}
+
+/** Finds out what this computer has of chats. Their deletion doesn't depend on it. */
+async function tracesOf(chatIds: readonly string[]): Promise<Omit<DeletedChats, 'projectId'>> {
+  const [runIds, pictures] = await Promise.all([
+    runsOf(chatIds).catch(noneOf),
+    pastedPictures(chatIds).catch(noneOf),
+  ]);
+  return { chatIds, runIds, pictures };
+}
+
+async function runsOf(chatIds: readonly string[]): Promise<readonly string[]> {
+  const lists = await Promise.all(chatIds.map((id) => backendApi.chats.runs(id)));
+  return lists.flatMap(({ items }) => items.map(({ id }) => id));
 }
 
 function closeDeleted(chatIds: readonly string[]): void {
@@ -48,7 +62,7 @@ async function discard(deleted: DeletedChats): Promise<void> {
   await secureMessages();
   const failures = [...(await dolva.workspace.discard({ ...deleted, pictures: [] }))];
   // This may take a while if there are many chats.
-  const pictures = await unusedPictures(deleted.pictures).catch(noPictures);
+  const pictures = await unusedPictures(deleted.pictures).catch(noneOf);
   if (pictures.length > 0) failures.push(...(await dolva.workspace.discard({ ...deleted, pictures })));
   const [failure] = failures;
   if (failure) toast.error(`${failure.path} is still there.`, { description: failure.message });
@@ -84,8 +98,8 @@ async function unusedPictures(pictures: readonly string[]): Promise<readonly str
   return pictures.filter((path) => !used.has(path));
 }
 
-/** Keeps all pictures if the service doesn't say which chats use them. */
-function noPictures(error: unknown): readonly string[] {
+/** Removes nothing more if the service doesn't say what belongs to which chat. */
+function noneOf(error: unknown): readonly string[] {
   reportFailure(error);
   return [];
 }

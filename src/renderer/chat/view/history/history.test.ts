@@ -36,6 +36,7 @@ test("renaming needs a new name, and a chat that can't be deleted stays", async 
   const service = fakeService({
     'PATCH /chats/a': () => ({ ...chat, name: 'Doors' }),
     'GET /chats/a/messages': () => ({ items: [] }),
+    'GET /chats/a/runs': () => ({ items: [] }),
     'DELETE /chats/a': () => refusal(500, 'internal_error'),
   });
   ProjectsStore.setState({ chatsByProject: { p: [chat] } });
