@@ -22,6 +22,7 @@ import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import { FileWatches } from './FileWatches';
 import { ExplorerRefusal, resultOf } from './failures';
 import { importEntries } from './importEntries';
+import { RunningCopies } from './RunningCopies';
 import { readFolder } from './readFolder';
 import { renameEntry } from './renameEntry';
 import { trashEntries } from './trashEntries';
@@ -79,6 +80,7 @@ export function createExplorer({
 }: ExplorerOptions): Explorer {
   const computer = computerMark(computerId ?? hostname());
   const roots = new ExplorerRoots(platform);
+  const copies = new RunningCopies(roots);
   const watches = new Map<number, TreeWatch>();
   /**
    * Identifies the latest attempt of each page to open a root. If an older one finishes later, it is ignored.
@@ -193,14 +195,14 @@ export function createExplorer({
     create: (page, request) => resultOf(() => createEntry(roots, page, request)),
     rename: (page, request) =>
       resultOf(async () => {
-        const renamed = await renameEntry(roots, page, request);
+        const renamed = await renameEntry(roots, page, request, copies);
         await onMoved?.(request.path, renamed.path);
         return renamed;
       }),
-    trash: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash)),
+    trash: (page, request) => resultOf(() => trashEntries(roots, page, request, moveToTrash, copies)),
     importEntries: (page, request) =>
       resultOf(async () => {
-        const answer = await importEntries(roots, page, request, computer);
+        const answer = await importEntries(roots, page, request, { computer, copies });
         if (request.mode === 'move') for (const { from, to } of answer.imported) await onMoved?.(from, to);
         return answer;
       }),

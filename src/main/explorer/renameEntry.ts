@@ -4,18 +4,21 @@ import { basename, dirname, join } from 'node:path';
 import type { ExplorerRenameRequest } from '../../shared/records/files';
 import { checkedName, existsHere } from './createEntry';
 import type { ExplorerRoots } from './ExplorerRoots';
+import type { RunningCopies } from './RunningCopies';
 import { statusOrNull } from './statusOrNull';
 
 export async function renameEntry(
   roots: ExplorerRoots,
   owner: number,
   request: ExplorerRenameRequest,
+  copies: RunningCopies,
 ): Promise<{ path: string }> {
   const newName = checkedName(request.newName);
   const { path } = await roots.resolveInRoot(owner, request.path, 'entry');
   const source = await lstat(path);
   const name = basename(path);
   if (newName === name) return { path };
+  await copies.check(path);
 
   const target = join(dirname(path), newName);
   const found = await statusOrNull(target);

@@ -1,0 +1,53 @@
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
+import { cp, type rename } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, test, vi } from 'vitest';
+import { Owner } from '../../shared/lifecycle';
+import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import { createExplorer } from './explorer';
+
+vi.mock('node:fs/promises', async (original) => {
+  const real = await original<typeof import('node:fs/promises')>();
+  // A folder called "drive" stands for another drive, to which nothing can be renamed.
+  const isOnDrive = (path: unknown) => String(path).includes('drive');
+  const renameOnDrive: typeof rename = async (from, to) => {
+    if (isOnDrive(from) === isOnDrive(to)) return real.rename(from, to);
+    throw Object.assign(new Error('EXDEV: cross-device link not permitted'), { code: 'EXDEV' });
+  };
+  return { ...real, cp: vi.fn(real.cp), rename: renameOnDrive };
+});
+
+test('an item is moved to another drive, unless it changes meanwhile', async () => {
+  const root = temporaryFolder();
+  mkdirSync(join(root, 'scans', 'north'), { recursive: true });
+  mkdirSync(join(root, 'drive'));
+  const scan = join(root, 'scans', 'north', '1.las');
+  writeFileSync(scan, 'points');
+  utimesSync(scan, 1000, 1000);
+  const owner = new Owner('explorer test');
+  const explorer = createExplorer({ platform: process.platform, owner, moveToTrash: async () => [] });
+  await explorer.openRoot(1, root, () => {});
+  const move = (name: string) =>
+    explorer.importEntries(1, { mode: 'move', targetDir: join(root, 'drive'), sources: [join(root, name)] });
+
+  expect(await move('scans')).toMatchObject({ imported: [{ to: join(root, 'drive', 'scans') }], failed: [] });
+  const moved = join(root, 'drive', 'scans', 'north', '1.las');
+  expect([readFileSync(moved, 'utf8'), statSync(moved).mtimeMs]).toEqual(['points', 1_000_000]);
+  expect(existsSync(join(root, 'scans'))).toBe(false);
+
+  const log = join(root, 'log.txt');
+  writeFileSync(log, '');
+  vi.mocked(cp).mockImplementationOnce(async () => writeFileSync(log, 'written during the copy'));
+  expect(await move('log.txt')).toMatchObject({ imported: [], failed: [{ code: 'busy' }] });
+  expect(readdirSync(join(root, 'drive'))).toEqual(['scans']);
+  expect(existsSync(log)).toBe(true);
+  owner.end();
+});
