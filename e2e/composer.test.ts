@@ -1,5 +1,6 @@
 import { mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { HTTPRequest } from 'puppeteer-core';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { App } from './driver/App';
@@ -108,6 +109,21 @@ test('the second click of a double-click doesn’t answer the next card', async 
   await person.page.mouse.up({ clickCount: 2 });
   await person.press('Approve');
   await person.sees('echo larch is done');
+});
+
+test('Enter answers a card in a chat that was behind another one, but only after a pause', async () => {
+  const { person } = app;
+  await person.press('New chat');
+  await app.write('Run the command "uname"');
+  await person.press('New chat');
+  await wait(4000);
+  await person.click('Run the command');
+  await person.key('Enter');
+  await wait(1000);
+  expect(await person.shown()).toContain('Waiting for you');
+  await wait(2500);
+  await person.key('Enter');
+  await person.sees(/Worked for/);
 });
 
 test('text typed while a new chat is being created stays in the message box', async () => {

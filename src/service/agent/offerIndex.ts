@@ -30,6 +30,8 @@ export async function offerIndex(turn: Turn): Promise<void> {
   const answer = await turn.askWithin(question, [START, 'Not now']);
   // The user may also have typed an answer.
   if (!/^(?:index|start|yes|ok|sure)\b/i.test(answer ?? '')) {
+    // The user may have agreed in another chat, which asked at the same time.
+    if ((await turn.use<IndexStatus>('model_index_status', {}, about)).indexing !== 'off') return;
     throw new Unable(
       `The project’s models aren’t indexed, so nothing can be looked up in them. ${HOW_TO_INDEX}`,
     );

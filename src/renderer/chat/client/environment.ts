@@ -11,7 +11,9 @@ import { existingFiles } from '../../app/commands/existingFiles';
 import { type UserCommands, UserCommandsStore } from '../../app/commands/UserCommandsStore';
 import { announceRunEnded } from '../../app/explorer/runEnded';
 import { FeedbackStore } from '../../app/feedback/FeedbackStore';
+import { FolderStore } from '../../app/folders/FolderStore';
 import { type AppInfoState, AppInfoStore } from '../../app/info/AppInfoStore';
+import { LayoutStore } from '../../app/layout/LayoutStore';
 import { ProjectMembersStore } from '../../app/projects/ProjectMembersStore';
 import { type Projects, ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type UiSettings, UiSettingsStore } from '../../app/settings/UiSettingsStore';
@@ -77,6 +79,10 @@ export interface Environment {
     readonly existingFiles: typeof existingFiles;
   };
 
+  /** Returns the chat that the user sees, or null if there is none. */
+  readonly shownChat: () => string | null;
+  /** Calls the listener whenever the user may see another chat than before. */
+  readonly onShownChatChange: (listener: () => void) => Stop;
   /** Returns the open files, with the active one first. Returns none if the service must not know them. */
   readonly openFiles: () => readonly string[];
   readonly openFileTab: (target: string, options: { readonly chatId: string }) => void;
@@ -126,6 +132,20 @@ export const pageEnvironment: Environment = {
     existingFiles,
   },
 
+  shownChat() {
+    const isInView = FolderStore.getState().phase === 'workbench' && LayoutStore.getState().rightOpen;
+    if (document.hidden || !isInView) return null;
+    const { chatTabs, activeTabKey } = ProjectsStore.getState();
+    return chatTabs.find(({ key }) => key === activeTabKey)?.chatId ?? null;
+  },
+  onShownChatChange(listener) {
+    const stops = [FolderStore, LayoutStore, ProjectsStore].map((store) => store.subscribe(listener));
+    document.addEventListener('visibilitychange', listener);
+    return () => {
+      for (const stop of stops) stop();
+      document.removeEventListener('visibilitychange', listener);
+    };
+  },
   openFiles: () => (isServiceLocal() ? openFilesOf(EditorTabsStore.getState()) : []),
   openFileTab,
   announceRunEnded,

@@ -98,6 +98,18 @@ it.each([
   expect(chats.socket.sent).toEqual([]);
 });
 
+it('stops the timers of questions only in chats that the user doesn’t see', () => {
+  const question = { type: 'user.question', question: 'Oak?', window_s: 180 } as const;
+  chats.socket.receive(...eventsOf('r', runStarted('x'), { ...question, call_id: 'a' }));
+  chats.actions.flushFrames();
+  expect(chats.socket.sent).toEqual([]);
+
+  chats.settings.shownChat = 'other';
+  chats.socket.receive({ ...question, call_id: 'b', run_id: 'r', seq: 8 });
+  chats.actions.flushFrames();
+  expect(chats.socket.sent).toEqual(['a', 'b'].map((call_id) => ({ type: 'user.question_hold', call_id })));
+});
+
 it('cancels the runs when the user presses the kill switch', () => {
   chats.socket.receive(...eventsOf('r', runStarted('x')));
   core.push('computer.onKillSwitch');

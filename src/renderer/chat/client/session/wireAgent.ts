@@ -1,7 +1,7 @@
 import type { StoreApi } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import type { Environment } from '../environment';
-import { hasOpenGate } from '../runs/gates';
+import { hasOpenGate, isOpenGate } from '../runs/gates';
 import type { ChatSession, ChatSessions } from '../sessionTypes';
 import { flushMessages } from '../unsent/keptMessages';
 
@@ -57,6 +57,25 @@ export function wireAgent(store: StoreApi<ChatSessions>, environment: Environmen
       endWhenStopped();
     }),
   );
+
+  /**
+   * Stops the timers of questions that the user doesn't see, because nobody would answer them in time. Each
+   * change calls this function again, which then finds the next question.
+   */
+  const holdUnseenQuestion = () => {
+    const shown = environment.shownChat();
+    for (const { chatId, runs, activeRunId } of busySessions()) {
+      const run = runs[activeRunId ?? ''];
+      if (chatId === shown || run?.status !== 'waiting_user') continue;
+      const unseen = run.steps.find((step) => step.type === 'question' && isOpenGate(step) && !step.held);
+      if (unseen) {
+        store.getState().holdQuestion(chatId, run.id, unseen.id);
+        return;
+      }
+    }
+  };
+  owner.own(store.subscribe(holdUnseenQuestion));
+  owner.own(environment.onShownChatChange(holdUnseenQuestion));
 
   let reported: readonly unknown[] = [];
   const report = () => {

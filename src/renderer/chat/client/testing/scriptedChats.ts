@@ -29,6 +29,7 @@ export function scriptedChats() {
   const machine = { machine_id: '' };
   const settings = {
     autoApproved: null as string | null,
+    shownChat: 'c' as string | null,
     approvalModeOf: (projectId: string | null): 'ask' | 'auto' =>
       projectId !== null && projectId === settings.autoApproved ? 'auto' : 'ask',
     subagentsEnabled: false,
@@ -133,6 +134,8 @@ export function scriptedChats() {
       payloads: async () => [],
       existingFiles,
     },
+    shownChat: () => settings.shownChat,
+    onShownChatChange: () => () => {},
     openFiles: () => [],
     openFileTab: note('openFileTab'),
     announceRunEnded: note('announceRunEnded'),

@@ -1,4 +1,5 @@
-import { type RefObject, useEffect } from 'react';
+import { type RefObject, useContext, useEffect } from 'react';
+import { ChatInFront } from './ChatInFront';
 
 /**
  * Time in ms without a key press before the focus moves. Otherwise a key that was meant for something else
@@ -22,13 +23,14 @@ function isInView(element: Element): boolean {
 /**
  * Moves the focus to a request that waits for the user, so that a single key answers it. This only happens if
  * the request is in view, if the focus is on the page or in an empty message box, and once no key has been
- * pressed for a while. The focus returns when the user begins to type, or after the answer
+ * pressed for a while. A request in a chat behind others waits until its chat is in front. The focus returns when the user begins to type, or after the answer
  * (`useFocusReturn`).
  */
 export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boolean): void {
+  const isInFront = useContext(ChatInFront);
   useEffect(() => {
     const element = target.current;
-    if (!waiting || !element) return;
+    if (!waiting || !isInFront || !element) return;
     let box: HTMLElement | null = null;
     let timer: ReturnType<typeof setTimeout> | undefined;
     const take = () => {
@@ -54,5 +56,5 @@ export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boo
       document.removeEventListener('keydown', afterRest, true);
       element.removeEventListener('keydown', wrote);
     };
-  }, [target, waiting]);
+  }, [target, waiting, isInFront]);
 }

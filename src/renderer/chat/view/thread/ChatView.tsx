@@ -6,6 +6,7 @@ import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { DropOverlay } from '../attachments/DropOverlay';
 import { useChatDrop } from '../attachments/useChatDrop';
 import { Composer } from '../composer/Composer';
+import { ChatInFront } from '../gates/ChatInFront';
 import type { WorkingAgent } from '../model/liveActivity';
 import { AppRatingPrompt } from './AppRatingPrompt';
 import { ChatThread, type ChatThreadHandle } from './ChatThread';
@@ -38,7 +39,11 @@ export function ChatView({ chatId, projectId, active, onScrolledChange }: ChatVi
   if (active && !wasActive) setWasActive(true);
   return (
     <div className="relative flex h-full min-h-0 flex-col" {...handlers}>
-      {wasActive && <ChatThread ref={thread} chatId={chatId} onScrolledChange={onScrolledChange} />}
+      {wasActive && (
+        <ChatInFront value={active}>
+          <ChatThread ref={thread} chatId={chatId} onScrolledChange={onScrolledChange} />
+        </ChatInFront>
+      )}
       <ChatComposer
         chatId={chatId}
         projectId={projectId}
