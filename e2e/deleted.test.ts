@@ -19,7 +19,8 @@ function filesWith(text: string, folder: string): readonly string[] {
     });
 }
 
-test.each(['chat', 'project'])(
+// The trash of other systems can't be replaced by a script.
+test.skipIf(process.platform !== 'linux').each(['chat', 'project'])(
   'a deleted %s leaves nothing in the data folder, and its files are in the trash',
   async (what) => {
     const machine = new Machine();
