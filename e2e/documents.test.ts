@@ -301,6 +301,21 @@ test('a Word file that contains style rules for the page changes nothing outside
   expect(found).toEqual({ colour: 'rgb(18, 52, 86)', faded: [], replaced: [] });
 });
 
+test('a Word file says which charts and pictures are missing', async () => {
+  const main = 'http://schemas.openxmlformats.org/drawingml/2006';
+  const office = 'http://schemas.openxmlformats.org/officeDocument/2006';
+  const drawing = (kind: string, content: string) =>
+    `</w:t></w:r><w:r><w:drawing xmlns:a="${main}/main" xmlns:r="${office}/relationships" xmlns:wp="${main}/wordprocessingDrawing"><wp:inline><a:graphic><a:graphicData uri="${main}/${kind}">${content}</a:graphicData></a:graphic></wp:inline></w:drawing></w:r><w:r><w:t>`;
+  const picture = `<p:pic xmlns:p="${main}/picture"><p:blipFill><a:blip r:link="rId7"/></p:blipFill><p:spPr/></p:pic>`;
+  app = await App.start();
+  await app.openFolderWith({
+    'report.docx': makeDocx([`Costs${drawing('chart', '')}`, `Site${drawing('picture', picture)}`]),
+  });
+  await app.person.click('report.docx');
+  await app.person.sees('A chart or diagram is left out here.');
+  await app.person.sees('This picture is not part of the file.');
+});
+
 test('damaged files show what is wrong', async () => {
   app = await App.start();
   const { person } = app;

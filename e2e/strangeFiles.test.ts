@@ -3,12 +3,14 @@ import { SLOWDOWN } from '../scripts/slowdown';
 import { App } from './driver/App';
 import {
   deepList,
+  docxOfMillionParagraphs,
   gltfOfRepetitions,
   gltfWithoutData,
   pdfOfMillionPages,
   slowSvg,
   svgOfRepetitions,
   wideTable,
+  workbookOfSheets,
 } from './driver/strangeFiles';
 
 let app: App | undefined;
@@ -47,6 +49,8 @@ const STRANGE: readonly (readonly [name: string, content: string | Uint8Array, m
   ['points.gltf', gltfWithoutData(), 'most of its points have no data'],
   ['table.md', wideTable(), 'a|a|a|a'],
   ['list.md', deepList(), '    - a'],
+  ['sheets.xlsx', workbookOfSheets(), 'Showing first 500 of 50,000 sheets'],
+  ['paragraphs.docx', docxOfMillionParagraphs(), 'This Word file is too long'],
   ['links.md', '[a](b)'.repeat(170_000), '[a](b)[a](b)'],
 ];
 

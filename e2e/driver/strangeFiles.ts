@@ -1,4 +1,5 @@
-import { pdfOf } from './documents';
+import { CFB, utils, write } from '@e965/xlsx';
+import { makeDocx, pdfOf } from './documents';
 
 /** Returns a PDF that claims a million pages. Its last one exists. */
 export const pdfOfMillionPages = (): Buffer =>
@@ -58,3 +59,24 @@ export const wideTable = (): string => `${'a|'.repeat(5000)}\n${'-|'.repeat(5000
 
 export const deepList = (): string =>
   Array.from({ length: 900 }, (_, level) => `${'  '.repeat(level)}- a`).join('\n');
+
+/** Returns a workbook with 50,000 sheets, which all have the same content. */
+export function workbookOfSheets(count = 50_000): Buffer {
+  const book = utils.book_new();
+  utils.book_append_sheet(book, utils.aoa_to_sheet([['Door', 7]]), 'S0');
+  const files = CFB.read(write(book, { type: 'buffer' }), { type: 'buffer' });
+  const entry = CFB.find(files, '/xl/workbook.xml');
+  if (!entry) throw new Error('There is no list of sheets.');
+  const repeated = (sheet: string) =>
+    Array.from({ length: count }, (_, index) =>
+      sheet.replace('"S0"', `"S${index}"`).replace('sheetId="1"', `sheetId="${index + 1}"`),
+    ).join('');
+  const text = Buffer.from(entry.content as Uint8Array).toString();
+  entry.content = Buffer.from(text.replace(/<sheet [^>]*>/, repeated));
+  entry.size = entry.content.length;
+  return CFB.write(files, { type: 'buffer', fileType: 'zip', compression: true }) as Buffer;
+}
+
+/** Returns a Word document with a million empty paragraphs after its first line. */
+export const docxOfMillionParagraphs = (): Buffer =>
+  makeDocx([`First</w:t></w:r></w:p>${'<w:p/>'.repeat(1_000_000)}<w:p><w:r><w:t>Last`]);

@@ -22,7 +22,7 @@ const MIN_SCALE = 0.3;
 export function DocxViewer({ tab }: ViewerProps) {
   const viewRef = useRef<HTMLDivElement>(null);
   const bodyRef = useRef<HTMLDivElement>(null);
-  const { pageWidth, loading, error } = useDocx(tab.src, bodyRef);
+  const { pageWidth, missingCharts, loading, error } = useDocx(tab.src, bodyRef);
   const ready = pageWidth > 0;
   const [kept] = useState(() => keptViews.of(tab.id));
   const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
@@ -67,6 +67,12 @@ export function DocxViewer({ tab }: ViewerProps) {
           <ViewerStatePanel loading={loading} error={error} />
         </div>
       </div>
+      {ready && missingCharts > 0 && (
+        <p className="shrink-0 border-t px-3 py-1 text-ink-3 text-sm">
+          {missingCharts === 1 ? 'A chart or diagram is' : `${missingCharts} charts or diagrams are`} left out
+          here. Other programs show {missingCharts === 1 ? 'it' : 'them'}.
+        </p>
+      )}
       <SelectionToChat
         containerRef={viewRef}
         sourcePath={tab.src}

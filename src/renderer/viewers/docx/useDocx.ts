@@ -5,6 +5,8 @@ import { renderDocx } from './renderDocx';
 export interface DocxState {
   /** Width in pixels at full size, or 0 until the document has been rendered. */
   readonly pageWidth: number;
+  /** Number of charts and diagrams that are left out. */
+  readonly missingCharts: number;
   readonly loading: boolean;
   readonly error: string | null;
 }
@@ -13,6 +15,7 @@ export interface DocxState {
 export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLElement | null>): DocxState {
   const { bytes, error: readError } = useFileBytes(source);
   const [pageWidth, setPageWidth] = useState(0);
+  const [missingCharts, setMissingCharts] = useState(0);
   const [error, setError] = useState<string | null>(null);
 
   useEffect(() => {
@@ -20,8 +23,9 @@ export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLEleme
     if (!bytes || !body) return;
     const stop = new AbortController();
     renderDocx(bytes, body, stop.signal).then(
-      () => {
+      (missing) => {
         if (stop.signal.aborted) return;
+        setMissingCharts(missing);
         setPageWidth(body.querySelector<HTMLElement>('[data-page]')?.offsetWidth ?? 0);
       },
       (failure: unknown) => {
@@ -38,5 +42,5 @@ export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLEleme
   }, [bytes, bodyRef]);
 
   const shown = readError ?? error;
-  return { pageWidth, error: shown, loading: shown === null && pageWidth === 0 };
+  return { pageWidth, missingCharts, error: shown, loading: shown === null && pageWidth === 0 };
 }
