@@ -38,6 +38,12 @@ export function isInsidePath(folder: string, path: string): boolean {
   return /[/\\]$/.test(whole) || /[/\\]/.test(path.charAt(whole.length));
 }
 
+/** Returns the path of an item after a file or folder was moved. Other paths are returned unchanged. */
+export function movedPath(path: string, from: string, to: string): string {
+  if (samePath(path, from)) return to;
+  return isInsidePath(from, path) ? to + path.slice(withoutTrailingSeparators(from).length) : path;
+}
+
 /** Joins a folder and a relative path with the separator that the folder uses. */
 export function joinPath(folder: string, rest: string): string {
   const separator = folder.includes('\\') && !folder.includes('/') ? '\\' : '/';

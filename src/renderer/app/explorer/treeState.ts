@@ -1,6 +1,6 @@
 import { compareExplorerEntries } from '../../../shared/explorerOrder';
 import type { ExplorerEntry } from '../../../shared/records/files';
-import { baseName, isInsidePath, parentPath, samePath, withoutTrailingSeparators } from './paths';
+import { baseName, movedPath, parentPath, withoutTrailingSeparators } from './paths';
 
 /** Content of one folder. The old entries remain while it is read again. */
 export interface DirListing {
@@ -94,10 +94,7 @@ export function dropExplorerPaths(state: ExplorerState, paths: readonly string[]
 
 /** Updates the paths of a renamed file or folder and of everything inside it. */
 function renameExplorerPrefix(state: ExplorerState, from: string, to: string): ExplorerState {
-  const renamed = (path: string) => {
-    if (samePath(path, from)) return to;
-    return isInsidePath(from, path) ? to + path.slice(withoutTrailingSeparators(from).length) : path;
-  };
+  const renamed = (path: string) => movedPath(path, from, to);
   const dirs = Object.entries(state.dirs).map(([folder, listing]): [string, DirListing] => {
     const key = renamed(folder);
     if (key === folder) return [folder, listing];

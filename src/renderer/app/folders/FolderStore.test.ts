@@ -283,3 +283,22 @@ test('recent folders added by another window are kept, and the oldest one is rem
     'workbench:session:%2Fr%2F19',
   ]);
 });
+
+test('a new project whose template loads slowly doesn’t replace the folder that was opened meanwhile', async () => {
+  fakeService(SERVICE);
+  const notice = vi.spyOn(toast, 'message').mockReturnValue(1);
+  const createWhile = async (meanwhile: () => unknown) => {
+    vi.spyOn(core.api.dialogs, 'createProjectFolder').mockImplementation(async () => {
+      await meanwhile();
+      return { status: 'created', path: '/work/new', name: 'new', files: [] };
+    });
+    await folders().createNew('archicad');
+  };
+  await createWhile(() => {});
+  expect(folders().folder?.path).toBe('/work/new');
+  await createWhile(() => folders().openPath('/work/house'));
+  expect(folders().folder?.path).toBe('/work/house');
+  expect(notice).toHaveBeenCalledWith('“new” is ready.', expect.anything());
+  await createWhile(() => folders().reset());
+  expect(folders().folder).toBeNull();
+});

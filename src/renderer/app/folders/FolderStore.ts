@@ -256,7 +256,11 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     },
 
     async createNew(templateId) {
-      await createProjectFolder(templateId, get().openPath);
+      await createProjectFolder(templateId, {
+        open: get().openPath,
+        isSameUser: users.current(),
+        isAwaited: openings.current(),
+      });
     },
 
     async openPath(path) {

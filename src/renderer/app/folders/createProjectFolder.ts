@@ -1,11 +1,24 @@
 import { toast } from 'sonner';
+import { fileNameOf } from '../../kit/text';
 import { toastButton } from '../../kit/toastButton';
+import type { StillCurrent } from '../backend/turns';
 import { fillProjectTemplateWithToast } from '../projectTemplates/fillProjectTemplate';
 
-/** Asks for a location, creates the folder with its starter files, and opens it. */
+export interface ProjectOpening {
+  readonly open: (path: string) => Promise<void>;
+  /** Whether the same user is still signed in. */
+  readonly isSameUser: StillCurrent;
+  /** Whether no folder was opened or closed since the user asked for the new one. */
+  readonly isAwaited: StillCurrent;
+}
+
+/**
+ * Asks for a location, creates the folder with its starter files, and opens it. A template may load for
+ * minutes. If the user works in another folder by then, the new one is only offered.
+ */
 export async function createProjectFolder(
   templateId: string,
-  open: (path: string) => Promise<void>,
+  { open, isSameUser, isAwaited }: ProjectOpening,
 ): Promise<void> {
   const made = await dolva.dialogs.createProjectFolder({ defaultName: 'New project', template: templateId });
   switch (made.status) {
@@ -27,8 +40,16 @@ export async function createProjectFolder(
       const { failed } = await fillProjectTemplateWithToast(made.path, made.files, templateId).catch(() => ({
         failed: made.files,
       }));
+      if (!isSameUser()) return;
       if (failed.length > 0) toast.warning(emptyFilesWarning(failed));
-      await open(made.path);
+      if (isAwaited()) {
+        await open(made.path);
+        return;
+      }
+      toast.message(
+        `“${fileNameOf(made.path)}” is ready.`,
+        toastButton('Open it', () => void open(made.path)),
+      );
     }
   }
 }

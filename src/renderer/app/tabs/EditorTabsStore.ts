@@ -84,6 +84,9 @@ export const tabSets = new Turns();
 /** Emitted when the id of a tab changes, so that data stored under the old id can be moved. */
 export const tabRenamed = new Notice<[from: string, to: string]>();
 
+/** Emitted when a file or folder was moved or renamed in the explorer of any window. */
+export const pathMoved = new Notice<[from: string, to: string]>();
+
 /** Returns the path of the tab's file if it is at or below a folder, or else null. */
 function pathUnder(tab: DocumentTab, folder: string): string | null {
   const path = localPathOf(tab);
@@ -170,6 +173,7 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
     for (const [old, id] of newIds) if (old !== id) tabRenamed.emit(old, id);
     // The editors have stored their unsent changes during the event above, so that these can be moved now.
     dolva.unsent.move(pathKey(oldRoot), pathKey(newRoot));
+    pathMoved.emit(oldRoot, newRoot);
     if (newIds.size === 0) return;
     // A moved file replaces the one at its new path, so the tab of the replaced file is closed.
     const taken = new Set(newIds.values());

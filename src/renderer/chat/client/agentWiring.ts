@@ -1,5 +1,6 @@
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { UiSettingsStore } from '../../app/settings/UiSettingsStore';
+import { pathMoved } from '../../app/tabs/EditorTabsStore';
 import { provideChatFolders } from '../../app/tabs/fileSearch';
 import { ChatSessionStore } from './ChatSessionStore';
 import { chatFolders } from './chatFolders';
@@ -15,6 +16,7 @@ export function startAgentWiring(): void {
   started = true;
   provideChatFolders(chatFolders);
   wireAgent(ChatSessionStore, pageEnvironment);
+  pathMoved.on(ChatSessionStore.getState().followMovedFiles);
   window.addEventListener('focus', () => {
     const { selectedProjectId } = ProjectsStore.getState();
     if (selectedProjectId) ChatSessionStore.getState().checkAccess(selectedProjectId).catch(reportFailure);

@@ -121,6 +121,8 @@ export interface ChatSessions {
     content: { readonly text: string; readonly attachments: readonly ComposerAttachment[] },
   ): boolean;
   removeAttachment(chatId: string, attachmentId: string): void;
+  /** Updates the files of all unsent messages after a file or folder was moved. */
+  followMovedFiles(from: string, to: string): void;
   setAnnotationNote(chatId: string, attachmentId: string, note: string): void;
 
   sendMessage(chatId: string, options?: SendOptions): Promise<void>;

@@ -1,6 +1,7 @@
 import type { ChatSessions, ComposerAttachment } from '../sessionTypes';
 import { newFileAttachments, withElements, withExcerpt } from './attachments';
 import type { ChatClient } from './ChatClient';
+import { withMovedFiles } from './movedFiles';
 import { loadPreviews, releasePreviews } from './previews';
 
 type ComposerActions = Pick<
@@ -13,6 +14,7 @@ type ComposerActions = Pick<
   | 'addExcerptAttachment'
   | 'appendToComposer'
   | 'removeAttachment'
+  | 'followMovedFiles'
   | 'setAnnotationNote'
 >;
 
@@ -76,6 +78,20 @@ export function composerActions(client: ChatClient): ComposerActions {
       client.change(chatId, ({ attachments }) => ({
         attachments: attachments.filter((attachment) => !isIt(attachment)),
       }));
+    },
+
+    followMovedFiles(from, to) {
+      for (const { chatId, draft, attachments } of client.sessions()) {
+        const moved = withMovedFiles({ text: draft, attachments }, from, to);
+        if (moved) client.change(chatId, () => ({ draft: moved.text, attachments: moved.attachments }));
+        client.change(chatId, ({ queue }) => ({
+          queue: queue.map((queued) => {
+            const { message, attachments: files } = queued;
+            const next = withMovedFiles({ text: message, attachments: files }, from, to);
+            return next ? { ...queued, message: next.text, attachments: next.attachments } : queued;
+          }),
+        }));
+      }
     },
 
     setAnnotationNote(chatId, attachmentId, note) {

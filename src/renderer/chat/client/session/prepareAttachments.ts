@@ -31,17 +31,19 @@ export async function prepareAttachments(
   };
   const prepared = await Promise.all(
     attachments.map(async (attachment) => {
-      if (attachment.status === 'ready') return attachment;
       const { error: _, ...plain } = attachment;
-      if (attachment.kind !== 'folder' && attachment.kind !== 'image') {
-        return show({ ...plain, status: 'ready' });
-      }
-      show({ ...plain, status: 'uploading' });
+      const { kind, status } = attachment;
+      // A file is only named in the message, so it must still exist whenever the message is sent.
+      if (status === 'ready' && kind !== 'file') return attachment;
+      if (kind === 'folder' || kind === 'image') show({ ...plain, status: 'uploading' });
       try {
+        if (kind === 'file' || kind === 'folder') await requireItem(attachment);
         const content =
-          attachment.kind === 'folder'
+          kind === 'folder'
             ? await listed(attachment)
-            : await uploaded(client, chatId, attachment);
+            : kind === 'image'
+              ? await uploaded(client, chatId, attachment)
+              : {};
         return show({ ...plain, ...content, status: 'ready' });
       } catch (error) {
         return show({ ...plain, status: 'error', error: client.environment.wordingOf(error) });
@@ -49,6 +51,11 @@ export async function prepareAttachments(
     }),
   );
   return { attachments: prepared, failure: prepared.find(({ error }) => error)?.error ?? null };
+}
+
+async function requireItem({ local_path, name }: ComposerAttachment): Promise<void> {
+  const { exists } = await dolva.fs.stat(local_path);
+  if (!exists) throw new Error(`“${name}” can’t be found. It may have been moved or deleted.`);
 }
 
 async function listed({ local_path }: ComposerAttachment): Promise<Partial<ComposerAttachment>> {

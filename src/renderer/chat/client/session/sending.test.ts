@@ -152,6 +152,31 @@ describe('the user’s text is never lost', () => {
     expect(starts()).toHaveLength(1);
   });
 
+  it('a message with a deleted file is held back', async () => {
+    await chats.actions.addAttachments('c', [picked('brief.txt')]);
+    const stat = vi.spyOn(dolva.fs, 'stat').mockResolvedValue({ exists: false } as never);
+    await chats.actions.sendMessage('c');
+    expect(starts()).toEqual([]);
+    expect(chats.session.attachments).toMatchObject([{ name: 'brief.txt', status: 'error' }]);
+    stat.mockRestore();
+    await chats.actions.sendMessage('c');
+    expect(starts()).toHaveLength(1);
+  });
+
+  it('files that are moved stay attached and mentioned', async () => {
+    await chats.actions.addAttachments('c', [picked('a.txt'), picked('b.txt')]);
+    chats.actions.setDraft('c', 'Compare /pics/a.txt and /pics/b.txt');
+    chats.actions.followMovedFiles('/pics/a.txt', '/pics/site plan.txt');
+    chats.actions.followMovedFiles('/pics', '/sheets');
+    expect(chats.session).toMatchObject({
+      draft: 'Compare "/sheets/site plan.txt" and /sheets/b.txt',
+      attachments: [
+        { name: 'site plan.txt', local_path: '/sheets/site plan.txt' },
+        { name: 'b.txt', local_path: '/sheets/b.txt' },
+      ],
+    });
+  });
+
   it('changes during the preparation of a message are respected', async () => {
     await chats.actions.addAttachments('c', [picked('a.png'), picked('secret.png')]);
     chats.actions.setDraft('c', 'One');

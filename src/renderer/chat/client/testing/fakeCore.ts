@@ -22,6 +22,8 @@ export function fakeCore(answers: FakeResponses = {}) {
     },
     workspace: { ensure: async () => WORKSPACE, ensureSubagent: async () => '', ...answers.workspace },
     tools: { cancelAll: async () => {}, runEnded: async () => {}, ...answers.tools },
+    // The chat client reads only the field `exists`.
+    fs: { stat: async () => ({ exists: true }) as never, ...answers.fs },
     computer: { setActive: async () => {}, ...answers.computer },
   });
 }

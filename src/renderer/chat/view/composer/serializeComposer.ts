@@ -1,3 +1,5 @@
+import { mentionOf } from '../../client/session/movedFiles';
+
 /** The properties of a DOM node from which the text of a message is read. */
 export interface RegionNode {
   readonly nodeName: string;
@@ -35,7 +37,7 @@ function textOf(node: RegionNode, before: string): string {
   const { tool, command, filePath } = node.dataset ?? {};
   if (tool) return '';
   if (command) return `/${command}`;
-  if (filePath) return /\s/.test(filePath) ? `"${filePath}"` : filePath;
+  if (filePath) return mentionOf(filePath);
   const breaks = BLOCKS.has(node.nodeName) && before !== '' && !before.endsWith('\n');
   return Array.from(node.childNodes).reduce(
     (text, child) => text + textOf(child, before + text),

@@ -46,6 +46,7 @@ export function useDraftAttachments(before: readonly ComposerAttachment[]) {
 
   return {
     attachments,
+    replace: change,
     add(files: readonly PickedFile[]): void {
       const added = newFileAttachments(held.current, files);
       change([...held.current, ...added]);

@@ -1,12 +1,14 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import type { ModelCatalog } from '../../../../shared/protocol/rest';
 import { userErrorMessage } from '../../../app/backend/userErrorMessage';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
+import { pathMoved } from '../../../app/tabs/EditorTabsStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { pickedFileOf } from '../../client/session/attachments';
 import { reportFailure } from '../../client/session/ChatClient';
+import { withMovedFiles } from '../../client/session/movedFiles';
 import { type NewChatOptions, startNewChat } from '../../client/startNewChat';
 import { type ComposerProps, hasContent } from '../composer/composerProps';
 import { restoredDraft, useKeptDraft } from './newChatDrafts';
@@ -32,7 +34,7 @@ export interface NewChatDraft {
 export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft {
   const [before] = useState(() => restoredDraft(tabKey));
   const [draft, setDraft] = useState(before.draft);
-  const { attachments, add, remove } = useDraftAttachments(before.attachments);
+  const { attachments, add, remove, replace } = useDraftAttachments(before.attachments);
   const [tools, setTools] = useState(before.tools);
   const [commands, setCommands] = useState(before.commands);
   /** Null until the user chooses a model. */
@@ -42,6 +44,14 @@ export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft
 
   const latest = useRef({ draft, attachments });
   latest.current = { draft, attachments };
+
+  const followMovedFiles = useEffectEvent((from: string, to: string) => {
+    const moved = withMovedFiles({ text: draft, attachments }, from, to);
+    if (!moved) return;
+    replace(moved.attachments);
+    setDraft(moved.text);
+  });
+  useEffect(() => pathMoved.on((from, to) => followMovedFiles(from, to)), []);
 
   const dirty = hasContent({ draft, attachments });
   useEffect(() => ProjectsStore.getState().setDraftDirty(tabKey, dirty), [tabKey, dirty]);

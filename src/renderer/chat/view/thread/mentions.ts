@@ -1,6 +1,7 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
 import { isFileAttachment } from '../../client/session/attachments';
+import { findMention } from '../../client/session/movedFiles';
 
 /** The part of an attachment that is needed to find it in a text. */
 export type NamedFile = Pick<MessageAttachment, 'local_path'>;
@@ -16,18 +17,6 @@ interface Place<File> {
   readonly from: number;
   readonly to: number;
   readonly file: File;
-}
-
-/** Returns where a text mentions a file by its path, with or without quotes. */
-export function findMention(
-  text: string,
-  path: string,
-): { readonly from: number; readonly to: number } | null {
-  for (const written of [`"${path}"`, path]) {
-    const from = path ? text.indexOf(written) : -1;
-    if (from >= 0) return { from, to: from + written.length };
-  }
-  return null;
 }
 
 function splitFileMentions<File extends NamedFile>(

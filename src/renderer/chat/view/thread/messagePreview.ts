@@ -1,4 +1,5 @@
-import { findMention, type NamedFile } from './mentions';
+import { findMention } from '../../client/session/movedFiles';
+import type { NamedFile } from './mentions';
 
 const PREVIEW_CHARACTERS = 500;
 
