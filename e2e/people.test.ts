@@ -150,7 +150,7 @@ test('changing the name of a project keeps instructions that were written elsewh
   expect(saved).toMatchObject({ name: 'Boat House', instructions: 'Use feet.' });
 });
 
-test('a second computer with a copy of the data has the same chats, and runs no command of the first', async () => {
+test('a second computer with a copy of the data has the same chats, and neither runs nor stops a command of the first', async () => {
   const { machine } = app;
   const env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` };
   await app.write('Dear Ben');
@@ -177,7 +177,17 @@ test('a second computer with a copy of the data has the same chats, and runs no 
     await app.person.press('Run command');
     await app.person.sees('is done');
     await second.person.sees('is done');
-    expect(readFileSync(join(machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('oak\npine\n');
+    const file = join(machine.home, 'Harbour House', 'wood.txt');
+    expect(readFileSync(file, 'utf8')).toBe('oak\npine\n');
+
+    // Closing the second computer's window leaves the agent of the first alone.
+    await app.write('Run the command "sleep 5; echo larch >> wood.txt"');
+    await app.person.press('Run command');
+    await second.person.sees('Running command');
+    await second.person.page.evaluate(() => dolva.window.close());
+    await second.process.ends();
+    expect(readFileSync(file, 'utf8')).toBe('oak\npine\n');
+    await expect.poll(() => readFileSync(file, 'utf8'), { timeout: 10_000 }).toBe('oak\npine\nlarch\n');
   } finally {
     await second.end();
   }

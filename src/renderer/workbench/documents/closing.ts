@@ -22,7 +22,11 @@ interface Closing {
 
 export const ClosingStore = createStore<Closing>(() => ({ isAsking: false, question: null }));
 
-const ask = (question: ClosingQuestion) => ClosingStore.setState({ isAsking: true, question });
+function ask(question: ClosingQuestion): void {
+  // The core would take a question without an answer for a page that has stopped responding.
+  answerClosing(false);
+  ClosingStore.setState({ isAsking: true, question });
+}
 
 /** Focuses the visible document if the focus was in one that was closed, because the user reads on there. */
 const focusNextDocument = () =>
