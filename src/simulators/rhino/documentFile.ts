@@ -8,7 +8,7 @@ import { signedArea } from '../geometry/points';
 import { type Matrix, moved } from './matrix';
 import { drawingIn } from './records';
 import { type Drawing, drawingOf, type Shape } from './shapes';
-import type { State, Thing } from './state';
+import { emptyState, type State, type Thing } from './state';
 
 /**
  * Last bytes of a file that the simulator has written. Before them are the document's state and its length.
@@ -23,7 +23,8 @@ export function readDocumentFile(path: string): State | null {
   const end = file.length - MARK.length - 4;
   if (end < 0 || !file.subarray(end + 4).equals(MARK)) return null;
   const state = JSON.parse(file.toString('utf8', end - file.readUInt32LE(end), end));
-  return { ...state, objects: new Map(state.objects) };
+  // Files of earlier versions lack newer fields.
+  return { ...emptyState, ...state, objects: new Map(state.objects) };
 }
 
 /** Files that were already created, keyed by their state. Most tests start with the same house. */

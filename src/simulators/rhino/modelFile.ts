@@ -8,7 +8,7 @@ import {
   writeRhinoGlb,
 } from '../../shared/cad/rhino/glb';
 import type { Document } from './Document';
-import { colorOf, drawingIn, layerPath, UNITS } from './records';
+import { colorOf, drawingIn, layerPath } from './records';
 import { boundsOf, typeNames } from './shapes';
 import type { State, Thing } from './state';
 
@@ -22,7 +22,7 @@ export function frameOf({ state }: Document): RhinoModelFrame {
       all.reduce((found, box) => choose(found, box[place][axis]), all[0]?.[place][axis] ?? 0);
     return [along(0), along(1), along(2)];
   };
-  return rhinoFrameAround([corner(0, Math.min), corner(1, Math.max)], UNITS.scale);
+  return rhinoFrameAround([corner(0, Math.min), corner(1, Math.max)], state.units.scale);
 }
 
 /** Returns the objects in the form that the viewer draws. Objects with nothing to draw are included. */
@@ -91,5 +91,8 @@ function crossOf({ shape }: Thing): readonly (readonly RhinoPoint[])[] {
   ];
 }
 
-export const modelFile = (nodes: readonly RhinoModelNode[], { scale, origin }: RhinoModelFrame): Uint8Array =>
-  writeRhinoGlb(nodes, { units: UNITS.name, unit_scale_m: scale, origin });
+export const modelFile = (
+  { units }: State,
+  nodes: readonly RhinoModelNode[],
+  { scale, origin }: RhinoModelFrame,
+): Uint8Array => writeRhinoGlb(nodes, { units: units.name, unit_scale_m: scale, origin });

@@ -11,8 +11,6 @@ import type { Rhino } from './Rhino';
 import { boundsOf, type Drawing, drawingOf, typeNames } from './shapes';
 import type { State, Thing } from './state';
 
-export const UNITS = { name: 'Millimeters', scale: 0.001 };
-
 export const COMMANDS = ['Delete', 'SelAll', 'SelNone', 'Wait'];
 
 const drawings = new WeakMap<Thing['shape'], Drawing>();
@@ -101,8 +99,8 @@ export function catalogRecord(document: Document, hasCommands: boolean): RhinoCa
     revision,
     counter,
     session,
-    units: UNITS.name,
-    unit_scale_m: UNITS.scale,
+    units: state.units.name,
+    unit_scale_m: state.units.scale,
     tolerance: 0.01,
     angle_tolerance_deg: 1,
     layers: state.layers.map((layer, index) => ({

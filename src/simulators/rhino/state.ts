@@ -38,6 +38,8 @@ export interface Material {
 
 /** All contents of a document that undo restores. A state is never modified, only replaced. */
 export interface State {
+  /** The unit of all lengths, with its length in metres. */
+  readonly units: { readonly name: string; readonly scale: number };
   readonly objects: ReadonlyMap<string, Thing>;
   readonly layers: readonly Layer[];
   readonly currentLayer: string;
@@ -88,6 +90,7 @@ export const plainAttributes: Attributes = {
 const ORIGIN: RhinoPoint = [0, 0, 0];
 
 export const emptyState: State = {
+  units: { name: 'Millimeters', scale: 0.001 },
   objects: new Map(),
   layers: [],
   currentLayer: '',

@@ -5,8 +5,9 @@ import { translation } from './matrix';
 import { openDocument } from './openDocument';
 import { runBatch } from './operations/runBatch';
 import type { Rhino } from './Rhino';
-import { layerPath, UNITS } from './records';
+import { layerPath } from './records';
 import { runCommand, saveDocument } from './routes/edits';
+import { transformed } from './shapes';
 
 /**
  * Returns the ids of objects, which are given by their ids or names. Several objects can share a name, such
@@ -51,7 +52,7 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
     /** Moves objects by a distance in metres, as in all simulated programs. */
     move: ({ ids, by }) => {
       const [x, y, z] = itemsOf(by);
-      const units = (length: unknown) => numberOf(length) / UNITS.scale;
+      const units = (length: unknown) => numberOf(length) / document().state.units.scale;
       const matrix = translation([units(x), units(y), units(z)]);
       return run('Move', { op: 'rh.transform', ids: idsNamed(document(), ids), matrix });
     },
@@ -64,6 +65,18 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
     },
     layer: ({ name, ...changes }) =>
       run('Layer', { op: 'rh.layer.update', id: layerNamed(name), ...changes }),
+    /** Changes the unit, given by its name and its length in metres. The objects keep their real size. */
+    units: ({ name, scale }) => {
+      const { state } = document();
+      const units = { name: textOf(name), scale: numberOf(scale, 1) };
+      const factor = state.units.scale / units.scale;
+      const matrix = [factor, 0, 0, 0, 0, factor, 0, 0, 0, 0, factor, 0, 0, 0, 0, 1];
+      const objects = [...state.objects].map(
+        ([id, thing]) => [id, { ...thing, shape: transformed(thing.shape, matrix) }] as const,
+      );
+      const next = { ...state, units, objects: new Map(objects) };
+      rhino.tellOfChange(document(), document().change('Units', 'rhino', next));
+    },
     undo: () => rhino.tellOfChange(document(), document().undo('rhino')),
     redo: () => rhino.tellOfChange(document(), document().redo('rhino')),
     save: () => saveDocument(rhino, document()),

@@ -1,8 +1,8 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
+import type { RhinoOp } from '../../../shared/cad/rhino/operations';
 import { BridgeError } from '../../cad/bridgeRequest';
-
 import { openRhino } from '../simulated/openRhino';
 import { createRhinoEditorCalls, mapRhinoError } from './calls';
 
@@ -58,6 +58,19 @@ test('a user can change an object again before the page has heard of the last ch
   expect((await Promise.all(answers)).map(({ status }) => status)).toEqual(['ok', 'ok', 'ok', 'ok']);
   rhino.act('move', { ids, by: [1, 0, 0] });
   expect(await hide(true)).toMatchObject({ status: 'stale', ids });
+});
+
+test('a new object is also created if Rhino has been restarted meanwhile, unless it uses another object', async () => {
+  const { path, calls } = await begin();
+  const send = (operation: object) =>
+    calls.rhinoOpsCall(path, {
+      key: crypto.randomUUID(),
+      label: 'Create',
+      operations: [{ op: 'rh.create', ...operation } as RhinoOp],
+      expected: { session: 'before', counter: 7 },
+    });
+  expect(await send({ kind: 'line', from: [0, 0, 0], to: [1, 0, 0] })).toMatchObject({ status: 'ok' });
+  expect(await send({ kind: 'extrude', curve: 'a', vector: [0, 0, 1] })).toMatchObject({ status: 'stale' });
 });
 
 test('a change by others during an edit doesn’t count as known to the page', async () => {

@@ -110,13 +110,20 @@ export function createRhinoEditorCalls({ bridge, journals, live }: CallParts): R
       if (typeof path !== 'string' || !isRecord(batch) || !Array.isArray(batch.operations)) {
         return BAD_REQUEST;
       }
-      const expected = batch.expected ?? live.rhinoEditExpectation(path);
-      const body = { ...batch, ...(expected && { expected }) };
+      // New objects depend on nothing in the document, so they are also created if Rhino has been restarted.
+      const isNew = batch.operations.every((operation) => isRecord(operation) && isIndependent(operation));
+      const { expected: given, ...rest } = batch;
+      const expected = isNew ? null : (given ?? live.rhinoEditExpectation(path));
+      const body = { ...rest, ...(expected && { expected }) };
       return calls.rhinoEditCall(path, 'ops', body, textOr(batch.label, undefined));
     },
   };
   return calls;
 }
+
+/** Whether an operation creates an object without using others. An extrusion uses its curve. */
+const isIndependent = ({ op, kind }: Readonly<Record<string, unknown>>): boolean =>
+  op === 'rh.create' && kind !== 'extrude';
 
 function isEditDone(kind: 'undo' | 'redo' | 'save', before: RhinoDocument, now: RhinoDocument): boolean {
   return kind === 'save' ? now.saves > before.saves : now.counter !== before.counter;

@@ -233,6 +233,8 @@ export interface RhinoSnapHit {
 export interface RhinoSnapFinder {
   /** Removes objects from the cache after they have changed. */
   forget(ids: Iterable<string>): void;
+  /** Empties the cache, and ignores the response to a request that was already sent. */
+  forgetAll(): void;
   find(
     view: RhinoView,
     wires: RhinoWires,

@@ -8,7 +8,7 @@ import { numberOf, recordOf, textOf, textsOf } from '../../frame/values';
 import type { Document } from '../Document';
 import { frameOf, modelFile, nodesOf } from '../modelFile';
 import { pointOf } from '../operations/operation';
-import { drawingIn, UNITS } from '../records';
+import { drawingIn } from '../records';
 import { documentIn, type Route, read } from './route';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -45,11 +45,11 @@ function finish({ document, request, total }: Job): object {
   const frame =
     request.origin === undefined
       ? frameOf(document)
-      : { scale: UNITS.scale, origin: pointOf(request, 'origin') };
+      : { scale: state.units.scale, origin: pointOf(request, 'origin') };
   const nodes = nodesOf(state, things, frame);
   const drawn = nodes.filter(({ meshes, lines }) => meshes.length + lines.length > 0);
   const path = isPatch && drawn.length === 0 ? '' : outputOf(request);
-  if (path !== '') writeFileSync(path, modelFile(drawn, frame));
+  if (path !== '') writeFileSync(path, modelFile(state, drawn, frame));
   const shown = new Set(drawn.map(({ id }) => id));
   return {
     done: true,

@@ -1,11 +1,11 @@
 import { toast } from 'sonner';
-import type { Owner } from '../../../../shared/lifecycle';
+import type { Owner, Stop } from '../../../../shared/lifecycle';
 import { samePath } from '../../../app/explorer/paths';
 import { activeTabOf, EditorTabsStore, openFilesOf } from '../../../app/tabs/EditorTabsStore';
 import { toastButton } from '../../../kit/toastButton';
 
 export interface FailedEdit {
-  /** Ends when the document's tab is closed. */
+  /** Ends when the document's tab is closed, or earlier if the edit can't be repeated after that. */
   readonly document: Owner;
   readonly src: string;
   /** Name of the edit, with which the message begins. */
@@ -23,16 +23,17 @@ export interface FailureOptions {
 /**
  * Shows the user why an edit was refused or not sent. The toast is visible only while its document is active,
  * because its action changes that document. It reappears with the document until the user has responded.
+ * Returns a function that closes it.
  */
 export function showFailure(
   { document, src, label = '' }: FailedEdit,
   reason: string,
   { kind = 'error', action, ...options }: FailureOptions = {},
-): void {
+): Stop {
   const message = reason.startsWith(label) ? reason : `${label}: ${reason}`;
   if (document.ended) {
-    toast[kind](message, options);
-    return;
+    const id = toast[kind](message, options);
+    return () => void toast.dismiss(id);
   }
   let shown: string | null = null;
   const close = () => {
@@ -64,11 +65,13 @@ export function showFailure(
     });
   };
   const stopFollowing = EditorTabsStore.subscribe(follow);
-  document.own(() => {
-    if (shown !== null && action) toast.dismiss(shown);
+  const dismiss = () => {
+    if (shown !== null) toast.dismiss(shown);
     close();
-  });
+  };
+  document.own(action ? dismiss : close);
   follow();
+  return dismiss;
 }
 
 /**

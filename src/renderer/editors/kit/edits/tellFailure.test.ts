@@ -1,7 +1,8 @@
 import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { Owner } from '../../../../shared/lifecycle';
+import { Notice, Owner } from '../../../../shared/lifecycle';
 import { type DocumentTab, EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
+import { createOpenings } from './createOpenings';
 import { showFailure } from './showFailure';
 
 const tab = (src: string): DocumentTab => ({ id: src, title: src, kind: 'bim', src });
@@ -61,4 +62,25 @@ test('a message with an action disappears when its document is closed', () => {
   expect(texts()).toEqual([]);
   showFailure(failed, 'Move failed', { action: { label: 'Retry', onClick: () => {} } });
   expect([...shown.values()]).toEqual([{ text: 'Move failed', options: {} }]);
+});
+
+test('an offer to retry closes when the program opens the document again, unless it was closed before', () => {
+  const changed = new Notice();
+  let session: string | null = 'one';
+  const opening = createOpenings(house, changed.on, () => session);
+  const become = (next: string | null) => {
+    session = next;
+    changed.emit();
+  };
+  const fail = (reason: string) =>
+    showFailure({ document: opening(), src: '/house.pln' }, reason, {
+      action: { label: 'Retry', onClick: () => {} },
+    });
+  fail('Dialog');
+  become(null);
+  fail('Closed');
+  become('one');
+  expect(texts()).toEqual(['Dialog', 'Closed']);
+  become('two');
+  expect(texts()).toEqual(['Closed']);
 });

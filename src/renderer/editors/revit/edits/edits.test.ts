@@ -272,6 +272,16 @@ test('a note that Revit could not process can be retried until the user responds
   expect(state().hostDialog).toBeNull();
 });
 
+test('an offer to retry a drawing closes when the user finishes the same drawing again', async () => {
+  const floor = wall({ label: 'Create Floor' });
+  answer = () => ({ status: 'dialog', message: 'Revit waits in "Save Project"', title: 'Save Project' });
+  await edits.runCreate(floor);
+  expect(toast.dismiss).not.toHaveBeenCalled();
+  answer = () => made(13);
+  await edits.runCreate(floor);
+  expect(toast.dismiss).toHaveBeenCalledOnce();
+});
+
 test('one question about a sheet covers two annotations, and another sheet is asked about afterwards', async () => {
   const sheet = { number: 'A1', name: null };
   const stories = [70, 71].map((revitViewId, index) => {

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
+import type { Stop } from '../../../../shared/lifecycle';
 import { placementStatus, refusedEdit } from '../../kit/edits/outcome';
 import type {
   RevitCreateResult,
@@ -59,6 +60,8 @@ export function createPlacements(
   /** Keyed by operation, most recently updated last. */
   const created = new Map<string, readonly number[]>();
   const phases = new ResponseCache<number | null>(desk);
+  /** Closes the offer to retry a placement, keyed by the placement. */
+  const offers = new Map<string, Stop>();
   const mayAnnotate = createSheetQuestions(desk);
   let lastPlacement: Promise<unknown> = Promise.resolve();
   let activeCount = 0;
@@ -87,6 +90,9 @@ export function createPlacements(
     createdBy: (opKey) => created.get(opKey),
     runCreate: (spec, onRetry) => run(spec, spec.key, onRetry),
     send(spec, key, again) {
+      // The user has finished the same drawing again, instead of pressing "Retry".
+      offers.get(spec.key)?.();
+      offers.delete(spec.key);
       activeCount++;
       // Blocks undo until the placement is finished: an undo would revert the edit before it.
       state().beginCreate();
@@ -242,10 +248,12 @@ export function createPlacements(
       showOtherWarnings(result.result, message);
     } else if (result.status === 'failed' && !isLostAnswer(result)) desk.showFailure(label, message);
     else {
-      // The user's drawing or text exists nowhere else, so the offer to retry stays until it is answered.
+      // Unless the tool has kept it, the user's drawing or text exists nowhere else. The offer to retry then stays
+      // until it is answered.
       const duration = isUnseen(result) || isLostAnswer(result) ? Number.POSITIVE_INFINITY : LONG_TOAST_MS;
       const action = { label: 'Retry', onClick: again };
-      desk.showFailure(label, message, { duration, closeButton: true, action });
+      const options = { duration, closeButton: true, action, outlastsSession: !spec.isKeptByTool };
+      offers.set(key, desk.showFailure(label, message, options));
     }
     return message;
   }

@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import type { RhinoOp, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/cad/rhino/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { createOpenings } from '../../kit/edits/createOpenings';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { lostResponseMessage, repeatIfLost } from '../../kit/edits/lostResponse';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
@@ -25,6 +26,8 @@ const isLost = ({ status }: RhinoOpsResult) => status === 'unknown';
 /** Whether Rhino never received the edit. */
 const isUnseen = ({ status }: RhinoOpsResult) => status === 'offline' || status === 'dialog';
 
+const isNew = ({ op }: RhinoOp) => op === 'rh.create';
+
 const canTakeEdits = ({ tier, live, command }: RhinoDocState) =>
   tier === 'live' && live?.agentBusy !== true && command?.active !== true;
 
@@ -37,6 +40,11 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   const state = () => store.getState();
   const { src } = state();
   const owner = new Owner(`edits of ${src}`);
+
+  const opening = createOpenings(owner, store.subscribe, () => {
+    const { live } = state();
+    return live?.state === 'live' || live?.busy ? live.session : null;
+  });
 
   async function ask<Result>(request: Promise<RhinoOpsResult<Result>>): Promise<RhinoOpsResult<Result>> {
     return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
@@ -54,17 +62,24 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
    * Offers to retry, so that the user doesn't have to repeat the work. The edit keeps its key, so Rhino never
    * applies it twice.
    */
-  const offerRetry = (message: string, again: () => void, label?: string) =>
-    showFailure({ document: owner, src, label }, message, {
+  const offerRetry = (message: string, again: () => void, label?: string, document = owner): void => {
+    showFailure({ document, src, label }, message, {
       action: { label: 'Retry', onClick: again },
       duration: Number.POSITIVE_INFINITY,
       closeButton: true,
     });
+  };
 
-  function report(label: string, result: Refused, again?: () => void): EditOutcome<never> {
+  function report(
+    { label, operations = [] }: Pick<RhinoQueuedEdit, 'label'> & Partial<RhinoQueuedEdit>,
+    result: Refused,
+    again?: () => void,
+  ): EditOutcome<never> {
     const message = messageOf(label, result);
-    if (again && (isLost(result) || isUnseen(result))) offerRetry(message, again, label);
-    else showFailure({ document: owner, src, label }, message);
+    if (again && (isLost(result) || isUnseen(result))) {
+      // Drawn objects exist nowhere else. Other edits belong to the session in which the user made them.
+      offerRetry(message, again, label, operations.some(isNew) ? owner : opening());
+    } else showFailure({ document: owner, src, label }, message);
     state().log(message, 'error');
     if (isLost(result)) return { status: 'unknown', message };
     return refusedEdit(message, isUnseen(result));
@@ -81,17 +96,17 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   function outcomeOf(
-    { label }: RhinoQueuedEdit,
+    edit: RhinoQueuedEdit,
     answer: RhinoOpsResult<RhinoOpsReply>,
     again: () => void,
   ): RhinoOutcome {
     if (answer.status === 'ok') {
       // The history already contains a running command under the name with which it was started.
-      if (state().runner.name === null) state().log(label);
+      if (state().runner.name === null) state().log(edit.label);
       return { status: 'done', reply: answer.result };
     }
     if (answer.status === 'busy' || answer.status === 'command_running') return { status: 'waiting' };
-    return report(label, answer, again);
+    return report(edit, answer, again);
   }
 
   /** Shows deleted objects again if Rhino has kept them, because no patch reports that. */
@@ -127,7 +142,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     if (!isOpenInRhino(state())) {
       // Only drawn objects are worth a retry. Everything else is quickly repeated by hand.
       const { label, operations } = edit;
-      if (operations.some(({ op }) => op === 'rh.create')) offerRetry(NOT_OPEN, () => void run(edit), label);
+      if (operations.some(isNew)) offerRetry(NOT_OPEN, () => void run(edit), label);
       else showFailure({ document: owner, src, label }, NOT_OPEN);
       return refusedEdit(NOT_OPEN, true);
     }
@@ -151,7 +166,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       toast.message(answer.message);
       return refusedEdit(answer.message);
     }
-    if (answer.status !== 'ok') return report(label, answer);
+    if (answer.status !== 'ok') return report({ label }, answer);
     state().log(label === 'Save' ? 'Saved' : label);
     if (label === 'Save') toast.success('Saved');
     return { status: 'done', reply: answer.result };

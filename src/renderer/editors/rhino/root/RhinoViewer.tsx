@@ -11,6 +11,7 @@ import { RhinoToolbar } from '../chrome/RhinoToolbar';
 import { BARS } from '../chrome/table';
 import { RhinoStoreContext, useRhinoState } from '../editorContext';
 import type { RhinoBar } from '../editorTypes';
+import { isSameUnit } from '../scene/frame';
 import { RhinoViewportSurface } from '../viewports/RhinoViewportSurface';
 import { type RhinoTabEditor, rhinoEditorOf } from './editors';
 import { onRhinoKey } from './keys';
@@ -83,16 +84,20 @@ function WarningNote({ editor }: { readonly editor: RhinoTabEditor }) {
 function DocumentStatePanel({ editor }: { readonly editor: RhinoTabEditor }) {
   const load = useStore(editor.load, ({ state }) => state);
   const error = useRhinoState((state) => state.error);
+  const unit = useRhinoState(({ catalog }) => catalog?.unit_scale_m);
   const state = error === null || load.phase === 'error' ? load : ({ phase: 'error', error } as const);
   // An empty document also counts as ready, so that the user can draw in it.
   if (state.phase === 'ready') return null;
   const isStuck = state.phase === 'error' || state.phase === 'blocked';
-  const isReadAgain = !isStuck && editor.drawn() !== null;
+  const drawn = editor.drawn();
+  const isReadAgain = !isStuck && drawn !== null;
+  // A point would be placed elsewhere in Rhino than where the user sees it.
+  const isInOtherUnit = drawn && unit && !isSameUnit(drawn.frame.scale, unit);
   return (
     <div
       className={cn(
         'absolute inset-0 z-20',
-        !isStuck && 'pointer-events-none',
+        !isStuck && !isInOtherUnit && 'pointer-events-none',
         // The progress is shown below the titles of the views.
         isReadAgain ? 'top-6' : 'bg-canvas',
       )}

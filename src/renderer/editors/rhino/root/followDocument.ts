@@ -13,6 +13,7 @@ import { CoalescedTask } from '../../kit/CoalescedTask';
 import { keepCurrent } from '../../kit/keepCurrent';
 import type { RhinoDocStore, RhinoSnapFinder } from '../editorTypes';
 import { DrawnModel } from '../scene/DrawnModel';
+import { isSameUnit } from '../scene/frame';
 import { recoloredObjects } from '../store/recoloredObjects';
 
 /** Delay in ms that combines a burst of changes into one patch of the 3D model. */
@@ -61,6 +62,11 @@ export function followDocument(
    */
   let recoloredAt: string | null = null;
   /**
+   * Length of the document's unit in metres for which the 3D model was last exported anew. It isn't exported
+   * again for the same unit, even if its file names another one.
+   */
+  let exportedUnit: number | null = null;
+  /**
    * Session for which the document was last read. Further attempts for the same session show no loading
    * state.
    */
@@ -80,7 +86,8 @@ export function followDocument(
     read() {
       const goal = sessionIn(state().live);
       // Later reads for the same session only update what is shown, so they run in the background.
-      const isQuiet = goal === lastReadSession || goal === sessionOf(modelRevision);
+      const isKnown = goal === lastReadSession || goal === sessionOf(modelRevision);
+      const isQuiet = isKnown && !isInOtherUnit();
       lastReadSession = goal;
       return read({ isQuiet });
     },
@@ -97,11 +104,18 @@ export function followDocument(
     return live !== null && !live.busy && revision !== null && revision !== live.savedTo;
   }
 
+  /** Whether the document's unit has changed since the 3D model was loaded. */
+  function isInOtherUnit(): boolean {
+    const unit = state().catalog?.unit_scale_m;
+    return Boolean(drawn && unit && unit !== exportedUnit && !isSameUnit(drawn.frame.scale, unit));
+  }
+
   /**
-   * Whether the 3D model comes from another session, or has old colours. Rhino can only patch models that its
-   * current session has exported.
+   * Whether the 3D model comes from another session, has old colours, or is in another unit. Rhino can only
+   * patch models that its current session has exported.
    */
   function isModelBehind(): boolean {
+    if (isInOtherUnit()) return true;
     const session = sessionOf(modelRevision);
     if (session !== sessionOf(state().revision)) return true;
     return session !== null && session === sessionOf(recoloredAt) && !covers(modelRevision, recoloredAt);
@@ -122,6 +136,8 @@ export function followDocument(
     if (signal.aborted) return;
     if (answer.status === 'ready') {
       const { revision } = answer.package;
+      // Objects may have changed without a patch, for example if the document was reopened without saving.
+      snaps.forgetAll();
       state().setPackage(answer.package);
       for (const patch of pendingPatches) if (canTakePatch(revision, patch.reach)) applyPatch(patch);
     } else if (drawn) setWarning(`The model shown may be out of date. ${answer.message}`);
@@ -134,6 +150,7 @@ export function followDocument(
       if (!signal.aborted) load.setState({ state: next });
     };
     let from: string | null = null;
+    const unit = state().catalog?.unit_scale_m ?? null;
     const end = await loadFile<DrawnModel>(
       src,
       {
@@ -157,6 +174,7 @@ export function followDocument(
     } else if (end.phase === 'ready') {
       const last = drawn;
       [drawn, modelRevision] = [end.model, from];
+      if (force) exportedUnit = unit;
       onDrawn();
       last?.dispose();
       setLoadState(end);
@@ -184,7 +202,7 @@ export function followDocument(
       if (force || !drawn || areRecordsBehind()) await readPackage(signal);
       if (signal.aborted) return;
       if (force || !drawn || isModelBehind()) {
-        await readModel(signal, force, isQuiet);
+        await readModel(signal, force || isInOtherUnit(), isQuiet);
       } else {
         load.setState({ state: { phase: 'ready', model: drawn } });
         if (!areRecordsBehind()) setWarning(null);
@@ -221,7 +239,7 @@ export function followDocument(
       if (answer.status === 'rebuild') reload();
       else if (answer.status === 'failed') throw new Error(answer.message);
       else if (answer.status === 'ready') {
-        await drawn?.patch(answer);
+        if ((await drawn?.patch(answer)) === false) reload();
         onDrawn();
       }
       if (load.getState().warning === UNPATCHED) setWarning(null);

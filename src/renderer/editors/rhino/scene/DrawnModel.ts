@@ -7,7 +7,7 @@ import { loaderForPath } from '../../../models/loading/loaderForPath';
 import type { PreparedModel } from '../../../models/preparedModel';
 import { buildScene } from '../../../models/viewer/loadFile';
 import type { RhinoFrame, RhinoSceneRefs } from '../editorTypes';
-import { rhinoFrameOf } from './frame';
+import { isSameUnit, rhinoFrameOf, rhinoUnitOf } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
 import { readWires } from './wireRecords';
 
@@ -57,16 +57,25 @@ export class DrawnModel implements RhinoSceneRefs {
     }
   }
 
-  /** Applies a patch. Call this again only after the previous patch is done. */
-  async patch({ path, ids, empty, removed }: ModelPatch): Promise<void> {
+  /**
+   * Applies a patch. Call this again only after the previous patch is done. Returns false if the patch is in
+   * another unit than the model, which must then be loaded again.
+   */
+  async patch({ path, ids, empty, removed }: ModelPatch): Promise<boolean> {
     const { signal } = this.#ended;
     // If the file can't be read, the old shapes must still be removed.
     const model = ids.length > 0 ? await loadRhinoGlb(path, signal).catch(() => null) : null;
     throwIfAborted(signal);
+    const unit = model && rhinoUnitOf(model);
+    if (unit && !isSameUnit(unit, this.frame.scale)) {
+      model.dispose();
+      return false;
+    }
     const changed = [...ids, ...empty];
     const wires = model ? await readWires(model.root, signal) : new Map();
     this.wires.applyPatch(wires, [...changed, ...removed]);
     await this.layered.applyPatch(model, changed, removed, signal);
+    return true;
   }
 
   dispose(): void {

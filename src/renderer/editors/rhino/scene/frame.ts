@@ -8,14 +8,24 @@ import type { RhinoFrame } from '../editorTypes';
 export const identityFrame: RhinoFrame = { scale: 1, origin: [0, 0, 0] };
 
 /** Returns the unit and the origin that the core wrote into the file of the model. */
-export function rhinoFrameOf({ root }: Pick<PreparedModel, 'root'>): RhinoFrame {
-  const extras: unknown = root.children[0]?.userData;
-  const { unit_scale_m: unit, origin } = isRecord(extras) ? extras : {};
-  return {
-    scale: typeof unit === 'number' && unit > 0 ? unit : 1,
-    origin: isPoint(origin) ? origin : [0, 0, 0],
-  };
+export function rhinoFrameOf(model: Pick<PreparedModel, 'root'>): RhinoFrame {
+  const { origin } = extrasOf(model);
+  return { scale: rhinoUnitOf(model) ?? 1, origin: isPoint(origin) ? origin : [0, 0, 0] };
 }
+
+/** Returns the length of the model's unit in metres, or null if its file doesn't name one. */
+export function rhinoUnitOf(model: Pick<PreparedModel, 'root'>): number | null {
+  const { unit_scale_m: unit } = extrasOf(model);
+  return typeof unit === 'number' && unit > 0 ? unit : null;
+}
+
+function extrasOf({ root }: Pick<PreparedModel, 'root'>): Readonly<Record<string, unknown>> {
+  const extras: unknown = root.children[0]?.userData;
+  return isRecord(extras) ? extras : {};
+}
+
+/** Whether two units have the same length. Rhino and its files round them differently. */
+export const isSameUnit = (one: number, other: number): boolean => Math.abs(one / other - 1) < 1e-6;
 
 const isPoint = (value: unknown): value is RhinoPoint =>
   Array.isArray(value) && value.length === 3 && value.every((part) => Number.isFinite(part));

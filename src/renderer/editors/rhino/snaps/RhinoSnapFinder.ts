@@ -36,6 +36,11 @@ export class SnapFinder implements RhinoSnapFinder {
     }
   }
 
+  forgetAll(): void {
+    this.#points.clear();
+    this.#requested = null;
+  }
+
   async #load(): Promise<void> {
     const id = this.#wanted;
     if (id === null || this.#points.has(id)) return;

@@ -1,0 +1,91 @@
+import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
+import { objectRecord } from '../src/simulators/rhino/records';
+import { seedState } from '../src/simulators/rhino/seed';
+import { type RhinoSimulator, startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
+import { App } from './driver/App';
+
+/** The tests form one working session, in which a colleague changes the same model in Rhino. */
+let app: App;
+let rhino: RhinoSimulator;
+beforeAll(async () => {
+  app = await App.start();
+  const { person, machine } = app;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(machine.home, 'Harbour House', 'House.3dm');
+  await saveDocumentFile(project, { ...seedState(), objects: new Map() });
+  rhino = await startRhinoSimulator({ project, home: machine.home });
+  rhino.act('draw', { kind: 'line', from: [0, 0, 0], to: [10_000, 0, 0], name: 'Axis' });
+  rhino.act('save');
+  await person.click('House.3dm');
+  await person.sees(/^Live$/m);
+});
+afterAll(async () => {
+  await app?.end();
+  await rhino?.stop();
+});
+
+const objects = () => [...rhino.document.state.objects.values()];
+
+/** Returns the centre of an object in metres. */
+function centerOf(id: string | undefined) {
+  const { state } = rhino.document;
+  const thing = state.objects.get(id ?? '');
+  const [low, high] = (thing && objectRecord(state, thing).bounds) ?? [];
+  return low?.map((value, axis) =>
+    Number((((value + (high?.[axis] ?? 0)) / 2) * state.units.scale).toFixed(3)),
+  );
+}
+
+/** Draws a circle with the pointer on the midpoint of the first line, and returns its centre in metres. */
+async function drawOnMidpoint(): Promise<unknown> {
+  const { person, process } = app;
+  const { page } = person;
+  const known = new Set(objects().map(({ id }) => id));
+  const [line] = known;
+  const view = await page.waitForSelector('[data-rhino-view=Top]');
+  const { x = 0, y = 0, width = 0, height = 0 } = (await view?.boundingBox()) ?? {};
+  const [middle, across] = [x + width / 2, y + height / 2];
+  await page.locator('::-p-aria([name="Command"][role="textbox"])').click();
+  for (let look = 0; look < 30 && !(await person.shown()).includes('mid'); look += 1) {
+    await page.keyboard.press('Escape');
+    rhino.act('select', { ids: [line] });
+    await person.sees('1 selected');
+    await page.keyboard.type('zoomselected\ncircle\n');
+    for (const pixel of [1, 2, 3]) {
+      await page.mouse.move(middle + pixel, across + 2);
+      await wait(150);
+    }
+  }
+  await page.mouse.click(middle + 3, across + 2);
+  await person.sees('Radius:');
+  await page.keyboard.type('1\n');
+  const drawn = () => objects().find(({ id }) => !known.has(id));
+  await process.until('Rhino has the circle', () => drawn() !== undefined);
+  const center = centerOf(drawn()?.id);
+  rhino.act('delete', { ids: [drawn()?.id] });
+  return center;
+}
+
+test.each<[change: string, colleague: (line: string) => unknown, center: readonly number[]]>([
+  ['moved the line', (line) => rhino.act('move', { ids: [line], by: [0, 4, 0] }), [5, 4, 0]],
+  ['reopened the model without saving', () => rhino.act('restart'), [5, 0, 0]],
+  ['changed the unit to metres', () => rhino.act('units', { name: 'Meters', scale: 1 }), [5, 0, 0]],
+  [
+    'changed the unit to centimetres',
+    () => rhino.act('units', { name: 'Centimeters', scale: 0.01 }),
+    [5, 0, 0],
+  ],
+])(
+  'a circle is drawn where the user sees it after a colleague has %s',
+  async (_change, colleague, center) => {
+    await drawOnMidpoint();
+    const [line] = objects();
+    await colleague(line?.id ?? '');
+    await wait(500);
+    expect(centerOf(objects()[0]?.id)).toEqual(center);
+    expect(await drawOnMidpoint()).toEqual(center);
+  },
+);
