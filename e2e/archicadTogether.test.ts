@@ -43,11 +43,15 @@ async function withControl(press: () => Promise<void>): Promise<void> {
   await person.page.keyboard.up('Control');
 }
 
-async function openSettingsOf(id: string): Promise<void> {
+async function select(id: string): Promise<void> {
   archicad.act('select');
   await person.page.waitForFunction(() => !document.body.innerText.includes('Selected: 1'));
   archicad.act('select', { ids: [id] });
   await person.sees('Selected: 1');
+}
+
+async function openSettingsOf(id: string): Promise<void> {
+  await select(id);
   await withControl(() => person.key('KeyT'));
   await person.page.waitForSelector('[role=dialog]');
   await person.sees('Editable: 1');
@@ -178,4 +182,21 @@ test('undoing a wall asks if a colleague has put a window into it, and a held ke
   await person.sees('Undo has been Done');
   await settled();
   expect(start()).toBe(places[1]);
+});
+
+test('after a deletion, a second Ctrl+Z asks before it undoes an older step', async () => {
+  const start = () => JSON.stringify(wall('IW-03')?.details.begCoordinate);
+  const before = start();
+  await person.key('Escape');
+  await select('IW-04');
+  await person.key('Delete');
+  await person.press('Delete');
+  await app.process.until('the wall is gone', () => wall('IW-04') === undefined);
+  await settled();
+  await withControl(() => person.key('KeyZ'));
+  await person.sees('Dolva cannot undo “Delete element”');
+  await withControl(() => person.key('KeyZ'));
+  await person.sees('Undo “Drag element” instead?');
+  await person.key('Escape');
+  expect(start()).toBe(before);
 });

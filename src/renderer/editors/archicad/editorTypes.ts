@@ -367,7 +367,10 @@ export interface ArchicadEditorState {
   readonly navTrees: ReadonlyMap<NavigatorMapId, NavTreeState>;
   /** Incremented when the Navigator's trees must be read again. */
   readonly navRevision: number;
-  /** 100 for 1:100; null for the story's own scale. */
+  /**
+   * Scale of Archicad's window: 100 for 1:100, or null for the story's own scale. Read again when the user
+   * returns to this window.
+   */
   readonly windowScale: number | null;
   /** The only story shown in the 3D view, or null for all. */
   readonly story3d: number | null;
@@ -382,7 +385,7 @@ export interface ArchicadEditorState {
    */
   readonly selectionEcho: { readonly ids: Ids | null; readonly until: number } | null;
   readonly hovered: string | null;
-  /** Layers hidden in this tab only. */
+  /** Numbers of the layers hidden in this tab only. They follow their layers if Archicad numbers them anew. */
   readonly hiddenLayers: readonly number[];
 
   readonly live: ArchicadLiveState | null;

@@ -128,12 +128,24 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
     prepared,
     error: null,
     windowScale: null,
+    hiddenLayers: renumberedLayers(state, plan),
     pendingPolygons: 0,
     ...shownViews(with3d, active?.id ?? null, plan),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
     sentMovements: movementsMissingIn(state.sentMovements, plan.revision, elements),
   };
+}
+
+/** Returns the current numbers of the hidden layers, without deleted ones. */
+function renumberedLayers({ hiddenLayers, plan }: State, { layers }: PlanDocument): State['hiddenLayers'] {
+  // The list is empty if Archicad could not return it.
+  if (!plan || layers === plan.layers || hiddenLayers.length === 0 || layers.length === 0)
+    return hiddenLayers;
+  return hiddenLayers.flatMap((number) => {
+    const guid = plan.layers.find(({ index }) => index === number)?.guid;
+    return layers.find((layer) => layer.guid === guid)?.index ?? [];
+  });
 }
 
 /** Returns the movements that elements read at `revision` don't contain yet. */
@@ -175,6 +187,7 @@ function withPatch(state: State, patch: ArchicadPlanPatch): Change {
   const selected = without(state.selected, removed);
   return {
     plan,
+    hiddenLayers: renumberedLayers(state, plan),
     ...shownViews(story ? [planViewOf(story), ...views] : views, state.activeViewId, plan),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),

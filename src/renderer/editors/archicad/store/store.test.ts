@@ -220,3 +220,13 @@ test('values entered in a dialog are discarded with it', () => {
   state().openDialog({ id: 'elevate' });
   expect(state()).toMatchObject({ dialog: { id: 'elevate' }, entered: {} });
 });
+
+test('hidden layers stay hidden under a new number, and a reused number hides no other layer', () => {
+  const layers = (...guids: string[]) =>
+    guids.map((guid, index) => ({ index, guid, name: guid, hidden: false }));
+  state().setPlan({ ...PLAN, layers: layers('Walls', 'Roofs', 'Zones') }, null);
+  state().toggleLayer(1);
+  state().toggleLayer(2);
+  state().applyPatch(patch({ attributes: { layers: layers('Zones', 'Site', 'Walls') } }));
+  expect(state().hiddenLayers).toEqual([0]);
+});
