@@ -14,6 +14,7 @@ import {
   snapSegmentsInCell,
 } from './SnapIndex';
 import {
+  type ExtraSnap,
   SNAP_KIND_LABELS,
   SNAP_PRIORITY,
   type SnapCandidate,
@@ -86,10 +87,7 @@ class Resolution {
     if (override === 'off') return this.#ortho ? this.#onOrthoLine(this.#ortho) : unsnapped(this.#raw);
 
     const segments = this.#findInCells();
-    for (const extra of this.#context.extra ?? []) {
-      const { x, y, kind, element, connector } = extra;
-      this.#addPoint({ kind, point: { x, y }, ...(element && { element }), ...(connector && { connector }) });
-    }
+    for (const extra of this.#context.extra ?? []) this.#addExtra(extra);
     for (const segment of segments) this.#findOnSegment(segment);
     this.#findOnGuideLines(segments);
     this.#findAlignment();
@@ -98,7 +96,7 @@ class Resolution {
     if (candidates.length === 0) return this.#withoutCandidates();
     const at = ((cycle % candidates.length) + candidates.length) % candidates.length;
     // The modulo operation keeps the index within the array.
-    const { dist: _, guides = [], ...chosen } = candidates[at] as SnapCandidate;
+    const { dist: _, isFirst: _first, guides = [], ...chosen } = candidates[at] as SnapCandidate;
     const line = this.#ortho && anchor ? [{ a: anchor, b: chosen.point }] : [];
     return { ...chosen, guides: [...guides, ...line], candidates, index: at };
   }
@@ -131,6 +129,18 @@ class Resolution {
     const aside = isAcross ? point.y - anchor.y : point.x - anchor.x;
     if (Math.abs(aside) > this.#reach) return null;
     return isAcross ? { x: point.x, y: anchor.y } : { x: anchor.x, y: point.y };
+  }
+
+  #addExtra({ x, y, firstWithin, ...found }: ExtraSnap): void {
+    const { override, enabled } = this.#context;
+    const point = { x, y };
+    const isFirst =
+      firstWithin !== undefined &&
+      !override &&
+      enabled.size > 0 &&
+      this.#distance(point) * this.#scale <= firstWithin;
+    if (isFirst) this.#add({ ...found, point, isFirst });
+    else this.#addPoint({ ...found, point });
   }
 
   #addPoint(found: Found & { readonly kind: SwitchedSnapKind }): void {
@@ -286,6 +296,7 @@ function snapped(
 function ranked(candidates: readonly SnapCandidate[]): readonly SnapCandidate[] {
   const sorted = [...candidates].sort(
     (a, b) =>
+      Number(b.isFirst ?? false) - Number(a.isFirst ?? false) ||
       SNAP_PRIORITY[a.kind] - SNAP_PRIORITY[b.kind] ||
       a.dist - b.dist ||
       // An endpoint of a duct or pipe coincides with its connector, which has more information.

@@ -86,6 +86,13 @@ export interface SnapPrefs {
 /** A snap point that a tool adds to those of the plan. */
 export interface ExtraSnap extends PlanPoint {
   readonly kind: SwitchedSnapKind;
+  /** Text shown in place of the name of the kind. */
+  readonly label?: string;
+  /**
+   * Distance in CSS pixels within which this point comes before all others, even if its kind of snap is turned
+   * off. Tab still offers the others.
+   */
+  readonly firstWithin?: number;
   readonly element?: string;
   readonly connector?: PlanConnector;
 }
@@ -126,6 +133,8 @@ export interface SnapCandidate {
   /** Distance from the pointer in CSS pixels. */
   readonly dist: number;
   readonly label: string;
+  /** Whether the candidate comes before all others, whatever their kind. */
+  readonly isFirst?: boolean;
   readonly element?: string;
   readonly connector?: PlanConnector;
   readonly segment?: SnapSegment;

@@ -113,6 +113,13 @@ test.each<[name: string, x: number, y: number, context: Partial<SnapContext>, ex
     { extra: [{ ...at(50.05, 50), kind: 'endpoint' }] },
     { point: at(50.05, 50) },
   ],
+  [
+    'a point that comes first rather than a nearer endpoint',
+    0.05,
+    0,
+    { extra: [{ ...at(0.2, 0), kind: 'center', label: 'Same place', firstWithin: 24 }] },
+    { point: at(0.2, 0), label: 'Same place' },
+  ],
   ['nothing that the tool filters out', 5, 0, { filter: () => false }, { kind: null }],
   ['a vertical alignment', 10.02, 1.5, {}, { kind: 'alignment', label: 'Vertical alignment' }],
   [

@@ -1,12 +1,11 @@
 import { toast } from 'sonner';
 import { namedGuidOf } from '../../../../shared/cad/archicad/guids';
-import { joinBounds } from '../../../../shared/geometry/bounds';
 import { recordsOf } from '../../../../shared/read';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { countedNoun } from '../../../kit/text';
 import { elementRefs, readArchicad } from '../archicadReads';
 import type { ArchicadEditor } from '../editorTypes';
-import { centreOf, elementBounds, selectionCentre } from '../geometry/outlines';
+import { centreOfElements, selectionCentre } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
 import { noteCopyIn } from '../tools/modify/lastCopy';
@@ -39,9 +38,9 @@ export function copies(cut: boolean) {
   return (editor: ArchicadEditor) => {
     const state = editor.store.getState();
     const elements = selectedElements(editor);
-    const bounds = elements.map(elementBounds).filter((box) => box !== null);
+    const base = centreOfElements(elements);
     const story = shownStory(state);
-    if (bounds.length === 0 || !story) {
+    if (!base || !story) {
       toast.message(`${cut ? 'Cut' : 'Copy'}: select elements on a floor plan or a worksheet first.`);
       return;
     }
@@ -52,7 +51,7 @@ export function copies(cut: boolean) {
       ids,
       cut,
       story: story.index,
-      base: centreOf(bounds.reduce(joinBounds)),
+      base,
       ...(databaseId !== null && { databaseId }),
     });
     const noun = countedNoun(ids.length, 'element');

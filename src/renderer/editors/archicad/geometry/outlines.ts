@@ -47,6 +47,31 @@ export const centreOf = ({ minX, minY, maxX, maxY }: Bounds2): PlanPoint => ({
   y: (minY + maxY) / 2,
 });
 
+/**
+ * Returns the centre of the bounds of all elements, or null if none has a position. `mapOf` returns where an
+ * element's points have moved, if it has moved.
+ */
+export function centreOfElements(
+  elements: readonly PlanElement[],
+  mapOf?: (element: PlanElement) => ((point: PlanPoint) => PlanPoint) | undefined,
+): PlanPoint | null {
+  let all = EMPTY_BOUNDS;
+  for (const element of elements) {
+    const bounds = elementBounds(element);
+    if (!bounds) continue;
+    const { minX, minY, maxX, maxY } = bounds;
+    const corners = [
+      { x: minX, y: minY },
+      { x: maxX, y: minY },
+      { x: maxX, y: maxY },
+      { x: minX, y: maxY },
+    ];
+    const map = mapOf?.(element);
+    all = extendBounds(all, map ? corners.map(map) : corners);
+  }
+  return boundsIsEmpty(all) ? null : centreOf(all);
+}
+
 /** Returns the centre around which elements rotate together, or null if none of them has a position. */
 export function selectionCentre(plan: PlanDocument, ids: readonly string[]): PlanPoint | null {
   const acting = new Set(dropOwnedIds(plan, ids));

@@ -3,10 +3,10 @@ import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { countedNoun, fileNameOf } from '../../../../kit/text';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
+import type { ExtraSnap } from '../../../../plans/snap/snapTypes';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
-import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
+import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
-import { isAccepted } from '../../../kit/edits/outcome';
 import type {
   ArchicadEditorState,
   ArchicadTool,
@@ -22,6 +22,17 @@ import { roundCoord } from '../../geometry/points';
 import { activeDatabaseId, activePlan } from '../../store/readers';
 import { shownStory } from '../toolSession';
 import { copiedElsewhere } from './lastCopy';
+import { clipboardElements, presentClipboard } from './presentClipboard';
+
+/** Snap for elements from another story, which usually belong exactly above or below their original position. */
+const SAME_PLACE = {
+  kind: 'center',
+  label: 'Same place as on the other story',
+  firstWithin: 24,
+} as const satisfies Partial<ExtraSnap>;
+
+/** Length in CSS pixels of each arm of the cross that marks the original position. */
+const CROSS = 6;
 
 /** Places copied elements, or moves cut ones, to the clicked position. */
 export const pasteTool: ArchicadToolSpec = {
@@ -76,19 +87,31 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
   async function paste(clipboard: EditorClipboard, point: PlanPoint, story: number): Promise<void> {
     const { ids, cut } = clipboard;
     const floorIndex = otherStory(clipboard);
+    const by = offsetTo(clipboard, point);
     const spec = {
       op: 'ac.paste' as const,
-      by: offsetTo(clipboard, point),
+      by,
       ...(cut && { cut }),
       ...(floorIndex !== undefined && { floorIndex }),
       label: `${cut ? 'Move' : 'Paste'} ${countedNoun(ids.length, 'element')}`,
     };
+    if (!cut) {
+      await edits.runEdit(spec, ids);
+      return;
+    }
     // After they have been moved, the cut elements count as copied from their new position.
-    const moved: EditorClipboard = { ...clipboard, base: point, story, cut: false };
-    if (cut) store.getState().setClipboard(moved);
+    const copied: EditorClipboard = { ...clipboard, base: point, story, cut: false };
+    const isMove = floorIndex !== undefined || by.some((distance) => distance !== 0);
+    const elements = clipboardElements(store.getState(), clipboard);
+    const movedFrom = { clipboard, elements, isConfirmed: true };
+    const moved: EditorClipboard = isMove ? { ...copied, movedFrom } : copied;
+    store.getState().setClipboard(moved);
     const outcome = await edits.runEdit(spec, ids);
-    const isMoved = isAccepted(outcome) || outcome.status === 'unknown';
-    if (cut && !isMoved && store.getState().clipboard === moved) store.getState().setClipboard(clipboard);
+    if (store.getState().clipboard !== moved) return;
+    if (outcome.status === 'refused' || outcome.status === 'partly') store.getState().setClipboard(clipboard);
+    else if (outcome.status !== 'done' && isMove) {
+      store.getState().setClipboard({ ...copied, movedFrom: { ...movedFrom, isConfirmed: false } });
+    }
   }
 
   function drawClipboard(clipboard: EditorClipboard, at: PlanPoint, overlay: ToolOverlay): void {
@@ -117,7 +140,14 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       ];
       return [{ kind: 'poly' as const, rings: [ring] }];
     });
-    drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+    drawPreviewShapes(
+      ctx,
+      [...shapes, ...cross(clipboard.base, CROSS / view.scale)],
+      view,
+      dpr,
+      paper,
+      'place',
+    );
   }
 
   return {
@@ -126,7 +156,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     start: () => pasteRefusal(store.getState()) ?? undefined,
     down({ point }) {
       const state = store.getState();
-      const { clipboard } = state;
+      const clipboard = presentClipboard(state);
       const story = shownStory(state);
       if (!clipboard || !story) return;
       const refusal = refusalAt(clipboard, point);
@@ -141,17 +171,16 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       cursor = point;
     },
     extraSnaps() {
-      const { clipboard } = store.getState();
-      // Elements pasted to another story usually belong exactly above or below their original position.
+      const clipboard = presentClipboard(store.getState());
       const isElsewhere = clipboard && otherStory(clipboard) !== undefined;
-      return isElsewhere ? [{ ...clipboard.base, kind: 'center' }] : [];
+      return isElsewhere ? [{ ...clipboard.base, ...SAME_PLACE }] : [];
     },
     overlay(overlay) {
-      const { clipboard } = store.getState();
+      const clipboard = presentClipboard(store.getState());
       if (clipboard && cursor) drawClipboard(clipboard, cursor, overlay);
     },
     ui() {
-      const { clipboard } = store.getState();
+      const clipboard = presentClipboard(store.getState());
       const noun = countedNoun(clipboard?.ids.length ?? 0, 'element');
       return {
         phase: 'place',
@@ -164,3 +193,20 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     },
   };
 }
+
+const cross = ({ x, y }: PlanPoint, arm: number): readonly PreviewShape[] => [
+  {
+    kind: 'path',
+    points: [
+      { x: x - arm, y },
+      { x: x + arm, y },
+    ],
+  },
+  {
+    kind: 'path',
+    points: [
+      { x, y: y - arm },
+      { x, y: y + arm },
+    ],
+  },
+];

@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { ArchicadOpsResult } from '../../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
-import { planDoor, planElement, planWall } from '../../../../plans/testing/planOf';
+import { planDoor, planElement, planOf, planWall } from '../../../../plans/testing/planOf';
 import { refusedEdit } from '../../../kit/edits/outcome';
 import { ToolHand } from '../testing/ToolHand';
 import { noteCopyIn } from './lastCopy';
@@ -123,31 +124,51 @@ test('Multiply takes the number of copies from its dialog, and copies of doors m
   ]);
 });
 
-test('Paste moves cut elements once and then copies them, but can be repeated if Archicad refused the move', async () => {
+test('Paste moves cut elements once and then copies them, but moves them again after an undo or a refusal', async () => {
   const clipboard = { ids: ['line'], base: at(0, 1), story: 0, cut: true };
+  const paste = (x: number, y: number) => {
+    hand.tools.start(pasteTool);
+    hand.click([x, y]);
+  };
+  hand.outcome = { status: 'done', reply: {} as ArchicadOpsResult };
   state().setSelected([]);
   state().setClipboard(clipboard);
-  hand.tools.start(pasteTool);
-  hand.click([3, 1]);
-  hand.tools.start(pasteTool);
-  hand.click([3, 2]);
+  paste(3, 1);
+  // The plan doesn't show the move yet.
+  paste(3, 2);
+  state().setPlan(planOf([line('line', 3)]), null);
+  paste(4, 1);
+  // An undo returns the line to the position where it was cut.
+  state().setPlan(planOf([line('line', 0)]), null);
+  paste(5, 1);
   const ids = ['line'];
-  expect(hand.edited).toMatchObject([
-    { ids, spec: { op: 'ac.paste', by: [3, 0, 0], cut: true, label: 'Move an element' } },
-    { ids, spec: { op: 'ac.paste', by: [0, 1, 0], label: 'Paste an element' } },
+  const move = { op: 'ac.paste', cut: true, label: 'Move an element' };
+  const copy = { op: 'ac.paste', label: 'Paste an element' };
+  expect(hand.edited).toEqual([
+    { ids, spec: { ...move, by: [3, 0, 0] } },
+    { ids, spec: { ...copy, by: [0, 1, 0] } },
+    { ids, spec: { ...copy, by: [1, 0, 0] } },
+    { ids, spec: { ...move, by: [5, 0, 0] } },
   ]);
   hand.outcome = refusedEdit('It is locked.');
   state().setClipboard(clipboard);
-  hand.tools.start(pasteTool);
-  hand.click([3, 1]);
-  await vi.waitFor(() => expect(state().clipboard).toBe(clipboard));
+  paste(3, 1);
+  await vi.waitFor(() => expect(state().clipboard).toEqual(clipboard));
 });
 
-test('elements copied on one story can be pasted at the same position on another one, but not in a worksheet', () => {
-  state().setClipboard({ ids: ['line'], base: at(7.3, 6.2), story: 1, cut: false });
+test('a copy lands at the click even if its source was moved after it was copied', () => {
+  state().setClipboard({ ids: ['line'], base: at(0, 1), story: 0, cut: false });
+  state().setPlan(planOf([line('line', 2)]), null);
+  hand.tools.start(pasteTool);
+  hand.click([6, 1]);
+  expect(specs()).toMatchObject([{ by: [4, 0, 0] }]);
+});
+
+test('elements copied on one story are pasted at the same position on another one, but not in a worksheet', () => {
+  state().setClipboard({ ids: ['line'], base: at(0, 1), story: 1, cut: false });
   state().changeSnaps({ off: false });
   hand.tools.start(pasteTool);
-  hand.click([7.33, 6.24]);
+  hand.click([0.15, 1.15]);
   expect(specs()).toMatchObject([{ by: [0, 0, 0], floorIndex: 0 }]);
   state().setClipboard({ ids: ['line'], base: at(0, 1), story: -1000, cut: false, databaseId: 'sheet' });
   hand.tools.start(pasteTool);
