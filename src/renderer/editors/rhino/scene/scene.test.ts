@@ -10,6 +10,7 @@ import {
   MeshBasicMaterial,
   OrthographicCamera,
   PerspectiveCamera,
+  SphereGeometry,
   Vector3,
 } from 'three';
 import { expect, test } from 'vitest';
@@ -74,6 +75,16 @@ test('objects without lines use the edges of their meshes, and patches replace t
   expect(wires.box().max.x).toBeCloseTo(1);
   wires.applyPatch(new Map(), ['box']);
   expect(wires.box().isEmpty()).toBe(true);
+  wires.dispose();
+});
+
+test('a mesh without edges, such as a tree, is drawn with its triangles', async () => {
+  const mesh = new Mesh(new SphereGeometry(2, 32, 16), new MeshBasicMaterial());
+  mesh.userData = { id: 'tree' };
+  mesh.position.x = 4;
+  const wires = new RhinoWireOverlay(await readWires(new Group().add(mesh)));
+  expect(wires.box().min.x).toBeCloseTo(2);
+  expect(wires.box().max.x).toBeCloseTo(6);
   wires.dispose();
 });
 

@@ -25,7 +25,10 @@ const KINDS: Readonly<Record<string, RhinoWireKind>> = {
 
 const rhinoWireKindOf = (type: string | null): RhinoWireKind => KINDS[type ?? ''] ?? 'edge';
 
-/** Maximum size of a mesh whose edges are detected. Larger meshes would take too long. */
+/**
+ * Maximum size of a mesh whose edges are detected, because larger meshes would take too long. Also the maximum
+ * number of triangles that are drawn of a mesh without edges.
+ */
 const MAX_TRIANGLES = 100_000;
 const MESH_EDGE_SHADE = 0.35;
 
@@ -75,9 +78,11 @@ function wireOf({ lines, meshes }: DrawnObject): WireRecord | null {
     };
   }
   const small = meshes.filter((mesh) => triangleCount(mesh) <= MAX_TRIANGLES);
-  const positions = concatenate(small.map(edgesOf));
+  const edges = concatenate(small.map(edgesOf));
+  // Trees, furniture and scans are so smooth that they have no edges.
+  const positions = edges.length > 0 ? edges : concatenate(meshes.map(trianglesOf));
   if (positions.length === 0) return null;
-  const color = (colorOf(small[0]?.material) ?? new Color('#777777')).multiplyScalar(MESH_EDGE_SHADE);
+  const color = (colorOf(meshes[0]?.material) ?? new Color('#777777')).multiplyScalar(MESH_EDGE_SHADE);
   return { kind: 'edge', positions, color };
 }
 
@@ -129,6 +134,23 @@ function edgesOf({ geometry, matrixWorld }: Mesh): Float32Array {
     indexCount: corners.length - (corners.length % 3),
   });
   return finder.points;
+}
+
+/** Returns the sides of the triangles of a mesh. Of a large one, evenly spread triangles stand for the others. */
+function trianglesOf(mesh: Mesh): Float32Array {
+  const { index } = mesh.geometry;
+  const source = mesh.geometry.getAttribute('position');
+  const step = Math.max(1, Math.ceil(triangleCount(mesh) / MAX_TRIANGLES));
+  const count = Math.floor(Math.floor(triangleCount(mesh)) / step);
+  const positions = new Float32Array(count * 18);
+  for (let triangle = 0; triangle < count; triangle += 1) {
+    for (const [at, corner] of [0, 1, 1, 2, 2, 0].entries()) {
+      const vertex = triangle * step * 3 + corner;
+      point.fromBufferAttribute(source, index ? index.getX(vertex) : vertex);
+      point.applyMatrix4(mesh.matrixWorld).toArray(positions, triangle * 18 + at * 3);
+    }
+  }
+  return positions;
 }
 
 export function concatenate(parts: readonly Float32Array[]): Float32Array {

@@ -44,6 +44,20 @@ test.each([
   expect(pixelAt(view, center)).toBeCloseTo(size);
 });
 
+test.each(['Top', 'Front', 'Right', 'Perspective'] as const)('%s shows a model of any size', (name) => {
+  const view = viewOf(name, 400, 300);
+  for (const radius of [0.01, 8, 200_000]) {
+    aimCamera(view, center, radius);
+    setNearPlane(view.camera, center);
+    view.camera.updateMatrixWorld();
+    const away = view.camera.getWorldDirection(new Vector3());
+    for (const side of [-radius, radius]) {
+      const depth = center.clone().addScaledVector(away, side).project(view.camera).z;
+      expect(Math.abs(depth)).toBeLessThan(1);
+    }
+  }
+});
+
 test.each([8, 200])(
   'a perspective view of a model with a radius of %i m can tell a window from its wall',
   (radius) => {

@@ -3,7 +3,10 @@ import type { ViewCamera } from '../../../models/scene/viewControls';
 import type { RhinoView, RhinoViewName } from '../editorTypes';
 import { fovFromLens, rhinoViewPresets } from './viewPresets';
 
-/** Smallest distance in metres at which a perspective camera draws, and the largest one for all cameras. */
+/**
+ * Smallest distance in metres at which a perspective camera draws, and the distance up to which all cameras draw
+ * at least.
+ */
 const NEAR = 0.01;
 const FAR = 100_000;
 /** Factor that leaves some empty space around a fitted model. */
@@ -17,6 +20,15 @@ export function newCamera(name: RhinoViewName): ViewCamera {
 }
 
 const newOrthographic = () => new OrthographicCamera(-1, 1, 1, -1, -FAR, FAR);
+
+/**
+ * Makes the camera draw what is around a target at this distance. A hall drawn in millimetres in a file set to
+ * metres is hundreds of kilometres wide.
+ */
+function reachBeyond(camera: ViewCamera, distance: number): void {
+  camera.far = Math.max(FAR, distance * 3);
+  if (camera instanceof OrthographicCamera) camera.near = -camera.far;
+}
 
 function setHeight(camera: OrthographicCamera, half: number, aspect: number): void {
   Object.assign(camera, { top: half, bottom: -half, left: -half * aspect, right: half * aspect });
@@ -55,8 +67,10 @@ export function aimCamera(view: RhinoView, center: Vector3, radius: number): voi
     camera.aspect = aspect;
     const distance = reach / Math.tan(MathUtils.degToRad(camera.fov) / 2);
     camera.position.copy(center).addScaledVector(from, distance);
+    reachBeyond(camera, distance);
   } else {
     camera.position.copy(center).addScaledVector(from, reach * 10);
+    reachBeyond(camera, reach * 10);
     setHeight(camera, reach, aspect);
   }
   camera.lookAt(center);
@@ -82,6 +96,7 @@ export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamer
   }
   camera.up.copy(last.up);
   camera.position.copy(target).add(offset);
+  reachBeyond(camera, offset.length());
   camera.lookAt(target);
   camera.updateProjectionMatrix();
   return camera;
@@ -92,9 +107,12 @@ export function withOtherProjection(view: RhinoView, target: Vector3): ViewCamer
  * coarse for a large site otherwise, so that surfaces show through others.
  */
 export function setNearPlane(camera: ViewCamera, target: Vector3): void {
-  const near = Math.max(NEAR, camera.position.distanceTo(target) / 1000);
+  const distance = camera.position.distanceTo(target);
+  const near = Math.max(NEAR, distance / 1000);
   if (camera instanceof OrthographicCamera || camera.near === near) return;
   camera.near = near;
+  // Never closer than before, because most of a large model is far beyond a near target.
+  if (distance * 3 > camera.far) reachBeyond(camera, distance);
   camera.updateProjectionMatrix();
 }
 
