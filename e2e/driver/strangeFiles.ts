@@ -1,4 +1,5 @@
 import { CFB, utils, write } from '@e965/xlsx';
+import { ifcOfWalls } from '../../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { makeDocx, pdfOf } from './documents';
 
 /** Returns a PDF that claims a million pages. Its last one exists. */
@@ -53,6 +54,12 @@ export const gltfWithoutData = (): string =>
     scenes: [{ nodes: [0] }],
     scene: 0,
   });
+
+/** Returns a layer of soil in a preliminary version of IFC, whose types were renamed later. */
+export const ifcOfSoil = (): string =>
+  ifcOfWalls(1, 1)
+    .replace("'IFC4'", "'IFC4X3_RC3'")
+    .replace(/=IFC(?:WALL|OPENINGELEMENT)\(/g, '=IFCSOLIDSTRATUM(');
 
 /** Returns a Markdown table of 5,000 columns and 4,000 rows, which all have one cell. */
 export const wideTable = (): string => `${'a|'.repeat(5000)}\n${'-|'.repeat(5000)}\n${'a\n'.repeat(4000)}`;

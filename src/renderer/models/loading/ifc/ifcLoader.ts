@@ -28,12 +28,21 @@ let waiting: Worker | undefined;
 export const loadIfc: ModelLoader['load'] = async (bytes, options = {}) => {
   throwIfAborted(options.signal);
   const isCut = endsInMiddle(bytes);
+  const draft = draftVersionOf(bytes);
   try {
     const model = await loadWith(readerCount(bytes.length), bytes, options);
     if (isCut) model.warnings.push('This file is incomplete, so parts of the model are missing.');
+    if (model.meshCount === 0 && draft) throw new ReadProblem('None of its types is known.');
     return model;
   } catch (error) {
-    if (!isCut || isAbort(error)) throw error;
+    if (isAbort(error)) throw error;
+    if (draft && !isCut) {
+      throw new ReadProblem(
+        `This file can't be shown, because it is written in ${draft}, a preliminary version of IFC.`,
+        { cause: error },
+      );
+    }
+    if (!isCut) throw error;
     throw new ReadProblem("This IFC file can't be read: it is incomplete.", { cause: error });
   } finally {
     startIfcReader();
@@ -108,6 +117,15 @@ function endsInMiddle(bytes: Uint8Array): boolean {
   const start = text(bytes.subarray(0, 4096));
   const end = text(bytes.subarray(-4096));
   return /ISO-10303-21\s*;/i.test(start) && !/END-ISO-10303-21\s*;/i.test(end);
+}
+
+/**
+ * Returns the version of a file that is written in a release candidate of IFC. The final version renamed types
+ * such as layers of soil, which the library therefore skips.
+ */
+function draftVersionOf(bytes: Uint8Array): string | undefined {
+  const start = new TextDecoder('latin1').decode(bytes.subarray(0, 16_384));
+  return /FILE_SCHEMA\s*\(\s*\(\s*'(IFC\w+_RC\d+)'/i.exec(start)?.[1];
 }
 
 function startWaiting(): Worker {

@@ -8,6 +8,7 @@ import {
   PDFWorker,
 } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import ParsingWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker';
+import { fieldsOf } from '../../../../shared/read';
 import { ReadProblem, readAs } from '../../../app/files/readAs';
 import { answerCalls } from '../../kit/workerCalls';
 import type { OpenedPdf, PageSize, PdfCalls } from './calls';
@@ -67,7 +68,18 @@ async function openDocument(
     const [count, limit] = [doc.numPages, MAX_PAGES].map((pages) => pages.toLocaleString('en-US'));
     throw new ReadProblem(`This PDF file has ${count} pages. Dolva shows files of up to ${limit} pages.`);
   }
+  if (doc.numPages === 1 && (await isXfaForm())) {
+    throw new ReadProblem('This PDF file is an XFA form, which only some programs can show.');
+  }
   return { pageCount: doc.numPages, pageSize: await doc.getPage(1).then(sizeOf, () => LETTER) };
+}
+
+/** Whether the file is a form that only contains a page asking the reader to wait. */
+async function isXfaForm(): Promise<boolean> {
+  // A file with damaged metadata can still be shown.
+  const metadata = await doc.getMetadata().catch(() => null);
+  const { IsXFAPresent, IsAcroFormPresent } = fieldsOf(metadata?.info);
+  return IsXFAPresent === true && IsAcroFormPresent !== true;
 }
 
 type Handlers = {
