@@ -106,8 +106,9 @@ test('two agents and the user open the same Archicad project, and an export dela
     DRAWN,
   );
   expect(archicad.requests.filter(({ command }) => command === 'IFCFileOperation')).toHaveLength(1);
+  // The user sees what the agent has read, although its run continues.
+  await person.page.waitForSelector('canvas[aria-label="Floor plan of Ground Floor"]');
   setBusy(false);
-  await person.sees('0. Ground Floor');
   await person.sees(/^Live$/m);
 }, 120_000);
 

@@ -56,9 +56,9 @@ export function createArchicadOpener(
       }
     },
 
-    async waitForArchicadRun(path, progress, signal) {
+    async waitForArchicadRun(path, progress, signal, hasResult = async () => false) {
       const began = Date.now();
-      while (await facts.agentWork.isBusy(path)) {
+      while ((await facts.agentWork.isBusy(path)) && !(await hasResult())) {
         const waited = Date.now() - began;
         if (signal?.aborted || waited >= RUN_LIMIT_MS) return false;
         progress(

@@ -131,10 +131,15 @@ export interface ArchicadOpener {
     opened: 'held' | 'launched' | 'emptyInstance',
   ): Promise<void>;
   /**
-   * Waits until the agent has finished its work in the project. Returns false if the wait took too long or
-   * was cancelled.
+   * Waits until the agent has finished its work in the project, or until `hasResult` returns true, because the
+   * agent has read meanwhile what the caller needs. Returns false if the wait took too long or was cancelled.
    */
-  waitForArchicadRun(path: string, progress: Progress, signal?: AbortSignal): Promise<boolean>;
+  waitForArchicadRun(
+    path: string,
+    progress: Progress,
+    signal?: AbortSignal,
+    hasResult?: () => Promise<boolean>,
+  ): Promise<boolean>;
 }
 
 /** One entry in the history of a project's changes. */

@@ -76,7 +76,11 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
     const busy = { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path };
     const kept = await lastOr(AGENT_AT_WORK, `. ${AGENT_AT_WORK}`, busy);
     if (kept !== busy) return kept;
-    if (!(await opener.waitForArchicadRun(path, progress, signal))) return signal.aborted ? cancelled : busy;
+    const hasPlan = async () => (await files.read(path)) !== null;
+    const isFree = await opener.waitForArchicadRun(path, progress, signal, hasPlan);
+    if (!isFree) return signal.aborted ? cancelled : busy;
+    // The agent has looked at the plan, which the user can see now as well.
+    if (await hasPlan()) return preparePlan(request, parts);
   }
 
   progress('Waiting for Archicad…');

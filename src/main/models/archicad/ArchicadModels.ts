@@ -39,16 +39,25 @@ export class ArchicadModels {
   ) {}
 
   async prepare(request: PrepareRequest): Promise<PrepareResult> {
-    const { path, progress, signal } = request;
+    const { path, progress, signal, force } = request;
     for (;;) {
       const result = await this.#prepareInTurn(request);
       if (result) return result;
-      // The request has left the queue, because the agent may need the model to finish its work.
-      if (!(await this.link.waitForArchicadRun(path, progress, signal))) {
+      // The request has left the queue, because the agent may need the model to finish its work. Then the user
+      // can see it as well.
+      const hasModel = async () => !force && (await this.#freshExport(path)) !== null;
+      if (!(await this.link.waitForArchicadRun(path, progress, signal, hasModel))) {
         if (signal.aborted) return cancelledResult(path, 'archicad');
         return { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path };
       }
     }
+  }
+
+  /** Returns the last export if the user can still be shown it without a new one. */
+  async #freshExport(path: string): Promise<PrepareResult | null> {
+    const folder = preparedModelDir(path, this.home);
+    const last = await readPreparedCache(folder, MODEL, await fileVersion(path));
+    return last && (await isFresh(last.path)) ? last : null;
   }
 
   #prepareInTurn(request: PrepareRequest): Promise<PrepareResult | null> {
