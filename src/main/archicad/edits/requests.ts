@@ -138,7 +138,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
         const questions = [
           ...(history.state.undoChanged ? [changedText(label, 'Undoing')] : []),
           ...hostedText(label, history.changedSince(step, losses.hosted).length),
-          ...(losses.unknown === null ? [] : [losses.unknown]),
+          ...(losses.unknown === null ? [] : [`Undoing “${label}” ${losses.unknown}.`]),
         ];
         if (questions.length > 0 && options.force !== true) {
           return unable('changed', questions.join(' '), history);

@@ -87,7 +87,7 @@ const cases: Readonly<
       project.edit({ op: 'ac.prop.create', name: 'Price', type: 'number', group: 'Planning' }),
     // Archicad can't report whether elements have values, so the undo always asks.
     colleague: () => {},
-    answer: { status: 'changed', message: /deleted with all values/ },
+    answer: { status: 'changed', message: /^Undoing “Edit 1” deletes the property with all values/ },
   },
 };
 
@@ -105,6 +105,17 @@ test.each(Object.entries(cases))('an undo keeps %s until the user agrees', async
   expect(next).toMatchObject(
     'status' in row.answer && row.answer.status === 'changed' ? { status: 'ok' } : {},
   );
+});
+
+test('undo asks if Archicad can’t report whether a wall has windows', async () => {
+  const project = await openForEditing();
+  await make(project, copyOf(wall('IW-02')));
+  project.archicad.act('fail', { command: 'GetConnectedElements', code: 7 });
+  expect(await project.undo()).toMatchObject({
+    status: 'changed',
+    message: /^Undoing “Edit 1” may also delete what others have added since/,
+  });
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
 });
 
 test('undo asks about nothing that the user has made alone', async () => {

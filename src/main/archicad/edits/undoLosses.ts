@@ -20,14 +20,16 @@ const OPTIONS_AT_ONCE = 1000;
 export interface UndoLosses {
   /** Doors, windows and skylights in the elements that the undo deletes. */
   readonly hosted: readonly string[];
-  /** Question for the user, as a sentence, because Archicad can't report whether something would be lost. */
+  /**
+   * What the undo does or may do, as the end of a sentence. The user has to decide, because Archicad can't
+   * report whether something would be lost.
+   */
   readonly unknown: string | null;
   /** The reason why the undo must not run, because what it deletes has been filled in the meantime. */
   readonly filled: string | null;
 }
 
-const UNCHECKED =
-  'Archicad does not report whether the elements that are deleted contain doors, windows or skylights.';
+const UNCHECKED = 'may also delete what others have added since, which Archicad does not report';
 
 const NO_LOSSES: UndoLosses = { hosted: [], unknown: null, filled: null };
 
@@ -39,7 +41,9 @@ export async function readUndoLosses(
   const deletedOptions = inverse.flatMap((op) => (op.op === 'ac.option.delete' ? op.optionIds : []));
   let all = NO_LOSSES;
   for (const op of inverse) {
-    const found = await lossesOf(archicad, op, deletedOptions);
+    const found = await lossesOf(archicad, op, deletedOptions).catch(
+      ifRefused<Partial<UndoLosses>>({ unknown: UNCHECKED }),
+    );
     all = {
       hosted: [...all.hosted, ...(found.hosted ?? [])],
       unknown: all.unknown ?? found.unknown ?? null,
@@ -56,9 +60,7 @@ async function lossesOf(
 ): Promise<Partial<UndoLosses>> {
   switch (op.op) {
     case 'ac.delete':
-      return readHosted(archicad, op.ids)
-        .then((hosted): Partial<UndoLosses> => ({ hosted }))
-        .catch(ifRefused({ unknown: UNCHECKED }));
+      return { hosted: await readHosted(archicad, op.ids) };
     case 'ac.nav.delete':
       return op.contents && (await hasOthers(archicad, op.itemIds, op.contents))
         ? { filled: 'somebody has drawn on the worksheet since' }
@@ -73,13 +75,13 @@ async function lossesOf(
         : {};
     // Archicad can't list what uses these, so the user has to decide.
     case 'ac.prop.delete':
-      return { unknown: 'The property is deleted with all values that elements have received since.' };
+      return { unknown: 'deletes the property with all values that elements have received since' };
     case 'ac.prop.groupDelete':
-      return { unknown: 'The property group is deleted with all properties that it has received since.' };
+      return { unknown: 'deletes the property group with all properties that it has received since' };
     case 'ac.class.delete':
-      return { unknown: 'Elements that were classified with it since lose their classification.' };
+      return { unknown: 'removes the classification of all elements that have received it since' };
     case 'ac.attr.delete':
-      return { unknown: 'Elements that use the new attribute by now lose it.' };
+      return { unknown: 'removes the new attribute from all elements that use it by now' };
     default:
       return {};
   }

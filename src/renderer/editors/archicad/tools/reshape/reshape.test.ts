@@ -132,6 +132,10 @@ test('corners inside a rectangle are stretched if the plugin supports it', () =>
     [5, 1],
   ];
   expect(done()).toEqual(geom({ command: 'stretch', polygon, vector: [2, 0.5, 0] }, 'flat'));
+
+  state().setSelected(['slab', 'text']);
+  hand.tools.start(stretchTool);
+  expect(state().toolUi?.warning).toBe('Dolva cannot undo a stretch with: Text');
 });
 
 test('changing the view ends a tool that works on its elements', () => {
