@@ -7,7 +7,7 @@ import type { BoundingBox, Page } from 'puppeteer-core';
 import { afterEach, expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { App } from './driver/App';
-import { makeDocx, makePdf } from './driver/documents';
+import { docxOf, makeDocx, makePdf } from './driver/documents';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -314,6 +314,73 @@ test('a Word file says which charts and pictures are missing', async () => {
   await app.person.click('report.docx');
   await app.person.sees('A chart or diagram is left out here.');
   await app.person.sees('This picture is not part of the file.');
+});
+
+test('a Word file shows all its words, each in its own cell, and the numbers that Word counts', async () => {
+  app = await App.start();
+  const { person } = app;
+  const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  const paragraph = (content: string, style = '', more = '') =>
+    `<w:p><w:pPr><w:pStyle w:val="${style}"/>${more}</w:pPr>${content}</w:p>`;
+  const cell = (text: string) => `<w:tc>${paragraph(run(text))}</w:tc>`;
+  const control = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`;
+  const removed = (mark: string) => `<w:rPr><w:${mark}/></w:rPr>`;
+  const body = [
+    paragraph('<w:r><w:t>DIN 18202</w:t><w:noBreakHyphen/><w:t>1</w:t></w:r>'),
+    paragraph(
+      `${run('Sum: ')}<w:fldSimple w:instr="DOCPROPERTY Sum">${run('125.000 €')}</w:fldSimple>${run(' net')}`,
+    ),
+    paragraph(`<w:moveFrom>${run('Moved')}</w:moveFrom>`, '', removed('moveFrom')),
+    paragraph(run('Kept')),
+    paragraph(`<w:moveTo>${run('Moved')}</w:moveTo>`),
+    '<w:tbl>',
+    `<w:tr>${cell('Item')}${control(cell('20'))}${cell('300')}</w:tr>`,
+    `<w:tr><w:trPr><w:del/></w:trPr>${cell('Deleted')}</w:tr>`,
+    control(`<w:tr>${cell('Door')}<w:tc>${control(paragraph(run('40')))}</w:tc></w:tr>`),
+    '</w:tbl>',
+    paragraph(run('Scope'), 'Clause'),
+    paragraph(`<w:del>${run('Old')}</w:del>`, 'Clause', removed('del')),
+    paragraph(`${run('Terms')}<w:r><w:br w:type="page"/></w:r>${run('of payment')}`, 'Clause'),
+    paragraph(run('Rates'), 'Detail'),
+    paragraph(run('Late'), 'Clause', '<w:numPr><w:numId w:val="2"/></w:numPr>'),
+  ];
+  const numbering = [
+    '<w:abstractNum w:abstractNumId="0">',
+    '<w:lvl w:ilvl="0"><w:start w:val="1"/><w:numFmt w:val="upperLetter"/><w:lvlText w:val="%1."/></w:lvl>',
+    '<w:lvl w:ilvl="1"><w:start w:val="1"/><w:numFmt w:val="decimal"/><w:pStyle w:val="Detail"/><w:lvlText w:val="%1.%2"/></w:lvl>',
+    '</w:abstractNum>',
+    '<w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num>',
+    '<w:num w:numId="2"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="5"/></w:lvlOverride></w:num>',
+  ];
+  const styles = [
+    '<w:style w:type="paragraph" w:styleId="Clause"><w:pPr><w:numPr><w:numId w:val="1"/></w:numPr></w:pPr></w:style>',
+    '<w:style w:type="paragraph" w:styleId="Detail"><w:basedOn w:val="Clause"/></w:style>',
+  ];
+  await app.openFolderWith({
+    'contract.docx': docxOf(body.join(''), { numbering: numbering.join(''), styles: styles.join('') }),
+  });
+  await person.click('contract.docx');
+  await person.sees('of payment');
+  const shown = await person.page.$$eval('.dolva-docx :is(article > p, tr)', (lines) =>
+    lines.map((line) => {
+      const { content } = getComputedStyle(line, '::before');
+      const number = /^"(.*?)(?:\\9 ?)?"$/.exec(content)?.[1] ?? '';
+      return `${number} ${[...(line.matches('tr') ? line.children : [line])].map((part) => part.textContent).join('|')}`.trim();
+    }),
+  );
+  expect(shown).toEqual([
+    'DIN 18202\u20111',
+    'Sum: 125.000 € net',
+    'Kept',
+    'Moved',
+    'Item|20|300',
+    'Door|40',
+    'A. Scope',
+    'B. Terms',
+    'of payment',
+    'B.1 Rates',
+    'E. Late',
+  ]);
 });
 
 test('damaged files show what is wrong', async () => {

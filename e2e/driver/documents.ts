@@ -41,24 +41,65 @@ export function pdfOf(objects: readonly string[]): Buffer {
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 const WORD = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
+const DRAWING = ['wordprocessingDrawing', 'main', 'picture'].map(
+  (name) => `http://schemas.openxmlformats.org/drawingml/2006/${name}`,
+);
 
 /** Returns a Word document with a line of text on each page, and with the given contents of `w:styles`. */
 export function makeDocx(lines: readonly string[], styles = ''): Buffer {
   const paragraphs = lines.map((line) => `<w:p><w:r><w:t>${line}</w:t></w:r></w:p>`);
-  const pageBreak = '<w:p><w:r><w:br w:type="page"/></w:r></w:p>';
+  return docxOf(paragraphs.join('<w:p><w:r><w:br w:type="page"/></w:r></w:p>'), { styles });
+}
+
+export interface DocxParts {
+  /** Contents of `w:styles`. */
+  readonly styles?: string;
+  /** Contents of `w:numbering`. */
+  readonly numbering?: string;
+  /** Pictures by their file names. The ids of their relationships are the names without the ending. */
+  readonly pictures?: Readonly<Record<string, Buffer>>;
+}
+
+/** Returns a Word document with the given contents of `w:body`. */
+export function docxOf(body: string, { styles = '', numbering = '', pictures = {} }: DocxParts = {}): Buffer {
+  const types = 'application/vnd.openxmlformats-officedocument.wordprocessingml';
+  const names = ['w', 'r', 'wp', 'a', 'pic'].map(
+    (name, at) => `xmlns:${name}="${[WORD, OFFICE, ...DRAWING][at]}"`,
+  );
+  const related = [
+    ['styles', 'styles', 'styles.xml'],
+    ['numbering', 'numbering', 'numbering.xml'],
+    ...Object.keys(pictures).map((name) => [name.replace(/\..*/, ''), 'image', `media/${name}`]),
+  ];
+  const relationships = related.map(
+    ([id, type, target]) => `<Relationship Id="${id}" Type="${OFFICE}/${type}" Target="${target}"/>`,
+  );
+  const parts = ['document', 'styles', 'numbering'].map(
+    (part) =>
+      `<Override PartName="/word/${part}.xml" ContentType="${types}.${part === 'document' ? 'document.main' : part}+xml"/>`,
+  );
+  const images = ['png', 'jpeg', 'tiff'].map(
+    (type) => `<Default Extension="${type}" ContentType="image/${type}"/>`,
+  );
   return buildStoredZip([
+    {
+      name: '[Content_Types].xml',
+      data: `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${images.join('')}${parts.join('')}</Types>`,
+    },
     {
       name: '_rels/.rels',
       data: `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}/officeDocument" Target="word/document.xml"/></Relationships>`,
     },
     {
       name: 'word/_rels/document.xml.rels',
-      data: `<Relationships xmlns="${PACKAGE}/relationships"><Relationship Id="rId1" Type="${OFFICE}/styles" Target="styles.xml"/></Relationships>`,
+      data: `<Relationships xmlns="${PACKAGE}/relationships">${relationships.join('')}</Relationships>`,
     },
     { name: 'word/styles.xml', data: `<w:styles xmlns:w="${WORD}">${styles}</w:styles>` },
+    { name: 'word/numbering.xml', data: `<w:numbering xmlns:w="${WORD}">${numbering}</w:numbering>` },
+    ...Object.entries(pictures).map(([name, data]) => ({ name: `word/media/${name}`, data })),
     {
       name: 'word/document.xml',
-      data: `<w:document xmlns:w="${WORD}"><w:body>${paragraphs.join(pageBreak)}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440"/></w:sectPr></w:body></w:document>`,
+      data: `<w:document ${names.join(' ')}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440"/></w:sectPr></w:body></w:document>`,
     },
   ]);
 }

@@ -1,17 +1,14 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
 import { readAs } from '../../app/files/readAs';
 import { isHeavySvgUrl } from '../../kit/heavySvg';
+import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
+import { completeLists, numberParagraphs } from './numberParagraphs';
 import { scanDocx } from './scanDocx';
 import { plainBullets, plainSigns } from './symbolFonts';
+import type { WordFile } from './wordFile';
 
 const SLICE_MS = 30;
-
-/** The part of the library's document that is used here. */
-interface ParsedDocx {
-  /** Returns the address of a picture or font of the document. */
-  blobToURL(blob: Blob | null, path: string): Promise<string | null>;
-}
 
 const OPTIONS: Partial<Options> = {
   className: 'docx',
@@ -28,6 +25,16 @@ const OPTIONS: Partial<Options> = {
   renderAltChunks: false,
 };
 
+/** Functions that complete the parts of a file, keyed by the name of their XML element. */
+const COMPLETED: Readonly<Record<string, (root: Element) => boolean>> = {
+  document: completeText,
+  hdr: completeText,
+  ftr: completeText,
+  footnotes: completeText,
+  endnotes: completeText,
+  numbering: completeLists,
+};
+
 /**
  * Renders the document into an element, until it is complete or the signal is aborted. Returns the number of
  * charts and diagrams that are left out.
@@ -37,16 +44,10 @@ export async function renderDocx(
   body: HTMLElement,
   signal: AbortSignal,
 ): Promise<number> {
-  const { nodes, missingCharts } = await readAs('Word', bytes, async () => {
-    const charts = await scanDocx(bytes);
-    const parsed: ParsedDocx = await parseAsync(bytes, OPTIONS);
-    const toUrl = parsed.blobToURL.bind(parsed);
-    parsed.blobToURL = async (blob, path) => {
-      const url = await toUrl(blob, path);
-      return url && isHeavySvgUrl(url) ? null : url;
-    };
-    return { nodes: await renderDocument(parsed, OPTIONS), missingCharts: charts };
-  });
+  const { nodes, missingCharts } = await readAs('Word', bytes, async () => ({
+    missingCharts: await scanDocx(bytes),
+    nodes: await renderCompletely(bytes),
+  }));
   for (const node of nodes) {
     if (!(node instanceof HTMLElement)) continue;
     showSigns(node);
@@ -84,6 +85,25 @@ function describeMissingPictures(node: HTMLElement): void {
     note.textContent = 'This picture is not part of the file.';
     picture.replaceWith(note);
   }
+}
+
+async function renderCompletely(bytes: Uint8Array): Promise<readonly Node[]> {
+  // With `keepOrigin`, which the types lack, the library keeps the XML that it has parsed.
+  const file: WordFile = await parseAsync(bytes, { ...OPTIONS, keepOrigin: true } as typeof OPTIONS);
+  for (const part of file.parts) {
+    const root = part._xmlDocument.documentElement;
+    const complete = COMPLETED[root.localName];
+    if (complete?.(root)) part.parseXml(root);
+  }
+  const toUrl = file.blobToURL.bind(file);
+  file.blobToURL = async (blob, path) => {
+    const url = await toUrl(blob, path);
+    return url && isHeavySvgUrl(url) ? null : url;
+  };
+  const showNumbers = numberParagraphs(file);
+  const nodes = await renderDocument(file, OPTIONS);
+  showNumbers(nodes.filter((node) => node instanceof HTMLElement));
+  return nodes;
 }
 
 function showSigns(node: HTMLElement): void {

@@ -1,0 +1,152 @@
+import { type List, type ListLevel, ListNumbers } from './ListNumbers';
+import type { Numbering, WordFile, WordNode, WordStyle } from './wordFile';
+
+/** Start of a class name that takes the number of a paragraph to its element. */
+const MARK = 'dolva-number-';
+/** Maximum number of levels of a list. */
+const LEVELS = 9;
+
+/**
+ * Some lists only name a list style, and the library doesn't look for their levels there. This lets them use the
+ * levels of the style directly. Returns whether anything had to be changed.
+ */
+export function completeLists(root: Element): boolean {
+  const idsOf = (link: string) =>
+    [...root.querySelectorAll(`abstractNum > ${link}`)].map(
+      (element) =>
+        [
+          valOf(element),
+          element.parentElement && attributeOf(element.parentElement, 'abstractNumId'),
+        ] as const,
+    );
+  const sources = new Map(idsOf('styleLink'));
+  const linked = new Map(idsOf('numStyleLink').map(([style, id]) => [id, sources.get(style)]));
+  let isChanged = false;
+  for (const { attributes } of root.querySelectorAll('num > abstractNumId')) {
+    const value = [...attributes].find(({ localName }) => localName === 'val');
+    const source = value && linked.get(value.value);
+    if (!source) continue;
+    value.value = source;
+    isChanged = true;
+  }
+  return isChanged;
+}
+
+/**
+ * Counts all numbered paragraphs. The library counts each list separately, which gives wrong numbers. Returns a
+ * function that shows the numbers in the rendered elements.
+ */
+export function numberParagraphs(file: WordFile): (elements: readonly HTMLElement[]) => void {
+  const root = file.parts.find(({ _xmlDocument }) => _xmlDocument.documentElement.localName === 'numbering');
+  const lists = root ? readLists(root._xmlDocument.documentElement) : new Map<string, List>();
+  const numberingOf = numberingReader(file.stylesPart?.styles ?? [], lists);
+  const texts: string[] = [];
+  for (const { body, rootElement, notes } of file.parts) {
+    const numbers = new ListNumbers(lists);
+    const count = (node: WordNode) => {
+      const { id, level = 0 } = (node.type === 'paragraph' && numberingOf(node)) || {};
+      if (id !== undefined) {
+        node.numbering = { id, level };
+        const text = numbers.next(id, level);
+        if (text !== null) node.className = `${node.className ?? ''} ${MARK}${texts.push(text) - 1}`;
+      }
+      node.children?.forEach(count);
+    };
+    for (const node of [body, rootElement, ...(notes ?? [])]) if (node) count(node);
+  }
+  return (elements) => showNumbers(elements, texts);
+}
+
+function showNumbers(elements: readonly HTMLElement[], texts: readonly string[]): void {
+  const paragraphs = elements.flatMap((element) => [
+    ...element.querySelectorAll<HTMLElement>(`p[class*="${MARK}"]`),
+  ]);
+  /** Numbered paragraphs of the text. One that continues on the next page has become two elements. */
+  const shown = new Map<string, HTMLElement>();
+  for (const paragraph of paragraphs) {
+    const [mark = ''] = [...paragraph.classList].filter((name) => name.startsWith(MARK));
+    const text = texts[Number(mark.slice(MARK.length))] ?? '';
+    paragraph.classList.remove(mark);
+    const first = paragraph.closest('article') ? shown.get(mark) : undefined;
+    if (first?.textContent) {
+      paragraph.dataset.number = '';
+      continue;
+    }
+    if (first) first.dataset.number = '';
+    shown.set(mark, paragraph);
+    paragraph.dataset.number = text && `${text}\t`;
+  }
+}
+
+/** Returns a function that finds the list and level of a paragraph, also if only its style names them. */
+function numberingReader(styles: readonly WordStyle[], lists: ReadonlyMap<string, List>) {
+  const byId = new Map(styles.map((style) => [style.id, style]));
+  const known = new Map<string, Numbering>();
+  const ofStyle = (name: string): Numbering => {
+    const found = known.get(name);
+    if (found) return found;
+    // Two styles could be based on each other.
+    known.set(name, {});
+    const style = byId.get(name);
+    const inherited = style?.basedOn ? ofStyle(style.basedOn) : {};
+    const { id = inherited.id, level = inherited.level } = style?.paragraphProps?.numbering ?? {};
+    const levelOfStyle = lists.get(id ?? '')?.levels.findIndex((entry) => entry?.style === name) ?? -1;
+    const numbering = id === undefined ? {} : { id, level: levelOfStyle < 0 ? (level ?? 0) : levelOfStyle };
+    known.set(name, numbering);
+    return numbering;
+  };
+  return ({ numbering: own, styleName }: WordNode): Numbering => {
+    const inherited = styleName ? ofStyle(styleName) : {};
+    return { id: own?.id ?? inherited.id, level: own?.level ?? inherited.level };
+  };
+}
+
+function readLists(root: Element): ReadonlyMap<string, List> {
+  const definitions = new Map(
+    [...root.querySelectorAll(':scope > abstractNum')].map((definition) => [
+      attributeOf(definition, 'abstractNumId'),
+      readLevels(definition),
+    ]),
+  );
+  return new Map(
+    [...root.querySelectorAll(':scope > num')].map((list) => {
+      const definition = valOf(list.querySelector('abstractNumId')) ?? '';
+      const levels = [...(definitions.get(definition) ?? [])];
+      const restarts = new Set<number>();
+      for (const change of list.querySelectorAll(':scope > lvlOverride')) {
+        const at = Number(attributeOf(change, 'ilvl'));
+        const level = readLevels(change)[at] ?? levels[at];
+        const start = valOf(change.querySelector(':scope > startOverride'));
+        if (start) restarts.add(at);
+        if (level) levels[at] = start ? { ...level, start: Number(start) } : level;
+      }
+      return [attributeOf(list, 'numId') ?? '', { definition, levels, restarts }];
+    }),
+  );
+}
+
+function readLevels(parent: Element): readonly (ListLevel | undefined)[] {
+  const levels: ListLevel[] = [];
+  for (const level of parent.querySelectorAll(':scope > lvl')) {
+    const value = (name: string) => valOf(level.querySelector(`:scope > ${name}`));
+    const restart = value('lvlRestart');
+    const at = Number(attributeOf(level, 'ilvl'));
+    if (!(at < LEVELS)) continue;
+    levels[at] = {
+      start: Number(value('start') ?? 0),
+      format: value('numFmt') ?? 'decimal',
+      text: value('lvlText') ?? '',
+      isLegal:
+        level.querySelector(':scope > isLgl') !== null && !/^(0|false|off)$/.test(value('isLgl') ?? ''),
+      restartsAfter: restart === null ? null : Number(restart),
+      style: value('pStyle'),
+    };
+  }
+  return levels;
+}
+
+const valOf = (element: Element | null) => element && attributeOf(element, 'val');
+
+/** The prefix of attributes differs between programs. */
+const attributeOf = (element: Element, name: string): string | null =>
+  [...element.attributes].find(({ localName }) => localName === name)?.value ?? null;

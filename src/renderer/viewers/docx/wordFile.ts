@@ -1,0 +1,43 @@
+/**
+ * A Word file as `docx-preview` has parsed it. The library exports no types for it, so these only name what is
+ * changed before the file is drawn.
+ */
+export interface WordFile {
+  readonly parts: readonly WordPart[];
+  readonly stylesPart?: { readonly styles: readonly WordStyle[] };
+  /** Returns the address of a picture or font of the document. */
+  blobToURL(blob: Blob | null, path: string): Promise<string | null>;
+}
+
+/** The text, the headers, the notes and other parts, each a file in the package. */
+export interface WordPart {
+  /** Kept because of the option `keepOrigin`. */
+  readonly _xmlDocument: XMLDocument;
+  /** Reads the part again, after its XML has been changed. */
+  parseXml(root: Element): void;
+  /** Content of the text. */
+  readonly body?: WordNode;
+  /** Content of a header or footer. */
+  readonly rootElement?: WordNode;
+  readonly notes?: readonly WordNode[];
+}
+
+export interface WordNode {
+  readonly type: string;
+  readonly children?: readonly WordNode[];
+  className?: string;
+  readonly styleName?: string;
+  numbering?: Numbering;
+}
+
+/** The list and the level that a paragraph or a style names. */
+export interface Numbering {
+  readonly id?: string;
+  readonly level?: number;
+}
+
+export interface WordStyle {
+  readonly id: string | null;
+  readonly basedOn: string | null;
+  readonly paragraphProps?: { readonly numbering?: Numbering };
+}
