@@ -16,33 +16,38 @@ export function hitTreeOf({ hits }: PlanScene): BoxTree {
   return tree;
 }
 
-const covers = ({ rings }: PlanHit, point: PlanPoint): boolean =>
-  rings.some((ring) => ring.length >= 3 && pointInRing(point, ring));
+/** Whether an element can be selected at a point. A text that is too small to be drawn can't. */
+const covers = ({ rings, minScale = 0 }: PlanHit, point: PlanPoint, scale: number): boolean =>
+  scale >= minScale && rings.some((ring) => ring.length >= 3 && pointInRing(point, ring));
 
-/** Returns all elements under a point, the smallest first. */
-export function elementsUnder(scene: PlanScene, point: PlanPoint): readonly string[] {
+/** Returns all elements under a point, the smallest first. `scale` is in CSS pixels per metre. */
+export function elementsUnder(scene: PlanScene, point: PlanPoint, scale: number): readonly string[] {
   const { x, y } = point;
   const found = hitTreeOf(scene)
     .search({ minX: x, minY: y, maxX: x, maxY: y })
     .sort((a, b) => b - a)
     .flatMap((at) => scene.hits[at] ?? [])
-    .filter((hit) => covers(hit, point))
+    .filter((hit) => covers(hit, point, scale))
     .sort((a, b) => a.area - b.area);
   return [...new Set(found.map(({ element }) => element))];
 }
 
 /**
  * Returns the smallest element under a point, or null. Runs on every pointer move, so it doesn't collect all
- * elements.
+ * elements. `scale` is in CSS pixels per metre; without it, all texts can be selected.
  */
-export function hitTestPlan(scene: PlanScene, point: PlanPoint): string | null {
+export function hitTestPlan(
+  scene: PlanScene,
+  point: PlanPoint,
+  scale = Number.POSITIVE_INFINITY,
+): string | null {
   const { x, y } = point;
   let best: PlanHit | null = null;
   const found = hitTreeOf(scene).search({ minX: x, minY: y, maxX: x, maxY: y });
   for (const at of found.sort((a, b) => b - a)) {
     const hit = scene.hits[at];
     if (!hit || (best && hit.area >= best.area)) continue;
-    if (covers(hit, point)) best = hit;
+    if (covers(hit, point, scale)) best = hit;
   }
   return best?.element ?? null;
 }

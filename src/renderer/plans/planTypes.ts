@@ -102,6 +102,8 @@ export interface PlanHit {
   readonly area: number;
   /** Whether the rings are thin bands along lines, which may overlap. */
   readonly bands?: true;
+  /** Set for an element that consists of texts: the scale in CSS pixels per metre from which they are drawn. */
+  readonly minScale?: number;
 }
 
 export interface SceneFilter {

@@ -377,7 +377,7 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   #hitTest(point: PlanPoint): string | null {
     const { scene } = this.#props;
-    return scene && hitTestPlan(scene, point);
+    return scene && hitTestPlan(scene, point, this.#view.scale);
   }
 
   #pick(point: PlanPoint): string | null {

@@ -10,11 +10,17 @@ const LINE_HEIGHT = 1.4;
  */
 const MIN_SIZE = 4;
 
+const minSizeOf = ({ minPx }: TextBlock): number => (minPx === undefined ? MIN_SIZE : minPx / 3);
+
+/** Returns the scale in CSS pixels per metre from which a block is drawn. */
+export const minTextScale = (block: TextBlock): number =>
+  minSizeOf(block) / Math.max(...block.lines.map(({ size }) => size));
+
 /** Draws a block of text lines unless they would be too small to read. The context must use CSS pixels. */
 export function drawTextBlock({ ctx, view, region }: Surface, block: TextBlock, colour: string): void {
   const { lines, minPx, align } = block;
   const sizes = lines.map(({ size }) => size * view.scale);
-  const least = minPx === undefined ? MIN_SIZE : minPx / 3;
+  const least = minSizeOf(block);
   if (!sizes.some((size) => size >= least)) return;
   const magnified = minPx === undefined ? 1 : Math.max(1, minPx / Math.min(...sizes));
 

@@ -1,6 +1,7 @@
 import type { PlanElement, PlanPath, PlanPoint, PlanRing, Rgb } from '../../../shared/cad/plan';
 import { boundsIsEmpty, EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { signedArea } from '../../../shared/geometry/rings';
+import { minTextScale } from '../draw/textBlocks';
 import type { FillSpec, PlanBucket, PlanDrawable, PlanHit, TextLine } from '../planTypes';
 import type { StrokeStyle } from './styles';
 
@@ -94,7 +95,25 @@ export class ElementDrawing {
     const bounds = extendBounds(EMPTY_BOUNDS, rings.flat());
     if (boundsIsEmpty(bounds)) return;
     const area = rings.reduce((sum, ring) => sum + Math.abs(signedArea(ring)), 0);
-    this.hits.push({ element: this.#element, rings, bounds, area, ...(bands ? { bands } : {}) });
+    const minScale = this.#textScale;
+    this.hits.push({
+      element: this.#element,
+      rings,
+      bounds,
+      area,
+      ...(bands && { bands }),
+      ...(minScale !== null && { minScale }),
+    });
+  }
+
+  /** Scale from which one of the texts is drawn, or null if the element doesn't consist of texts. */
+  get #textScale(): number | null {
+    const scales: number[] = [];
+    for (const { drawable } of this.drawables) {
+      if (drawable.kind !== 'text') return null;
+      scales.push(minTextScale(drawable));
+    }
+    return scales.length > 0 ? Math.min(...scales) : null;
   }
 
   #add(bucket: PlanBucket, drawable: PlanDrawable): void {

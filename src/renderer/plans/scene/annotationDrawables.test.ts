@@ -84,6 +84,20 @@ test('a tag without text can be selected', () => {
   expect([hitTestPlan(scene, at(3.2, 3)), hitTestPlan(scene, at(3.3, 3))]).toEqual(['note', null]);
 });
 
+test('a text can be selected only at scales at which it is drawn, and its leader always', () => {
+  const leader = { curves: [{ points: [at(0, 0), at(3, 0)] }] };
+  const scene = sceneOf(
+    planOf([
+      note({ kind: 'tag', point: at(3, 3), text: 'Oak' }),
+      { ...note({ kind: 'text', point: at(3, 0), text: 'Oak', ...leader }), guid: 'leader' },
+    ]),
+  );
+  const size = 2.5 / 10;
+  const found = (scale: number) => [at(3, 3), at(1, 0)].map((point) => hitTestPlan(scene, point, scale));
+  expect(found(2.9 / size)).toEqual([null, 'leader']);
+  expect(found(3.1 / size)).toEqual(['note', 'leader']);
+});
+
 test('a dimension has a tick and a slash at every measured point, and its text is never upside down', () => {
   const segments = [
     { a: at(0, 0), b: at(0, 2), point: at(-0.2, 1), text: '2000' },

@@ -34,7 +34,7 @@ export function quickPickAt(
   scale: number,
   elementOf: ElementOf,
 ): string | null {
-  return hitTestPlan(scene, point) ?? pickElementAt(scene, point, scale, elementOf);
+  return hitTestPlan(scene, point, scale) ?? pickElementAt(scene, point, scale, elementOf);
 }
 
 /**
@@ -61,11 +61,13 @@ export function pickElementAt(
 }
 
 export function isHit(
-  { rings }: PlanHit,
+  { rings, minScale = 0 }: PlanHit,
   point: PlanPoint,
   scale: number,
   element: PlanElement | undefined,
 ): boolean {
+  // Texts that are too small to be drawn can't be selected.
+  if (scale < minScale) return false;
   if (!element || !EDGE_PICK_TYPES.has(element.type)) {
     return rings.some((ring) => ring.length >= 3 && pointInRing(point, ring));
   }

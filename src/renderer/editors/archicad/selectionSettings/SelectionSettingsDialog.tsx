@@ -1,5 +1,5 @@
 import { Tabs } from 'radix-ui';
-import { useEffect, useState } from 'react';
+import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { Dialog } from '../../../kit/Dialog';
@@ -13,6 +13,7 @@ import {
   DialogTitleBar,
 } from '../chrome/dialogKit';
 import { commandContext } from '../commands/availability';
+import { useDiscardQuestion } from '../dialogs/kit/ProjectDialog';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { FieldContext } from '../editorTypes';
 import { keepsDraft } from '../fields/fields';
@@ -35,8 +36,10 @@ export interface SelectionSettingsDialogProps {
 export function SelectionSettingsDialog({ focus }: SelectionSettingsDialogProps) {
   const { closeDialog } = useArchicad().store.getState();
   const plan = useArchicadSelector(activePlan);
+  const [changes, setChanges] = useState<StagedChanges>(new Map());
+  const confirmDiscard = useDiscardQuestion(changes.size > 0);
   return (
-    <Dialog open={plan !== null} onOpenChange={closeDialog}>
+    <Dialog open={plan !== null} onOpenChange={() => confirmDiscard(closeDialog)}>
       {plan && (
         <ArchicadDialog
           aria-describedby={undefined}
@@ -45,7 +48,13 @@ export function SelectionSettingsDialog({ focus }: SelectionSettingsDialogProps)
           // Otherwise a click next to the dialog would discard all changes.
           onInteractOutside={(event) => event.preventDefault()}
         >
-          <Settings plan={plan} focus={focus ?? null} onClose={closeDialog} />
+          <Settings
+            plan={plan}
+            focus={focus ?? null}
+            changes={changes}
+            onChange={setChanges}
+            onClose={closeDialog}
+          />
         </ArchicadDialog>
       )}
     </Dialog>
@@ -79,10 +88,13 @@ const WITH_PARAMETERS = ['Object', 'Lamp', 'Door', 'Window', 'Skylight'];
 interface SettingsProps {
   readonly plan: PlanDocument;
   readonly focus: string | null;
+  readonly changes: StagedChanges;
+  readonly onChange: Dispatch<SetStateAction<StagedChanges>>;
   onClose(): void;
 }
 
-function Settings({ plan, focus, onClose }: SettingsProps) {
+function Settings(props: SettingsProps) {
+  const { plan, focus, changes, onChange, onClose } = props;
   const { store, edits } = useArchicad();
   // The dialog keeps the elements that were selected when it opened.
   const [{ selected, databaseId, revision }] = useState(() => {
@@ -108,13 +120,11 @@ function Settings({ plan, focus, onClose }: SettingsProps) {
   const [tab, setTab] = useState<Tab>(
     focus === null ? 'general' : focus === 'parameters' ? 'parameters' : 'geometry',
   );
-  const [changes, setChanges] = useState<StagedChanges>(new Map());
   // Typed text becomes a change only when its field loses the focus. OK must be enabled by then, because a
   // disabled button can't take the focus.
   const [isTyping, setIsTyping] = useState(false);
   const read: FieldContext = { plan, elements, details: data?.details ?? new Map() };
-  const stage = (key: string, change: StagedChange) =>
-    setChanges((before) => new Map(before).set(key, change));
+  const stage = (key: string, change: StagedChange) => onChange((before) => new Map(before).set(key, change));
 
   function apply(): void {
     const spec = stagedEdit(changes, read, elements.length);

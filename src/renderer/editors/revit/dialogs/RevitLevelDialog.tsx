@@ -42,6 +42,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   const [typed, setTyped] = useState<string | null>(null);
   const id = useId();
   const elevation = numberOr(values.LEVEL_ELEV, 0);
+  const typedElevation = typed === null ? null : readTyped('length', typed);
   const name = valueText(values.DATUM_TEXT);
 
   const close = () => tools.stop('exit');
@@ -49,26 +50,30 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   /** Returns false if the text is not a valid elevation. */
   function applyTyped(): boolean {
     if (typed === null) return true;
-    const metres = readTyped('length', typed);
-    if (metres === null) return false;
-    set({ LEVEL_ELEV: metres });
+    if (typedElevation === null) return false;
+    set({ LEVEL_ELEV: typedElevation });
     setTyped(null);
     return true;
   }
 
-  function onKeyDown(event: KeyboardEvent): void {
+  function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.key !== 'Enter' && event.key !== 'Escape') return;
     event.preventDefault();
     event.stopPropagation();
+    const field = event.currentTarget;
     if (event.key === 'Escape') close();
-    else if (applyTyped()) tools.ok();
+    else if (applyTyped()) {
+      tools.ok();
+      // The field then shows the proposal for the next level, which typed text must replace.
+      requestAnimationFrame(() => field.select());
+    }
   }
 
   return (
     <ToolCard title="Level">
       <ElevationStrip
         className={narrow}
-        elevation={elevation}
+        elevation={typedElevation ?? elevation}
         name={name || 'New level'}
         onPick={(metres) => {
           setTyped(null);

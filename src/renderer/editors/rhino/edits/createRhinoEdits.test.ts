@@ -143,15 +143,17 @@ test('an open document can be edited while its objects are still being read', as
   expect(sent).toHaveLength(1);
 });
 
-test('a refused edit shows the reason, and its objects stay visible', async () => {
+test('a refused edit shows the reason, and its objects stay visible and selected', async () => {
   undo = { status: 'rejected', code: 'undo_unavailable', message: 'Nothing to undo.' };
   await edits.undo();
   undo = BUSY;
   await edits.undo();
   state().setLive(rhinoLive({ state: 'offline' }));
+  state().setSelected(['a']);
   await edits.run('Delete', remove('a'));
   await edits.undo();
   expect(state().optimisticHidden.size).toBe(0);
+  expect([...state().selected]).toEqual(['a']);
   expect(sent).toEqual([]);
   expect(toasts.texts).toEqual([
     'Nothing to undo.',

@@ -88,10 +88,14 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   /** Sends an edit, and hides the objects that it deletes before Rhino responds. */
   async function apply(edit: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const deleted = deletedBy(edit.operations);
+    const selected = deleted.filter((id) => state().selected.has(id));
     state().hideOptimistically(deleted);
     const answer = await send(edit);
-    if (answer.status !== 'ok') state().clearOptimistic(deleted);
-    else if (deleted.length > 0) showUndeleted(deleted);
+    if (answer.status !== 'ok') {
+      state().clearOptimistic(deleted);
+      // They are still selected in Rhino, unless the user has selected others meanwhile.
+      if (selected.length > 0 && state().selected.size === 0) state().setSelected(selected);
+    } else if (deleted.length > 0) showUndeleted(deleted);
     return answer;
   }
 

@@ -145,8 +145,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     redo: edits.redo,
     save: edits.save,
     plane: () => rhinoViewCPlanes[state().activeView],
-    // Objects that Rhino is still deleting stay selected in case it refuses.
-    selection: () => [...state().selected].filter((id) => !state().optimisticHidden.has(id)),
+    selection: () => [...state().selected],
     zoomExtents: () => zoomTo(),
     zoomSelected: () => zoomTo(state().selected),
     selectAll: () => select([...state().objects.keys()].filter(rhinoVisibilityFilter(state()))),

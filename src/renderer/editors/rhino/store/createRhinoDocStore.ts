@@ -90,7 +90,9 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
       });
     },
 
-    setSelected: (ids) => set({ selected: new Set(ids) }),
+    // Until Rhino has carried out a deletion, it reports the deleted objects as selected.
+    setSelected: (ids) =>
+      set(({ optimisticHidden }) => ({ selected: without(new Set(ids), optimisticHidden) })),
     setHovered: (hovered) => get().hovered !== hovered && set({ hovered }),
     // While the document is loading, its source is unknown until the data has been read.
     setLive: (live) =>
@@ -114,7 +116,10 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
         localHiddenLayers: new Map([...state.localHiddenLayers, [id, !isRhinoLayerOff(state, id)]]),
       })),
     hideOptimistically: (ids) =>
-      set(({ optimisticHidden }) => ({ optimisticHidden: new Set([...optimisticHidden, ...ids]) })),
+      set(({ optimisticHidden, selected }) => ({
+        optimisticHidden: new Set([...optimisticHidden, ...ids]),
+        selected: without(selected, ids),
+      })),
     clearOptimistic: (ids) =>
       set(({ optimisticHidden }) => ({ optimisticHidden: ids ? without(optimisticHidden, ids) : new Set() })),
     setPending: (pending) => set({ pending }),

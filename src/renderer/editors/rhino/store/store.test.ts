@@ -32,12 +32,21 @@ test('a patch replaces changed objects, and removes deleted ones from all collec
   );
   expect([...state().objects.keys()]).toEqual(['a', 'c']);
   expect(state().objects.get('a')?.name).toBe('Wall');
-  expect([...state().selected]).toEqual(['a']);
   expect([...state().optimisticHidden]).toEqual(['c']);
 
+  state().setSelected(['a']);
   state().setPackage(rhinoPackage('live', [rhinoObject('a')]));
   expect([...state().selected]).toEqual(['a']);
   expect(state().optimisticHidden.size).toBe(0);
+});
+
+test('objects that Rhino is still deleting are not selected, even if Rhino reports them as selected', () => {
+  const { state } = open();
+  state().setSelected(['a', 'b']);
+  state().hideOptimistically(['a']);
+  expect([...state().selected]).toEqual(['b']);
+  state().setSelected(['a', 'c']);
+  expect([...state().selected]).toEqual(['c']);
 });
 
 test("Rhino's commands are kept when a patch changes the layers", () => {
