@@ -11,7 +11,7 @@ import { ExplorerEditRow } from './ExplorerEditRow';
 import { ExplorerRow } from './ExplorerRow';
 import { ExplorerStore } from './ExplorerStore';
 import { startExplorerDrag } from './explorerDrag';
-import { hasSelectedText, openedFileToRead } from './openedFile';
+import { noteOpening, openedFileToRead } from './openedFile';
 import { RenameInput } from './RenameInput';
 import { TrashQuestion } from './TrashQuestion';
 import { ROW_HEIGHT } from './TreeIndent';
@@ -32,8 +32,7 @@ const TRASH_OPENED: Command<(path: string) => void> = {
   id: 'trashFile',
   label: 'Move to the trash',
   keys: ['Delete', 'Mod+Backspace'],
-  // In a 3D view, the user may mean the selected element.
-  when: () => openedFileToRead() !== null && !document.activeElement?.matches('canvas') && !hasSelectedText(),
+  when: () => openedFileToRead() !== null,
   run(trash) {
     const path = openedFileToRead();
     if (path !== null) trash(path);
@@ -62,10 +61,13 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
 
   function pick({ path, kind }: ExplorerEntry) {
     select(path);
-    // Text that is still selected in a document would be copied instead of this entry.
-    document.getSelection()?.removeAllRanges();
     if (kind === 'folder') toggle(path);
-    else onOpenFile(path);
+    else openFile(path);
+  }
+
+  function openFile(path: string) {
+    noteOpening();
+    onOpenFile(path);
   }
 
   async function trashFromTree(path: string) {
@@ -184,7 +186,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
                   key={`create ${row.creating.id}`}
                   row={at}
                   content={row}
-                  onOpenFile={onOpenFile}
+                  onOpenFile={openFile}
                 />
               );
             }

@@ -1,4 +1,5 @@
 import { projectProgram } from '../../../shared/cad/programs';
+import type { Stop } from '../../../shared/lifecycle';
 import { activeTabOf, EditorTabsStore, localPathOf } from '../tabs/EditorTabsStore';
 import { ExplorerStore } from './ExplorerStore';
 
@@ -17,14 +18,33 @@ export function openedFile(): string | null {
     : null;
 }
 
+/** Whether the user has opened a file from the explorer, and has not clicked into a document since. */
+let isJustOpened = false;
+
+/** Notes that a file is opened from the explorer. Its keys then also work in the document. */
+export function noteOpening(): void {
+  isJustOpened = true;
+  // Text that is still selected in a document would be copied instead of the file.
+  document.getSelection()?.removeAllRanges();
+}
+
+/** Notes when the user clicks into a document, which gets the keys from then on. */
+export function followDocumentClicks(): Stop {
+  const listener = ({ target }: Event) => {
+    if (target instanceof Element && target.closest('[data-pane=document]')) isJustOpened = false;
+  };
+  document.addEventListener('pointerdown', listener, true);
+  return () => document.removeEventListener('pointerdown', listener, true);
+}
+
 /**
- * Like `openedFile`, but returns null if the document uses the keys of the clipboard and Delete itself: CAD
- * editors apply them to elements, and web pages to their fields.
+ * Like `openedFile`, but returns null if the keys of the clipboard and Delete are for the document: the user
+ * may have clicked into it or selected its text, CAD editors apply these keys to elements, and web pages to
+ * their fields.
  */
 export function openedFileToRead(): string | null {
   const path = openedFile();
   const kind = activeTabOf(EditorTabsStore.getState())?.kind;
-  return projectProgram(path) === null && kind !== 'url' ? path : null;
+  if (!isJustOpened || projectProgram(path) !== null || kind === 'url') return null;
+  return document.getSelection()?.isCollapsed === false ? null : path;
 }
-
-export const hasSelectedText = (): boolean => document.getSelection()?.isCollapsed === false;

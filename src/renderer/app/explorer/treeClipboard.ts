@@ -1,7 +1,7 @@
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { CopiedFile } from '../../../shared/records/app';
 import { ExplorerStore } from './ExplorerStore';
-import { hasSelectedText, openedFileToRead } from './openedFile';
+import { followDocumentClicks, openedFileToRead } from './openedFile';
 import { parentPath } from './paths';
 import { isInsideProjectRoot } from './projectRoot';
 import { creationFolder } from './treeState';
@@ -50,13 +50,12 @@ export function followClipboard(tree: HTMLElement): Stop {
   const listener = (event: ClipboardEvent) => {
     const { type, clipboardData, defaultPrevented } = event;
     if (!clipboardData || defaultPrevented) return;
-    if (document.activeElement !== tree) {
-      if (openedFileToRead() === null || (type !== 'paste' && hasSelectedText())) return;
-    }
+    if (document.activeElement !== tree && openedFileToRead() === null) return;
     event.preventDefault();
     if (type === 'paste') paste(clipboardData);
     else copy(clipboardData, type === 'cut' ? 'move' : 'copy');
   };
+  owner.own(followDocumentClicks());
   // Without a text selection, the browser fires these events on the body and not on the focused element.
   for (const type of ['copy', 'cut', 'paste'] as const) {
     document.addEventListener(type, listener);
