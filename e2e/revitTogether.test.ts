@@ -6,7 +6,7 @@ import { ShownPlan } from './driver/ShownPlan';
 let opened: Awaited<ReturnType<typeof openRevitHouse>>;
 const ends: (() => Promise<void>)[] = [];
 beforeAll(async () => {
-  opened = await openRevitHouse((end) => ends.push(end));
+  opened = await openRevitHouse({ onEnd: (end) => ends.push(end) });
   await opened.person.page.setViewport({ width: 1900, height: 1000 });
   const plan = await ShownPlan.of(opened.app, opened.project);
   opened = { ...opened, plan };
@@ -101,4 +101,28 @@ test.each(rows)('an open tab notices $change', async ({ before, colleague, after
   await after?.();
   if (shown) await person.sees(shown);
   await person.key('Escape', 'Escape');
+});
+
+test('the 3D view appears by itself after Revit could not export it, and when something is drawn in an empty model', async () => {
+  const { person, plan, revit } = await openRevitHouse({
+    begin(simulator) {
+      const solid = [...simulator.document.elements.values()].filter(
+        ({ category, shape }) => shape.kind !== 'level' && shape.kind !== 'view' && category !== 'OST_Grids',
+      );
+      simulator.act('delete', { ids: solid.map(({ id }) => id) });
+      simulator.act('fail', { command: 'snapshot/3d', message: 'Out of memory', times: 2 });
+    },
+  });
+  await person.press('3D View: {3D}', 'tab');
+  await person.sees('Out of memory');
+  await person.sees('No 3D elements');
+  await person.press('Floor Plan: Ground Floor', 'tab');
+  await person.key('KeyW', 'KeyA');
+  await person.sees('Click to enter wall start point');
+  await plan.click({ x: 2, y: 2 });
+  await plan.click({ x: 6, y: 2 });
+  await expect.poll(() => [...revit.document.elements.values()].at(-1)?.category).toBe('OST_Walls');
+  await person.key('Escape', 'Escape');
+  await person.press('3D View: {3D}', 'tab');
+  await person.page.waitForFunction(() => !document.body.innerText.includes('No 3D elements'));
 });

@@ -1,11 +1,18 @@
 import { join } from 'node:path';
 import { onTestFinished } from 'vitest';
-import { startRevitSimulator } from '../../src/simulators/revit/startRevitSimulator';
+import { type RevitSimulator, startRevitSimulator } from '../../src/simulators/revit/startRevitSimulator';
 import { App } from './App';
 import { ShownPlan } from './ShownPlan';
 
-/** Opens the simulated house in Revit and in a new app. Both end with the test, or when `onEnd` says. */
-export async function openRevitHouse(onEnd: (end: () => Promise<void>) => void = onTestFinished) {
+interface Opening {
+  /** Called with a function for each thing that must end. By default, they end with the test. */
+  readonly onEnd?: (end: () => Promise<void>) => void;
+  /** Called before the house is opened in the app. */
+  readonly begin?: (revit: RevitSimulator) => void;
+}
+
+/** Opens the simulated house in Revit and in a new app. */
+export async function openRevitHouse({ onEnd = onTestFinished, begin = () => {} }: Opening = {}) {
   const app = await App.start();
   onEnd(() => app.end());
   const { person } = app;
@@ -13,6 +20,7 @@ export async function openRevitHouse(onEnd: (end: () => Promise<void>) => void =
   const project = join(app.machine.home, 'Harbour House', 'House.rvt');
   const revit = await startRevitSimulator({ project, home: app.machine.home });
   onEnd(() => revit.stop());
+  begin(revit);
   await person.click('House.rvt');
   await person.sees(/^Live$/m);
   const plan = await ShownPlan.of(app, project);

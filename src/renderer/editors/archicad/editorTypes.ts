@@ -26,7 +26,7 @@ import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { KeyChord } from '../../kit/commands/command';
 import type { ReadonlyStore } from '../../kit/readonlyStore';
-import type { HostModelView3DHandle } from '../../models/live/hostViewTypes';
+import type { HostModelLoad, HostModelView3DHandle } from '../../models/live/hostViewTypes';
 import type { PlanCanvasHandle } from '../../plans/canvas/planCanvasTypes';
 import type { PlanPointer } from '../../plans/planTypes';
 import type { SnapPrefs } from '../../plans/snap/snapTypes';
@@ -403,7 +403,9 @@ export interface ArchicadEditorState {
   /** Incremented when reservations must be read again. */
   readonly reservationTick: number;
 
+  /** Whether the 3D model has elements to show. */
   readonly modelReady: boolean;
+  readonly modelLoad: HostModelLoad;
   /** Revision of the displayed 3D model, or null if it isn't known. */
   readonly modelRevision: string | null;
 
@@ -509,6 +511,7 @@ export interface ArchicadEditorActions {
   unhide(ids: Ids): void;
 
   setModelReady(isReady: boolean): void;
+  setModelLoad(load: HostModelLoad): void;
   setModelRevision(revision: string | null): void;
 
   beginOp(ids: Ids): void;
@@ -566,7 +569,7 @@ export type ArchicadEditorStore = ReadonlyStore<ArchicadEditorState & ArchicadEd
 
 export type ShownModel = Pick<
   HostModelView3DHandle,
-  'fit' | 'capturePng' | 'screenBoundsOf' | 'reload' | 'refresh'
+  'fit' | 'capturePng' | 'screenBoundsOf' | 'reload' | 'refresh' | 'tryAgain'
 >;
 
 /** Everything that belongs to one tab. It lives as long as the tab, including while another tab is active. */

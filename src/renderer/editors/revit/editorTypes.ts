@@ -18,7 +18,7 @@ import type {
 import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ReadonlyStore } from '../../kit/readonlyStore';
-import type { HostModelView3DHandle } from '../../models/live/hostViewTypes';
+import type { HostModelLoad, HostModelView3DHandle } from '../../models/live/hostViewTypes';
 import type { PlanCanvasHandle, PlanCanvasProps } from '../../plans/canvas/planCanvasTypes';
 import type { PlanView } from '../../plans/planTypes';
 import type { DrawingToolSession } from '../../plans/tools/DrawingToolSession';
@@ -548,7 +548,9 @@ export interface RevitDocState {
   /** Text of a dialog that keeps Revit from responding. */
   readonly hostDialog: string | null;
 
+  /** Whether the 3D model has elements to show. */
   readonly modelReady: boolean;
+  readonly modelLoad: HostModelLoad;
   /** Whether the 3D model must be exported again. */
   readonly stale3d: boolean;
   /** Whether there are changes that can be patched into the 3D model. */
@@ -643,6 +645,7 @@ export interface RevitDocActions {
   setHostDialog(text: string | null): void;
 
   setModelReady(isReady: boolean): void;
+  setModelLoad(load: HostModelLoad): void;
   /** Marks the pending changes as being patched into the 3D model. */
   beginModelPatch(): void;
   markStale3d(): void;

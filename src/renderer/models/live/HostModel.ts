@@ -65,15 +65,15 @@ export class HostModel {
   }
 
   /** Removes the current model and loads it again. */
-  load({ force = false, loadAnyway = false } = {}): void {
+  load(options: { readonly force?: boolean; readonly loadAnyway?: boolean } = {}): void {
     const run = this.#begin();
     this.#replace(null);
-    const tell = (load: UnfinishedLoad) => {
-      if (!run.stop.signal.aborted) this.state.setState({ load });
-    };
-    void this.#read(run, { force, loadAnyway, inBackground: false, tell }).then((end) => {
-      if (end.phase !== 'ready') tell(end);
-    });
+    void this.#load(run, options);
+  }
+
+  /** Loads the model again after a failure, which stays visible while the program is asked. */
+  async tryAgain(): Promise<void> {
+    if (this.state.getState().load.phase === 'blocked') await this.#load(this.#begin(), { isQuiet: true });
   }
 
   /** Loads the model again at the user's request, after a failure was shown. */
@@ -137,6 +137,15 @@ export class HostModel {
     const run = { stop: new AbortController(), missed: null };
     this.#run = run;
     return run;
+  }
+
+  async #load(run: Run, { force = false, loadAnyway = false, isQuiet = false }): Promise<void> {
+    const tell = (load: UnfinishedLoad) => {
+      const isShown = !isQuiet || load.phase !== 'preparing';
+      if (isShown && !run.stop.signal.aborted) this.state.setState({ load });
+    };
+    const end = await this.#read(run, { force, loadAnyway, inBackground: false, tell });
+    if (end.phase !== 'ready') tell(end);
   }
 
   async #read(

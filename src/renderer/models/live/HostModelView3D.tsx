@@ -14,9 +14,8 @@ import { usePicking } from '../viewer/usePicking';
 import { elementFilter } from './elementFilter';
 import type { HostModel, HostModelState } from './HostModel';
 import { hostPointAt, screenYOfHeight } from './hostPoints';
-import type { HostModelView3DProps, StoryFilter } from './hostViewTypes';
+import type { HostModelLoad, HostModelView3DProps, StoryFilter } from './hostViewTypes';
 import { ifcGuidCodec, tagsOf } from './idCodec';
-import type { ShownHostModel } from './loadHostModel';
 import { SelectionMarquee } from './SelectionMarquee';
 import { useHostModel } from './useHostModel';
 import { useSelectionBox } from './useSelectionBox';
@@ -51,7 +50,8 @@ export function HostModelView3D(props: HostModelView3DProps) {
     scene?.setFilter(filter);
     viewport?.requestRender();
   }, [viewport, scene, filter]);
-  useFitting(viewport, host, shown, storyFilter, visible);
+  const hasElements = shown !== null && !shown.isEmpty;
+  useFitting(viewport, host, hasElements, storyFilter, visible);
 
   useLayoutEffect(() => {
     scene?.setVisualStyle(visualStyle, detailLevel !== 'Coarse', paper || undefined);
@@ -88,12 +88,17 @@ export function HostModelView3D(props: HostModelView3DProps) {
   useEffect(() => {
     if (shown) tellShown(shown.prepared.revision ?? null);
   }, [shown]);
-  const isReady = shown !== null && !shown.isEmpty;
   const tellReady = useEffectEvent((ready: boolean) => props.onReadyChange?.(ready));
   useEffect(() => {
-    tellReady(isReady);
+    tellReady(hasElements);
     return () => tellReady(false);
-  }, [isReady]);
+  }, [hasElements]);
+  const status = shown ? 'loaded' : load.phase === 'blocked' ? 'failed' : 'loading';
+  const tellLoad = useEffectEvent((now: HostModelLoad) => props.onLoadChange?.(now));
+  useEffect(() => {
+    tellLoad(status);
+    return () => tellLoad('loading');
+  }, [status]);
   const tellView = useEffectEvent(() => props.onViewChange?.());
   useEffect(() => viewport?.onRender(() => tellView()), [viewport]);
 
@@ -115,6 +120,7 @@ export function HostModelView3D(props: HostModelView3DProps) {
         return current()?.screenBounds(activeCamera, tagsOf(idCodec, ids), clientWidth, clientHeight) ?? null;
       },
       reload: () => host?.reload(),
+      tryAgain: async () => host?.tryAgain(),
       refresh: async () => host?.refresh(),
       async applyPatch(patch) {
         const toTags = (ids: readonly string[]) => ids.map((id) => idCodec.toModel(id) ?? id);
@@ -170,20 +176,22 @@ function usePlacedModel(viewport: ModelViewport | null, host: HostModel | null):
   }, [viewport, host]);
 }
 
-/** Fits the camera to the model when it first becomes visible, and again when the story filter changes. */
+/**
+ * Fits the camera to the model when its first elements become visible, and again when the story filter changes.
+ */
 function useFitting(
   viewport: ModelViewport | null,
   host: HostModel | null,
-  shown: ShownHostModel | null,
+  hasElements: boolean,
   storyFilter: StoryFilter | null,
   visible: boolean,
 ): void {
   const story = storyFilter ? `${storyFilter.ifcId} ${storyFilter.name}` : '';
   useLayoutEffect(() => {
-    if (!viewport || !host || !shown || !visible || host.fittedStory === story) return;
+    if (!viewport || !host || !hasElements || !visible || host.fittedStory === story) return;
     host.fittedStory = story;
     viewport.fitMain();
-  }, [viewport, host, shown, story, visible]);
+  }, [viewport, host, hasElements, story, visible]);
 }
 
 interface NotesProps {

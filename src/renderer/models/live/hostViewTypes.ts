@@ -13,6 +13,12 @@ export interface StoryFilter {
   readonly name: string;
 }
 
+/**
+ * Whether there is a model, even an empty one. "failed" means that the program has not exported one, because it
+ * was busy or for another reason.
+ */
+export type HostModelLoad = 'loading' | 'loaded' | 'failed';
+
 /** Elements are identified by the ids of the CAD program that has the document open. */
 export interface HostModelView3DProps {
   readonly ref?: Ref<HostModelView3DHandle>;
@@ -31,6 +37,7 @@ export interface HostModelView3DProps {
   onHover?(id: string | null): void;
   /** Called with whether there are elements to show. */
   onReadyChange?(ready: boolean): void;
+  onLoadChange?(load: HostModelLoad): void;
   /** Called with the revision of each export that is shown, or null if it is unknown. */
   onShown?(revision: string | null): void;
   /** Each new value exports the model again while the last one stays visible. */
@@ -78,6 +85,8 @@ export interface HostModelView3DHandle {
   screenBoundsOf(ids: readonly string[]): ScreenRect | null;
   /** Makes the program export the model again and loads it from scratch, unless it is loading already. */
   reload(): void;
+  /** Tries again to load a model that the program has not exported, and shows the reason until then. */
+  tryAgain(): Promise<void>;
   /** Makes the program export the model again, and shows the last one until the new one is loaded. */
   refresh(): Promise<void>;
   /** Applies a change of the document. Returns null if there is no model to patch. */

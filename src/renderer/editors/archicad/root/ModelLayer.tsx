@@ -36,6 +36,7 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
         onPick={(id, additive) => store.getState().pick(id, additive)}
         onHover={store.getState().hover}
         onReadyChange={store.getState().setModelReady}
+        onLoadChange={store.getState().setModelLoad}
         onShown={store.getState().setModelRevision}
         zoomSensitivity={ZOOM_SENSITIVITY}
         areaSelect={tool === 'marquee'}

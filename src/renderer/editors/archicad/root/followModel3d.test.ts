@@ -31,7 +31,7 @@ test('a model that is up to date is not exported again', async () => {
   follow('s.3.a');
   state().activateView('3d');
   state().setModelRevision('s.3.a');
-  state().setModelReady(true);
+  state().setModelLoad('loaded');
   await vi.advanceTimersByTimeAsync(60_000);
   expect(exported).not.toHaveBeenCalled();
 });
@@ -39,7 +39,7 @@ test('a model that is up to date is not exported again', async () => {
 test('after several changes, the model is exported once, when the 3D view is opened', async () => {
   follow('s.1.a');
   state().setModelRevision('s.1.a');
-  state().setModelReady(true);
+  state().setModelLoad('loaded');
   follow('s.2.a');
   await vi.advanceTimersByTimeAsync(3000);
   follow('s.3.a');

@@ -1,16 +1,17 @@
 import { covers, parseRevision } from '../../../../shared/cad/revision';
 import type { Stop } from '../../../../shared/lifecycle';
 import { keepCurrent } from '../../kit/keepCurrent';
+import { keepTryingToLoad } from '../../kit/keepTryingToLoad';
 import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { activeView } from '../store/readers';
 
 /** Time in ms without changes after which the model is exported again. An export takes Archicad a while. */
 const QUIET_MS = 4000;
 
-type State = Pick<ArchicadEditorState, 'live' | 'modelReady' | 'modelRevision'>;
+type State = Pick<ArchicadEditorState, 'live' | 'modelLoad' | 'modelRevision'>;
 
-function isModelBehind({ live, modelReady, modelRevision }: State): boolean {
-  if (!modelReady || live?.state !== 'live') return false;
+function isModelBehind({ live, modelLoad, modelRevision }: State): boolean {
+  if (modelLoad !== 'loaded' || live?.state !== 'live') return false;
   return parseRevision(live.modelTo) !== null && !covers(modelRevision, live.modelTo);
 }
 
@@ -26,7 +27,9 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
       await model()?.refresh();
     },
   });
+  const first = keepTryingToLoad({ state, isShown: () => model() !== null, model });
   const stop = store.subscribe((now, before) => {
+    first.check();
     if (before.live && now.live?.modelTo !== before.live.modelTo) {
       clearTimeout(quietTimer);
       quietTimer = setTimeout(() => {
@@ -36,7 +39,7 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
     }
     const isSame =
       now.live === before.live &&
-      now.modelReady === before.modelReady &&
+      now.modelLoad === before.modelLoad &&
       now.modelRevision === before.modelRevision &&
       activeView(now) === activeView(before);
     if (!isSame) current.check();
@@ -44,6 +47,7 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
   return () => {
     stop();
     current.end();
+    first.end();
     clearTimeout(quietTimer);
   };
 }

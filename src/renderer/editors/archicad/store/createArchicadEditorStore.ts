@@ -39,6 +39,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   reservationTick: 0,
 
   modelReady: false,
+  modelLoad: 'loading',
   modelRevision: null,
 
   pending: [],

@@ -100,6 +100,7 @@ export function planActions(set: SetState) {
     bumpReservations: () => set(({ reservationTick }) => ({ reservationTick: reservationTick + 1 })),
 
     setModelReady: (modelReady) => set(() => ({ modelReady })),
+    setModelLoad: (modelLoad) => set(() => ({ modelLoad })),
     setModelRevision: (modelRevision) => set(() => ({ modelRevision })),
   } satisfies Partial<ArchicadEditorActions>;
 }

@@ -54,6 +54,7 @@ export function ModelLayer({ isShown }: { readonly isShown: boolean }) {
       onPick={(id, additive) => store.getState().pick(id, additive)}
       onHover={store.getState().hover}
       onReadyChange={store.getState().setModelReady}
+      onLoadChange={store.getState().setModelLoad}
       refreshToken={refresh}
       areaSelect={areaSelect}
       onPickMany={(ids, additive) => store.getState().pickMany(ids, additive)}

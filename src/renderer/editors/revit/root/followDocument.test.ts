@@ -266,7 +266,7 @@ test('the 3D model is patched after a series of edits, and exported again if pat
   state().setPlan(onDisk, null);
   state().activateView('3d');
   patch3d = () => ({ status: 'ready' }) as Revit3DPatchResult;
-  state().setModelReady(true);
+  state().setModelLoad('loaded');
   await vi.advanceTimersByTimeAsync(0);
   expect(applyPatch).toHaveBeenCalledTimes(1);
 

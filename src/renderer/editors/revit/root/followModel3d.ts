@@ -1,4 +1,5 @@
 import type { Stop } from '../../../../shared/lifecycle';
+import { keepTryingToLoad } from '../../kit/keepTryingToLoad';
 import type { RevitDocStore, RevitEditor } from '../editorTypes';
 import { activeRevitView } from '../store/views';
 
@@ -36,8 +37,8 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
   function schedule(): void {
     clearTimeout(patching);
     clearTimeout(exporting);
-    const { pending3d, stale3d, modelReady } = state();
-    if (!modelReady) return;
+    const { pending3d, stale3d, modelLoad } = state();
+    if (modelLoad !== 'loaded') return;
     if (pending3d && !isPatching) patching = after(PATCH_DELAY_MS, () => void patch());
     if (stale3d && activeRevitView(state())?.kind === '3d') {
       exporting = after(EXPORT_DELAY_MS, () => state().bumpModelRefresh());
@@ -71,12 +72,18 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
     }
   }
 
+  const first = keepTryingToLoad({
+    state,
+    isShown: () => activeRevitView(state())?.kind === '3d',
+    model,
+  });
   const stop = store.subscribe((now, before) => {
+    first.check();
     if (now.modelRefresh !== before.modelRefresh) base = { at: Date.now(), patches: 0 };
     if (
       now.pending3d !== before.pending3d ||
       now.stale3d !== before.stale3d ||
-      now.modelReady !== before.modelReady ||
+      now.modelLoad !== before.modelLoad ||
       now.editCount !== before.editCount ||
       now.activeViewId !== before.activeViewId
     ) {
@@ -84,16 +91,17 @@ export function followModel3d(store: RevitDocStore, model: RevitEditor['model'])
     }
   });
   const tidying = setInterval(() => {
-    const { modelReady, lastEditAt } = state();
+    const { modelLoad, lastEditAt } = state();
     const isDue =
       base.patches > 0 &&
       Date.now() - base.at > TIDY_AGE_MS &&
       Date.now() - lastEditAt > TIDY_QUIET_MS &&
       activeRevitView(state())?.kind !== '3d';
-    if (modelReady && isDue) state().bumpModelRefresh();
+    if (modelLoad === 'loaded' && isDue) state().bumpModelRefresh();
   }, TIDY_CHECK_MS);
   return () => {
     stop();
+    first.end();
     clearInterval(tidying);
     clearTimeout(patching);
     clearTimeout(exporting);

@@ -69,6 +69,7 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   hostDialog: null,
 
   modelReady: false,
+  modelLoad: 'loading',
   stale3d: false,
   pending3d: false,
   editCount: 0,

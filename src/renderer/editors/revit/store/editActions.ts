@@ -97,9 +97,14 @@ export function editActions(set: SetState) {
       }),
     setHostDialog: (hostDialog) => set(() => ({ hostDialog })),
 
+    setModelReady: (modelReady) => set(() => ({ modelReady })),
     // Changes made since the model was exported are patched in at once.
-    setModelReady: (modelReady) =>
-      set((state) => (modelReady && !state.modelReady ? { modelReady, pending3d: true } : { modelReady })),
+    setModelLoad: (modelLoad) =>
+      set((state) =>
+        modelLoad === 'loaded' && state.modelLoad !== 'loaded'
+          ? { modelLoad, pending3d: true }
+          : { modelLoad },
+      ),
     beginModelPatch: () => set(() => ({ pending3d: false })),
     markStale3d: () => set(({ editCount }) => ({ stale3d: true, lastEditAt: 0, editCount: editCount + 1 })),
     bumpModelRefresh: () =>
