@@ -59,6 +59,15 @@ async function patch(changed: readonly (string | number)[], deleted: readonly nu
   return result;
 }
 
+test('the agent gets the plan of a document in which it is working, and the user is told to wait', async () => {
+  vi.spyOn(open.bridge, 'revitAgentBusy').mockResolvedValue(true);
+  const [user, agent] = await Promise.all([
+    prepare(),
+    plans.prepareRevitPlan(path, () => {}, { ofAgent: true, sender: page }),
+  ]);
+  expect([user.status, agent.status]).toEqual(['busy', 'ready']);
+});
+
 test('the open level is read first, and all pages that asked get the others later', async () => {
   const [upper] = revit.document.levels().slice(1);
   revit.act('view', { name: upper?.name });

@@ -133,9 +133,10 @@ export function createRevitPlans(
       const pagesAsking: Asking = asking.get(path) ?? new Map();
       asking.set(path, pagesAsking.set(sender, { page: sender, path: sentPath }));
       const needs = textOr(options.needs, null);
-      const result = await jobs.run(path, (signal) =>
+      const ofAgent = options.ofAgent === true;
+      const start = (signal: AbortSignal) =>
         preparePlan(
-          { path, progress, signal, force, needs },
+          { path, progress, signal, force, needs, ofAgent },
           {
             files,
             bridge,
@@ -145,8 +146,8 @@ export function createRevitPlans(
             isReadingLevels: (document) => readings.has(document) || unreadLevels.has(document),
             keep,
           },
-        ),
-      );
+        );
+      const result = await jobs.run(path, start, ofAgent);
       const reading = levelReader.progressOf(path);
       // Without this message, the page would take a level that hasn't been read for an empty one.
       if (reading) {

@@ -84,7 +84,8 @@ export async function preparePlan(request: PlanPreparation, parts: Dependencies)
     const reason = status === 'ready' ? '' : message;
     return lastOr(reason, `. ${reason}`, opened.result);
   }
-  if (await bridge.revitAgentBusy(path)) {
+  // The agent must not wait for its own run to end.
+  if (!request.ofAgent && (await bridge.revitAgentBusy(path))) {
     return lastOr(AGENT_BUSY, `. ${AGENT_BUSY}`, { status: 'busy', app: 'revit', message: AGENT_BUSY, path });
   }
   try {
