@@ -27,6 +27,8 @@ export interface ModelFreshness {
   /** Whether the model is being read from its running program. */
   readonly live: boolean;
   readonly pending: readonly string[];
+  /** Warning for the agent that the index lacks a part of the model, so that counts are too low. */
+  readonly incomplete?: string;
 }
 
 /** Manages the searchable indexes of a project's models. */

@@ -82,6 +82,8 @@ interface IndexStatus extends ToolError {
 
 export interface Found extends ToolError {
   readonly freshness?: Freshness;
+  /** Warning that the index lacks a part of the model. */
+  readonly incomplete?: string;
   readonly count?: number;
   readonly truncated?: boolean;
   readonly rows?: readonly Row[];
@@ -209,13 +211,14 @@ async function answerAboutThings(
 
 const nameOf = ({ name, id }: Row): string => code(String(name ?? id));
 
-const answer = (head: string, body: string, { freshness }: Found): string =>
+const answer = (head: string, body: string, { freshness, incomplete }: Found): string =>
   [
     head,
     ...(body ? [body] : []),
-    freshness?.fresh
-      ? 'This is the current state of the model.'
-      : 'The index is older than the model, so some of this may have changed.',
+    incomplete ??
+      (freshness?.fresh
+        ? 'This is the current state of the model.'
+        : 'The index is older than the model, so some of this may have changed.'),
   ].join('\n\n');
 
 /** Runs a tool of the index. If it refuses the request, the turn ends with the reason. */

@@ -105,16 +105,26 @@ export function conditionsOf(filter: Fields): readonly BuiltQuery[] {
       text,
       text.startsWith('OST_') ? text : `OST_${text}`,
     ]),
+    ...typesCondition(filter),
     ...byText('class', 'e.class = ?'),
     ...byText('level', '(e.level_ref = ? OR l.name = ?)', twice),
     ...byText('type', '(e.type_ref = ? OR t.name = ?)', twice),
-    ...byText('name_contains', "lower(e.name) LIKE '%' || lower(?) || '%'"),
+    ...byText('name_contains', 'instr(lower(e.name), lower(?)) > 0'),
     ...idsCondition(filter.ids),
     ...parameterConditions(filter).map(parameterCondition),
     ...boxCondition(filter.bbox),
     ...relatedCondition(filter.related),
   ];
 }
+
+/**
+ * Leaves out types and families, which have the same category as their elements: a count of walls must not
+ * include them.
+ */
+const typesCondition = ({ category, kind, ids }: Fields): readonly BuiltQuery[] =>
+  givenText(category) === null || hasValue(kind) || hasValue(ids)
+    ? []
+    : [{ sql: "e.kind NOT IN ('type', 'family')", params: [] }];
 
 function idsCondition(ids: unknown): readonly BuiltQuery[] {
   if (!Array.isArray(ids) || !hasValue(ids)) return [];
@@ -175,7 +185,7 @@ function parameterCondition(condition: Fields): BuiltQuery {
   if (!hasValue(value)) {
     throw new ModelQueryError(`"${name}" is compared with nothing: use the op "missing" or "exists".`);
   }
-  if (op === 'contains') return has("lower(p.text) LIKE '%' || lower(?) || '%'", value);
+  if (op === 'contains') return has('instr(lower(p.text), lower(?)) > 0', value);
   // Booleans are stored as 1 and 0.
   const number = comparedNumber(value);
   if (Number.isNaN(number)) return has(`COALESCE(p.text, p.ref) ${op} ?`, value);
@@ -191,9 +201,12 @@ function boxCondition(box: unknown): readonly BuiltQuery[] {
     throw new ModelQueryError('`bbox` is a list of six numbers: minx, miny, minz, maxx, maxy, maxz.');
   }
   const [minX, minY, minZ, maxX, maxY, maxZ] = box;
-  const sql =
-    'e.eid IN (SELECT eid FROM bbox_rtree WHERE maxx >= ? AND minx <= ? AND maxy >= ? AND miny <= ? AND maxz >= ? AND minz <= ?)';
-  return [{ sql, params: [minX, maxX, minY, maxY, minZ, maxZ] }];
+  const overlaps = (table: string) =>
+    ['x', 'y', 'z'].map((axis) => `${table}.max${axis} >= ? AND ${table}.min${axis} <= ?`).join(' AND ');
+  // The tree stores rounded boxes, which are up to 1 m larger in models with survey coordinates.
+  const sql = `e.eid IN (SELECT g.eid FROM bbox_rtree b JOIN geometry g ON g.eid = b.eid WHERE ${overlaps('b')} AND ${overlaps('g')})`;
+  const limits = [minX, maxX, minY, maxY, minZ, maxZ];
+  return [{ sql, params: [...limits, ...limits] }];
 }
 
 function relatedCondition(related: unknown): readonly BuiltQuery[] {

@@ -32,11 +32,23 @@ const MAX_KINDS = 50;
 const MAX_COLUMNS = 30;
 const MAX_NAMES = 100_000;
 
-export const rowsToObjects = ({
-  columns,
-  rows,
-}: Pick<IndexQueryResult, 'columns' | 'rows'>): readonly Row[] =>
-  rows.map((row) => Object.fromEntries(columns.map((column, place) => [column, row[place]])));
+export function rowsToObjects({ columns, rows }: Pick<IndexQueryResult, 'columns' | 'rows'>): readonly Row[] {
+  const names = distinctNames(columns);
+  return rows.map((row) => Object.fromEntries(names.map((name, place) => [name, row[place]])));
+}
+
+/** Numbers repeated names, such as "name" and "name_2", because an object can have each name only once. */
+function distinctNames(columns: readonly string[]): readonly string[] {
+  const used = new Set<string>();
+  return columns.map((column) => {
+    let name = column;
+    for (let number = 2; used.has(name) || (name !== column && columns.includes(name)); number += 1) {
+      name = `${column}_${number}`;
+    }
+    used.add(name);
+    return name;
+  });
+}
 
 /**
  * Converts a value to a whole number from 1 to `most`. Returns `usual` for 0 and for anything that isn't a
@@ -62,7 +74,7 @@ export const modelIndexStatus = telling(async (_args, { context }, { modelIndex 
 });
 
 async function describe(index: IndexReading, model: IndexedModel): Promise<Row> {
-  const { path, status, projectId, file } = model;
+  const { path, status, file } = model;
   const { app, state, skipped, usable, revision, indexedAt, stage, error, done, total } = status;
   const known = {
     model: path,
@@ -79,13 +91,25 @@ async function describe(index: IndexReading, model: IndexedModel): Promise<Row> 
   };
   if (!usable) return known;
   try {
-    const freshness = await index.ensureFresh(projectId, path);
+    const current = await freshen(index, model);
     const sql = 'SELECT kind, count(*) AS n FROM entities GROUP BY kind ORDER BY n DESC';
     const { rows } = await index.query(file, { sql, maxRows: MAX_KINDS });
-    return { ...known, freshness, entities: Object.fromEntries(rows) };
+    return { ...known, ...current, entities: Object.fromEntries(rows) };
   } catch (failure) {
     return { ...known, error: messageOf(failure) };
   }
+}
+
+/**
+ * Updates the index before an answer. Returns how current the index is, and a warning if it lacks a part of
+ * the model.
+ */
+export async function freshen(
+  index: IndexReading,
+  { projectId, path }: IndexedModel,
+): Promise<{ readonly freshness: object; readonly incomplete?: string }> {
+  const { incomplete, ...freshness } = await index.ensureFresh(projectId, path);
+  return { freshness, ...(incomplete && { incomplete }) };
 }
 
 type QueryArgument = 'model' | 'sql' | 'params' | 'filter' | 'params_out' | 'limit' | 'offset';
@@ -93,7 +117,7 @@ type QueryArgument = 'model' | 'sql' | 'params' | 'filter' | 'params_out' | 'lim
 /** Returns entities that match a filter, or the result of the agent's own SQL statement. */
 export const modelQuery = telling<QueryArgument>(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
-  const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
+  const current = await freshen(modelIndex, model);
   const maxRows = capOf(args.limit, 200, 2000);
   const ask = (query: IndexQuery) => queryOr('SQL error', modelIndex, model, query);
   const own = typeof args.sql === 'string' && args.sql.trim() !== '' ? readOnlySqlGuard(args.sql) : null;
@@ -123,7 +147,7 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   return {
     output: {
       model: model.path,
-      freshness,
+      ...current,
       count: rows.length,
       truncated: found.truncated,
       ...(Object.keys(units).length > 0 && { compared_in: units }),
@@ -197,18 +221,20 @@ async function queryOr(
   }
 }
 
-/** Searches entities by the words in their names and values. */
+/**
+ * Searches entities by the words in their names and values. Whole words come first, followed by words that
+ * contain the requested ones.
+ */
 export const modelSearch = telling(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
-  const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
+  const current = await freshen(modelIndex, model);
   const text = typeof args.text === 'string' ? args.text.trim() : '';
   if (text === '') throw new ModelQueryError('Pass `text`.');
   const maxRows = capOf(args.limit, 50, 500);
   const kind = givenText(args.kind);
+  const ask = (query: IndexQuery) => queryOr('Search error', modelIndex, model, query);
   const read = async (query: IndexQuery) =>
-    (await queryOr('Search error', modelIndex, model, { maxRows: MAX_NAMES, ...query })).rows.map(
-      ([name]) => name,
-    );
+    (await ask({ maxRows: MAX_NAMES, ...query })).rows.map(([name]) => name);
   await checkNames(read, { kind }, []);
   const sql = [
     "SELECT e.native_id AS id, e.kind, e.category, e.name, snippet(search, 1, '[', ']', '…', 10) AS match",
@@ -216,20 +242,55 @@ export const modelSearch = telling(async (args, { context }, { modelIndex }) => 
     `WHERE search MATCH ?${kind ? ' AND e.kind = ?' : ''}`,
     'ORDER BY rank LIMIT ?',
   ].join('\n');
-  const search = (words: string) =>
-    queryOr('Search error', modelIndex, model, {
-      sql,
-      // Queries one more row than is returned, to find out whether there are more.
-      params: [words, ...(kind ? [kind] : []), maxRows + 1],
-      maxRows,
-    });
-  const found = await search(text).catch((error: unknown) =>
+  const search = async (words: string, limit: number) => {
+    // Queries one more row than is returned, to find out whether there are more.
+    const params = [words, ...(kind ? [kind] : []), limit + 1];
+    return rowsToObjects(await ask({ sql, params, maxRows: limit + 1 }));
+  };
+  const whole = await search(text, maxRows).catch((error: unknown) =>
     // A text that isn't a valid full-text query is searched literally.
-    search(`"${text.replaceAll('"', '""')}"`).catch(() => {
+    search(quoted(text), maxRows).catch(() => {
       throw error;
     }),
   );
-  const results = rowsToObjects(found);
-  const { truncated } = found;
-  return { output: { model: model.path, freshness, count: results.length, truncated, results } };
+  const parts = whole.length > maxRows ? null : await queryForParts(text, read);
+  const known = new Set(whole.map(({ id }) => id));
+  const further = parts === null ? [] : await search(parts, maxRows + whole.length);
+  const found = [...whole, ...further.filter(({ id }) => !known.has(id))];
+  const results = found.slice(0, maxRows);
+  const truncated = found.length > maxRows;
+  return { output: { model: model.path, ...current, count: results.length, truncated, results } };
 });
+
+const quoted = (text: string): string => `"${text.replaceAll('"', '""')}"`;
+
+const MAX_WORDS = 500;
+
+/**
+ * Returns a full-text query for the model's words that contain each of the given words or its singular. Null
+ * if there are none, or if the text has operators.
+ */
+async function queryForParts(
+  text: string,
+  read: (query: IndexQuery) => Promise<readonly unknown[]>,
+): Promise<string | null> {
+  const words = text.split(/\s+/);
+  if (words.some((word) => /^(AND|OR|NOT|NEAR)$/.test(word) || !/^[\p{L}\p{N}\p{M}]+$/u.test(word)))
+    return null;
+  const groups: string[] = [];
+  for (const word of words) {
+    // The words of the index have neither capitals nor accents.
+    const part = word
+      .normalize('NFD')
+      .replace(/\p{M}/gu, '')
+      .toLowerCase()
+      .replace(/(?<=\p{L}{3})(?<!s)s$/u, '');
+    // Nearly every word contains some short text such as "1".
+    const isMatch = part.length < 3 ? 'term = ?' : 'instr(term, ?) > 0';
+    const sql = `SELECT term FROM search_words WHERE ${isMatch} ORDER BY length(term) LIMIT ?`;
+    const found = await read({ sql, params: [part, MAX_WORDS] });
+    if (found.length === 0) return null;
+    groups.push(`(${found.map((term) => quoted(String(term))).join(' OR ')})`);
+  }
+  return groups.join(' AND ');
+}

@@ -8,7 +8,7 @@ import {
   resolveIndexedModel,
   telling,
 } from './findModel';
-import { rowsToObjects, textsIn } from './indexTools';
+import { freshen, rowsToObjects, textsIn } from './indexTools';
 
 type Row = Readonly<Record<string, unknown>>;
 type Ask = (sql: string, values: readonly unknown[], maxRows?: number) => Promise<readonly Row[]>;
@@ -37,7 +37,7 @@ const INTERNAL = new Set(['eid', 'type_eid', 'domain', 'seq']);
 /** Returns everything that an index contains about the given entities. */
 export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { context }, { modelIndex }) => {
   const model = await resolveIndexedModel(modelIndex, context, args.model);
-  const freshness = await modelIndex.ensureFresh(model.projectId, model.path);
+  const { freshness, incomplete } = await freshen(modelIndex, model);
   const wanted = textsIn(args.ids).map((id) => idAsIndexed(model, id));
   const ids = wanted.slice(0, MAX_ENTITIES);
   if (ids.length === 0) throw new ModelQueryError('Pass `ids`.');
@@ -48,9 +48,9 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
   }
   const parts = new Set(include.length > 0 ? include : MODEL_GET_INCLUDES);
 
-  const notes: { incomplete?: string } = {};
+  const notes = new Set(incomplete ? [incomplete] : []);
   const ask = askOf(modelIndex, model, () => {
-    notes.incomplete = 'Some values were left out: pass fewer `ids`, or an `include`.';
+    notes.add('Some values were left out: pass fewer `ids`, or an `include`.');
   });
   const found = await ask(
     'SELECT e.*, t.eid AS type_eid FROM entities e LEFT JOIN entities t ON t.native_id = e.type_ref WHERE e.native_id IN (?)',
@@ -66,7 +66,7 @@ export const modelGet = telling<'model' | 'ids' | 'include'>(async (args, { cont
       entities: found.map((entity) => entityObject(entity, read)),
       missing: ids.filter((id) => !known.has(id)),
       ...(wanted.length > ids.length && { ids_left_out: wanted.slice(ids.length) }),
-      ...notes,
+      ...(notes.size > 0 && { incomplete: [...notes].join(' ') }),
     },
   };
 });

@@ -60,16 +60,26 @@ let store: IndexStore;
 let models: IndexedModel[];
 let call: (name: string, args?: object, projectId?: string | null) => Promise<unknown>;
 let isOff = false;
+let warning: string | undefined;
 
 beforeEach(async () => {
   store = storeInProcess();
   isOff = false;
+  warning = undefined;
   models = [modelAt('/p/House.rvt')];
   for (const { file } of models) await store.apply(file, { batches: [BATCH] });
   const modelIndex = {
     ...indexReading(store, () => models),
     findModels: async () => ['/p/House.rvt'],
     projectIndexingOff: async () => isOff,
+    ensureFresh: async (_id: string, model: string) => ({
+      model,
+      revision: 'r1',
+      fresh: !warning,
+      live: true,
+      pending: [],
+      incomplete: warning,
+    }),
     index: async (projectId: string) => ({
       projectId,
       folder: '',
@@ -137,6 +147,7 @@ test.each([
   [{ kind: 'level', category: '', ids: [], where: [], bbox: null, related: {} }, ['L0']],
   [{ kind: 'level', ids: [''], where: [{ param: '', op: '=', value: null }], bbox: [null] }, ['L0']],
   [{ bbox: [0, 7, 0, 20, 20, 1] }, ['W2']],
+  [{ name_contains: 'r_h' }, []],
   [{ related: { rel: 'hosted_by', to: 'W1' } }, ['D1']],
   [{ related: { rel: 'hosted_by', to: 'W2' } }, []],
 ])('finds the entities that match %j', async (filter, found) => {
@@ -179,6 +190,36 @@ test.each([
   [{ bbox: [1, 2] }, '`bbox` is a list of six numbers: minx, miny, minz, maxx, maxy, maxz.'],
 ])('refuses filters that would give misleading results: %j', async (filter, error) => {
   expect(await call('model_query', { filter })).toEqual({ error });
+});
+
+test('types are counted only on request, and boxes are compared exactly far from the origin', async () => {
+  const entities = [
+    { id: 'T2', kind: 'type', category: 'OST_Doors', name: 'Door 90' },
+    { id: 'D2', kind: 'element', category: 'OST_Doors', name: 'Back' },
+  ];
+  const geometry = [{ id: 'D2', bbox: [400_123.1, 5_300_457.1, 0, 400_124.1, 5_300_457.4, 2] }];
+  await store.apply(models[0]?.file ?? '', { batches: [{ domain: 'types', entities, geometry }] });
+  expect(await ids({ category: 'Doors' })).toEqual(['D1', 'D2']);
+  expect(await ids({ category: 'Doors', kind: 'type' })).toEqual(['T2']);
+  const above = (y: number) => ids({ bbox: [400_123, y, 0, 400_125, y + 1, 1] });
+  expect([await above(5_300_457.3), await above(5_300_457.5)]).toEqual([['D2'], []]);
+});
+
+test('a count from an unfinished index comes with a warning', async () => {
+  const incomplete = 'Only 3 of 9 entities have been read.';
+  warning = incomplete;
+  expect(await call('model_query')).toMatchObject({ incomplete, count: 5 });
+  expect(await call('model_search', { text: 'north' })).toMatchObject({ incomplete });
+  expect(await call('model_get', { ids: ['W1'] })).toMatchObject({ incomplete });
+  expect(await call('model_index_status')).toMatchObject({ models: [{ incomplete }] });
+});
+
+test('columns with the same name are all returned', async () => {
+  const sql =
+    "SELECT e.name, l.name, 1 AS name_2, 2 AS name FROM entities e, entities l WHERE e.native_id = 'W1' AND l.native_id = 'L0'";
+  expect(await call('model_query', { sql })).toMatchObject({
+    rows: [{ name: 'North', name_3: 'Ground Floor', name_2: 1, name_4: 2 }],
+  });
 });
 
 test('reports the unit in which numbers are compared', async () => {
@@ -341,6 +382,14 @@ test('searches names and values, even for texts that aren’t valid queries', as
     ]),
   );
   expect(await found('south "a')).toEqual([['W2', '']]);
+  // Whole words come first, followed by words that contain the text or its singular.
+  const names = ['Stahlbeton', 'Beton', 'Öffnung 1', 'Deckenöffnung'];
+  const entities = names.map((name) => ({ id: name, kind: 'element', name }));
+  await store.apply(models[0]?.file ?? '', { batches: [{ domain: 'elements', entities }] });
+  expect((await found('BETON')).map(([id]) => id)).toEqual(['Beton', 'Stahlbeton']);
+  expect((await found('öffnung')).map(([id]) => id)).toEqual(['Öffnung 1', 'Deckenöffnung']);
+  expect((await found('entrances')).map(([id]) => id)).toEqual(['D1']);
+  expect(await found('unknowable')).toEqual([]);
   expect(await call('model_search', { text: ' ' })).toEqual({ error: 'Pass `text`.' });
   expect(await call('model_search', { text: 'f90', kind: 'wall' })).toMatchObject({
     error: /no kind "wall"/,

@@ -192,5 +192,7 @@ function openReader(path: string): DatabaseSync {
   reader.function('lower', { deterministic: true, useBigIntArguments: true }, (value) =>
     value === null ? null : String(value).toLowerCase(),
   );
+  // Lists the words of the full-text index, which alone can only find whole words and their beginnings.
+  reader.exec("CREATE VIRTUAL TABLE temp.search_words USING fts5vocab('main', 'search', 'row')");
   return reader;
 }

@@ -196,7 +196,7 @@ test('an index of a newer version is replaced by an empty one', () => {
   apply({ domain: 'elements', entities: [wall('W1')] });
   files.closeAll();
   const newer = new DatabaseSync(path);
-  newer.exec('PRAGMA user_version = 2');
+  newer.exec('PRAGMA user_version = 99');
   newer.close();
   expect(files.open(path)).toEqual({});
   expect(rows('SELECT * FROM entities')).toEqual([]);

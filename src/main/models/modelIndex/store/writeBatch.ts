@@ -227,14 +227,18 @@ function writeProps(
 ): void {
   for (const key of batch.prop_keys ?? []) {
     const { name, group, spec, unit, storage, shared, project, extra } = key;
-    const texts = [name, group, spec, unit, storage].map((text) => text ?? null);
-    rows.run(UPSERT_KEY, key.key, ...texts, Number(shared ?? 0), Number(project ?? 0), json(extra));
+    const values = [name, group, spec, unit, storage].map((text) => text ?? null);
+    rows.run(UPSERT_KEY, key.key, ...values, Number(shared ?? 0), Number(project ?? 0), json(extra));
   }
+  // Users also search for numbers that they have entered as text.
+  const texts = new Set(
+    (batch.prop_keys ?? []).flatMap(({ key, storage }) => (storage === 'string' ? key : [])),
+  );
   const bodies = new Map<number, string>();
   for (const [id, key, num, text, ref, ro] of batch.props ?? []) {
     const eid = eidFor(id);
     rows.run(PUT_PROP, eid, rows.kidFor(key), num ?? null, text ?? null, ref ?? null, Number(ro ?? 0));
-    if (!text || num != null || ref != null || !names.has(eid)) continue;
+    if (!text || (num != null && !texts.has(key)) || ref != null || !names.has(eid)) continue;
     const before = bodies.get(eid);
     if (before === undefined) bodies.set(eid, text);
     else if (before.length < SEARCH_BODY_MAX) bodies.set(eid, `${before} ${text}`);
