@@ -11,9 +11,12 @@ type Pids = readonly number[];
  * running instance that is, so it is derived from the processes and ports that have appeared since the start.
  */
 export class ArchicadLaunch {
-  readonly #portsBefore: ReadonlySet<number>;
-  readonly #emptyPorts: ReadonlySet<number>;
+  readonly #portsBefore: Set<number>;
+  readonly #emptyPorts: Set<number>;
+  /** Whether each process that was already running had a port. */
+  readonly #isPaired: boolean;
   readonly #fresh = new Set<number>();
+  #forgotten = 0;
 
   constructor(
     readonly at: number,
@@ -31,6 +34,26 @@ export class ArchicadLaunch {
   ) {
     this.#portsBefore = new Set(instancesBefore.map(({ port }) => port));
     this.#emptyPorts = new Set(instancesBefore.filter(({ empty }) => empty).map(({ port }) => port));
+    this.#isPaired = this.#portsBefore.size === pidsBefore.length;
+  }
+
+  /**
+   * Forgets the ports of earlier instances that have ended, because the launched Archicad may get one of them. A
+   * busy instance can be missing in the list as well. A port is therefore only forgotten if as many processes
+   * have ended as ports are missing: in doubt, the launched Archicad stays open, and the user's own is never
+   * quit. Call this at every check.
+   */
+  forgetEnded(instances: readonly ArchicadInstance[], running: Pids | null): void {
+    if (running === null || !this.#isPaired) return;
+    const listed = new Set(instances.map(({ port }) => port));
+    const missing = [...this.#portsBefore].filter((port) => !listed.has(port));
+    const ended = this.pidsBefore.filter((pid) => !running.includes(pid)).length - this.#forgotten;
+    if (missing.length !== ended) return;
+    this.#forgotten += missing.length;
+    for (const port of missing) {
+      this.#portsBefore.delete(port);
+      this.#emptyPorts.delete(port);
+    }
   }
 
   /**

@@ -158,6 +158,7 @@ export class ProjectOpening {
         this.instances.archicadInstances(),
         archicadProcessScan(this.facts),
       ]);
+      launch.forgetEnded(instances, pids);
       const instance = holderAmong(instances, path);
       if (instance) {
         this.#launch = null;
