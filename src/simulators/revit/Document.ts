@@ -58,6 +58,9 @@ export class Document {
   types: readonly ElementType[] = [];
   sets: readonly ChangeSet[] = [];
 
+  /** Number of times that any element was stored or deleted, also during a change. */
+  edits = 0;
+
   private readonly all = new Map<number, Element>();
   private readonly hosted = new Map<number, Set<number>>();
   private readonly byCategory = new Map<CategoryId, Set<number>>();
@@ -315,6 +318,7 @@ export class Document {
   }
 
   private store(element: Element): void {
+    this.edits += 1;
     this.drop(element.id, true);
     this.all.set(element.id, element);
     addTo(this.byCategory, element.category, element.id);
@@ -322,6 +326,7 @@ export class Document {
   }
 
   private drop(id: number, isReplaced = false): void {
+    this.edits += 1;
     const old = this.all.get(id);
     if (!old) return;
     if (old.host !== null) this.hosted.get(old.host)?.delete(id);

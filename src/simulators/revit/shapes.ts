@@ -48,12 +48,12 @@ const bodyOfWall = (id: number, { a, b, angle, left, right }: WallShape): WallBo
  */
 const nets = new WeakMap<
   Document,
-  { readonly counter: number; readonly byLevel: Map<number | null, WallNet> }
+  { readonly edits: number; readonly byLevel: Map<number | null, WallNet> }
 >();
 
 function netOf(document: Document, level: number | null): WallNet {
   let known = nets.get(document);
-  if (known?.counter !== document.counter) {
+  if (known?.edits !== document.edits) {
     const bodies = new Map<number | null, WallBody[]>();
     for (const { id, level: own, shape } of document.elements.values()) {
       if (shape.kind !== 'wall') continue;
@@ -62,7 +62,7 @@ function netOf(document: Document, level: number | null): WallNet {
       else bodies.set(own, [bodyOfWall(id, shape)]);
     }
     const byLevel = new Map([...bodies].map(([own, walls]) => [own, new WallNet(walls)]));
-    known = { counter: document.counter, byLevel };
+    known = { edits: document.edits, byLevel };
     nets.set(document, known);
   }
   return known.byLevel.get(level) ?? new WallNet([]);

@@ -52,7 +52,9 @@ function withState(model: Uint8Array, state: State): Uint8Array {
 
 function fileOf(rhino: RhinoModule, state: State): Uint8Array {
   const file = new rhino.File3dm();
-  file.settings().modelUnitSystem = rhino.UnitSystem.Millimeters;
+  // The cast is safe, because the unit has the name that Rhino gives it.
+  const unit = state.units.name as keyof RhinoModule['UnitSystem'];
+  file.settings().modelUnitSystem = rhino.UnitSystem[unit];
   file.settings().modelAbsoluteTolerance = 0.01;
   for (const { id, name, parent, color, visible, locked } of state.layers) {
     const layer = new rhino.Layer();

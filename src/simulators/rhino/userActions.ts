@@ -63,18 +63,29 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
       const corners = kind === 'box' ? { min: [0, -6000, 0], max: [2000, -4000, 1000] } : {};
       return run(`Create ${textOf(kind)}`, { op: 'rh.create', kind, ...corners, ...fields });
     },
-    layer: ({ name, ...changes }) =>
-      run('Layer', { op: 'rh.layer.update', id: layerNamed(name), ...changes }),
-    /** Changes the unit, given by its name and its length in metres. The objects keep their real size. */
-    units: ({ name, scale }) => {
+    layer: ({ name, rename, ...changes }) =>
+      run('Layer', {
+        op: 'rh.layer.update',
+        id: layerNamed(name),
+        ...(rename !== undefined && { name: rename }),
+        ...changes,
+      }),
+    /** Runs any other operation of the API. */
+    run: (operation) => run(textOf(operation.op), operation),
+    /**
+     * Changes the unit, given by its name and its length in metres. The objects keep their real size, unless
+     * the user declined to scale them.
+     */
+    units: ({ name, scale, isScaled = true }) => {
       const { state } = document();
       const units = { name: textOf(name), scale: numberOf(scale, 1) };
       const factor = state.units.scale / units.scale;
       const matrix = [factor, 0, 0, 0, 0, factor, 0, 0, 0, 0, factor, 0, 0, 0, 0, 1];
-      const objects = [...state.objects].map(
+      const scaled = [...state.objects].map(
         ([id, thing]) => [id, { ...thing, shape: transformed(thing.shape, matrix) }] as const,
       );
-      const next = { ...state, units, objects: new Map(objects) };
+      const objects = isScaled === true ? new Map(scaled) : state.objects;
+      const next = { ...state, units, objects };
       rhino.tellOfChange(document(), document().change('Units', 'rhino', next));
     },
     undo: () => rhino.tellOfChange(document(), document().undo('rhino')),

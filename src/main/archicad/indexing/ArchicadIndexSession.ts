@@ -5,6 +5,7 @@ import type {
   IndexChangeList,
   IndexFingerprint,
   IndexIdsResult,
+  IndexNeighbours,
   IndexPage,
   IndexRevision,
   IndexSession,
@@ -16,7 +17,16 @@ import type { ArchicadHolder, ArchicadJournal } from '../parts';
 import { readPlanElementsFull } from '../plan/elements';
 import { notOpenMessage } from '../waitTexts';
 import { ArchicadCommandSession } from './ArchicadCommandSession';
-import { DOCUMENT, readCatalogue, readDocument, readLinks, readTypes, readViews, titleOf } from './catalogue';
+import {
+  DOCUMENT,
+  readCatalogue,
+  readDocument,
+  readLinks,
+  readNamesVersion,
+  readTypes,
+  readViews,
+  titleOf,
+} from './catalogue';
 import { type MepElement, readMepPorts } from './mep';
 import { ProjectFacts } from './ProjectFacts';
 import { readPropertyValues } from './properties';
@@ -31,7 +41,9 @@ import {
 import { elementShapeStamp } from './versions';
 
 const ADAPTER_VERSION = 2;
+const UNCHECKED = 'Archicad could not be checked for changes.';
 const LEFT = 'The project is no longer open in this Archicad.';
+const OPENINGS: ReadonlySet<string> = new Set(['Door', 'Window', 'Skylight']);
 const PAGE = 250;
 const FINGERPRINT_PAGE = 500;
 
@@ -42,7 +54,8 @@ const MEP_KEYS = ['type', 'domain'].map((field) => ({
   storage: 'string',
 }));
 
-const withStories = (revision: string, edits: number) => (edits > 0 ? `${revision}-${edits}` : revision);
+/** Version of names that couldn't be read, for example because Archicad shows a dialog. */
+const UNREAD = 'unread';
 
 interface ListedDomain {
   readonly stage: string;
@@ -78,8 +91,8 @@ export class ArchicadIndexSession implements IndexSession {
    * while elements are added or deleted. Otherwise, elements that move forward would be skipped.
    */
   readonly #passes = new Map<string, readonly string[]>();
-  /** Ids of the project and its stories that the index has received last, or null before the first time. */
-  #stories: { readonly edits: number; readonly ids: readonly string[] } | null = null;
+  /** Version of the stories and attributes, and the number of story edits when it was read. */
+  #names: { readonly edits: number; readonly version: string } | null = null;
 
   constructor(opened: OpenedProject) {
     this.#opened = opened;
@@ -90,13 +103,23 @@ export class ArchicadIndexSession implements IndexSession {
   }
 
   /**
-   * Returns the journal's revision, extended by the number of story edits. The journal only counts changes of
+   * Returns the journal's revision, extended by the version of the names. The journal only counts changes of
    * elements.
    */
   #revision() {
-    const { journal, storyEdits } = this.#opened;
-    const revision = journal.revision();
-    return { ...revision, revision: withStories(revision.revision, storyEdits()) };
+    const revision = this.#opened.journal.revision();
+    return { ...revision, revision: this.#withNames(revision.revision) };
+  }
+
+  #withNames(revision: string): string {
+    return `${revision}~${this.#names?.version ?? UNREAD}`;
+  }
+
+  async #readNames(isNow: boolean): Promise<void> {
+    const edits = this.#opened.storyEdits();
+    if (!isNow && this.#names?.edits === edits) return;
+    const version = await readNamesVersion(this.#io).catch(() => UNREAD);
+    this.#names = { edits, version };
   }
 
   info(): Promise<IndexSessionInfo> {
@@ -132,6 +155,7 @@ export class ArchicadIndexSession implements IndexSession {
 
   async #info(): Promise<IndexSessionInfo> {
     const { journal, port } = this.#opened;
+    await this.#readNames(false);
     const revision = this.#revision();
     const counts = { document: 1, catalog: 1, types: 1, views: 1, links: 1 };
     return {
@@ -179,13 +203,8 @@ export class ArchicadIndexSession implements IndexSession {
     }
   }
 
-  async #document(): Promise<IndexBatch> {
-    const edits = this.#opened.storyEdits();
-    const batch = await readDocument(this.#io, this.file);
-    const ids = batch.subjects ?? [];
-    const deleted = this.#stories?.ids.filter((id) => !ids.includes(id)) ?? [];
-    this.#stories = { edits, ids };
-    return { ...batch, deleted };
+  #document(): Promise<IndexBatch> {
+    return readDocument(this.#io, this.file, this.#names?.version ?? UNREAD);
   }
 
   readonly #listed: Partial<Record<IndexDomain, ListedDomain>> = {
@@ -266,8 +285,15 @@ export class ArchicadIndexSession implements IndexSession {
   async revision(isNow = false): Promise<IndexRevision> {
     if (this.#hasEnded) throw new Error(LEFT);
     const { journal, port } = this.#opened;
+    const asked = Date.now();
+    const { tracking } = journal.status();
     await journal.freshen(isNow);
-    if (journal.status().port !== port) throw new Error(LEFT);
+    const status = journal.status();
+    if (status.port !== port) throw new Error(LEFT);
+    // The check fails if Archicad shows a dialog, or if it was restarted and the journal hasn't noticed yet.
+    const isUnchecked = status.session === null || (tracking && !journal.hasCheckedSince(asked));
+    if (isNow && isUnchecked) throw new Error(UNCHECKED);
+    await this.#readNames(isNow);
     return this.#revision();
   }
 
@@ -275,16 +301,13 @@ export class ArchicadIndexSession implements IndexSession {
     return { ...this.#revision(), doc_version: await this.#opened.journal.version() };
   }
 
-  /** Includes a change set for edited stories, which the journal doesn't have. */
-  async changes(counter: number, session: string | null): Promise<IndexChangeList> {
-    const { journal, storyEdits } = this.#opened;
-    const edits = storyEdits();
-    const { sets: all, ...list } = journal.changesSince(counter, session);
-    const revision = withStories(list.revision, edits);
-    const sets = all.map((set) => ({ ...set, revision: withStories(set.revision, edits) }));
-    // If there are no other changes, the index can only be out of date because of the stories.
-    if (this.#stories?.edits === edits && sets.length > 0) return { ...list, revision, sets };
-    const stories = {
+  /** Includes a change set for edited stories and attributes, which the journal doesn't have. */
+  async changes(counter: number, session: string | null, known: string): Promise<IndexChangeList> {
+    const { sets: all, ...list } = this.#opened.journal.changesSince(counter, session);
+    const revision = this.#withNames(list.revision);
+    const sets = all.map((set) => ({ ...set, revision: this.#withNames(set.revision) }));
+    if (known.split('~')[1] === revision.split('~')[1]) return { ...list, revision, sets };
+    const names = {
       counter: list.counter ?? counter,
       revision,
       at: new Date().toISOString(),
@@ -292,7 +315,7 @@ export class ArchicadIndexSession implements IndexSession {
       modified: [DOCUMENT],
       deleted: [],
     };
-    return { ...list, revision, sets: [...sets, stories] };
+    return { ...list, revision, sets: [...sets, names] };
   }
 
   async changedSince() {
@@ -301,13 +324,14 @@ export class ArchicadIndexSession implements IndexSession {
 
   async #ids(asked: readonly string[]): Promise<IndexIdsResult> {
     const revision = this.#revision();
+    this.#project.forgetDefinitions();
     const ids = [...new Set(asked.flatMap((id) => elementGuid(id) ?? []))];
     // Without the list, all of these elements are read, which also shows which ones were deleted.
     const present = await this.#project.guids().then(
       (guids) => new Set(guids),
       () => new Set(ids),
     );
-    const batches: IndexBatch[] = asked.includes(DOCUMENT) ? [await this.#document()] : [];
+    const batches: IndexBatch[] = asked.includes(DOCUMENT) ? await this.#documentBatches() : [];
     const deleted = ids.filter((id) => !present.has(id));
     if (deleted.length > 0) batches.push({ domain: 'elements', subjects: [], deleted });
     const seen = new Set(ids);
@@ -327,6 +351,20 @@ export class ArchicadIndexSession implements IndexSession {
     if (batches.length === 0) batches.push({ domain: 'elements', full: true });
     return { ...revision, batches };
   }
+
+  async #documentBatches(): Promise<IndexBatch[]> {
+    return [
+      await this.#document(),
+      await readCatalogue(this.#project),
+      await readTypes(this.#io),
+      await readViews(this.#io),
+    ];
+  }
+
+  readonly neighbours: IndexNeighbours = {
+    causes: new Set(['Zone', 'CurtainWall', ...JOINED_TYPES].filter((type) => !OPENINGS.has(type))),
+    affected: new Set(['Zone', ...JOINED_TYPES]),
+  };
 
   /** Returns the rows of all domains for a few elements. */
   async #readWhole(ids: readonly string[]): Promise<readonly IndexBatch[]> {
@@ -372,7 +410,7 @@ export class ArchicadIndexSession implements IndexSession {
   }
 
   async #documentVersion(): Promise<IndexFingerprint['rows']> {
-    const { entities = [] } = await readDocument(this.#io, this.file);
+    const { entities = [] } = await this.#document();
     return entities.flatMap(({ id, version }) =>
       id === DOCUMENT && version ? [[id, version] as const] : [],
     );

@@ -33,7 +33,7 @@ const TYPES_AT_ONCE = 2000;
 
 /**
  * Caches data about a session's project. Lists of elements are valid until the journal's revision changes,
- * and data that rarely changes is kept until the session ends. Everything is read when it is first needed.
+ * and definitions until changed elements are read. Everything is read when it is first needed.
  */
 export class ProjectFacts {
   /** GUIDs of the properties that elements have, keyed by element type. */
@@ -73,6 +73,14 @@ export class ProjectFacts {
       }
       return types;
     });
+
+  /**
+   * Clears the definitions of properties and classifications, which users can edit. Called before changed
+   * elements are read, because these may have values of new properties.
+   */
+  forgetDefinitions(): void {
+    this.#lasting.clear();
+  }
 
   readonly mep = (): Promise<ReadonlyMap<string, MepElement>> =>
     this.#now(

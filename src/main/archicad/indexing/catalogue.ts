@@ -24,7 +24,24 @@ export const DOCUMENT = 'doc';
 
 export const titleOf = (file: string): string => basename(file, extname(file));
 
-export async function readDocument(io: ArchicadCommandSession, file: string): Promise<IndexBatch> {
+const digestOf = (value: unknown): string =>
+  createHash('sha1').update(JSON.stringify(value)).digest('hex').slice(0, 16);
+
+/**
+ * Returns a version of the stories and the attributes, such as layers and materials. Archicad doesn't report
+ * their changes, although elements refer to them.
+ */
+export async function readNamesVersion(io: ArchicadCommandSession): Promise<string> {
+  const stories = await withArchicadLock(io.port, () => readPlanStories(io.port));
+  return digestOf([stories, await readAttributes(io)]);
+}
+
+/** Reads the project and its stories. `names` is the version that `readNamesVersion` returns. */
+export async function readDocument(
+  io: ArchicadCommandSession,
+  file: string,
+  names: string,
+): Promise<IndexBatch> {
   const stories = await withArchicadLock(io.port, () => readPlanStories(io.port));
   const answer = await io.tryTapir('GetProjectInfoFields');
   const fields = recordsOf(answer && listIn(answer)).flatMap((field) => {
@@ -36,13 +53,13 @@ export async function readDocument(io: ArchicadCommandSession, file: string): Pr
     kind: 'document',
     name: titleOf(file),
     extra: { path: file, fields: Object.fromEntries(fields) },
-    version: createHash('sha1')
-      .update(JSON.stringify([stories, fields]))
-      .digest('hex')
-      .slice(0, 16),
+    version: digestOf([names, fields]),
   };
+  // All stories share a version. When it changes, the elements on them are read again: Archicad moves them with
+  // their story, and their tops may be linked to another one.
+  const version = digestOf(stories.map(({ index, level, height }) => [index, level, height]));
   const levels = stories.map(({ index, name, height }): IndexEntity => {
-    return { id: `story:${index}`, kind: 'level', name, extra: { index, height } };
+    return { id: `story:${index}`, kind: 'level', name, version, extra: { index, height } };
   });
   return {
     ...batchOf('document', [project, ...levels]),
@@ -51,10 +68,12 @@ export async function readDocument(io: ArchicadCommandSession, file: string): Pr
   };
 }
 
+/** Returns a batch that replaces all entities of a domain. */
 const batchOf = (domain: IndexBatch['domain'], entities: readonly IndexEntity[]): IndexBatch => ({
   domain,
   entities,
   subjects: entities.map(({ id }) => id),
+  isWhole: true,
 });
 
 /** Attribute types, each with its kind in an index and the prefix of its ids. */
@@ -71,8 +90,7 @@ const ATTRIBUTES = [
   ['MEPSystem', 'system', 'mepsys'],
 ] as const;
 
-export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> {
-  const { io } = project;
+async function readAttributes(io: ArchicadCommandSession): Promise<readonly IndexEntity[]> {
   const entities: IndexEntity[] = [];
   for (const [attributeType, kind, prefix] of ATTRIBUTES) {
     const answer = await io.tryTapir('GetAttributesByType', { attributeType });
@@ -81,7 +99,8 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
       // Elements refer to their layer by its index.
       const id = prefix === 'layer' ? `layer:${numberOr(entry.index, 0)}` : catalogueId(prefix, guid);
       if (!guid || !id) continue;
-      const { modificationTime } = entry;
+      // The settings of a layer are changed often, and change nothing at its elements.
+      const modificationTime = prefix === 'layer' ? null : entry.modificationTime;
       entities.push({
         id,
         kind,
@@ -92,6 +111,12 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
       });
     }
   }
+  return entities;
+}
+
+export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> {
+  const { io } = project;
+  const entities = [...(await readAttributes(io))];
   for (const { guid, name } of await project.systems()) {
     const id = `cls:${guid}`;
     entities.push({ id, kind: 'category', class: 'ClassificationSystem', name });
@@ -156,6 +181,7 @@ export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch>
   const ids = composites.map(({ guid }) => `comp:${guid}`);
   return {
     domain: 'types',
+    isWhole: true,
     entities: favorites,
     subjects: [...favorites.map(({ id }) => id), ...ids],
     layers: composites.flatMap(({ skins }, index) =>
@@ -196,13 +222,15 @@ const MAPS = [
 
 export async function readViews(io: ArchicadCommandSession): Promise<IndexBatch> {
   const entities: IndexEntity[] = [];
+  let isWhole = true;
   for (const [map, kind] of MAPS) {
     const answer = await io
       .tryTapir('GetNavigatorItemTree', { navigatorMapId: map }, TREE_MS)
       .catch(noneIfLate);
+    isWhole &&= answer !== null;
     entities.push(...navigatorEntities(answer?.navigatorItemTree, map, kind, null));
   }
-  return batchOf('views', entities);
+  return { ...batchOf('views', entities), isWhole };
 }
 
 /**

@@ -63,7 +63,7 @@ export function createArchicadIndexAdapter(
       const running = await instances.archicadInstances();
       // A busy Archicad only reports the project that it had open before.
       if (running.some(({ busy, lastProject }) => busy && sameDocument(lastProject?.path, file))) {
-        return waiting('Archicad is busy');
+        return { ...waiting('Archicad is busy'), isBusy: true };
       }
       const mayOpen =
         allowLaunch || (allowBackground && running.length > 0 && running.every(({ empty }) => empty));
@@ -73,7 +73,8 @@ export function createArchicadIndexAdapter(
       const answer = await opener.ensureArchicadDocument(file, report, signal);
       if (!answer.ok) {
         const { status, message } = answer.result;
-        return waiting(status === 'ready' || !message ? 'Archicad did not open the project.' : message);
+        const reason = status === 'ready' || !message ? 'Archicad did not open the project.' : message;
+        return { ...waiting(reason), hasFailed: true };
       }
       const { instance, opened } = answer;
       const { port } = instance;

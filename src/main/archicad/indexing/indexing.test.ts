@@ -1,54 +1,21 @@
 import { join } from 'node:path';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { FLOOR_PLAN } from '../../../simulators/archicad/Project';
 import { partGuid } from '../../../simulators/archicad/seed';
-import { startArchicadSimulator } from '../../../simulators/archicad/startArchicadSimulator';
-import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
-import type { IndexConnectResult, IndexSession } from '../../models/modelIndex/session';
 import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';
 import { storeInProcess } from '../../models/modelIndex/testing/storeInProcess';
-import { createArchicadInstances } from '../instances';
-import { createArchicadJournals } from '../journal/journals';
-import type { ArchicadOpener } from '../parts';
-import { testFacts } from '../testing/facts';
-import { createArchicadIndexAdapter } from './indexAdapter';
-
-const ends: (() => Promise<void>)[] = [];
-afterEach(async () => {
-  for (const end of ends.splice(0)) await end();
-});
+import { connected, openHouse } from '../simulated/openHouse';
 
 const launching = { allowLaunch: true, allowBackground: true, report: () => {} };
 const looking = { allowLaunch: false, allowBackground: false, report: () => {} };
-
-/** Opens the simulated house in Archicad, and creates the adapter that reads it for an index. */
-async function openHouse(elements?: number) {
-  const home = temporaryFolder();
-  const file = join(home, 'House.pln');
-  const archicad = await startArchicadSimulator({ port: 0, project: file, elements });
-  const facts = testFacts({ home });
-  const instances = createArchicadInstances(facts, [archicad.port]);
-  const journals = createArchicadJournals(facts, instances);
-  ends.push(async () => {
-    await journals.stopAllJournals();
-    await archicad.stop();
-  });
-  const opener = {
-    ensureArchicadDocument: vi.fn<ArchicadOpener['ensureArchicadDocument']>(),
-    releaseOpenedArchicad: vi.fn<ArchicadOpener['releaseOpenedArchicad']>(async () => {}),
-  };
-  const watches = { archicadViewerWatching: vi.fn(() => false) };
-  const adapter = createArchicadIndexAdapter(facts, { instances, journals, opener, watches });
-  const connect = () => connected(adapter.connect(file, looking));
-  return { home, file, archicad, instances, journals, opener, watches, adapter, connect };
-}
 
 test('indexes a house and its later changes', async () => {
   const { home, archicad, connect } = await openHouse();
   const session = await connect();
   const store = storeInProcess();
-  ends.push(() => store.stop());
+  onTestEnd(() => store.stop());
   const index = join(home, 'House.sqlite');
   await buildModelIndex(store, index, session, () => {}, new AbortController().signal);
   const rows = async (sql: string, ...params: readonly unknown[]) =>
@@ -151,7 +118,7 @@ test('indexes renamed, added and deleted stories, even if the project wasn’t b
   const { home, archicad, connect } = await openHouse();
   const session = await connect();
   const store = storeInProcess();
-  ends.push(() => store.stop());
+  onTestEnd(() => store.stop());
   const index = join(home, 'House.sqlite');
   await buildModelIndex(store, index, session, () => {}, new AbortController().signal);
   const stories = async () => {
@@ -314,9 +281,3 @@ test.each([
 });
 
 type House = Awaited<ReturnType<typeof openHouse>>;
-
-async function connected(connecting: Promise<IndexConnectResult>): Promise<IndexSession> {
-  const answer = await connecting;
-  if (!answer.ok) throw new Error(answer.error);
-  return answer.session;
-}

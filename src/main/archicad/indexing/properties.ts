@@ -13,7 +13,7 @@ import { plainNumber, type ValueCell } from './values';
 export type PropertyValues = ReadonlyMap<string, ValueCell | null>;
 
 const PROPERTIES_AT_ONCE = 150;
-const SAMPLES = 3;
+const SAMPLES = 30;
 
 const UNITS: Readonly<Record<string, string>> = { Length: 'm', Area: 'm2', Volume: 'm3', Angle: 'rad' };
 

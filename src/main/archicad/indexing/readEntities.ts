@@ -35,7 +35,7 @@ import {
   readQuantities,
 } from './parameters';
 import { type PropertyValues, readPropertyValues, samplePropertyAvailability } from './properties';
-import { humanizeKey, type KeyedValue, type ValueCell } from './values';
+import { catalogueId, humanizeKey, type KeyedValue, type ValueCell } from './values';
 import { type DigestInputs, elementDigest, elementShapeStamp } from './versions';
 
 const MEASURED = new Set([
@@ -99,7 +99,9 @@ export async function readEntities(
   const found = ids.filter((id) => elements.has(id));
   const typed = (types: ReadonlySet<string>) => found.filter((id) => types.has(elements.get(id)?.type ?? ''));
 
-  const assigned = await readDigestInputs(project, found, () => readAllProperties(project, found, elements));
+  const assigned = await readDigestInputs(project, found, () =>
+    readAllProperties(project, found, elements, isFull),
+  );
   const ifcIds = await askAbout(io, 'GetIFCIdsOfElements', found, ({ ifcId }) => filledOr(ifcId, null));
   const quantities = await readQuantities(io, typed(MEASURED));
   const parameters = await readGdlParameters(io, typed(FROM_LIBRARY));
@@ -174,11 +176,14 @@ export async function readEntities(
       const group = assigned.of(id).group;
       return elementRelationRows(id, element, group ? `group:${group}` : null);
     }),
-    materials: found.flatMap((id) =>
-      [...skinsByMaterial(quantities.get(id))].map(
-        ([material, { area, volume }]) => [id, `mat:${material}`, area, volume] as const,
-      ),
-    ),
+    materials: geometry.flatMap(({ id, area = null, volume = null }) => {
+      const skins = [...skinsByMaterial(quantities.get(id))];
+      if (skins.length > 0) {
+        return skins.map(([material, sum]) => [id, `mat:${material}`, sum.area, sum.volume] as const);
+      }
+      const own = catalogueId('mat', elements.get(id)?.material ?? details.get(id)?.buildingMaterialId);
+      return own && quantities.has(id) ? [[id, own, area, volume] as const] : [];
+    }),
     ...(isFull && { deleted: missing }),
   };
   return { batch, missing, types: new Map(found.map((id) => [id, elements.get(id)?.type ?? ''])) };
@@ -186,23 +191,28 @@ export async function readEntities(
 
 const NOTHING: Fields = {};
 
-/** Reads common properties for all elements, and the other properties only for types that have them. */
+/**
+ * Reads the properties of elements. Unless `isFull` is set, properties that only some types have are left out
+ * if none of a type's samples has them.
+ */
 async function readAllProperties(
-  { io, sets, learned }: ProjectFacts,
+  { io, sets, types, learned }: ProjectFacts,
   ids: readonly string[],
   elements: ReadonlyMap<string, PlanElement>,
+  isFull: boolean,
 ): Promise<ReadonlyMap<string, PropertyValues>> {
-  const { perElement, perType } = await sets();
+  const { all, perElement, perType } = await sets();
+  if (isFull) return readPropertyValues(io, ids, all);
   const values = new Map(await readPropertyValues(io, ids, perElement));
   if (perType.length === 0) return values;
-  const idsByType = new Map<string, string[]>();
-  for (const id of ids) {
-    const type = elements.get(id)?.type ?? '';
-    const same = idsByType.get(type);
-    if (same) same.push(id);
-    else idsByType.set(type, [id]);
+  const idsByType = groupedByType(ids, (id) => elements.get(id)?.type ?? '');
+  if ([...idsByType.keys()].some((type) => !learned.has(type))) {
+    // The samples come from the whole project, because the elements of one page may be alike.
+    const typeOf = await types();
+    const everywhere = groupedByType([...typeOf.keys()], (id) => typeOf.get(id) ?? '');
+    const samples = [...idsByType].map(([type, same]) => [type, everywhere.get(type) ?? same] as const);
+    await samplePropertyAvailability(io, new Map(samples), perType, learned);
   }
-  await samplePropertyAvailability(io, idsByType, perType, learned);
   for (const [type, same] of idsByType) {
     const known = learned.get(type);
     const available = perType.filter(({ guid }) => known?.has(guid));
@@ -211,6 +221,20 @@ async function readAllProperties(
     }
   }
   return values;
+}
+
+function groupedByType(
+  ids: readonly string[],
+  typeOf: (id: string) => string,
+): ReadonlyMap<string, readonly string[]> {
+  const groups = new Map<string, string[]>();
+  for (const id of ids) {
+    const type = typeOf(id);
+    const group = groups.get(type);
+    if (group) group.push(id);
+    else groups.set(type, [id]);
+  }
+  return groups;
 }
 
 const ELEMENT_ID: IndexPropKey = {

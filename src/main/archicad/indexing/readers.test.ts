@@ -132,7 +132,7 @@ test('distinguishes round ports from others, and reads their connections', async
   expect(read.relations).toEqual([[W, 'member_of_system', `mepsys:${S}`, null]]);
 });
 
-test('determines the properties of a type once, based on three of its elements', async () => {
+test('determines the properties of a type once, based on thirty of its elements', async () => {
   const asked: unknown[] = [];
   const port = await answerAsArchicad((command, parameters) => {
     if (command.startsWith('API.')) return refused(4010);
@@ -154,12 +154,13 @@ test('determines the properties of a type once, based on three of its elements',
     choices: null,
   };
   const learned = new Map<string, ReadonlySet<string>>();
-  const ids = ['1', '2', '3', '4', '5', '6'];
+  const ids = Array.from({ length: 291 }, (_, index) => String(index));
   for (const _time of [1, 2]) {
     const perType = [Y, Z].map((guid) => ({ ...definition, guid }));
     await samplePropertyAvailability(io, new Map([['Wall', ids]]), perType, learned);
   }
-  expect(asked).toMatchObject([{ elements: ['1', '4', '6'].map(element) }]);
+  const sampled = Array.from({ length: 30 }, (_, index) => element(String(index * 10)));
+  expect(asked).toMatchObject([{ elements: sampled }]);
   expect(learned).toEqual(new Map([['Wall', new Set([Y])]]));
   expect([...io.missing]).toEqual(['API.GetPropertyValuesOfElements']);
 });

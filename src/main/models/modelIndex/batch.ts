@@ -112,6 +112,8 @@ export interface IndexBatch {
   readonly subjects?: readonly NativeId[];
   /** Whether the batch has everything about its subjects, so that all their older rows are deleted. */
   readonly full?: boolean;
+  /** Whether the subjects are all entities of the domain. A sync deletes the others. */
+  readonly isWhole?: boolean;
   readonly deleted?: readonly NativeId[];
   readonly entities?: readonly IndexEntity[];
   readonly prop_keys?: readonly IndexPropKey[];

@@ -10,6 +10,7 @@ import { testFacts as revitFacts } from '../../revit/testing/facts';
 import { SettingsStore } from '../../settings';
 import { createModelIndex, type ModelIndexNeeds } from './createModelIndex';
 import type { ModelIndex } from './modelIndex';
+import type { IndexAdapter, IndexSession } from './session';
 import { MemoryModel, memoryAdapter } from './testing/MemoryModel';
 import { storeInProcess } from './testing/storeInProcess';
 
@@ -124,7 +125,8 @@ describe('an index that is ready', () => {
     const adapter = memoryAdapter([house], 'rhino', '3dm');
     await restart({ adapters: [{ ...adapter, connect: () => new Promise(() => {}) }] });
     await index.addProjectModels('p');
-    expect(await index.ensureFresh('p', house.file, 50)).toMatchObject({ live: false, fresh: true });
+    // The model may be open and changed, which can't be found out in time.
+    expect(await index.ensureFresh('p', house.file, 50)).toMatchObject({ live: false, fresh: false });
   });
 
   test('is current after its program closed a saved model, but not if changes were lost', async () => {
@@ -222,19 +224,58 @@ test('a model that is not open is tried again, unless the user skipped it', asyn
   await state('ready');
 });
 
-test('a running build can be restarted', async () => {
+test('a model that can’t be read is tried less and less often, and at once when it is saved again', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  let tries = 0;
+  const adapter: IndexAdapter = {
+    ...memoryAdapter([house], 'rhino', '3dm'),
+    connect: async () => {
+      tries += 1;
+      return { ok: false, error: 'The file is cut off.', waiting: false };
+    },
+  };
+  await restart({ adapters: [adapter] });
+  await index.index('p', [root]);
+  const settled = async () => {
+    for (let turn = 0; turn < 50; turn += 1) await new Promise(setImmediate);
+  };
+  await vi.waitFor(() => expect(tries).toBe(1));
+  for (let second = 0; second < 4 * 3600; second += 15) {
+    await settled();
+    vi.advanceTimersByTime(15_000);
+  }
+  // After 15 s, 30 s, 1 min … up to an hour.
+  expect(tries).toBeGreaterThan(8);
+  expect(tries).toBeLessThan(14);
+  const before = tries;
+  writeFileSync(house.file, 'all of it');
+  await vi.waitFor(async () => {
+    vi.advanceTimersByTime(1000);
+    await settled();
+    expect(tries).toBe(before + 1);
+  });
+});
+
+test('a running build says what is missing, and can be restarted', async () => {
   const adapter = memoryAdapter([house], 'rhino', '3dm');
   let goOn = () => {};
   const held = new Promise<void>((resolve) => {
     goOn = resolve;
   });
-  const connect = vi.fn(async () => ({
-    ok: true as const,
-    session: { ...house.session(), info: () => held.then(() => house.session().info()) },
-  }));
+  const session = house.session();
+  const page: IndexSession['page'] = async (domain, cursor) => {
+    if (cursor === '2') await held;
+    return session.page(domain, cursor);
+  };
+  const connect = vi.fn(async () => ({ ok: true as const, session: { ...session, page } }));
   await restart({ adapters: [{ ...adapter, connect }] });
   await index.index('p', [root]);
-  await vi.waitFor(async () => expect(await statusOf()).toMatchObject({ state: 'building' }));
+  await vi.waitFor(async () => expect(await statusOf()).toMatchObject({ state: 'building', done: 4 }));
+  expect(await index.ensureFresh('p', house.file)).toMatchObject({
+    fresh: false,
+    incomplete:
+      'The index is still being built: counts and sums are too low. Only 4 of 6 entities have been read.',
+  });
   expect((await index.rebuild('p', house.file)).models).toMatchObject([{ state: 'queued' }]);
   goOn();
   await untilReady();

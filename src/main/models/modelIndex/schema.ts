@@ -184,11 +184,37 @@ CREATE TABLE changes (
 CREATE VIRTUAL TABLE search USING fts5 (name, body, tokenize = "unicode61 remove_diacritics 2");
 `;
 
+/**
+ * Empties the index, so that the model is read again. Older indexes lack the materials of elements with a single
+ * material, many properties, and the numbers in user texts.
+ */
+const VERSION_2 = [
+  'meta',
+  'entities',
+  'prop_keys',
+  'props',
+  'geometry',
+  'bbox_rtree',
+  'shapes',
+  'ports',
+  'port_links',
+  'relations',
+  'materials',
+  'layers',
+  'cells',
+  'issues',
+  'issue_refs',
+  'changes',
+  'search',
+]
+  .map((table) => `DELETE FROM ${table};`)
+  .join('\n');
+
 /** Stored as SQLite's `user_version`. */
-export const MODEL_INDEX_SCHEMA_VERSION = 1;
+export const MODEL_INDEX_SCHEMA_VERSION = 2;
 
 /** Migrations to each version. The first one starts from an empty file. */
-export const MIGRATIONS: readonly string[] = [VERSION_1];
+export const MIGRATIONS: readonly string[] = [VERSION_1, VERSION_2];
 
 if (MIGRATIONS.length !== MODEL_INDEX_SCHEMA_VERSION) {
   throw new Error('model index: MIGRATIONS and MODEL_INDEX_SCHEMA_VERSION disagree');

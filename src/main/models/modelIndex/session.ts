@@ -76,6 +76,17 @@ export interface IndexFingerprint extends IndexRevision {
   readonly doc_version: DocVersion;
 }
 
+/**
+ * Elements that can change together with elements beside them, without being reported as changed: a wall is
+ * longer when a joined wall moves, and a door then leads to another room.
+ */
+export interface IndexNeighbours {
+  /** Categories of elements that can change others. */
+  readonly causes: ReadonlySet<string>;
+  /** Categories of elements that can be changed. */
+  readonly affected: ReadonlySet<string>;
+}
+
 /** Reads one model from its program or its file. A session can't be used after `close`. */
 export interface IndexSession {
   readonly app: IndexApp;
@@ -97,7 +108,8 @@ export interface IndexSession {
    */
   revision(isNow?: boolean): Promise<IndexRevision>;
   version(): Promise<IndexRevision & { readonly doc_version: DocVersion }>;
-  changes(counter: number, session: string | null): Promise<IndexChangeList>;
+  /** Returns the changes since a state, of which the index has the counter, the session and the revision. */
+  changes(counter: number, session: string | null, revision: string): Promise<IndexChangeList>;
   /**
    * Returns what has been created or modified since the saved state with this guid, if the program supports
    * that.
@@ -108,6 +120,7 @@ export interface IndexSession {
     readonly modified?: readonly string[];
   }>;
   ids(ids: readonly string[]): Promise<IndexIdsResult>;
+  readonly neighbours?: IndexNeighbours;
   /** Returns the versions of all elements, page by page. */
   fingerprint(cursor: string | null): Promise<IndexFingerprint>;
   close(): Promise<void>;
@@ -131,6 +144,13 @@ export type IndexConnectResult =
       readonly error: string;
       /** Whether connecting may succeed later, when the program or the file is available. */
       readonly waiting: boolean;
+      /**
+       * Whether the program was started or asked to open the model, and failed. It is tried again after longer
+       * and longer pauses.
+       */
+      readonly hasFailed?: boolean;
+      /** Whether the program may have the model open, but can't be read now. */
+      readonly isBusy?: boolean;
     };
 
 /** Recognizes the models of one program and connects to them. */

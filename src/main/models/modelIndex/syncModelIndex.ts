@@ -1,12 +1,15 @@
 import { isRecord } from '../../../shared/isRecord';
 import type { IndexBatch } from './batch';
 import { IssuePages } from './IssuePages';
-import { INDEX_META_KEYS as KEYS } from './schema';
+import { readChanged } from './readChanged';
+import { type IndexDomain, INDEX_META_KEYS as KEYS } from './schema';
 import type { DocVersion, IndexChangeSet, IndexRevision, IndexSession } from './session';
 import type { IndexMeta } from './store/calls';
 import type { IndexStore } from './store/IndexStore';
 
 const MAX_ELEMENTS = 2_000_000;
+/** Number of elements that are read and written at once, which limits the memory that a sync needs. */
+const ELEMENTS_AT_ONCE = 2000;
 const ALL_VERSIONS_MS = 120_000;
 
 export interface IndexSyncResult {
@@ -49,7 +52,7 @@ async function syncByChangeSets(
   const { [KEYS.counter]: counter, [KEYS.session]: known, [KEYS.serial]: serial } = meta;
   const isSameDocument = !now.serial || !serial || now.serial === serial;
   if (typeof counter === 'number' && typeof known === 'string' && now.session === known && isSameDocument) {
-    const list = await session.changes(counter, known);
+    const list = await session.changes(counter, known, String(meta[KEYS.revision]));
     if (list.complete && !list.sets.some(({ reopened }) => reopened)) {
       const last = list.sets.at(-1);
       if (!last) return untouched(list.revision);
@@ -75,7 +78,7 @@ const untouched = (revision: string): IndexSyncResult => ({
   reconciled: false,
 });
 
-interface ChangedIds {
+export interface ChangedIds {
   readonly touched: readonly string[];
   readonly gone: readonly string[];
 }
@@ -103,9 +106,14 @@ async function applyIndexChange(
   { touched, gone }: ChangedIds,
   revision: Revision,
   source: string,
+  catalogue: readonly IndexBatch[] = [],
 ): Promise<void> {
-  const batches: IndexBatch[] = [];
-  if (touched.length > 0) batches.push(...(await session.ids(touched)).batches);
+  const changed = await readChanged(store, file, session, { touched, gone }, catalogue);
+  // Written before the changed entities: if the sync is interrupted, the next one finds these elements again.
+  for (const ids of slicesOf(changed.dependent)) {
+    await store.apply(file, { batches: (await session.ids(ids)).batches });
+  }
+  const batches = [...changed.batches];
   if (gone.length > 0) batches.push({ domain: 'elements', deleted: gone });
   // Programs return all issues at once. If that fails, the other changes are still applied.
   if (batches.length > 0) batches.push(...(await readIssues(session).catch(() => [])));
@@ -123,13 +131,22 @@ async function applyIndexChange(
   });
 }
 
+const slicesOf = (ids: readonly string[]): readonly (readonly string[])[] =>
+  Array.from({ length: Math.ceil(ids.length / ELEMENTS_AT_ONCE) }, (_, index) =>
+    ids.slice(index * ELEMENTS_AT_ONCE, (index + 1) * ELEMENTS_AT_ONCE),
+  );
+
 async function readIssues(session: IndexSession): Promise<readonly IndexBatch[]> {
   const issues = new IssuePages();
+  return (await readDomain(session, 'health')).map((batch) => issues.withEarlier(batch));
+}
+
+async function readDomain(session: IndexSession, domain: IndexDomain): Promise<readonly IndexBatch[]> {
   const batches: IndexBatch[] = [];
   let cursor: string | null = null;
   do {
-    const page = await session.page('health', cursor);
-    batches.push(issues.withEarlier(page.batch));
+    const page = await session.page(domain, cursor);
+    batches.push(page.batch);
     cursor = page.next_cursor;
   } while (cursor !== null);
   return batches;
@@ -183,35 +200,43 @@ async function reconcileModelIndex(
     const page = await session.fingerprint(cursor);
     for (const [id, version] of page.rows) {
       seen.add(id);
-      const isSame = version !== '' && versions.get(id) === version;
+      const isSame = version !== '' && versions.get(id)?.version === version;
       if (!isSame || listed.has(id) || suspects.has(version)) touched.push(id);
     }
     cursor = page.next_cursor;
   } while (cursor !== null);
 
-  const ofDocument = await store.query(file, {
-    sql: "SELECT native_id FROM entities WHERE domain = 'document'",
-    maxRows: MAX_ELEMENTS,
-  });
-  for (const [id] of ofDocument.rows) seen.add(String(id));
-  const gone = [...versions.keys()].filter((id) => !seen.has(id));
-  await applyIndexChange(store, file, session, { touched, gone }, revision, 'reconcile');
+  const missing = [...versions].filter(([id, { domain }]) => !seen.has(id) && domain !== 'document');
+  // Some programs only list placed elements, so types, levels and views that aren't listed may still exist.
+  const catalogue: IndexBatch[] = [];
+  for (const domain of new Set(missing.map(([, stored]) => stored.domain))) {
+    if (domain !== 'elements') catalogue.push(...(await readDomain(session, domain)));
+  }
+  for (const { subjects = [] } of catalogue) for (const id of subjects) seen.add(id);
+  const gone = missing.flatMap(([id]) => (seen.has(id) ? [] : [id]));
+  await applyIndexChange(store, file, session, { touched, gone }, revision, 'reconcile', catalogue);
   return { revision: revision.revision, changed: touched.length, deleted: gone.length, reconciled: true };
+}
+
+interface StoredVersion {
+  readonly version: string | null;
+  readonly domain: IndexDomain;
 }
 
 /**
  * Returns the stored versions of all elements. Catalogue entries, which have a colon in their id, are left
  * out.
  */
-async function storedVersions(store: Store, file: string): Promise<ReadonlyMap<string, string | null>> {
+async function storedVersions(store: Store, file: string): Promise<ReadonlyMap<string, StoredVersion>> {
   const { rows } = await store.query(file, {
-    sql: `SELECT native_id, version FROM entities
+    sql: `SELECT native_id, version, domain FROM entities
       WHERE instr(native_id, ':') = 0 AND NOT (kind = 'other' AND class IS NULL)`,
     maxRows: MAX_ELEMENTS,
     timeoutMs: ALL_VERSIONS_MS,
   });
   // The cast is safe, because the schema defines the types of these columns.
-  return new Map(rows as readonly (readonly [string, string | null])[]);
+  const stored = rows as readonly (readonly [string, string | null, IndexDomain])[];
+  return new Map(stored.map(([id, version, domain]) => [id, { version, domain }]));
 }
 
 /**

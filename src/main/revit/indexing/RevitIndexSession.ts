@@ -6,6 +6,7 @@ import type {
   IndexChangeList,
   IndexFingerprint,
   IndexIdsResult,
+  IndexNeighbours,
   IndexPage,
   IndexRevision,
   IndexSession,
@@ -107,6 +108,11 @@ export class RevitIndexSession implements IndexSession {
     const { port, document } = this;
     if (document.serial !== undefined) await this.backgroundModels.close({ port, serial: document.serial });
   }
+
+  readonly neighbours: IndexNeighbours = {
+    causes: new Set(['OST_Walls', 'OST_Rooms']),
+    affected: new Set(['OST_Walls', 'OST_Rooms', 'OST_Doors', 'OST_Windows']),
+  };
 
   #query(): Fields {
     return { document: this.document.serial ?? this.document.path };

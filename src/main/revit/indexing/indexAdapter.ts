@@ -19,6 +19,8 @@ interface IndexedRevit {
 }
 
 const waiting = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true });
+const busy = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true, isBusy: true });
+const failed = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true, hasFailed: true });
 
 export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit): IndexAdapter {
   const backgroundModels = new BackgroundModels(home, bridge);
@@ -34,26 +36,26 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
   const firstIdle = async (): Promise<RevitInstance | undefined> =>
     (await bridge.listRevitInstances()).find(({ busy }) => !busy);
 
-  /** Returns a Revit that was started for the model, or the reason why there is none. */
+  /** Returns a Revit that was started for the model, or a result with the reason why there is none. */
   const startedRevit = async (
     path: string,
     { allowLaunch, report, signal }: IndexConnectOptions,
-  ): Promise<RevitInstance | string> => {
-    if (!allowLaunch) return 'Revit is not running.';
+  ): Promise<RevitInstance | IndexConnectResult> => {
+    if (!allowLaunch) return waiting('Revit is not running.');
     if (!bridge.revitPluginOn()) {
-      return 'Start Revit (or enable the Revit plugin in Settings → Plugins so Dolva can start it).';
+      return waiting('Start Revit (or enable the Revit plugin in Settings → Plugins so Dolva can start it).');
     }
     report('Starting Revit');
     const problem = await opener.startRevit(path, false);
-    if (problem) return problem;
+    if (problem) return failed(problem);
     const began = Date.now();
     while (Date.now() - began < START_MS) {
       await pause(POLL_MS, signal);
-      if (signal?.aborted) return 'cancelled';
+      if (signal?.aborted) return waiting('cancelled');
       const idle = await firstIdle();
       if (idle) return idle;
     }
-    return 'Revit started but its Dolva bridge did not answer within 4 minutes.';
+    return failed('Revit started but its Dolva bridge did not answer within 4 minutes.');
   };
 
   const openRevitInBackground = async (
@@ -87,13 +89,12 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
       const held = await bridge.documents.find(path);
       if (held.status === 'open') {
         const { instance, port } = held.holder;
-        const { busy, busyReason } = instance;
-        return busy ? waiting(busyReason ?? 'Revit is busy') : sessionOn(path, port, { path });
+        return instance.busy ? busy(instance.busyReason ?? 'Revit is busy') : sessionOn(path, port, { path });
       }
-      if (held.status !== 'closed') return waiting(held.message);
+      if (held.status !== 'closed') return busy(held.message);
       if (!options.allowLaunch && !options.allowBackground) return waiting('The model is not open in Revit.');
       const revit = (await firstIdle()) ?? (await startedRevit(path, options));
-      return typeof revit === 'string' ? waiting(revit) : openRevitInBackground(path, revit, options.report);
+      return 'ok' in revit ? revit : openRevitInBackground(path, revit, options.report);
     },
   };
 }

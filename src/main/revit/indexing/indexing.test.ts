@@ -120,10 +120,16 @@ test('reports what it is waiting for', async () => {
   const { revit, home, opener, connect, messages } = await begin();
   revit.act('dialog', { title: 'Save Project' });
   const waiting = (error: string) => ({ ok: false, error, waiting: true });
-  expect(await connect()).toEqual(waiting('Revit is waiting in a dialog: Save Project'));
+  expect(await connect()).toEqual({
+    ...waiting('Revit is waiting in a dialog: Save Project'),
+    isBusy: true,
+  });
   const closed = join(home, 'Barn.rvt');
   expect(await connect({ allowBackground: true }, closed)).toEqual(waiting('Revit is not running.'));
-  expect(await connect({ allowLaunch: true }, closed)).toEqual(waiting('Revit is not installed.'));
+  expect(await connect({ allowLaunch: true }, closed)).toEqual({
+    ...waiting('Revit is not installed.'),
+    hasFailed: true,
+  });
   expect([messages, opener.startRevit.mock.calls]).toEqual([['Starting Revit'], [[closed, false]]]);
   opener.startRevit.mockResolvedValue(null);
   const stopped = { allowLaunch: true, signal: AbortSignal.abort() };

@@ -34,6 +34,13 @@ const batchOf = (
   more: Partial<IndexBatch> = {},
 ): IndexBatch => ({ domain, subjects: entities.map(({ id }) => id), entities, ...more });
 
+/** Returns a batch that replaces all entities of a domain. */
+const wholeBatch = (
+  domain: IndexBatch['domain'],
+  entities: readonly IndexEntity[],
+  more?: Partial<IndexBatch>,
+): IndexBatch => batchOf(domain, entities, { ...more, isWhole: true });
+
 export function rhinoDocumentBatch(catalog: RhinoCatalog, file: string): IndexBatch {
   const { units, unit_scale_m, tolerance } = catalog;
   const entity = {
@@ -43,16 +50,19 @@ export function rhinoDocumentBatch(catalog: RhinoCatalog, file: string): IndexBa
     name: titleOf(catalog, file),
     version: catalogVersion(catalog),
   };
-  return batchOf('document', [entity], { meta: { units, unit_scale_m, tolerance } });
+  return wholeBatch('document', [entity], { meta: { units, unit_scale_m, tolerance } });
 }
 
-export function rhinoCatalogBatch({ layers, materials }: RhinoCatalog): IndexBatch {
-  return batchOf('catalog', [
+export function rhinoCatalogBatch({ layers, materials, unit_scale_m }: RhinoCatalog): IndexBatch {
+  return wholeBatch('catalog', [
     ...layers.map(({ id, path, parent, color, visible, locked }) => ({
       id: `layer:${id}`,
       unique_id: id,
       kind: 'workset',
       name: path,
+      // Objects are read again if the version of their layer changes: their colours often come from it, and
+      // Rhino doesn't report them as changed after a change of units.
+      version: digestOf([color, unit_scale_m]),
       parent: parent === null ? null : `layer:${parent}`,
       extra: { color, visible, locked },
     })),
@@ -67,7 +77,7 @@ export function rhinoCatalogBatch({ layers, materials }: RhinoCatalog): IndexBat
 }
 
 export const rhinoTypesBatch = ({ blocks }: RhinoCatalog): IndexBatch =>
-  batchOf(
+  wholeBatch(
     'types',
     blocks.map(({ id, name, description, objects, instances }) => ({
       id: `block:${name}`,
@@ -79,7 +89,7 @@ export const rhinoTypesBatch = ({ blocks }: RhinoCatalog): IndexBatch =>
   );
 
 export const rhinoViewsBatch = ({ named_views }: RhinoCatalog): IndexBatch =>
-  batchOf(
+  wholeBatch(
     'views',
     named_views.map((name) => ({ id: `view:${name}`, kind: 'view', name, class: 'NamedView' })),
   );
@@ -115,7 +125,7 @@ export function rhinoElementsBatch(
     (key): IndexPropKey => ({ key, name: key, group: 'User text', storage: 'string' }),
   );
   const props = objects.flatMap(({ id, user_text }) =>
-    Object.entries(user_text).map(([key, text]) => [id, key, null, text, null, 0] as const),
+    Object.entries(user_text).map(([key, text]) => [id, key, plainNumberIn(text), text, null, 0] as const),
   );
   return batchOf('elements', objects.map(rhinoObjectEntity), {
     full: true,
@@ -124,4 +134,14 @@ export function rhinoElementsBatch(
     props,
     ...(deleted && { deleted }),
   });
+}
+
+/**
+ * Returns the number that a user text consists of, also with a decimal comma. Null for marks such as "007",
+ * and for "1,250", which may also mean 1250.
+ */
+export function plainNumberIn(text: string): number | null {
+  const isPlain = /^-?(0|[1-9]\d*)([.,]\d+)?$/.test(text) && !/^-?[1-9]\d{0,2},\d{3}$/.test(text);
+  const number = isPlain ? Number(text.replace(',', '.')) : Number.NaN;
+  return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : null;
 }

@@ -5,7 +5,7 @@ import { ArchicadBridgeError } from '../../../archicad/bridge';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
 import { INDEX_DOMAINS, type IndexPlugin, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
-import type { IndexAdapter, IndexSession } from '../session';
+import type { IndexAdapter, IndexConnectResult, IndexSession } from '../session';
 import { type IndexStore, isDamaged } from '../store/IndexStore';
 import { type IndexSyncResult, recordDocVersion, syncModelIndex } from '../syncModelIndex';
 import { BuildEstimate } from './BuildEstimate';
@@ -17,6 +17,8 @@ import { StoredIndex } from './StoredIndex';
 import { within } from './within';
 
 const RETRY_MS = 15_000;
+/** Longest pause in ms after failures, because a try can read a large file or keep a program busy. */
+const MAX_RETRY_MS = 3_600_000;
 const CATALOG = INDEX_DOMAINS.indexOf('catalog');
 
 /** Functions of the project that its models use. */
@@ -68,6 +70,10 @@ export class ModelEntry {
   #isQueued = false;
   #nextSync: { reason: string; done: Promise<void> } | null = null;
   #retry: NodeJS.Timeout | undefined;
+  /** Pause in ms after the next failure. */
+  #retryMs = RETRY_MS;
+  /** State of the model's file at the last attempt to read it. */
+  #triedFile: FileState | null = null;
 
   constructor(
     needs: EntryNeeds,
@@ -165,6 +171,7 @@ export class ModelEntry {
 
   retry(): void {
     this.skipped = false;
+    this.#retryMs = RETRY_MS;
     clearTimeout(this.#retry);
     if (this.#status.state === 'building' || this.#status.state === 'syncing') {
       this.#needs.tell();
@@ -189,6 +196,7 @@ export class ModelEntry {
   }
 
   #startOver(): void {
+    this.#retryMs = RETRY_MS;
     clearTimeout(this.#retry);
     this.#set({ ...UNREAD, revision: null, indexedAt: null });
     this.#lane.run(() => this.#index.drop()).catch(() => {});
@@ -215,11 +223,12 @@ export class ModelEntry {
     const isInBackground = !this.gate && this.#status.state === 'stale';
     try {
       const { isComplete } = await this.#index.state();
+      this.#triedFile = await fileStateOf(this.path);
       const stage = `Connecting to ${this.link.label}`;
       this.#set({ state: isComplete ? 'syncing' : 'building', stage, error: null });
       const connected = await this.link.open(!isInBackground, signal, (stage) => this.#set({ stage }));
       if (connected.ok) await this.#update(connected.session, isComplete, signal);
-      else if (!signal.aborted) this.#postpone(connected.error, isInBackground);
+      else if (!signal.aborted) this.#postpone(connected, isInBackground);
     } catch (error) {
       if (!signal.aborted) await this.#fail(error, isInBackground);
     } finally {
@@ -267,11 +276,14 @@ export class ModelEntry {
   }
 
   /** Ends a job whose model can't be read at the moment. */
-  #postpone(error: string, isInBackground: boolean): void {
+  #postpone(
+    { error, waiting, hasFailed }: Extract<IndexConnectResult, { ok: false }>,
+    isInBackground: boolean,
+  ): void {
     this.#set({ state: isInBackground ? 'stale' : 'waiting', stage: null, error });
     if (isInBackground) return;
     this.#log(`waiting: ${error}`);
-    this.#retryLater();
+    this.#retryLater(hasFailed === true || !waiting);
   }
 
   async #fail(error: unknown, isInBackground: boolean): Promise<void> {
@@ -280,17 +292,20 @@ export class ModelEntry {
     const state = isInBackground && !isLost ? 'stale' : 'failed';
     this.#set({ state, stage: null, etaS: null, error: reasonForUsers(error) });
     this.#log(`failed: ${reasonOf(error)}`);
-    if (state === 'failed') this.#retryLater();
+    if (state === 'failed') this.#retryLater(true);
   }
 
-  #retryLater(): void {
+  /** Schedules another attempt. After failures, each pause is twice as long as the one before. */
+  #retryLater(hasFailed: boolean): void {
     clearTimeout(this.#retry);
+    const pause = hasFailed ? this.#retryMs : RETRY_MS;
+    if (hasFailed) this.#retryMs = Math.min(2 * pause, MAX_RETRY_MS);
     this.#retry = setTimeout(() => {
       const { state } = this.#status;
       if (this.skipped || this.isClosed || (state !== 'waiting' && state !== 'failed')) return;
       this.#set({ state: 'queued' });
       this.queue();
-    }, RETRY_MS);
+    }, pause);
     this.#retry.unref();
   }
 
@@ -308,9 +323,19 @@ export class ModelEntry {
     this.#nextSync = next;
     next.done = this.#lane.run(async () => {
       this.#nextSync = null;
-      if (!this.isClosed && this.isReady) await this.#syncNow(next.reason);
+      if (this.isClosed) return;
+      if (this.isReady) await this.#syncNow(next.reason);
+      else if (next.reason === 'file') await this.#retryIfSaved();
     });
     return next.done;
+  }
+
+  /** Tries a model again at once if its file has been saved since the last attempt. */
+  async #retryIfSaved(): Promise<void> {
+    const { state } = this.#status;
+    if (this.skipped || (state !== 'waiting' && state !== 'failed')) return;
+    const file = await fileStateOf(this.path);
+    if (file && !isSameFile(this.#triedFile, file)) this.retry();
   }
 
   async #syncNow(reason: string): Promise<void> {
@@ -370,32 +395,49 @@ export class ModelEntry {
   /** Updates the index if that is possible in time, and returns how current it is. */
   async freshen(timeoutMs: number): Promise<ModelFreshness> {
     if (this.#restoreIndex())
-      return { model: this.path, revision: null, fresh: false, live: false, pending: [] };
+      return {
+        model: this.path,
+        revision: null,
+        fresh: false,
+        live: false,
+        pending: [],
+        incomplete: this.#lackOfEntities(),
+      };
     const live = await this.#syncInTime(timeoutMs);
     const stored = await this.#index.state().catch(() => null);
     const { state, revision } = this.#status;
-    const isFresh = live
+    const isCurrent = live
       ? // A revision may change without any change to the elements. Then only the status is updated.
         live.revision === stored?.revision || live.revision === revision
-      : state === 'ready' &&
+      : live === null &&
+        state === 'ready' &&
         stored?.isDirty !== true &&
         isSameFile(this.#indexedFile, await fileStateOf(this.path));
     return {
       model: this.path,
       revision: stored?.revision ?? revision,
-      fresh: isFresh,
+      fresh: isCurrent && stored?.isComplete === true,
       live: Boolean(live),
       pending: [],
+      ...(stored?.isComplete !== true && { incomplete: this.#lackOfEntities() }),
     };
   }
 
+  /** Returns a warning for the agent, which would take the counts of an unfinished index for the model's. */
+  #lackOfEntities(): string {
+    const { done, total } = this.#status;
+    const read = total ? ` Only ${done} of ${total} entities have been read.` : '';
+    return `The index is still being built: counts and sums are too low.${read}`;
+  }
+
   /**
-   * Syncs with the program that has the model open. Returns its session, or nothing if there is none in time.
+   * Syncs with the program that has the model open, and returns its session. Null if no program has the model
+   * open, and undefined if that is unknown, because the program doesn't respond in time.
    */
   async #syncInTime(timeoutMs: number): Promise<LiveSession | null | undefined> {
     const until = performance.now() + timeoutMs;
     const inTime = <Result>(work: Promise<Result>) => within(work, until - performance.now());
-    const ask = (isNow: boolean) => inTime(this.link.live(this.#closed.signal, isNow).catch(() => null));
+    const ask = (isNow: boolean) => inTime(this.link.live(this.#closed.signal, isNow).catch(() => undefined));
     const live = await ask(true);
     const canSync = this.isReady || this.#status.state === 'syncing';
     if (!live || live.revision === this.#status.revision || !canSync) return live;
@@ -406,6 +448,7 @@ export class ModelEntry {
   }
 
   async #ready(result: IndexSyncResult | null, fileState: FileState | null): Promise<void> {
+    this.#retryMs = RETRY_MS;
     if (fileState) this.#indexedFile = fileState;
     this.#set({
       state: 'ready',

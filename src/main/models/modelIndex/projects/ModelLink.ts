@@ -60,7 +60,10 @@ export class ModelLink {
     return connected;
   }
 
-  /** Connects to the model without starting a program. Returns null if it can't be read that way. */
+  /**
+   * Connects to the model without starting a program. Returns null if it isn't open, and rejects if its program
+   * doesn't respond.
+   */
   async live(signal: AbortSignal, isNow = false): Promise<LiveSession | null> {
     const kept = await this.#kept(isNow);
     if (kept) return kept;
@@ -70,7 +73,10 @@ export class ModelLink {
       signal,
       report: () => {},
     });
-    if (!connected.ok) return null;
+    if (!connected.ok) {
+      if (connected.isBusy) throw new Error(connected.error);
+      return null;
+    }
     const { session } = connected;
     const { revision } = await session.revision(isNow);
     this.#session = session;

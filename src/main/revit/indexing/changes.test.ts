@@ -1,0 +1,37 @@
+import { test } from 'vitest';
+import { comparedIndex } from '../../models/modelIndex/testing/comparedIndex';
+import type { RevitOpener } from '../parts';
+import { openRevit } from '../simulated/openRevit';
+import { createRevitIndexAdapter } from './indexAdapter';
+
+test('the index is the same as a new one after every change', { timeout: 120_000 }, async () => {
+  const open = await openRevit({ platform: 'win32', isPluginEnabled: () => true });
+  const { revit, path } = open;
+  const opener: Pick<RevitOpener, 'startRevit'> = { startRevit: async () => 'Revit is not installed.' };
+  const adapter = createRevitIndexAdapter({ ...open, opener });
+  const { check } = await comparedIndex(async () => {
+    const result = await adapter.connect(path, {
+      allowLaunch: false,
+      allowBackground: false,
+      report: () => {},
+    });
+    if (!result.ok) throw new Error(result.error);
+    return result.session;
+  });
+  const changes: readonly (readonly [string, Record<string, unknown>])[] = [
+    ['move', { ids: ['AW-01'], by: [0, 0.5, 0] }],
+    ['delete', { ids: ['D-02'] }],
+    ['undo', {}],
+    ['set', { ids: ['D-03'], ALL_MODEL_MARK: 'D-33' }],
+    ['rename', { ids: ['Kitchen'], to: 'Cooking' }],
+    ['rename', { ids: ['Ground Floor'], to: 'Entrance' }],
+    ['draw', { kind: 'Wall' }],
+    ['delete', { ids: ['IW-03'] }],
+    ['save', {}],
+    ['restart', {}],
+  ];
+  for (const [action, fields] of changes) {
+    await revit.act(action, fields);
+    await check(`${action} ${JSON.stringify(fields)}`);
+  }
+});
