@@ -30,7 +30,7 @@ const EVENT_KINDS = new Map<string, ArchicadLiveEvent['kind']>([
 
 const PROBLEMS: Readonly<Record<PlanProblem, string>> = {
   waiting: 'Archicad is busy: changes there are shown once it responds.',
-  unread: 'Some changes could not be read from Archicad. Dolva tries again.',
+  unread: 'Some changes could not be read from Archicad. Dolva is trying again.',
   unkept: 'The disk is full: the plan shows the changes, but Dolva cannot save them.',
 };
 

@@ -336,8 +336,11 @@ export class DrawingToolSession<State> {
   }
 
   #commit(tool: DrawingTool<State>, value: number): void {
+    const { minimum, types } = tool;
+    const tooShort = types !== 'angle' && minimum && Math.abs(value) < minimum.length ? minimum : null;
+    if (tooShort) explainMinimum(tooShort, this.#progress.typed ?? '');
     // Reset only after this call, because the tool may still read the typed text.
-    const isDone = tool.commitTyped?.(value);
+    const isDone = tooShort !== null || tool.commitTyped?.(value);
     this.#progress.typed = null;
     if (!isDone) toast.message('Move the cursor to give the direction first');
     this.#replay();
@@ -379,3 +382,11 @@ export class DrawingToolSession<State> {
 }
 
 const canType = <State>(tool: DrawingTool<State>) => tool.commitTyped !== undefined && tool.anchor() !== null;
+
+/** Shows a message about a typed length that is too short. Users often type "9,5" and mean 9.5 m. */
+function explainMinimum({ noun, length }: NonNullable<DrawingTool<unknown>['minimum']>, typed: string): void {
+  const unit = /^[\d.,]+$/.test(typed)
+    ? ` Numbers are in mm: type ${typed.replace(',', '.')}m for metres.`
+    : '';
+  toast.message(`A ${noun} must be at least ${length * 1000} mm long.${unit}`, { id: 'typed' });
+}

@@ -59,6 +59,8 @@ export interface DrawingTool<State> {
 
   /** The kind of value that the user can type once there is an anchor. A length by default. */
   readonly types?: 'angle';
+  /** What the tool draws, and its minimum length in metres. A shorter typed length is refused. */
+  readonly minimum?: { readonly noun: string; readonly length: number };
   /** Acts like a click at the position given by the typed value. Returns false if no direction is known. */
   commitTyped?(value: number): boolean;
   /**

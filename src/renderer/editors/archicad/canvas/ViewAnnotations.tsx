@@ -2,7 +2,7 @@ import type { ElementItem, NewPin } from '../../../plans/pins/annotations';
 import { Annotations } from '../../kit/Annotations';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { ArchicadEditorState } from '../editorTypes';
-import { activeDatabaseId } from '../store/readers';
+import { activeDatabaseId, activeView } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import { shownElements } from './selectionHandles';
 
@@ -41,9 +41,11 @@ function isDrawing(state: ArchicadEditorState): boolean {
   return (modifyTool ?? drawTool ?? areaDraft ?? inPlaceText) !== null || boxPending;
 }
 
-/** Whether the field for a note on the selection is shown over the drawing. */
-export const hasNoteField = (state: ArchicadEditorState): boolean =>
-  state.selected.length > 0 && !isDrawing(state);
+/** Whether the field for a note on the selection is shown. Sections, elevations and layouts have none. */
+export function hasNoteField(state: ArchicadEditorState): boolean {
+  const canHaveNotes = activeView(state)?.kind === '3d' || shownStory(state) !== null;
+  return canHaveNotes && state.selected.length > 0 && !isDrawing(state);
+}
 
 function describe(state: ArchicadEditorState, id: string): ElementItem {
   const element = shownElements(state).get(id);

@@ -1,10 +1,11 @@
 import { toast } from 'sonner';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
-import type { PlanStory } from '../../../../shared/cad/plan';
+import type { PlanPoint, PlanStory } from '../../../../shared/cad/plan';
 import type { Stop } from '../../../../shared/lifecycle';
 import { snapIndexFor } from '../../../plans/snap/snapIndexFor';
 import { canvasScale } from '../../../plans/tools/canvasScale';
+import { nearPoint } from '../../../plans/tools/clicks';
 import { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
 import type { ToolSpec } from '../../../plans/tools/toolTypes';
 import type {
@@ -140,4 +141,21 @@ export function toolRefusal(state: State, { label, draws, selectionFree }: Archi
   if (kind === null) return null;
   if (state.live?.state !== 'live') return `${label}: open the project in Archicad to draw in it.`;
   return writeBlock && `${label}: ${writeBlock}`;
+}
+
+/** Distance in CSS pixels within which two points would make an arc that cannot be seen. */
+const SAME_POINT_PX = 3;
+
+/**
+ * Whether a point of an arc is too close to the previous one. If so, the user is asked to click elsewhere.
+ */
+export function refusesClick(
+  context: Pick<ArchicadToolContext, 'canvas'>,
+  previous: PlanPoint | undefined,
+  point: PlanPoint,
+): boolean {
+  const isSame = nearPoint(previous, point, scaleOf(context), SAME_POINT_PX);
+  if (isSame)
+    toast.message('This point is too close to the previous one: click farther away', { id: 'typed' });
+  return isSame;
 }

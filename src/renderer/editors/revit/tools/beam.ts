@@ -92,6 +92,7 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
     ...PLAIN_TOOL,
     ...draft.handlers(commit),
     spec,
+    minimum: { noun: 'beam', length: MIN_LENGTH },
     start() {
       if (!revitCurrentLevel(context)) return 'Beam: this plan has no Revit level to place on';
       typedPlacement.start();

@@ -114,6 +114,7 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
     ...PLAIN_TOOL,
     ...draft.handlers(commit),
     spec,
+    minimum: { noun: 'grid', length: MIN_LENGTH },
     start() {
       if (!revitCurrentLevel(context)) return 'Grid: this plan has no Revit level';
       startRevitPlacement(context, spec);

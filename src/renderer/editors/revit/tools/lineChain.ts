@@ -10,8 +10,8 @@ import { setPlacementValues } from './placement/values';
 const SAME_END = 1e-4;
 
 interface Drawn {
-  /** Minimum length of a line in metres. */
-  readonly shortest: number;
+  /** What the lines become, and their minimum length in metres. */
+  readonly minimum: NonNullable<RevitTool['minimum']>;
   onLine(line: PlanLine): void;
   /** Called with two opposite corners. */
   onRectangle(from: PlanPoint, to: PlanPoint): void;
@@ -23,7 +23,16 @@ export interface LineChain {
   /** Handlers for tools that draw only these lines. */
   readonly handlers: Pick<
     RevitTool,
-    'down' | 'move' | 'up' | 'escape' | 'anchor' | 'commitTyped' | 'typedTowards' | 'extraSnaps' | 'pressed'
+    | 'down'
+    | 'move'
+    | 'up'
+    | 'escape'
+    | 'anchor'
+    | 'minimum'
+    | 'commitTyped'
+    | 'typedTowards'
+    | 'extraSnaps'
+    | 'pressed'
   > & { command(id: string): void };
   drawSides(sides: readonly PlanLine[], overlay: ToolOverlay): void;
 }
@@ -34,7 +43,7 @@ export interface LineChain {
  */
 export function createLineChain(
   context: RevitToolContext<'wall' | 'detailLine'>,
-  { shortest, onLine, onRectangle }: Drawn,
+  { minimum, onLine, onRectangle }: Drawn,
 ): LineChain {
   const draft = new LineDraft();
   let start: PlanPoint | null = null;
@@ -47,7 +56,7 @@ export function createLineChain(
   }
 
   function commitLine(from: PlanPoint, to: PlanPoint): void {
-    if (pointDistance(from, to) < shortest) return;
+    if (pointDistance(from, to) < minimum.length) return;
     onLine([from, to]);
     const isClosed = start !== null && pointDistance(start, to) <= SAME_END;
     const goesOn = !isClosed && values().chain !== false;
@@ -56,7 +65,7 @@ export function createLineChain(
   }
 
   function commitRectangle(from: PlanPoint, to: PlanPoint): void {
-    if (Math.min(Math.abs(to.x - from.x), Math.abs(to.y - from.y)) < shortest) return;
+    if (Math.min(Math.abs(to.x - from.x), Math.abs(to.y - from.y)) < minimum.length) return;
     onRectangle(from, to);
     reset();
   }
@@ -84,6 +93,7 @@ export function createLineChain(
         return 'consumed';
       },
       anchor: () => draft.anchor,
+      minimum,
       commitTyped(metres) {
         const end = draft.endAfter(metres);
         if (!draft.anchor || !end) return false;

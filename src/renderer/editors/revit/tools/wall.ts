@@ -88,7 +88,11 @@ function roomCorners(from: PlanPoint, to: PlanPoint): readonly PlanPoint[] {
 }
 
 function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): RevitTool {
-  const chain = createLineChain(context, { shortest: MIN_LENGTH, onLine, onRectangle });
+  const chain = createLineChain(context, {
+    minimum: { noun: 'wall', length: MIN_LENGTH },
+    onLine,
+    onRectangle,
+  });
   const { draft, isRectangle, handlers } = chain;
   let flip = false;
   let sent = 0;

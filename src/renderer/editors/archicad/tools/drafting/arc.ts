@@ -17,6 +17,7 @@ import { draftingPayload, linePenAndType } from '../creating/payloads';
 import { type PayloadContext, placeElements } from '../creating/placeElements';
 import { drawTool } from '../drawTool';
 import { LINE_SETTINGS } from '../settings/toolSettings';
+import { refusesClick } from '../toolSession';
 
 const MIN_RADIUS = 1e-4;
 
@@ -52,8 +53,8 @@ type Figure =
     };
 
 const PROMPTS: Readonly<Record<string, readonly string[]>> = {
-  circle: ['Enter Arc Centerpoint.', 'Click to set the radius'],
-  ellipse: ['Enter Arc Centerpoint.', 'Click the end of the first axis', 'Click to set the other half-axis'],
+  circle: ['Enter Arc Centerpoint.', 'Click to give the radius'],
+  ellipse: ['Enter Arc Centerpoint.', 'Click the end of the first axis', 'Click to give the other half-axis'],
   arcCentre: ['Enter Arc Centerpoint.', 'Click the start of the arc', 'Click the end of the arc'],
   arc3: ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
 };
@@ -141,6 +142,7 @@ function drawsArcs(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     spec,
     down({ point }) {
       startedMethod = method();
+      if (refusesClick(context, points.at(-1), point)) return;
       if (points.length === (startedMethod === 'circle' ? 1 : 2)) finish(point);
       else [points, sweep] = [[...points, point], 0];
     },

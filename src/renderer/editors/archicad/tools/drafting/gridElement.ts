@@ -119,6 +119,7 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
       return 'consumed';
     },
     anchor: () => start,
+    minimum: { noun: 'grid line', length: MIN_LENGTH },
     commitTyped(metres) {
       const unit = start && cursor && unitVector({ x: cursor.x - start.x, y: cursor.y - start.y });
       if (!start || !unit) return false;

@@ -1,4 +1,5 @@
-import { expect, test } from 'vitest';
+import { toast } from 'sonner';
+import { expect, test, vi } from 'vitest';
 import { at } from '../../../../plans/testing/house';
 import { planDoor, planWall } from '../../../../plans/testing/planOf';
 import { ToolHand } from '../testing/ToolHand';
@@ -27,6 +28,14 @@ test('the second click sets the opening direction of a door, and Tab flips its r
   hand.click([4.05, 0], [3, -1]);
   const second = { centerOffset: 4, oSide: false, reflected: false, refSide: false };
   expect(hand.created[1]?.items).toMatchObject([second]);
+});
+
+test('a click on a curved wall says that doors need a straight one', () => {
+  const message = vi.spyOn(toast, 'message');
+  const hand = new ToolHand([...WALLS, planWall('curved', at(0, 9), at(4, 9), { arc: true })]);
+  hand.take(doorTool);
+  hand.press(2, 9.5, { hit: 'curved' });
+  expect(message).toHaveBeenCalledWith('A door can only be placed in a straight wall', expect.anything());
 });
 
 test('a window cannot be placed in a wall that is too short, or over another opening', () => {

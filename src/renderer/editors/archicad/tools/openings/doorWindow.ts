@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { filledText, number } from '../../../../../shared/read';
 import {
   checkOpeningPlacement,
@@ -56,6 +57,7 @@ export const windowTool = opensWalls('window', 'Window');
 function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec, kind: Kind): ArchicadTool {
   let hovered: OpeningPlacement | null = null;
   let chosen: OpeningPlacement | null = null;
+  let refusal: string | null = null;
   let hand: DoorHand = { side: 'right', hinge: 'start' };
   let turnsReveal = false;
 
@@ -68,8 +70,14 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
     return occupied && checkOpeningPlacement(hit, width, scale, occupied, MIDDLE_REACH_PX);
   }
 
+  /** Returns why there is no place for an opening under the pointer, or null if no wall is there. */
+  function refusalAt({ hit }: ToolPointer): string | null {
+    const wall = context.storyElements().find(({ guid }) => guid === hit)?.wall;
+    return wall?.arc ? `A ${kind} can only be placed in a straight wall` : null;
+  }
+
   function drop(): void {
-    [hovered, chosen, turnsReveal] = [null, null, false];
+    [hovered, chosen, refusal, turnsReveal] = [null, null, null, false];
   }
 
   function create(placement: OpeningPlacement): void {
@@ -102,13 +110,20 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
         return;
       }
       const placement = placementAt(pointer);
-      if (!placement || placement.problem) return;
+      if (!placement || placement.problem) {
+        const reason = placement ? null : refusalAt(pointer);
+        if (reason) toast.message(reason, { id: 'typed' });
+        return;
+      }
       chosen = placement;
       hand = handTowards(pointer, placement);
     },
     move(pointer) {
       if (chosen) hand = handTowards(pointer, chosen);
-      else hovered = placementAt(pointer);
+      else {
+        hovered = placementAt(pointer);
+        refusal = hovered ? null : refusalAt(pointer);
+      }
     },
     escape() {
       if (!chosen) return 'exit';
@@ -143,7 +158,7 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
       return {
         phase: 'place',
         hint: `Click on a Wall to Place ${spec.label} Centerpoint.`,
-        warning: hovered?.problem ? OPENING_PROBLEMS[hovered.problem] : null,
+        warning: hovered?.problem ? OPENING_PROBLEMS[hovered.problem] : refusal,
       };
     },
     onStoreChange(state, previous) {

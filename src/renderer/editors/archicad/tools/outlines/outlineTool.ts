@@ -235,7 +235,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     }
     if (method() === 'rectangle') return has ? 'Click the opposite corner' : 'Click the first corner';
     if (method() === 'rotatedRect') {
-      const steps = ['Click the start of the base', 'Click the end of the base', 'Click to set the depth'];
+      const steps = ['Click the start of the base', 'Click the end of the base', 'Click to give the depth'];
       return steps[points.length] ?? '';
     }
     if (!has) {

@@ -53,7 +53,7 @@ function createTrim(context: ArchicadToolContext, spec: ArchicadToolSpec): Archi
     },
     ui: () => ({
       phase: 'pick',
-      hint: 'Trim: click the piece to remove · Esc leaves the tool',
+      hint: 'Trim: click the piece to take away · Esc leaves the tool',
       warning,
     }),
     onStoreChange(state, previous) {

@@ -226,3 +226,29 @@ test('walls that were begun can be completed after Archicad has ended, and then 
   ]);
   expect(hand.tools.active()).toBeNull();
 });
+
+test('a typed length that is too short for a wall is explained, and the wall can be continued', () => {
+  const message = vi.spyOn(toast, 'message');
+  const hand = new ToolHand();
+  hand.take(wallTool, 'single');
+  hand.click(A);
+  hand.move(4, 0);
+  hand.key('9', ',', '5', 'Enter');
+  expect(message).toHaveBeenCalledWith(
+    'A wall must be at least 10 mm long. Numbers are in mm: type 9.5m for metres.',
+    expect.anything(),
+  );
+  hand.key('9', ',', '5', 'm', 'Enter');
+  expect(runsOf(hand)).toEqual([[[0, 0, 9.5, 0]]]);
+});
+
+test('an arc that would end where it starts is refused, and can be ended elsewhere', () => {
+  const message = vi.spyOn(toast, 'message');
+  const hand = new ToolHand();
+  hand.take(wallTool, 'arcCentre');
+  hand.click([0, 0], [2, 0], [2, 0.01]);
+  expect(hand.created).toEqual([]);
+  expect(message).toHaveBeenCalledOnce();
+  hand.click([0, 2]);
+  expect(hand.created).toHaveLength(1);
+});

@@ -11,7 +11,7 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues
 import { unitVector } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { type PayloadContext, placeElements } from '../creating/placeElements';
-import { scaleOf } from '../toolSession';
+import { refusesClick, scaleOf } from '../toolSession';
 import { completedShape, continued, type DrawnSegment, straight, typedTarget } from './segments';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -44,7 +44,7 @@ const MIN_LENGTH = 0.01;
 const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
   single: (noun) => [`Click the ${noun}'s start`, `Click the ${noun}'s end · type a length`],
   rectangle: () => ['Click the first corner', 'Click the opposite corner'],
-  rotatedRect: () => ['Click the start of the base', 'Click the end of the base', 'Click to set the depth'],
+  rotatedRect: () => ['Click the start of the base', 'Click the end of the base', 'Click to give the depth'],
   arcCentre: () => ['Click the centre', 'Click the start of the arc', 'Click the end of the arc'],
   arc3: () => ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
 };
@@ -125,6 +125,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
 
   function add(point: PlanPoint): void {
     startedMethod = method();
+    if (startedMethod.startsWith('arc') && refusesClick(context, points.at(-1), point)) return;
     const shape = isChain() ? null : completedShape(method(), points, point, sweep);
     if (isChain()) extendChain(point);
     else if (shape) create(shape);
@@ -187,6 +188,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
       return true;
     },
     anchor: () => points.at(-1) ?? null,
+    minimum: { noun: kind.noun, length: MIN_LENGTH },
     typedTowards: (pointer) => typedTarget(method(), points, pointer),
     commitTyped(metres) {
       const last = points.at(-1);

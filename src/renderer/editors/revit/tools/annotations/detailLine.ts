@@ -30,7 +30,7 @@ export const detailLineTool: RevitToolSpec = {
 
 function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitToolSpec): RevitTool {
   const chain = createLineChain(context, {
-    shortest: MIN_LENGTH,
+    minimum: { noun: 'line', length: MIN_LENGTH },
     onLine: send,
     onRectangle: (from, to) => send(rectangleCorners(from, to)),
   });

@@ -335,6 +335,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
       return 'consumed';
     },
     anchor: () => draft.anchor,
+    minimum: { noun, length: MIN_LENGTH },
     typedTowards: draft.typedTowards,
     commitTyped(metres) {
       const end = draft.endAfter(metres);
