@@ -1,3 +1,4 @@
+import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import {
@@ -13,11 +14,12 @@ let app: App;
 let archicad: ArchicadSimulator;
 let person: Person;
 let plan: ShownPlan;
+let project: string;
 beforeAll(async () => {
   app = await App.start();
   person = app.person;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(app.machine.home, 'Harbour House', 'House.pln');
+  project = join(app.machine.home, 'Harbour House', 'House.pln');
   archicad = await startArchicadSimulator({ project });
   await person.page.setViewport({ width: 2000, height: 1200 });
   await person.click('House.pln');
@@ -199,4 +201,34 @@ test('after a deletion, a second Ctrl+Z asks before it undoes an older step', as
   await person.sees('Undo “Drag element” instead?');
   await person.key('Escape');
   expect(start()).toBe(before);
+});
+
+test('an edit that waits for the agent gives way to a newer value, and can be brought back if discarded', async () => {
+  const folder = join(app.machine.home, 'Dolva', 'chats', 'one', 'intermediate');
+  mkdirSync(folder, { recursive: true });
+  const setBusy = (busy: boolean) =>
+    writeFileSync(join(folder, 'archicad-state.json'), JSON.stringify({ busy, project, time: Date.now() }));
+  const setHeight = async (millimetres: string) => {
+    await openSettingsOf('IW-02');
+    await person.press('Geometry', 'tab');
+    await person.fill('Height', millimetres);
+    await person.press('OK');
+  };
+  const height = () => wall('IW-02')?.details.height;
+
+  setBusy(true);
+  await person.sees('Dolva is working');
+  await setHeight('2600');
+  await person.sees('held until Dolva finishes');
+  await person.press('Discard');
+  await person.sees('Discarded 1 queued edit in House.pln');
+  await person.press('Undo');
+  await person.sees('1 queued');
+
+  setBusy(false);
+  await person.sees('Apply 1 queued edit in House.pln?');
+  await setHeight('2700');
+  await app.process.until('the wall has the newer height', () => height() === 2.7);
+  await person.page.waitForFunction(() => !document.body.innerText.includes('queued'));
+  expect(height()).toBe(2.7);
 });
