@@ -17,8 +17,8 @@ function viewerKindOf({ src = '' }: DocumentTab): string {
 }
 
 /**
- * Asks for feedback once the user has worked with models for a while, and waits until nothing is selected or
- * drawn in the editor.
+ * Asks for feedback once the user has worked with models for a while and rests. As soon as the user continues,
+ * the question disappears until the next start of the app.
  */
 export function ViewerFeedbackPrompt(): null {
   const tab = useViewerContext();
@@ -33,6 +33,9 @@ export function ViewerFeedbackPrompt(): null {
   const isAtWork = useStore(FeedbackStore, (state) => state.isAtWork);
   const [isAsked, setAsked] = useState(false);
   if (isAsked ? !isDue : isDue && !isAtWork) setAsked(!isAsked);
+  useEffect(() => {
+    if (isAsked && isAtWork) FeedbackStore.getState().closeViewerPrompt();
+  }, [isAsked, isAtWork]);
 
   useEffect(() => {
     if (!tab || !isAsked) return;

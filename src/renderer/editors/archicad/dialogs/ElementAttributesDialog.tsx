@@ -235,7 +235,7 @@ interface FieldEditorProps {
 }
 
 function FieldEditor({ field, isFirst, value, onChange }: FieldEditorProps) {
-  const { label, kind, choices = [] } = field;
+  const { label, kind, choices = [], max = Number.POSITIVE_INFINITY } = field;
   const commit = (chosen: unknown) => {
     onChange(chosen);
     return true;
@@ -250,6 +250,7 @@ function FieldEditor({ field, isFirst, value, onChange }: FieldEditorProps) {
             label={label}
             className="w-[110px]"
             value={typeof value === 'number' ? value : 0}
+            take={(typed) => Math.min(max, Math.max(0, typed))}
             onType={onChange}
           />
         </FieldRow>

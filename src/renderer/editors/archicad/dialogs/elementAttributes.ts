@@ -11,6 +11,8 @@ export interface AttributeField {
   readonly label: string;
   readonly kind: 'text' | 'number' | 'colour' | 'choice';
   readonly choices?: readonly string[];
+  /** Largest allowed number. No number can be negative. */
+  readonly max?: number;
 }
 
 /** Archicad's names for the types. */
@@ -37,7 +39,12 @@ export interface AttributeColour {
 
 const grey = (part: number): AttributeColour => ({ red: part, green: part, blue: part });
 const text = (key: string, label: string): AttributeField => ({ key, label, kind: 'text' });
-const number = (key: string, label: string): AttributeField => ({ key, label, kind: 'number' });
+const number = (key: string, label: string, max = Number.POSITIVE_INFINITY): AttributeField => ({
+  key,
+  label,
+  kind: 'number',
+  max,
+});
 const colour = (key: string): AttributeField => ({ key, label: 'Color', kind: 'colour' });
 
 export const attributeDialogTabs: readonly AttributeTab[] = [
@@ -79,7 +86,7 @@ export const attributeDialogTabs: readonly AttributeTab[] = [
         kind: 'choice',
         choices: ['General', 'Simple', 'Matte', 'Metal', 'Plastic', 'Glass', 'Glowing', 'Constant'],
       },
-      number('transparency', 'Transparency (%)'),
+      number('transparency', 'Transparency (%)', 100),
       colour('surfaceColor'),
     ],
     newItem: { name: 'New Surface', materialType: 'Matte', transparency: 0, surfaceColor: grey(0.9) },

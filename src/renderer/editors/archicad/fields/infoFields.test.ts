@@ -42,7 +42,7 @@ test('only composite slabs have a core, and their thickness is defined by the co
   expect(mixed.blocked('thickness')).toMatch(/^Its thickness comes from the composite/);
   expect(selected({ elements: [slab('a')], details }).options('referencePlaneLocation')).toHaveLength(4);
   expect(mixed.refusal('floorFillBackgroundPen', -1)).toBeNull();
-  expect(mixed.refusal('floorFillBackgroundPen', -2)).toBe('');
+  expect(mixed.refusal('floorFillBackgroundPen', -2)).toMatch(/must be at least -1$/);
 });
 
 const host = planWall('W', at(0, 0), at(5, 0));

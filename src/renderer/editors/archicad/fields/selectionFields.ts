@@ -1,8 +1,8 @@
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
-import type { EditSpec, FieldContext, FieldValue, InfoField } from '../editorTypes';
+import type { EditSpec, FieldContext, FieldValue, InfoField, ToolSetting } from '../editorTypes';
 import { emptyBatchSpec, mergeEditSpecs } from '../edits/operations';
 import { infoFieldsOf } from './infoFields';
-import type { FieldUnit } from './units';
+import { type FieldUnit, infoUnits } from './units';
 
 const LINES = ['Line', 'PolyLine', 'Arc', 'Circle', 'Spline'];
 
@@ -59,24 +59,28 @@ export function fieldEditSpec(
   return specs[0] ?? emptyBatchSpec();
 }
 
-/**
- * Returns why a value is refused, or null if it is accepted. An empty text means that there is no explanation
- * to show.
- */
+/** Returns why a value is refused, or null if it is accepted. */
 export function refusalOfValue(field: InfoField, value: FieldValue, context: FieldContext): string | null {
   if (value === '' && field.clearable) return null;
-  return isWithin(field, Number(value)) ? (field.refuse?.(value, context) ?? null) : '';
+  return refusalOfNumber(field, Number(value)) ?? field.refuse?.(value, context) ?? null;
 }
 
-type Limits = Pick<InfoField, 'positive' | 'min' | 'max'> & { readonly kind: string };
+type Limits = Pick<InfoField, 'label' | 'positive' | 'min' | 'max'> & Pick<ToolSetting, 'kind'>;
 
-export const isWithin = ({ kind, positive, min, max }: Limits, number: number): boolean =>
-  (!positive || number > 0) &&
-  (min === undefined || !(number < min)) &&
-  (max === undefined || !(number > max)) &&
-  (kind !== 'pen' || Number.isInteger(number));
+const UNIT_NAMES: Readonly<Record<FieldUnit, string>> = { mm: ' mm', deg: '°', num: '', pen: '' };
 
-export function fieldUnit({ kind }: Pick<InfoField, 'kind'>): FieldUnit {
+/** Returns why a number is outside the limits of its field, or null if it is within them. */
+export function refusalOfNumber(field: Limits, number: number): string | null {
+  const { kind, label, positive, min, max } = field;
+  const unit = fieldUnit(field);
+  const textOf = (limit: number) => infoUnits[unit].toText(limit) + UNIT_NAMES[unit];
+  if (positive && !(number > 0)) return `${label} must be more than 0`;
+  if (min !== undefined && number < min) return `${label} must be at least ${textOf(min)}`;
+  if (max !== undefined && number > max) return `${label} must be at most ${textOf(max)}`;
+  return kind === 'pen' && !Number.isInteger(number) ? `${label} must be a whole number` : null;
+}
+
+export function fieldUnit({ kind }: Pick<ToolSetting, 'kind'>): FieldUnit {
   if (kind === 'angle') return 'deg';
   if (kind === 'number') return 'num';
   return kind === 'pen' ? 'pen' : 'mm';

@@ -38,9 +38,9 @@ test.each<[string, string, FieldValue, string | null]>([
   ],
   ['a wall may end directly after its last door', 'length', 2.95, null],
   ['a wall needs a minimum length', 'length', 0.005, 'A wall must be at least 10 mm long.'],
-  ['a thickness of zero is refused without a message', 'thickness', 0, ''],
-  ['the number of a pen is an integer', 'contourPen', 2.5, ''],
-  ['the number of a pen is at most 255', 'cutFillPen', 256, ''],
+  ['a thickness is more than zero', 'thickness', 0, 'Thickness must be more than 0'],
+  ['the number of a pen is an integer', 'contourPen', 2.5, 'Cut Line Pen must be a whole number'],
+  ['the number of a pen is at most 255', 'cutFillPen', 256, expect.stringMatching(/must be at most 255$/)],
   ['the override of a pen can be removed', 'cutFillPen', '', null],
 ])('%s', (_, key, value, refusal) => {
   expect(selected([ONE], { one: {} }).refusal(key, value)).toEqual(refusal);

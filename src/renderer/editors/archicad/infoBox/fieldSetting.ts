@@ -27,7 +27,7 @@ export function fieldSetting(
     commit(next) {
       const entered = typeof next === 'boolean' ? String(next) : (next ?? '');
       const refusal = refusalOfValue(field, entered, context);
-      if (refusal) toast.message(refusal);
+      if (refusal !== null) toast.message(refusal, { id: 'typed' });
       return refusal === null && take(entered);
     },
   };

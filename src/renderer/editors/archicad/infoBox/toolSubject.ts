@@ -1,8 +1,9 @@
+import { toast } from 'sonner';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { ArchicadToolSpec, DrawSettings, FieldOption, ToolSetting } from '../editorTypes';
 import { STRUCTURE_PREFIX, STRUCTURE_TYPES, storyOptions } from '../fields/choices';
-import { fieldUnit, isWithin } from '../fields/selectionFields';
+import { fieldUnit, refusalOfNumber } from '../fields/selectionFields';
 import { infoUnits } from '../fields/units';
 import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
 import { toolValue } from '../tools/settings/toolSettings';
@@ -91,7 +92,11 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
         ? `${label}: empty takes Archicad's own`
         : `${label}: empty takes Archicad's own, ${known}`,
     commit(next) {
-      if (typeof next === 'number' && !isWithin(row, next)) return false;
+      const refusal = typeof next === 'number' ? refusalOfNumber(row, next) : null;
+      if (refusal !== null) {
+        toast.message(refusal, { id: 'typed' });
+        return false;
+      }
       // The values of choices are strings, but a layer is stored by its index.
       hand.change(withValue(settings, key, kind === 'layer' && next !== null ? Number(next) : next));
       return true;

@@ -1,7 +1,9 @@
+import { toast } from 'sonner';
 import { VARIES_TEXT } from '../fields/fields';
 import type { ShownSetting } from '../infoBox/settings';
 import { categorySetting } from './GeneralTab';
 import { Note, SettingLine, SettingsGroup } from './layout';
+import { refusalOfProperty } from './refusalOfProperty';
 import type { SettingsTabProps } from './SelectionSettingsDialog';
 
 const FIELD_W = 300;
@@ -74,9 +76,10 @@ function classSetting(
 }
 
 function propertySetting(
-  { guid, name, isEditable, choices, value }: Data['properties'][number],
+  property: Data['properties'][number],
   { changes, block, stage }: SettingsTabProps,
 ): ShownSetting {
+  const { guid, name, isEditable, choices, value } = property;
   const key = `prop.${guid}`;
   return {
     key,
@@ -87,6 +90,11 @@ function propertySetting(
     value: changes.get(key)?.shown ?? value,
     blocked: isEditable ? block : 'Read only (an expression or a locked property)',
     commit(shown) {
+      const refusal = choices ? null : refusalOfProperty(property, String(shown ?? ''));
+      if (refusal !== null) {
+        toast.message(refusal, { id: 'typed' });
+        return false;
+      }
       const spec = {
         op: 'ac.property',
         propertyId: guid,
