@@ -676,7 +676,10 @@ export interface ArchicadToolContext<Name extends string = string> extends ToolC
   /** Returns the user's values, completed with Archicad's defaults. */
   values(): SettingValues<Name>;
   defaults(): Fields | null;
+  /** Returns the visible elements of the displayed story. */
   storyElements(): readonly PlanElement[];
+  /** Returns all elements of the displayed story, also those that are hidden. */
+  allStoryElements(): readonly PlanElement[];
   wand(): boolean;
   supports(feature: ArchicadPluginFeature): boolean;
 }

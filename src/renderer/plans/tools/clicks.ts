@@ -26,3 +26,21 @@ export function doubleClickDetector(): (at: ScreenPoint) => boolean {
 export function nearPoint(first: PlanPoint | undefined, point: PlanPoint, scale: number, px = 8): boolean {
   return first !== undefined && pointDistance(first, point) * scale < px;
 }
+
+/** Distance in metres within which a typed length ends on the first point of a shape. */
+const TYPED_REACH = 0.001;
+
+/**
+ * Whether a point closes the shape that began at `first`. A typed length is exact: it closes the shape only if
+ * it ends on the first point, however close the two are on the screen.
+ */
+export function closesAt(
+  first: PlanPoint | undefined,
+  point: PlanPoint,
+  scale: number,
+  isTyped: boolean,
+): boolean {
+  return isTyped
+    ? first !== undefined && pointDistance(first, point) <= TYPED_REACH
+    : nearPoint(first, point, scale);
+}

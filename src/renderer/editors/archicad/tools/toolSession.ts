@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
-import type { PlanPoint, PlanStory } from '../../../../shared/cad/plan';
+import type { PlanDocument, PlanPoint, PlanStory } from '../../../../shared/cad/plan';
 import type { Stop } from '../../../../shared/lifecycle';
 import { snapIndexFor } from '../../../plans/snap/snapIndexFor';
 import { canvasScale } from '../../../plans/tools/canvasScale';
@@ -24,6 +24,7 @@ import {
   liveWriteBlock,
 } from '../store/readers';
 import { initialDrawSettings, resolveToolValues } from './settings/toolSettings';
+import { visiblePlan } from './visiblePlan';
 
 type State = ArchicadEditorState;
 
@@ -41,11 +42,15 @@ export function createToolSession(
   const state = () => store.getState();
   // All tools that start here belong to this editor.
   const ours = (spec: ToolSpec<State>) => spec as ArchicadToolSpec;
+  const elementsOfShownStory = (plan: PlanDocument | null) => {
+    const index = shownStory(state())?.index;
+    return plan?.elements.filter(({ story }) => story === index) ?? [];
+  };
   let running: ArchicadToolSpec | null = null;
   return new DrawingToolSession<State>({
     story: () => shownStory(state()),
     snaps(story, onReady, force) {
-      const plan = activePlan(state());
+      const plan = visiblePlan(state());
       return plan && snapIndexFor(plan, story.index, onReady, force);
     },
     snapPrefs() {
@@ -70,10 +75,8 @@ export function createToolSession(
         settings,
         defaults,
         values: () => resolveToolValues(draws?.settings ?? [], settings().values, defaults()),
-        storyElements() {
-          const index = shownStory(state())?.index;
-          return activePlan(state())?.elements.filter(({ story }) => story === index) ?? [];
-        },
+        storyElements: () => elementsOfShownStory(visiblePlan(state())),
+        allStoryElements: () => elementsOfShownStory(activePlan(state())),
         wand: () => state().wandArmed || state().quickHeld,
         supports: (feature) => archicadPluginSupports(state().live?.addon?.version, feature),
       };

@@ -59,7 +59,7 @@ export function holdSelection(context: ArchicadToolContext, isOneView = false): 
 
   return {
     ids,
-    elements: () => context.storyElements().filter(({ guid }) => ids.includes(guid)),
+    elements: () => context.allStoryElements().filter(({ guid }) => ids.includes(guid)),
     openingMoves() {
       const plan = activePlan(store.getState());
       if (!plan) return { slides: [], free: ids, leaders: new Map(), refusal: null };

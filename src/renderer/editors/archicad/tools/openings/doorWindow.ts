@@ -63,10 +63,9 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
 
   function placementAt({ raw }: ToolPointer): OpeningPlacement | null {
     const scale = scaleOf(context);
-    const elements = context.storyElements();
-    const hit = wallUnderPoint(elements, raw, WALL_REACH_PX / scale);
+    const hit = wallUnderPoint(context.storyElements(), raw, WALL_REACH_PX / scale);
     const width = number(context.values().width) ?? USUAL_WIDTH[kind];
-    const occupied = hit && openingRangesOnWall(elements, hit);
+    const occupied = hit && openingRangesOnWall(context.allStoryElements(), hit);
     return occupied && checkOpeningPlacement(hit, width, scale, occupied, MIDDLE_REACH_PX);
   }
 
@@ -100,7 +99,7 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
     // The tool finds the wall itself.
     noSnaps: true,
     start: () =>
-      context.storyElements().some(({ wall }) => wall && !wall.arc)
+      context.allStoryElements().some(({ wall }) => wall && !wall.arc)
         ? undefined
         : `There is no straight wall on this story for a ${kind}.`,
     down(pointer) {

@@ -136,7 +136,7 @@ function createHoleTool<Item extends Fields>(
     // The tool finds the position itself.
     noSnaps: true,
     start: () =>
-      context.storyElements().some(kind.canHost)
+      context.allStoryElements().some(kind.canHost)
         ? undefined
         : `There is no ${hosts.replace(/^a /, '')} on this story for ${noun === 'opening' ? 'an' : 'a'} ${noun}.`,
     down({ raw }) {

@@ -68,6 +68,24 @@ test.each<[string, ArchicadToolSpec, (Point | string)[], string, Point[]]>([
   expect(pointsOf(hand.lastMade[key])).toEqual(points);
 });
 
+test('a typed length closes a slab only if it ends on the first corner', () => {
+  const hand = new ToolHand();
+  hand.take(slabTool);
+  hand.click(A);
+  const type = (towards: Point, length: string) => {
+    hand.move(...towards);
+    hand.key(...length, 'Enter');
+  };
+  type([1, 0], '3000');
+  type([3, 1], '50');
+  // The last corner is 5 px from the first one.
+  type([0, 0.05], '3000');
+  expect(hand.created).toEqual([]);
+  type([0, 0], '50');
+  const corners = pointsOf(hand.lastMade.polygonCoordinates).flat();
+  expect(corners).toEqual([0, 0, 3, 0, 3, 0.05, 0, 0.05, 0, 0].map((value) => expect.closeTo(value)));
+});
+
 test('an outline can contain tangential arcs, and one without an area is refused', () => {
   const hand = draw(slabTool, 'polygon', 'a', A, B, [6, 2], 'Enter');
   expect(hand.lastMade.polygonArcs).toEqual([
@@ -107,6 +125,22 @@ test('the prompt changes immediately with the geometry method and with the activ
   const upper = { id: 'plan:1', kind: 'plan', title: 'Upper', story: 1 } as const;
   hand.store.getState().openView(upper);
   expect(hand.store.getState().toolUi?.phase).toBe('start');
+});
+
+test('hidden elements bound no room and catch no click, but their zone numbers stay in use', () => {
+  const hand = new ToolHand([...ROOM, planElement('Zone', 'Z', { layer: 2, zone: NUMBERED })]);
+  const state = hand.store.getState();
+  state.toggleLayer(2);
+  hand.take(zoneTool);
+  hand.click([3, 2]);
+  expect(hand.lastMade.numberStr).toBe('10');
+  state.hide(['s']);
+  hand.click([3, 2]);
+  expect(hand.created).toHaveLength(1);
+  state.changeSnaps({ off: false });
+  hand.take(slabTool, 'rectangle');
+  hand.click([3.4, 0.03], [4.4, 2.3]);
+  expect(hand.lastMade.polygonCoordinates[0]).toEqual(at(3.4, 0.03));
 });
 
 test('zones are created inside enclosing walls, and their numbers continue the existing ones', () => {

@@ -4,7 +4,7 @@ import { pointDistance, signedArea } from '../../../../../shared/geometry/rings'
 import { countedNoun } from '../../../../kit/text';
 import type { ScreenPoint } from '../../../../plans/planTypes';
 import { type SpaceOutline, spaceOutline } from '../../../../plans/rooms/spaceOutline';
-import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { closesAt, doubleClickDetector } from '../../../../plans/tools/clicks';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
@@ -153,10 +153,10 @@ function drawsOutlines<Name extends string, Item extends object>(
     return continued({ a, b, arcAngle: arcs.at(-1) ?? 0 }, point)?.arcAngle ?? 0;
   }
 
-  function addCorner(point: PlanPoint, isDouble: boolean): void {
+  function addCorner(point: PlanPoint, isDouble: boolean, isTyped: boolean): void {
     const canClose = kind.path !== 'open' && points.length >= 3;
     if (isDouble && points.length >= 2) finishCorners(false);
-    else if (canClose && nearPoint(points[0], point, scaleOf(context))) finishCorners(true);
+    else if (canClose && closesAt(points[0], point, scaleOf(context), isTyped)) finishCorners(true);
     else {
       if (points.length > 0) arcs = [...arcs, arcTo(point)];
       points = [...points, point];
@@ -175,7 +175,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       const ring = rectangleTo(point);
       if (ring) finish(completed(ring));
       else points = [...points, point];
-    } else addCorner(point, isDouble);
+    } else addCorner(point, isDouble, screen === undefined);
   }
 
   function addRoom(point: PlanPoint): void {

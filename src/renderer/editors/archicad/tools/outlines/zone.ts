@@ -88,9 +88,9 @@ function stampOf({ mark, points }: DrawnOutline): PlanPoint {
   return { x: middle('x'), y: middle('y') };
 }
 
-function numberAfterAll({ storyElements }: ArchicadToolContext): string {
+function numberAfterAll({ allStoryElements }: ArchicadToolContext): string {
   const order = new Intl.Collator(undefined, { numeric: true });
-  const numbers = storyElements().flatMap(({ zone }) => zone?.number || []);
+  const numbers = allStoryElements().flatMap(({ zone }) => zone?.number || []);
   const last = numbers.sort(order.compare).at(-1);
   return last === undefined ? '1' : nextElementName(last);
 }

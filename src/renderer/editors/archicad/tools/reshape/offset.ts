@@ -130,7 +130,7 @@ function createOffset(
       if (base.edge || !scene) {
         drawPreviewShapes(ctx, [{ kind: 'path', points: [a, b] }], view, dpr, paper, 'place');
       } else {
-        const ids = withOwnedIds(context.storyElements(), held.ids);
+        const ids = withOwnedIds(context.allStoryElements(), held.ids);
         drawMovedElements(ctx, scene, ids, movement, view, dpr, paper);
       }
       const length = formatMillimetres(Math.abs(by));

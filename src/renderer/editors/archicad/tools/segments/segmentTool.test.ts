@@ -78,6 +78,20 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     ],
   ],
   [
+    'a typed length that ends beside the first point does not close a chain',
+    'chain',
+    (hand) => [
+      hand.click(A, [3, 0], [3, 0.05]),
+      hand.move(0, 0.05),
+      hand.key('3', '0', '0', '0', 'Enter', 'Enter'),
+    ],
+    [
+      [0, 0, 3, 0],
+      [3, 0, 3, 0.05],
+      [3, 0.05, 0, 0.05],
+    ],
+  ],
+  [
     'a length can be typed, and a click sets the direction',
     'single',
     (hand) => [hand.click(A), hand.key('2', '4', '0', '0'), hand.click([0, 7])],

@@ -2,7 +2,7 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { arcThroughSweep } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { countedNoun } from '../../../../kit/text';
-import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
+import { closesAt, doubleClickDetector } from '../../../../plans/tools/clicks';
 import { drawDistance } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
@@ -111,10 +111,10 @@ function drawsSegments<Name extends string, Item extends Fields>(
     return (isCurving && continued(chain.at(-1), to)) || straight(from, to);
   }
 
-  function extendChain(point: PlanPoint): void {
+  function extendChain(point: PlanPoint, isTyped: boolean): void {
     const first = points[0];
     const last = points.at(-1);
-    if (first && last && chain.length >= 2 && nearPoint(first, point, scaleOf(context))) {
+    if (first && last && chain.length >= 2 && closesAt(first, point, scaleOf(context), isTyped)) {
       create([...chain, straight(last, first)]);
       return;
     }
@@ -123,11 +123,11 @@ function drawsSegments<Name extends string, Item extends Fields>(
     points = [...points, point];
   }
 
-  function add(point: PlanPoint): void {
+  function add(point: PlanPoint, isTyped = false): void {
     startedMethod = method();
     if (startedMethod.startsWith('arc') && refusesClick(context, points.at(-1), point)) return;
     const shape = isChain() ? null : completedShape(method(), points, point, sweep);
-    if (isChain()) extendChain(point);
+    if (isChain()) extendChain(point, isTyped);
     else if (shape) create(shape);
     else [points, sweep] = [[...points, point], 0];
     cursor = point;
@@ -194,7 +194,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
       const last = points.at(-1);
       const unit = last && cursor && unitVector({ x: cursor.x - last.x, y: cursor.y - last.y });
       if (!last || !unit) return false;
-      add({ x: last.x + unit.x * metres, y: last.y + unit.y * metres });
+      add({ x: last.x + unit.x * metres, y: last.y + unit.y * metres }, true);
       return true;
     },
     extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),

@@ -1,0 +1,26 @@
+import type { PlanDocument } from '../../../../shared/cad/plan';
+import type { ArchicadEditorState } from '../editorTypes';
+import { stylesOf } from '../root/useShownScene';
+import { activePlan } from '../store/readers';
+
+type Hidden = Pick<ArchicadEditorState, 'hiddenLayers' | 'hiddenIds'>;
+
+const cache = new WeakMap<PlanDocument, Hidden & { readonly visible: PlanDocument }>();
+
+/**
+ * Returns the plan of the active view without hidden elements, so that tools use only what the user sees. The
+ * result stays the same object until something changes, because each new plan needs a new snap index.
+ */
+export function visiblePlan(state: ArchicadEditorState): PlanDocument | null {
+  const plan = activePlan(state);
+  if (!plan) return null;
+  const { hiddenLayers, hiddenIds } = state;
+  const known = cache.get(plan);
+  if (known?.hiddenLayers === hiddenLayers && known.hiddenIds === hiddenIds) return known.visible;
+  const layers = stylesOf(plan, hiddenLayers).hiddenLayers;
+  const ids = new Set(hiddenIds);
+  const elements = plan.elements.filter(({ guid, layer }) => !layers.has(layer) && !ids.has(guid));
+  const visible = elements.length === plan.elements.length ? plan : { ...plan, elements };
+  cache.set(plan, { hiddenLayers, hiddenIds, visible });
+  return visible;
+}
