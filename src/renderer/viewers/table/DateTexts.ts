@@ -1,4 +1,5 @@
-import { type CellObject, SSF } from '@e965/xlsx';
+import { SSF } from '@e965/xlsx';
+import { LANGUAGE_ONLY } from './numberText';
 
 /** Formats that leave the order of day, month and year to the user's system settings. */
 const SYSTEM_DATE = 'm/d/yy';
@@ -11,6 +12,9 @@ const TIME = '[$-F400]';
  * don't begin a fraction of a second.
  */
 const FORMAT_PARTS = /"[^"]*"|\\.|\[[^\]]*\]|m{3,5}|d{3,4}|\.(?!0)/gi;
+
+/** Matches hours, minutes or seconds that aren't limited to a day or an hour. */
+const DURATION = /\[(?:h+|m+|s+)\]/i;
 
 /** Languages that formats identify by number, keyed by the lower ten bits of that number. */
 const LANGUAGES = new Map(
@@ -47,13 +51,14 @@ export class DateTexts {
       .join('');
   }
 
-  /** Returns null for values that read the same in every language. */
-  textOf({ t, v, z }: CellObject): string | null {
-    if (t !== 'n' || typeof v !== 'number' || typeof z !== 'string' || !SSF.is_date(z)) return null;
+  /** Returns null if the number is not a date of the calendar, or the library doesn't know the format. */
+  textOf(value: number, format: string): string | null {
+    const options = { date1904: this.is1904 };
     try {
-      return String(SSF.format(this.#formatFor(z, v), v, { date1904: this.is1904 }));
+      // The library has no text for negative durations.
+      if (value < 0 && DURATION.test(format)) return `-${SSF.format(format, -value, options)}`;
+      return SSF.format(this.#formatFor(format, value), value, options) || null;
     } catch {
-      // The number is not a date of the calendar, or the library doesn't know the format.
       return null;
     }
   }
@@ -79,7 +84,7 @@ export class DateTexts {
     if (format.startsWith(LONG_DATE)) return whole({ dateStyle: 'full' });
     if (format.startsWith(TIME)) return whole({ timeStyle: 'medium' });
     const language = languageOf(format) ?? this.language;
-    return format.replaceAll(FORMAT_PARTS, (part) => {
+    return format.replaceAll(LANGUAGE_ONLY, '').replaceAll(FORMAT_PARTS, (part) => {
       // The library would read the dot as a fraction of a second, and throw.
       if (part === '.') return '"."';
       const kind = part.charAt(0).toLowerCase();

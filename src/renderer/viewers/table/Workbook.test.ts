@@ -62,6 +62,7 @@ test.each([
   ['d. mmmm "mmm"', '9. March mmm', '9. März mmm'],
   ['ddd d mmm', 'Sat 9 Mar', 'Sa. 9 März'],
   ['[$-407]d. mmmm yyyy;@', '9. März 2047', '9. März 2047'],
+  ['[$-407]dddd', 'Samstag', 'Samstag'],
   ['[$-F800]dddd, mmmm dd, yyyy', 'Saturday, March 9, 2047', 'Samstag, 9. März 2047'],
 ])('a date with the format %s is shown as %s or %s', (format, english, german) => {
   const bytes = workbookOf([[{ t: 'n', v: 53_760.75, z: format }]]);
@@ -74,12 +75,68 @@ test.each([
   [1500, '#,##0', '1,500', '1.500'],
   [0.18, 'General', '0.18', '0,18'],
   [0.256, '0.0%', '25.6%', '25,6%'],
+  [0.0725, '0.00\\ %', '7.25 %', '7,25 %'],
+  [-0.0725, '0.00" "%;[Red]\\-0.00" "%', '-7.25 %', '-7,25 %'],
+  [-0.285, '[<1]0.0%;0', '-28.5%', '-28,5%'],
+  [1234.5, '[$-407]#,##0.00', '1,234.50', '1.234,50'],
+  [1234.5, '#,##0.00\\ [$€-407]', '1,234.50 €', '1.234,50 €'],
+  [0.5, '±0.000', '±0.500', '±0,500'],
+  [12.5, 'General" m²"', '12.5 m²', '12,5 m²'],
+  [-12.5, 'General;[Red]-General', '-12.5', '-12,5'],
+  [3.5, '0.0‰', '3.5‰', '3,5‰'],
+  [-1234.5, '£#,##0.00', '-£1,234.50', '-£1.234,50'],
+  [12_345, '0-00', '123-45', '123-45'],
+  [0.285, '0.00', '0.29', '0,29'],
+  [1.005, '#,##0.00 "€"', '1.01 €', '1,01 €'],
+  [1234.565, '#,##0.0##', '1,234.565', '1.234,565'],
+  [1234, '#,##0.##', '1,234', '1.234'],
+  [2.5, '# ?/?', '2 1/2', '2 1/2'],
+  [-0.25, '[h]:mm', '-6:00', '-6:00'],
+  [-0.25, 'h:mm', '-0.25', '-0,25'],
 ])('the number %d with the format %s is shown as %s or %s', (value, format, english, german) => {
   const bytes = workbookOf([[{ t: 'n', v: value, z: format }, '1,500.5']]);
   const rows = ['en-US', 'de'].map((language) => new Workbook(bytes, language).sheet(0).rows[0]);
   expect(rows).toEqual([
     [english, '1,500.5'],
     [german, '1,500.5'],
+  ]);
+});
+
+test.each([
+  ['stores no results', '<calcPr/>', '', '=SUM(A1:A2)'],
+  ['stores zeros in place of results', '<calcPr fullCalcOnLoad="1"/>', '<v>0</v>', '=SUM(A1:A2)'],
+  ['has calculated', '<calcPr/>', '<v>0</v>', '0'],
+])('a formula is shown if the program that wrote it %s', (_name, properties, result, shown) => {
+  const sum = `<row r="3"><c r="A3"><f>SUM(A1:A2)</f>${result}</c></row>`;
+  const sheet = changed(workbookOf([[1], [2]]), (text) => text.replace('</sheetData>', `${sum}</sheetData>`));
+  const bytes = changed(sheet, (text) => text.replace('</sheets>', `</sheets>${properties}`), 'workbook.xml');
+  const { rows, values } = new Workbook(bytes).sheet(0);
+  expect(rows).toEqual([['1'], ['2'], [shown]]);
+  // It is copied as a text, since it would calculate with the cells of another table.
+  expect(values.formats[values.formatAt[2] ?? 0]?.code).toBe(shown === '0' ? 'General' : '@');
+});
+
+test('a sheet ends where its cells do, whatever range the file states', () => {
+  const stated = (range: string, more = '') =>
+    changed(workbookOf(numbered(3)), (text) =>
+      text
+        .replace(/<dimension[^>]*>/, `<dimension ref="${range}"/>`)
+        .replace('</sheetData>', `${more}</sheetData>`),
+    );
+  const sizes = [
+    stated('A1:A2'),
+    stated('A1:F9', '<row r="9"><c r="F9" s="0"/></row>'),
+    changed(workbookOf([]), (text) =>
+      text.replace(/<sheetData.*$/s, '<sheetData><row r="9"><c r="F9" s="0"/></row></sheetData></worksheet>'),
+    ),
+  ].map((bytes) => {
+    const { rowCount, columnCount } = new Workbook(bytes).sheet(0);
+    return [rowCount, columnCount];
+  });
+  expect(sizes).toEqual([
+    [3, 2],
+    [3, 2],
+    [0, 0],
   ]);
 });
 

@@ -13,6 +13,7 @@ import { ReadProblem } from '../../app/files/readAs';
 import { AS_SHOWN, type CellFormat, type CellValues, TEXT } from './copiedTable';
 import { DateTexts } from './DateTexts';
 import { separatorsOf } from './numberSeparators';
+import { numberText } from './numberText';
 import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
 
 /** The beginning of a sheet, with the sheet's own row numbers. The header holds the column letters. */
@@ -26,10 +27,11 @@ export interface Sheet extends TableTexts {
 const FORMAT: ParsingOptions = {
   type: 'array',
   dense: true,
-  cellFormula: false,
   cellHTML: false,
   cellNF: true,
 };
+/** Number of bytes at the end of an archive that are searched for the names of its files. */
+const DIRECTORY_BYTES = 1_000_000;
 /**
  * Number of rows that are parsed at first, since long sheets open much sooner this way. Some sheets begin a
  * little lower, hence the extra rows.
@@ -95,6 +97,9 @@ export class Workbook {
   #workbook: WorkBook;
   #isWhole = false;
 
+  readonly #format: ParsingOptions;
+  /** Whether the stored results are not valid until a program has calculated them. */
+  readonly #mustCalculate: boolean;
   /** Whether the workbook counts its days from 1904. */
   readonly #is1904: boolean;
   readonly #dates: DateTexts;
@@ -110,7 +115,13 @@ export class Workbook {
     if (bytes.length === 0 || (looksBinary(bytes) && !BINARY_WORKBOOK.test(beginning))) {
       throw new ReadProblem('This file is not a workbook');
     }
-    this.#workbook = read(bytes, { ...FORMAT, sheetRows: ROWS_READ });
+    const readsFormulas = hasXmlFormulas(bytes);
+    // Without `sheetStubs`, the library leaves out formulas that have no result.
+    this.#format = { ...FORMAT, cellFormula: readsFormulas, sheetStubs: readsFormulas };
+    this.#workbook = read(bytes, { ...this.#format, sheetRows: ROWS_READ });
+    // The type lacks the properties of the calculation.
+    const about = this.#workbook.Workbook as { readonly CalcPr?: { readonly fullCalcOnLoad?: unknown } };
+    this.#mustCalculate = /^(1|true)$/.test(String(about?.CalcPr?.fullCalcOnLoad));
     this.#withSeparators = separatorsOf(language);
     this.#is1904 = this.#workbook.Workbook?.WBProps?.date1904 === true;
     this.#dates = new DateTexts(language, this.#is1904);
@@ -126,7 +137,7 @@ export class Workbook {
   sheet(index: number): Sheet {
     const name = this.sheetNames[index] ?? '';
     if (!this.#isWhole && isCutShort(this.#workbook.Sheets[name])) {
-      this.#workbook = read(this.bytes, FORMAT);
+      this.#workbook = read(this.bytes, this.#format);
       this.#isWhole = true;
     }
     const sheet = this.#workbook.Sheets[name];
@@ -145,8 +156,11 @@ export class Workbook {
       return columns.map((column, columnAt) => {
         const cell = cells?.[column];
         if (!cell) return '';
-        values.add(at * columns.length + columnAt, cell);
-        return this.#textOf(cell);
+        const text = this.#textOf(cell);
+        // As a formula, the text would calculate with the cells of the table into which it is pasted.
+        const value: CellObject = this.#lacksResult(cell) ? { t: 's', v: text } : cell;
+        values.add(at * columns.length + columnAt, value);
+        return text;
       });
     });
     const header = columns.map(utils.encode_col);
@@ -183,17 +197,54 @@ export class Workbook {
   }
 
   #textOf(cell: CellObject): string {
-    const date = this.#dates.textOf(cell);
-    if (date !== null) return date;
-    const text = utils.format_cell(cell);
-    return cell.t === 'n' ? this.#withSeparators(text) : text;
+    if (this.#lacksResult(cell)) return `=${cell.f}`;
+    const { t, v, z } = cell;
+    if (t !== 'n' || typeof v !== 'number') return utils.format_cell(cell);
+    // Some formats the library knows only by their number. It has already used them for the text of the cell.
+    if (typeof z !== 'string') return this.#withSeparators(utils.format_cell(cell));
+    const isDate = SSF.is_date(z);
+    return (
+      (isDate && this.#dates.textOf(v, z)) || this.#withSeparators(numberText(v, isDate ? 'General' : z))
+    );
+  }
+
+  /** Whether a program that can't calculate has written the formula. */
+  #lacksResult({ t, v, f }: CellObject): boolean {
+    return f !== undefined && (t === 'z' || (this.#mustCalculate && t === 'n' && v === 0));
   }
 }
 
-/** Returns the range that the sheet uses, whether or not all of it was parsed. */
+/**
+ * Whether the file is an XLSX or XLSM workbook. In other files, the library takes long for formulas, and returns
+ * a million empty cells for a column with a format.
+ */
+function hasXmlFormulas(bytes: Uint8Array): boolean {
+  return new TextDecoder('latin1').decode(bytes.subarray(-DIRECTORY_BYTES)).includes('xl/workbook.xml');
+}
+
+/** Whether the cell has more than a format. */
+const isFilled = (cell: CellObject | undefined) =>
+  cell !== undefined && (cell.t !== 'z' || cell.f !== undefined);
+
+/**
+ * Returns the range that the sheet uses, whether or not all of it was parsed. The range that the file states can
+ * be too small, or contain only formats.
+ */
 function rangeOf(sheet: WorkSheet): Range | null {
-  const range = sheet['!fullref'] ?? sheet['!ref'];
-  return range ? utils.decode_range(range) : null;
+  const stated = sheet['!fullref'] ?? sheet['!ref'];
+  if (!stated) return null;
+  const { s: start, e: end } = utils.decode_range(stated);
+  const isCut = sheet['!fullref'] !== undefined;
+  const last = isCut ? { ...end } : { r: -1, c: -1 };
+  sheet['!data']?.forEach((cells, row) => {
+    const column = cells.findLastIndex(isFilled);
+    if (column < 0) return;
+    start.r = Math.min(start.r, row);
+    start.c = Math.min(start.c, cells.findIndex(isFilled));
+    last.r = Math.max(last.r, row);
+    last.c = Math.max(last.c, column);
+  });
+  return last.r < 0 ? null : { s: start, e: last };
 }
 
 /**
