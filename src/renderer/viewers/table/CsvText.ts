@@ -14,6 +14,9 @@ export interface CsvPage {
  */
 const PROBED_CHARS = 1_000_000;
 
+/** Number of rows that a delimiter must divide evenly. */
+const PROBED_ROWS = 10;
+
 /** Maximum number of characters of a table that is copied whole. */
 const COPIED_CHARS = 20_000_000;
 
@@ -33,13 +36,14 @@ export class CsvText {
   readonly #pages: number[] = [];
   readonly #format: Papa.ParseConfig;
 
-  /** Without a delimiter, the library detects it. */
+  /** Without a delimiter, it is detected. */
   constructor(file: string, delimiter = '') {
     const [firstLine = '', named = delimiter] = DELIMITER_LINE.exec(file) ?? [];
     const text = file.slice(firstLine.length);
     this.#text = text;
-    const probe = { delimiter: named, skipEmptyLines: true, preview: 1 };
-    const { meta } = Papa.parse<string[]>(text.slice(0, PROBED_CHARS), probe);
+    const beginning = text.slice(0, PROBED_CHARS);
+    const probe = { delimiter: named || evenDelimiter(beginning), skipEmptyLines: true, preview: 1 };
+    const { meta } = Papa.parse<string[]>(beginning, probe);
     this.#format = {
       delimiter: meta.delimiter,
       newline: meta.linebreak as Papa.ParseConfig['newline'],
@@ -77,4 +81,17 @@ export class CsvText {
       columnCount: columnCountOf(this.header, data),
     };
   }
+}
+
+/**
+ * Returns a tab or semicolon if it divides the first rows into the same number of cells, or an empty text. The
+ * library would prefer the commas of a list with decimal commas.
+ */
+function evenDelimiter(text: string): string {
+  const divides = (delimiter: string) => {
+    const { data } = Papa.parse<string[]>(text, { delimiter, skipEmptyLines: true, preview: PROBED_ROWS });
+    const [{ length } = []] = data;
+    return length > 1 && data.every((row) => row.length === length);
+  };
+  return ['\t', ';'].find(divides) ?? '';
 }
