@@ -23,8 +23,12 @@ export function blankDocx(): Buffer {
 
 export type Cell = string | number | null;
 
-/** Returns an Excel workbook with one sheet. */
+/** Style that the second cell format of a workbook has: the short date of the user's system. */
+const DATE_STYLE = '<xf numFmtId="14" fontId="0" fillId="0" borderId="0" xfId="0" applyNumberFormat="1"/>';
+
+/** Returns an Excel workbook with one sheet. Texts such as `2023-03-15` become dates. */
 export function xlsxOf(rows: readonly (readonly Cell[])[]): Buffer {
+  const hasDates = rows.some((row) => row.some((cell) => dayNumber(cell) !== null));
   const cells = rows.map((row) => `<row>${row.map(cellXml).join('')}</row>`).join('');
   const sheetData = cells === '' ? '<sheetData/>' : `${columnsXml(rows)}<sheetData>${cells}</sheetData>`;
   return buildStoredZip([
@@ -53,7 +57,8 @@ export function xlsxOf(rows: readonly (readonly Cell[])[]): Buffer {
       '<fill><patternFill patternType="gray125"/></fill></fills>',
       '<borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>',
       '<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>',
-      '<cellXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/></cellXfs>',
+      `<cellXfs count="${hasDates ? 2 : 1}"><xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>`,
+      `${hasDates ? DATE_STYLE : ''}</cellXfs>`,
       '<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles>',
       '</styleSheet>',
     ),
@@ -78,9 +83,27 @@ function columnsXml(rows: readonly (readonly Cell[])[]): string {
   return columns.length > 0 ? `<cols>${columns.join('')}</cols>` : '';
 }
 
+const DAY_MS = 86_400_000;
+/** Day from which Excel counts. Because it also counts a 29 February 1900, this is a day early. */
+const DAY_ZERO = Date.UTC(1899, 11, 30) / DAY_MS;
+/** Excel's number of 1 March 1900. Earlier days have other numbers in other programs. */
+const FIRST_DAY = 61;
+
+/** Returns Excel's number of a day that is written like `2023-03-15`, or null for all other cells. */
+function dayNumber(cell: Cell): number | null {
+  if (typeof cell !== 'string' || !/^\d{4}-\d\d-\d\d$/.test(cell)) return null;
+  const time = Date.parse(cell);
+  // Some days of the pattern don't exist, and JavaScript may take 31 February for a day in March.
+  if (Number.isNaN(time) || new Date(time).toISOString().slice(0, 10) !== cell) return null;
+  const day = time / DAY_MS - DAY_ZERO;
+  return day < FIRST_DAY ? null : day;
+}
+
 function cellXml(cell: Cell): string {
   if (cell === null) return '<c/>';
   if (typeof cell === 'number') return `<c><v>${cell}</v></c>`;
+  const day = dayNumber(cell);
+  if (day !== null) return `<c s="1"><v>${day}</v></c>`;
   // Characters that XML doesn't allow would make the whole workbook unreadable.
   const text = cell
     .replace(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, '')

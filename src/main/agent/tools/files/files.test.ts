@@ -212,3 +212,20 @@ test('the columns of a saved table are as wide as their texts', async () => {
     '!cols': [{ width: 60 }, { width: 9 }],
   });
 });
+
+test('the dates of a saved table are dates for Excel, which can calculate with them', async () => {
+  const { use, folder } = openFolder({ 'a.txt': '' });
+  const rows = [['Handover', '2023-03-15', 'by 2023-03-15', '2023-02-31', '1900-02-28', '1900-03-01']];
+  await use('save_table', { path: 'Dates.xlsx', rows });
+  const { Sheets } = read(readFileSync(join(folder, 'Dates.xlsx')), { cellNF: true, cellDates: false });
+  const date = { t: 'n', z: 'm/d/yy' };
+  const text = { t: 's' };
+  expect(Sheets.Sheet1).toMatchObject({
+    A1: text,
+    B1: { ...date, v: 45_000 },
+    C1: text,
+    D1: text,
+    E1: text,
+    F1: { ...date, v: 61 },
+  });
+});
