@@ -212,7 +212,10 @@ test('edits that could not be sent stay in the queue and remain drawn', async ()
 
   setLive({ state: 'offline', message: 'Archicad is closed' });
   await edits.applyPending();
-  expect(messages.slice(-2)).toEqual(['Draw a wall: Archicad is closed', '2 queued edits are still held.']);
+  expect(messages.slice(-2)).toEqual([
+    'Draw a wall: not done. Archicad is closed.',
+    '2 queued edits are still held.',
+  ]);
   setLive();
   answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
   await edits.applyPending();

@@ -13,7 +13,13 @@ import type {
   EditSpec,
   PendingEdit,
 } from '../editorTypes';
-import { activeDatabaseId, databaseOfElement, liveWriteBlock, planOfDatabase } from '../store/readers';
+import {
+  activeDatabaseId,
+  databaseOfElement,
+  liveWriteBlock,
+  planOfDatabase,
+  unsentReason,
+} from '../store/readers';
 import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { createHistory } from './history';
 import { editLabel } from './labels';
@@ -120,7 +126,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     async runCreate(spec, databaseId = activeDatabaseId(state())) {
       const isFull = creating >= MAX_PENDING_CREATES;
       const refusal =
-        liveWriteBlock(state().live) ??
+        unsentReason(state().live) ??
         (isFull ? 'Archicad is still placing what you drew: wait a moment.' : null);
       if (refusal !== null) {
         const label = editLabel(spec, []);

@@ -110,6 +110,16 @@ export function liveWriteBlock(live: ArchicadLiveState | null): string | null {
   return live?.addonProblem || live?.message || 'Dolva is not following this project in Archicad yet';
 }
 
+/**
+ * Returns why an edit was not sent, or null if it can be. The message of an offline project begins with the
+ * reason. What follows is about the plan, not about the edit.
+ */
+export function unsentReason(live: ArchicadLiveState | null): string | null {
+  const block = liveWriteBlock(live);
+  const isAway = live?.state === 'offline' && !live.addonProblem;
+  return block && `not done. ${isAway ? `${block.split(/[,;.]/, 1)}.` : block}`;
+}
+
 /** Whether a tool has started something that another command would interrupt. */
 export function commandInProgress(state: State): boolean {
   const { modifyTool, boxPending, drawTool, toolUi, petPalette } = state;

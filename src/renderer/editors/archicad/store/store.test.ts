@@ -8,7 +8,7 @@ import type { ViewDrawing } from '../../../../shared/cad/plan';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from './createArchicadEditorStore';
-import { activePlan, drawingWarnings, liveWriteBlock, selectionEchoActive } from './readers';
+import { activePlan, drawingWarnings, liveWriteBlock, selectionEchoActive, unsentReason } from './readers';
 
 const story = (index: number) => ({ index, name: `Story ${index}`, level: 3 * index, height: 3 });
 const WALLS = ['a', 'b', 'c'].map((guid) => planElement('Wall', guid));
@@ -184,6 +184,9 @@ test('if edits are not possible, the reason is given', () => {
   expect(blockOf({ addonProblem: 'Update it' })).toBe('Update it');
   expect(blockOf({ tracking: true })).toBeNull();
   expect(liveWriteBlock(null)).toMatch(/not following/);
+  const message = 'The project is not open in Archicad, so edits there are not followed. Use Refresh.';
+  const away = { ...live, state: 'offline', message } as ArchicadEditorState['live'];
+  expect(unsentReason(away)).toBe('not done. The project is not open in Archicad.');
 });
 
 test('changing the view releases the picked hole, so that Delete cannot remove something invisible', () => {

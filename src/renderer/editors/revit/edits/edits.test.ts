@@ -270,6 +270,19 @@ test('a note that Revit could not process can be retried until the user responds
     expect(state().history.at(-1)).toMatchObject({ created: [13], label: 'Create Text' }),
   );
   expect(state().hostDialog).toBeNull();
+  // Revit remembers the keys that it has refused.
+  expect(sent[1]?.key).not.toBe(sent[0]?.key);
+});
+
+test('a placement whose response is lost keeps its key, so that nothing is created twice', async () => {
+  vi.useFakeTimers();
+  answer = () => ({ status: 'failed', code: 'unreachable', httpStatus: 0, message: 'Cut' });
+  const placing = edits.runCreate(wall());
+  await vi.advanceTimersByTimeAsync(10_000);
+  await placing;
+  toasts.press('Retry');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(new Set(sent.map(({ key }) => key)).size).toBe(1);
 });
 
 test('an offer to retry a drawing closes when the user finishes the same drawing again', async () => {

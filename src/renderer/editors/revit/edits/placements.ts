@@ -158,7 +158,8 @@ export function createPlacements(
       if (result.current) state().setRevision(result.current);
       return (await failureIfHostDeleted(spec)) ?? attempt(spec, crypto.randomUUID(), again, false);
     }
-    const message = refuse(spec, result, () => again(key));
+    // Revit remembers the keys of refused placements, so only a lost response is requested with the same key.
+    const message = refuse(spec, result, () => again(isLostAnswer(result) ? key : crypto.randomUUID()));
     return nothingPlaced(revitOutcome(result, message));
   }
 

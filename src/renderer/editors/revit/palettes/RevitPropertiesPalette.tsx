@@ -66,17 +66,19 @@ export function RevitPropertiesPalette() {
   }
 
   /** Sends edits one after the other, because each depends on the result of the one before. */
-  function run(edit: RevitEditSpec): void {
+  function run(edit: RevitEditSpec): Promise<unknown> {
     const ids = edit.type === 'set' ? elementsWith(edit.key, selected, state.details) : selected;
     lastEdit.current = lastEdit.current.then(() => edits.runEdit(edit, ids));
+    return lastEdit.current;
   }
 
-  function commit(row: RevitParamRow, text: string, option?: RevitNamed): void {
+  function commit(row: RevitParamRow, text: string, option?: RevitNamed): Promise<unknown> | null {
     try {
       const edit = editOfRow(row, text, option);
-      if (edit) run(edit);
+      return edit && run(edit);
     } catch (error) {
       toast.error(coreErrorMessage(error));
+      return null;
     }
   }
 
@@ -115,8 +117,8 @@ export function RevitPropertiesPalette() {
                   : null
           }
           onPick={({ id, name, family }) => {
-            if (id !== shown.typeId)
-              run({ type: 'type', typeId: id, typeName: name, ...(family && { family }) });
+            if (id === shown.typeId) return;
+            void run({ type: 'type', typeId: id, typeName: name, ...(family && { family }) });
           }}
         />
       }

@@ -35,7 +35,8 @@ function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null):
       state: (read?.status ?? 'loading') === 'loading' ? 'reading' : 'unread',
     };
   }
-  if (scene?.count !== 0) return null;
+  // While the user draws the first element, the message would cover it.
+  if (scene?.count !== 0 || state.toolUi !== null) return null;
   const { hidden, isolated } = activeViewOverrides(state);
   return {
     state: 'empty',

@@ -42,7 +42,9 @@ export function PetPalette() {
   const box = useRef<HTMLDivElement>(null);
   /** Position in the palette at which the user grabbed it. */
   const grabbed = useRef<{ readonly x: number; readonly y: number } | null>(null);
-  if (!palette) return null;
+  // From the first corner of a polygon to its last, a click on the palette would discard the corners.
+  const isDrawing = useArchicadSelector(({ toolUi }) => toolUi?.phase === 'corner');
+  if (!palette || isDrawing) return null;
   const longest = Math.max(...palette.spec.rows.map((row) => row.length));
 
   function grab({ clientX, clientY, currentTarget, pointerId }: PointerEvent<HTMLDivElement>): void {

@@ -130,8 +130,10 @@ export function choosePetRow(editor: ArchicadEditor, row: string): void {
 
 /** Starts the next command of the palette, or the previous one. Returns whether a palette is open. */
 export function nextPetRow(editor: ArchicadEditor, isBack: boolean): boolean {
-  const { petPalette } = editor.store.getState();
+  const { petPalette, toolUi } = editor.store.getState();
   if (!petPalette) return false;
+  // The palette is hidden while the user draws a polygon.
+  if (toolUi?.phase === 'corner') return true;
   const rows = petPalette.spec.rows.flat();
   const next = rows.at((rows.indexOf(petPalette.active ?? '') + (isBack ? -1 : 1)) % rows.length);
   if (next !== undefined) run(editor, petPalette, next);

@@ -15,7 +15,8 @@ export interface RevitParamEditorProps {
   readonly options?: readonly RevitNamed[] | null;
   /** Whether Revit is applying an edit of these elements. */
   readonly busy?: boolean;
-  readonly onCommit: (text: string, option?: RevitNamed) => void;
+  /** May return a promise. Until it is settled, the field shows the typed text. */
+  readonly onCommit: (text: string, option?: RevitNamed) => unknown;
   /** Called with a function that commits the typed value, or with null when no value is waiting. */
   readonly onDirty?: ((commit: (() => void) | null) => void) | undefined;
   readonly onOpenOptions?: (() => void) | undefined;
@@ -110,9 +111,9 @@ const UNITS: Partial<Record<RevitParamKind, string>> = { mm: 'mm', deg: '°' };
 
 function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: RevitParamEditorProps) {
   const text = revitParamEditText(kind, display, value);
-  const { typed, leave, field } = useTypedText(text, (wanted) => {
-    if (wanted.trim() !== text.trim()) onCommit(wanted);
-  });
+  const { typed, leave, field } = useTypedText(text, (wanted) =>
+    wanted.trim() === text.trim() ? undefined : onCommit(wanted),
+  );
   const isDirty = typed !== null && typed !== text;
   const unit = UNITS[kind];
   const report = useEffectEvent((waits: boolean) => onDirty?.(waits ? leave : null));

@@ -67,7 +67,7 @@ export interface RevitParamGroupTableProps {
   readonly phases: Options;
   readonly worksets: Options;
   readonly onOpenLookup: (what: RevitParamLookup) => void;
-  readonly onCommit: (row: RevitParamRow, text: string, option?: RevitNamed) => void;
+  readonly onCommit: (row: RevitParamRow, text: string, option?: RevitNamed) => unknown;
   readonly onDirty: (commit: (() => void) | null) => void;
 }
 
