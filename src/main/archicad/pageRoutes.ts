@@ -30,6 +30,7 @@ const HASTY_READS: ReadonlySet<string> = new Set([
   'GetFavoriteFolders',
   'GetReservationStatusOfElements',
   'GetGroupsOfElements',
+  'GetSuspendGroupsMode',
   'GetCurrentLayerCombination',
   'GetCurrentPenTable',
   'GetCurrentModelViewOption',

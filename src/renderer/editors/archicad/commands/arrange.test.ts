@@ -8,27 +8,30 @@ const boxed = (guid: string, x: number, y = 0, size = 1): PlanElement => ({
   box: { xMin: x, xMax: x + size, yMin: y, yMax: y + size, zMin: 0, zMax: 1 },
 });
 
-/** Returns the movement of each element. */
+/** Returns each element as a piece of its own. */
+const apart = (...elements: readonly PlanElement[]) => elements.map((element) => [element]);
+
+/** Returns the movement of each piece, keyed by its first element. */
 const movementsOf = (arrangement: Arrangement) =>
   typeof arrangement === 'string'
     ? arrangement
     : Object.fromEntries(arrangement.ops.map((op) => (op.op === 'ac.move' ? [op.ids[0], op.by] : [])));
 
 test('elements are aligned by the sides or centres of their common box', () => {
-  const elements = [boxed('a', 0, 0, 2), boxed('b', 3, 5), boxed('c', 7, 1)];
+  const elements = apart(boxed('a', 0, 0, 2), boxed('b', 3, 5), boxed('c', 7, 1));
   expect(movementsOf(align('left', elements))).toEqual({ b: [-3, 0, 0], c: [-7, 0, 0] });
   expect(movementsOf(align('top', elements))).toEqual({ a: [0, 4, 0], c: [0, 4, 0] });
   expect(movementsOf(align('centerH', elements))).toEqual({ a: [3, 0, 0], b: [0.5, 0, 0], c: [-3.5, 0, 0] });
-  expect(align('left', [boxed('a', 1), boxed('b', 1, 4)])).toBe(
+  expect(align('left', apart(boxed('a', 1), boxed('b', 1, 4)))).toBe(
     'Align 2 elements: the selection is already in line.',
   );
-  expect(align('left', [boxed('a', 1), planElement('Zone', 'nowhere')])).toBe(
+  expect(align('left', apart(boxed('a', 1), planElement('Zone', 'nowhere')))).toBe(
     'Align: select two or more elements.',
   );
 });
 
 test('elements are distributed at equal distances between the two outermost ones', () => {
-  const elements = [9, 0, 5, 1].map((centre) => boxed(`at ${centre}`, centre - 0.5));
+  const elements = apart(...[9, 0, 5, 1].map((centre) => boxed(`at ${centre}`, centre - 0.5)));
   expect(movementsOf(distribute('x', elements))).toEqual({ 'at 1': [2, 0, 0], 'at 5': [1, 0, 0] });
   expect(distribute('x', elements.slice(2))).toBe('Distribute: select three or more elements.');
 });
