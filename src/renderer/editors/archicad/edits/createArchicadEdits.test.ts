@@ -108,17 +108,31 @@ test('a drag is shown before Archicad responds, and reverted if Archicad refuses
   expect(messages.at(-1)).toBe('Drag element: Archicad refused it (locked)');
 });
 
-test('elements that Archicad does not delete are shown again', async () => {
+test('elements that Archicad does not delete are shown and selected again, with each reason', async () => {
   state().setSelected(['a', 'b', 'c']);
   edits.deleteSelection();
   expect(state().confirm?.title).toBe('Delete 3 elements?');
+  expect(state().confirm?.description).toMatch(/^Dolva cannot undo/);
   answer = () => {
     expect(state().hiddenIds).toEqual(['a', 'b', 'c']);
-    return done({ ids: ['a', 'b'], failed: [{ id: 'c', message: 'locked' }] });
+    const refusals = [
+      ['c', 'locked'],
+      ['c', 'locked'],
+      ['b', 'in a hotlink'],
+    ] as const;
+    return done({ ids: ['a'], failed: refusals.map(([id, message]) => ({ id, message })) });
   };
   await state().confirm?.onConfirm();
-  await vi.waitFor(() => expect(state().hiddenIds).toEqual(['a', 'b']));
-  expect(messages).toEqual(['Delete 3 elements: Archicad refused 1 element (locked)']);
+  await vi.waitFor(() => expect(state().hiddenIds).toEqual(['a']));
+  expect(messages).toEqual(['Delete 3 elements: Archicad refused 2 elements (1: locked; 1: in a hotlink)']);
+  expect(state().selected).toEqual(['b', 'c']);
+});
+
+test('a deletion names the stories of elements that the active view does not show', () => {
+  state().setSelected(['a', 'b']);
+  state().openView({ id: 'plan:1', kind: 'plan', title: 'Upper floor', story: 1 });
+  edits.deleteSelection();
+  expect(state().confirm?.description).toMatch(/^2 elements on “Ground floor”\. Dolva cannot undo/);
 });
 
 test('retrying a deletion asks for confirmation again', async () => {

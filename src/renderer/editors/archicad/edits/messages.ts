@@ -6,12 +6,14 @@ import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { refusedEdit } from '../../kit/edits/outcome';
 import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';
 import type {
+  ArchicadEditorState,
   ArchicadEditorStore,
   ArchicadEdits,
   ArchicadOutcome,
   EditSpec,
   PendingEdit,
 } from '../editorTypes';
+import { activeView } from '../store/readers';
 import { archicadUndoCan } from './labels';
 import { elementTypesOf, isOfProject, withoutKeepSelection } from './operations';
 
@@ -40,8 +42,10 @@ export function editResultMessage(answer: ArchicadOpsOutcome, label: string): st
       const { failed, created } = answer.result;
       const [first] = failed;
       if (first && failed.every(({ isHeldBack }) => isHeldBack)) return `${label}: ${first.message}.`;
-      if (first)
-        return `${label}: Archicad refused ${countLabel(failed.length, 'element')} (${first.message})`;
+      if (first) {
+        const count = new Set(failed.map(({ id }) => id)).size;
+        return `${label}: Archicad refused ${countLabel(count, 'element')} (${refusalReasons(failed)})`;
+      }
       return created.length > 0 ? `${label}: ${countLabel(created.length, 'new element')}` : label;
     }
     case 'busy':
@@ -56,7 +60,7 @@ export function editResultMessage(answer: ArchicadOpsOutcome, label: string): st
       if (answer.failed.length > 0 && answer.failed.every(({ isHeldBack }) => isHeldBack)) {
         return `${label}: ${answer.message}.`;
       }
-      return `${label}: Archicad refused it (${answer.message})`;
+      return `${label}: Archicad refused it (${refusalReasons(answer.failed) || answer.message})`;
     case 'unknown':
       return answer.message || lostResponseMessage('Archicad', label);
     case 'failed':
@@ -65,6 +69,20 @@ export function editResultMessage(answer: ArchicadOpsOutcome, label: string): st
     default:
       return answer.message;
   }
+}
+
+/**
+ * Returns the reasons with their numbers of elements, such as "1: It is locked; 2: It is in a hotlink". An
+ * element that was refused several times, once for each changed setting, counts once.
+ */
+function refusalReasons(failed: readonly RefusedElement[]): string {
+  const reasonById = new Map<string, string>();
+  for (const { id, message } of failed) if (!reasonById.has(id)) reasonById.set(id, message);
+  const counts = new Map<string, number>();
+  for (const message of reasonById.values()) counts.set(message, (counts.get(message) ?? 0) + 1);
+  const [only, ...others] = counts.keys();
+  if (others.length === 0) return only ?? '';
+  return [...counts].map(([message, count]) => `${count}: ${message}`).join('; ');
 }
 
 /** Shows warnings until the user closes them, because they appear nowhere else. */
@@ -143,16 +161,36 @@ const isStoredNowhere = (spec: EditSpec): boolean =>
   spec.op === 'ac.stories' || (!isOfProject(spec) && !('isKept' in spec && spec.isKept === true));
 
 export function askToDelete(store: ArchicadEditorStore, ids: readonly string[], onConfirm: () => void): void {
-  const { plan, ask } = store.getState();
+  const state = store.getState();
+  const { plan, ask } = state;
   const hasWorksheet = [...elementTypesOf(plan, ids).values()].includes('Worksheet');
   const warning = hasWorksheet
     ? 'The worksheet goes with its marker, with everything drawn in it. Dolva cannot undo this'
     : 'Dolva cannot undo deleting elements';
   ask({
     title: ids.length === 1 ? 'Delete this element?' : `Delete ${ids.length} elements?`,
-    description: `${warning}. ${archicadUndoCan()}.`,
+    description: `${storiesOutOfView(state, ids)}${warning}. ${archicadUndoCan()}.`,
     confirmLabel: 'Delete',
     destructive: true,
     onConfirm,
   });
+}
+
+/**
+ * Returns a sentence that names the stories of the elements if the user doesn't see all of them in the active
+ * view, otherwise an empty text. Elements stay selected when another view opens.
+ */
+function storiesOutOfView(state: ArchicadEditorState, ids: readonly string[]): string {
+  const { plan } = state;
+  const view = activeView(state);
+  if (!plan || view?.kind === '3d') return '';
+  const chosen = new Set(ids);
+  const stories = plan.elements.filter(({ guid }) => chosen.has(guid)).map(({ story }) => story);
+  const shown = view?.kind === 'plan' ? view.story : null;
+  if (stories.every((story) => story === shown)) return '';
+  const parts = plan.stories.flatMap(({ index, name }) => {
+    const { length } = stories.filter((story) => story === index);
+    return length === 0 ? [] : [`${countLabel(length, 'element')} on “${name}”`];
+  });
+  return parts.length === 0 ? '' : `${parts.join(', ')}. `;
 }

@@ -34,6 +34,7 @@ export function showEdit(
   const movement = movementOf(spec, ids, offsets);
   if (movement) state().addSentMovement(movement);
   if (spec.op === 'ac.delete') state().hide(ids);
+  const selectedAfter = state().selected;
   state().beginOp(inFlight);
   if (isCopy) state().holdSelectionEcho(null);
 
@@ -42,6 +43,14 @@ export function showEdit(
     const keeps = created.length === 0 || ('keepSelection' in spec && spec.keepSelection === true);
     holdSelectionEcho(keeps ? [...selected, ...created] : created);
     if (!keeps) setSelected(created);
+  }
+
+  /** Selects elements that were not deleted, so that the user finds them, unless the selection has changed. */
+  function selectRefused(failed: Ids): void {
+    const { selected, setSelected } = state();
+    const refused = selectedBefore.filter((id) => failed.includes(id));
+    if (refused.length > 0 && selected.join() === selectedAfter.join())
+      setSelected([...selected, ...refused]);
   }
 
   function revert(): void {
@@ -66,7 +75,11 @@ export function showEdit(
     if (changesNavigator(spec, types)) actions.bumpNavRevision();
     if (databaseId !== null) actions.staleDatabase(databaseId);
     if (spec.op === 'ac.reserve' || spec.op === 'ac.release') actions.bumpReservations();
-    if (spec.op === 'ac.delete') actions.unhide(failed.map(({ id }) => id));
+    if (spec.op === 'ac.delete') {
+      const refused = failed.map(({ id }) => id);
+      actions.unhide(refused);
+      selectRefused(refused);
+    }
     if (isTransformSpec(spec)) {
       // Removed, because Repeat applies to the elements that are selected at that time.
       const { ids: _ids, keepSelection, ...lastTransform } = spec;
@@ -82,7 +95,10 @@ export function showEdit(
       remapSelection(store, result.replaced, selectedBefore);
       applyResult(result);
       if (spec.op === 'ac.delete' || movement) later(PATCH_WAIT_MS, revert);
-    } else revert();
+    } else {
+      revert();
+      if (spec.op === 'ac.delete' && answer.status === 'rejected') selectRefused(ids);
+    }
   };
 }
 

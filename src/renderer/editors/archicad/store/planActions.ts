@@ -17,7 +17,7 @@ import {
   titleOfDatabase,
   VIEW_3D,
 } from './readers';
-import { holeFor } from './selectionActions';
+import { holeFor, withoutHidden } from './selectionActions';
 
 type State = ArchicadEditorState;
 type Change = Partial<State>;
@@ -134,8 +134,16 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
     ...shownViews(with3d, active?.id ?? null, plan),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
+    ...withoutHidden({ ...state, plan, selected }, newlyHiddenLayers(state.plan, plan)),
     sentMovements: movementsMissingIn(state.sentMovements, plan.revision, elements),
   };
+}
+
+/** Returns the layers that were hidden in Archicad since, for example by a layer combination. */
+function newlyHiddenLayers(before: PlanDocument | null, { layers }: PlanDocument): readonly number[] {
+  if (!before || layers === before.layers) return [];
+  const shown = new Set(before.layers.filter(({ hidden }) => !hidden).map(({ guid }) => guid));
+  return layers.filter(({ hidden, guid }) => hidden && shown.has(guid)).map(({ index }) => index);
 }
 
 /** Returns the current numbers of the hidden layers, without deleted ones. */
@@ -192,6 +200,7 @@ function withPatch(state: State, patch: ArchicadPlanPatch): Change {
     ...shownViews(story ? [planViewOf(story), ...views] : views, state.activeViewId, plan),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
+    ...withoutHidden({ ...state, plan, selected }, newlyHiddenLayers(state.plan, plan)),
     hiddenIds: without(state.hiddenIds, removed),
     sentMovements: movementsMissingIn(state.sentMovements, reach.to, touched),
     added: ghostsWithout(state.added, (created) => created.some((id) => touched.has(id))),

@@ -11,6 +11,27 @@ export function holeFor(hole: State['pickedHole'], selected: readonly string[]):
   return hole && selected.length === 1 && selected[0] === hole.id ? hole : null;
 }
 
+/**
+ * Removes the elements of hidden layers from the selection, because no command may change what the user can't
+ * see. Archicad deselects them as well. Doors and windows are hidden together with their wall.
+ */
+export function withoutHidden(
+  { plan, databases, selected, pickedHole }: State,
+  layers: readonly number[],
+): Partial<State> {
+  if (layers.length === 0 || selected.length === 0) return {};
+  const drawings = [...databases.values()].map(({ view }) => view);
+  const hidden = new Set(
+    [plan, ...drawings].flatMap((drawing) =>
+      (drawing?.elements ?? []).filter(({ layer }) => layers.includes(layer)).map(({ guid }) => guid),
+    ),
+  );
+  const hung = plan?.elements.filter(({ opening }) => hidden.has(opening?.owner ?? '')) ?? [];
+  const left = without(selected, [...hidden, ...hung.map(({ guid }) => guid)]);
+  if (left === selected) return {};
+  return { selected: left, selectionSource: 'editor', pickedHole: holeFor(pickedHole, left) };
+}
+
 /** Actions for the selection, the clipboard, and the display of the drawing. */
 export function selectionActions(set: SetState) {
   const select = (selected: readonly string[]): Partial<State> => ({
@@ -44,11 +65,12 @@ export function selectionActions(set: SetState) {
     setClipboard: (clipboard) => set(() => ({ clipboard })),
 
     toggleLayer: (index) =>
-      set(({ hiddenLayers }) => ({
-        hiddenLayers: hiddenLayers.includes(index)
-          ? hiddenLayers.filter((layer) => layer !== index)
-          : [...hiddenLayers, index],
-      })),
+      set((state) => {
+        const { hiddenLayers } = state;
+        return hiddenLayers.includes(index)
+          ? { hiddenLayers: hiddenLayers.filter((layer) => layer !== index) }
+          : { hiddenLayers: [...hiddenLayers, index], ...withoutHidden(state, [index]) };
+      }),
     showAllLayers: () => set(() => ({ hiddenLayers: [] })),
     hide: (ids) =>
       set(({ hiddenIds, selected, pickedHole }) => {

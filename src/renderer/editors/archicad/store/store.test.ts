@@ -5,7 +5,7 @@ import type {
   ArchicadPlanPatch,
 } from '../../../../shared/cad/archicad/link';
 import type { ViewDrawing } from '../../../../shared/cad/plan';
-import { planElement, planOf } from '../../../plans/testing/planOf';
+import { planDoor, planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from './createArchicadEditorStore';
 import { activePlan, drawingWarnings, liveWriteBlock, selectionEchoActive, unsentReason } from './readers';
@@ -232,4 +232,21 @@ test('hidden layers stay hidden under a new number, and a reused number hides no
   state().toggleLayer(2);
   state().applyPatch(patch({ attributes: { layers: layers('Zones', 'Site', 'Walls') } }));
   expect(state().hiddenLayers).toEqual([0]);
+});
+
+test('elements are deselected when their layer is hidden here or in Archicad, with the openings of their walls', () => {
+  const layers = (...hidden: readonly boolean[]) =>
+    hidden.map((isHidden, index) => ({ index, guid: `layer ${index}`, name: '', hidden: isHidden }));
+  const elements = [
+    planElement('Wall', 'a', { layer: 1 }),
+    { ...planDoor('in a', 'a', 1), layer: 0 },
+    planElement('Object', 'b', { layer: 2 }),
+    planElement('Object', 'c', { layer: 0 }),
+  ];
+  state().setPlan({ ...PLAN, elements, layers: layers(false, false, false) }, null);
+  state().setSelected(['a', 'in a', 'b', 'c'], 'archicad');
+  state().toggleLayer(1);
+  expect(state()).toMatchObject({ selected: ['b', 'c'], selectionSource: 'editor' });
+  state().applyPatch(patch({ attributes: { layers: layers(false, false, true) } }));
+  expect(state().selected).toEqual(['c']);
 });
