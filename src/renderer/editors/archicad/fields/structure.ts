@@ -3,7 +3,7 @@ import type { PlanElement } from '../../../../shared/cad/plan';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { structurePayload } from '../tools/creating/payloads';
 import { STRUCTURE_PREFIX, STRUCTURE_TYPES, type StructureType, structureChoices } from './choices';
-import { modifies } from './edits';
+import { modifies, modifiesEach } from './edits';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 
@@ -50,14 +50,17 @@ export function structureFields(elementType: string): readonly InfoField[] {
       read: (details, element) => structureTypeOf(element, details),
       edit(type, value, context) {
         const { plan, elements, details } = context;
-        const sameType = elements.find(
-          (element) => structureTypeOf(element, details.get(element.guid)) === value,
-        );
+        const hasType = (element: PlanElement) =>
+          structureTypeOf(element, details.get(element.guid)) === value;
+        const sameType = elements.find(hasType);
         const chosenType = STRUCTURE_TYPES.find((known) => known.value === value)?.value;
         const choice =
           (sameType && structureAttributeOf(sameType, details.get(sameType.guid))) ??
           structureChoices(plan, elementType, chosenType)[0]?.value;
-        return modifies(() => structurePayload(choice))(type, value, context);
+        const fields = choice === undefined ? null : structurePayload(choice);
+        // Elements that have this type already keep their own material, composite or profile.
+        const change = modifiesEach((_, element) => (hasType(element) ? null : fields));
+        return change(type, value, context);
       },
     },
     {

@@ -78,11 +78,9 @@ test('fields that depend on another setting are blocked, with the reason', () =>
 test('choosing another type of structure selects the first structure of that type that walls can have', () => {
   const walls = selected([ONE], { one: { structureType: 'Basic' } });
   const composites = planOf([]).composites.filter(({ useWith }) => !useWith || useWith.includes('Wall'));
-  expect(walls.edit('structureType', 'Composite')).toEqual({
-    op: 'modify',
-    fields: {
-      Wall: { structureType: 'Composite', compositeId: { guid: composites[0]?.guid } },
-    },
+  const fields = { structureType: 'Composite', compositeId: { guid: composites[0]?.guid } };
+  expect(walls.edit('structureType', 'Composite')).toMatchObject({
+    specs: [{ op: 'ac.modify', elementType: 'Wall', ids: ['one'], fields }],
   });
   expect(walls.options('topLink')).toContain('1. Attic (Home + 1)');
 });

@@ -25,7 +25,7 @@ import { GeometryTab } from './GeometryTab';
 import { Note } from './layout';
 import { ParametersTab } from './ParametersTab';
 import { readSelectionSettings, type SelectionSettingsData } from './readSelectionSettings';
-import { type StagedChange, type StagedChanges, stagedEdit, withChanges } from './stagedChanges';
+import { type StagedChange, type StagedChanges, stagedEdit, withChange, withChanges } from './stagedChanges';
 
 export interface SelectionSettingsDialogProps {
   /** Field or tab that is shown first. */
@@ -124,7 +124,7 @@ function Settings(props: SettingsProps) {
   // disabled button can't take the focus.
   const [isTyping, setIsTyping] = useState(false);
   const read: FieldContext = { plan, elements, details: data?.details ?? new Map() };
-  const stage = (key: string, change: StagedChange) => onChange((before) => new Map(before).set(key, change));
+  const stage = (key: string, change: StagedChange) => onChange((before) => withChange(before, key, change));
 
   function apply(): void {
     const spec = stagedEdit(changes, read, elements.length);

@@ -7,7 +7,14 @@ import { infoFieldsOf } from '../fields/infoFields';
 import { fieldEditSpec, selectionFields } from '../fields/selectionFields';
 import type { SettingValue } from '../infoBox/settings';
 import { readSelectionSettings } from './readSelectionSettings';
-import { fieldKey, type StagedChange, type StagedChanges, stagedEdit, withChanges } from './stagedChanges';
+import {
+  fieldKey,
+  type StagedChange,
+  type StagedChanges,
+  stagedEdit,
+  withChange,
+  withChanges,
+} from './stagedChanges';
 
 const wall = planWall('W', at(0, 0), at(4, 0));
 const slab = planElement('Slab', 'S', { slab: { outline: [], holes: [], level: 0, thickness: 0.2 } });
@@ -67,6 +74,34 @@ test('fields that an unsent change unblocks can be edited immediately', () => {
 });
 
 const id = (guid: string) => ({ guid });
+
+test('choosing Basic keeps the materials of walls that are Basic already, until a material is chosen for all', () => {
+  const basic = (guid: string) => ({ structureType: 'Basic', buildingMaterialId: id(guid) });
+  const details = new Map<string, object>([
+    ['A', basic('BRICK')],
+    ['B', basic('WOOD')],
+    ['C', { structureType: 'Composite', compositeId: id('LAYERS') }],
+  ]) as FieldContext['details'];
+  const elements = [...details.keys()].map((guid) => planWall(guid, at(0, 0), at(4, 0)));
+  const context = { plan: planOf(elements), elements, details };
+  const materialsAfter = (changes: StagedChanges) =>
+    [...withChanges(context, changes).details.values()].map((each) => [
+      each.structureType,
+      each.buildingMaterialId,
+    ]);
+
+  const [typeKey, type] = changed('Wall', 'structureType', 'Basic');
+  const staged = withChange(new Map(), typeKey, type);
+  expect(stagedEdit(staged, context, 3)).toMatchObject({ specs: [{ op: 'ac.modify', ids: ['C'] }] });
+  expect(materialsAfter(staged)).toEqual(['BRICK', 'WOOD', 'BRICK'].map((guid) => ['Basic', id(guid)]));
+
+  const [materialKey, material] = changed('Wall', 'structureId', 'material:STONE');
+  const all = withChange(staged, materialKey, material);
+  expect(stagedEdit(all, context, 3)).toMatchObject({
+    fields: { Wall: { structureType: 'Basic', buildingMaterialId: id('STONE') } },
+  });
+});
+
 const ANSWERS: Readonly<Record<string, object>> = {
   GetDetailsOfElements: { detailsOfElements: [{ details: { height: 2 } }, { error: {} }] },
   GetAllProperties: {

@@ -1,5 +1,5 @@
 import type { ElementFields } from '../../../../shared/cad/archicad/elementFields';
-import type { EditSpec, FieldContext } from '../editorTypes';
+import type { EditSpec, EditStep, FieldContext } from '../editorTypes';
 import { elementTypeLabel } from '../edits/labels';
 import { mergeEditSpecs, mergeFieldSets } from '../edits/operations';
 import type { SettingValue } from '../infoBox/settings';
@@ -25,18 +25,35 @@ export const fieldKey = (key: string): string => `type.${key}`;
  */
 export function withChanges(context: FieldContext, changes: StagedChanges): FieldContext {
   const moved = onStagedStory(context, changes);
-  let { details } = moved;
+  const types = new Map(moved.elements.map(({ guid, type }) => [guid, type]));
+  const details = new Map(moved.details);
   for (const { edit } of changes.values()) {
     const spec = edit(moved);
-    if (spec.op !== 'modify') continue;
-    const changed: Readonly<Partial<Record<string, ElementFields>>> = spec.fields;
-    const known = [...details].map(([id, before]) => {
-      const type = moved.elements.find(({ guid }) => guid === id)?.type ?? '';
-      return [id, mergeFieldSets(before, changed[type] ?? {})] as const;
-    });
-    details = new Map(known);
+    for (const [id, before] of details) {
+      details.set(id, fieldsOfStep(spec, id, types.get(id) ?? '').reduce(mergeFieldSets, before));
+    }
   }
   return { ...moved, details };
+}
+
+/** Returns the fields that an edit sets in one element, in the order in which it sets them. */
+function fieldsOfStep(step: EditStep, id: string, type: string): readonly ElementFields[] {
+  if (step.op === 'batch') return step.specs.flatMap((each) => fieldsOfStep(each, id, type));
+  if (step.op === 'ac.modify') return !step.ids || step.ids.includes(id) ? [step.fields] : [];
+  if (step.op !== 'modify') return [];
+  const changed: Readonly<Partial<Record<string, ElementFields>>> = step.fields;
+  return changed[type] ? [changed[type]] : [];
+}
+
+/** Settings that replace each other: the type of a structure, and the structure itself. */
+const STRUCTURE_KEYS = [fieldKey('structureType'), fieldKey('structureId')];
+
+/** Adds a change. It replaces an earlier change of the same setting. */
+export function withChange(changes: StagedChanges, key: string, change: StagedChange): StagedChanges {
+  const others = STRUCTURE_KEYS.includes(key)
+    ? [...changes].filter(([other]) => other === key || !STRUCTURE_KEYS.includes(other))
+    : changes;
+  return new Map(others).set(key, change);
 }
 
 /** Applies a staged change of the story first, because heights are relative to the element's story. */
@@ -56,7 +73,8 @@ export function stagedEdit(changes: StagedChanges, context: FieldContext, count:
     [...changes]
       // A wall that is linked to an upper story has no height of its own.
       .filter(([key]) => !(isLinked && key === fieldKey('height')))
-      .map(([, { edit }]) => edit(final)),
+      .map(([, { edit }]) => edit(final))
+      .filter((spec) => spec.op !== 'batch' || spec.specs.length > 0),
   );
   const [first, ...others] = specs;
   if (!first) return null;
