@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { useTypedText } from '../../kit/useTypedText';
 import { useRhinoState } from '../editorContext';
 import { RhinoPanelBody, RhinoPanelTitle } from '../sidebar/kit/frame';
@@ -31,12 +32,21 @@ export function RhinoNotesPanel() {
 }
 
 export function RhinoDocumentTextPanel() {
-  const { data, change } = useRhinoPanelData('document_text');
+  const { data, change, changeBy } = useRhinoPanelData('document_text');
   const write = (key: string, text: string) =>
     void change('Document text', [{ op: 'rh.doctext', set: { [key]: text } }]);
+  function add(key: string): void {
+    const hasKey = (texts: typeof data) => texts?.some((text) => text.key === key) === true;
+    if (hasKey(data)) toast.message(`The key “${key}” exists already.`);
+    else {
+      void changeBy('Document text', (now) =>
+        hasKey(now) ? null : [{ op: 'rh.doctext', set: { [key]: '' } }],
+      );
+    }
+  }
   return (
     <LivePanel title="Document User Text" data={data}>
-      <AddByName title="Add a key" placeholder="Key" onSubmit={(key) => write(key, '')} />
+      <AddByName title="Add a key" placeholder="Key" onSubmit={add} />
       <RhinoPanelBody>
         {data?.map(({ key, value }) => (
           <KeyedText

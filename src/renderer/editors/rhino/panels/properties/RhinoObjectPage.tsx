@@ -1,5 +1,4 @@
 import { useState } from 'react';
-import type { RhinoColor } from '../../../../../shared/cad/rhino/document';
 import { useRhino, useRhinoState } from '../../editorContext';
 import {
   RhinoCheckRow,
@@ -26,9 +25,6 @@ import { MatchButton } from './PlacingButton';
 import { RhinoObjectDescriptionDialog } from './RhinoObjectDescriptionDialog';
 import { isSurfaceLike } from './surfaces';
 import { type SelectionAttributes, useRhinoSelectionAttributes } from './useRhinoSelection';
-
-/** Initial colour for objects that had different colours before. */
-const GRAY: RhinoColor = [128, 128, 128];
 
 export function RhinoObjectPage() {
   const selection = useRhinoSelectionAttributes();
@@ -118,8 +114,12 @@ function Looks({ records, attributes, ready, set }: SelectionAttributes) {
           value={source}
           options={COLOR_SOURCES}
           disabled={disabled}
+          // If the colours differ, each object shows its own.
           onChange={(value) =>
-            set('Display colour', value === 'object' ? { color: ownColor ?? GRAY } : { color_source: value })
+            set(
+              'Display colour',
+              value === 'object' && ownColor ? { color: ownColor } : { color_source: value },
+            )
           }
         />
       </RhinoPanelRow>
@@ -165,7 +165,9 @@ function Looks({ records, attributes, ready, set }: SelectionAttributes) {
           onChange={(value) =>
             set(
               'Print colour',
-              value === 'object' ? { plot_color: ownPlotColor ?? GRAY } : { plot_color_source: value },
+              value === 'object' && ownPlotColor
+                ? { plot_color: ownPlotColor }
+                : { plot_color_source: value },
             )
           }
         />

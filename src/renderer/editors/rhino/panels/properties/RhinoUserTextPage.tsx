@@ -1,5 +1,6 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
+import { toast } from 'sonner';
 import { useRhino, useRhinoState } from '../../editorContext';
 import { RhinoIconButton, RhinoPanelToolbar } from '../../sidebar/kit/frame';
 import { KeyedText } from '../../sidebar/kit/KeyedText';
@@ -17,6 +18,12 @@ export function RhinoUserTextPage() {
   const ids = records.map(({ id }) => id);
   const write = (key: string, text: string) =>
     void edits.run('User text', [{ op: 'rh.usertext', ids, set: { [key]: text } }]);
+  /** Adds an empty text to objects without the key. The others keep their texts. */
+  function add(key: string): void {
+    const without = records.filter(({ user_text }) => !Object.hasOwn(user_text, key)).map(({ id }) => id);
+    if (without.length === 0) toast.message(`The key “${key}” exists already.`);
+    else void edits.run('User text', [{ op: 'rh.usertext', ids: without, set: { [key]: '' } }]);
+  }
   return (
     <>
       <RhinoPanelToolbar>
@@ -31,7 +38,7 @@ export function RhinoUserTextPage() {
       </div>
       {isAdding && (
         <div className="px-2 pb-1">
-          <NameInput label="Key" onSubmit={(key) => write(key, '')} onDone={() => setAdding(false)} />
+          <NameInput label="Key" onSubmit={add} onDone={() => setAdding(false)} />
         </div>
       )}
       {userTextRows(records, search).map(({ key, value }) => (
