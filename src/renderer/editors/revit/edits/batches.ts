@@ -49,9 +49,17 @@ export function buildRevitEditBatch(
     label: revitEditLabel(edit, ids),
     expected: { revision: known.revision },
     mode: 'apply',
-    operations: [buildRevitUpdateOp(edit, ids, known)],
+    operations: [buildRevitUpdateOp(edit, withoutCarried(edit, ids, known), known)],
     options: ROLL_BACK,
   };
+}
+
+/** Leaves out doors and windows that move with their wall. Revit would move them along the wall as well. */
+function withoutCarried({ type }: RevitEditSpec, ids: readonly string[], { plan }: Known): readonly string[] {
+  if (type !== 'move' && type !== 'rotate') return ids;
+  const elements = revitElementsById(plan);
+  const chosen = new Set(ids);
+  return ids.filter((id) => !chosen.has(elements.get(id)?.opening?.owner ?? ''));
 }
 
 export function buildRevitLookupBatch(what: RevitLookupOp['what'], category?: string): RevitOpsBatch {

@@ -8,7 +8,7 @@ import type {
 import { roundTo } from '../../../../shared/geometry/roundTo';
 import type { EditQueue } from '../../kit/edits/EditQueue';
 import { refusedEdit } from '../../kit/edits/outcome';
-import { without } from '../../kit/ids';
+import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { withOptimisticEdit } from '../store/optimisticEdits';
 import { activeRevitView, revitElementsById } from '../store/views';
@@ -136,7 +136,11 @@ export function createSelectionEdits(
 
   function settle(edit: RevitEditSpec, ids: Ids, label: string, reply: RevitOpsReply): void {
     const { results = [], revision_before, revision_after = null, replayed } = reply;
-    const touched = results.flatMap(({ element_ids = [] }) => element_ids.map(String));
+    // Doors and windows that move with their wall are not part of the response.
+    const touched = union(
+      results.flatMap(({ element_ids = [] }) => element_ids.map(String)),
+      ids,
+    );
     const returnedIds = new Set(results.flatMap(({ readback = [] }) => readback.map(({ id }) => String(id))));
     desk.takeReply(reply);
     if (edit.type === 'delete') {
