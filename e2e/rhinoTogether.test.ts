@@ -89,3 +89,13 @@ test.each<[change: string, colleague: (line: string) => unknown, center: readonl
     expect(await drawOnMidpoint()).toEqual(center);
   },
 );
+
+test('a line that is drawn while Rhino opens the model again is created', async () => {
+  const { person, process } = app;
+  await person.page.locator('::-p-aria([name="Command"][role="textbox"])').click();
+  await person.page.keyboard.type('line\n0,0\n');
+  rhino.act('restart');
+  const { size } = rhino.document.state.objects;
+  await person.page.keyboard.type('1000,1000\n');
+  await process.until('Rhino has the line', () => rhino.document.state.objects.size === size + 1);
+});

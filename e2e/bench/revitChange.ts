@@ -56,7 +56,7 @@ export const revitChange: Figure = {
       const draw = async () => {
         const patch = await models.patchRevit3D(path, page);
         if (patch.status !== 'ready') throw new Error(`the patch is ${JSON.stringify(patch)}`);
-        const model = patch.ids.length > 0 ? await loadGltf(readFileSync(patch.path)) : null;
+        const model = patch.ids.length > 0 ? await loadGltf(new Uint8Array(readFileSync(patch.path))) : null;
         await scene.applyPatch(model, [...patch.ids, ...patch.empty], patch.removed);
       };
       const times = await alternate(

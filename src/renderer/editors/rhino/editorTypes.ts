@@ -294,6 +294,8 @@ export interface RhinoEdits {
 export interface RhinoQueuedEdit extends WaitingEdit {
   readonly operations: readonly RhinoOp[];
   readonly waitsFor: 'agent' | 'command';
+  /** Length in metres of the document's unit when the user made the edit. */
+  readonly unit?: number | null;
 }
 
 // State of a tab

@@ -65,6 +65,21 @@ test('an edit waits for the agent, and is rejected if the objects have changed m
   expect(state().pending).toEqual([]);
 });
 
+test('a drawing that waits for the agent is not sent in another unit', async () => {
+  answer = () => BUSY;
+  state().setLive(rhinoLive({ agentBusy: true }));
+  await edits.run('Line', [{ op: 'rh.create', kind: 'line', from: [0, 0, 0], to: [1000, 0, 0] }]);
+  const { catalog } = state();
+  if (!catalog) throw new Error('there is no catalog');
+  state().applyPatch({ ...rhinoPatch(), catalog: { ...catalog, unit_scale_m: catalog.unit_scale_m * 1000 } });
+  const { length } = sent;
+  state().setLive(rhinoLive());
+  toasts.press('Apply');
+  await vi.waitFor(() => expect(state().pending).toEqual([]));
+  expect(sent).toHaveLength(length);
+  expect(toasts.texts.at(-1)).toMatch('Line: the unit of the model has changed since');
+});
+
 test('an edit that waits for the agent sets only what no newer edit has set', async () => {
   const colour = { color: [255, 0, 0], color_source: 'object' } as const;
   answer = () => BUSY;

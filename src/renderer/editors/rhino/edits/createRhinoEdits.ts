@@ -9,6 +9,7 @@ import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
 import { showFailure } from '../../kit/edits/showFailure';
 import type { RhinoDocState, RhinoDocStore, RhinoEdits, RhinoOutcome, RhinoQueuedEdit } from '../editorTypes';
+import { isSameUnit } from '../scene/frame';
 import { withoutNewerEdit } from './obsoleteEdits';
 
 const NOT_OPEN = 'Open this model in Rhino to edit it here.';
@@ -27,6 +28,7 @@ const isLost = ({ status }: RhinoOpsResult) => status === 'unknown';
 const isUnseen = ({ status }: RhinoOpsResult) => status === 'offline' || status === 'dialog';
 
 const isNew = ({ op }: RhinoOp) => op === 'rh.create';
+const hasLengths = (operation: RhinoOp) => isNew(operation) || operation.op === 'rh.transform';
 
 const canTakeEdits = ({ tier, live, command }: RhinoDocState) =>
   tier === 'live' && live?.agentBusy !== true && command?.active !== true;
@@ -87,6 +89,11 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   /** Sends an edit, and hides the objects that it deletes before Rhino responds. */
   async function apply(edit: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
+    const unit = state().catalog?.unit_scale_m;
+    if (edit.unit && unit && !isSameUnit(edit.unit, unit) && edit.operations.some(hasLengths)) {
+      const message = 'the unit of the model has changed since. Do it again in the new one.';
+      return { status: 'rejected', code: 'unit_changed', message };
+    }
     const deleted = deletedBy(edit.operations);
     const selected = deleted.filter((id) => state().selected.has(id));
     state().hideOptimistically(deleted);
@@ -178,7 +185,14 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
 
   return {
     run: (label, operations) =>
-      run({ id: crypto.randomUUID(), createdAt: Date.now(), label, operations, waitsFor: 'agent' }),
+      run({
+        id: crypto.randomUUID(),
+        createdAt: Date.now(),
+        label,
+        operations,
+        waitsFor: 'agent',
+        unit: state().catalog?.unit_scale_m ?? null,
+      }),
     undo: () => runAction('Undo', dolva.rhino.undo),
     redo: () => runAction('Redo', dolva.rhino.redo),
     save: () => runAction('Save', dolva.rhino.save),

@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
 import type { DocumentTab } from '../../../app/tabs/EditorTabsStore';
 import { TabState } from '../../../app/tabs/TabState';
@@ -8,7 +9,7 @@ import type { RhinoCommandContext, RhinoEditor, RhinoSceneRefs } from '../editor
 import { createRhinoEdits } from '../edits/createRhinoEdits';
 import { parts } from '../parts';
 import type { DrawnModel } from '../scene/DrawnModel';
-import { identityFrame } from '../scene/frame';
+import { identityFrame, isSameUnit } from '../scene/frame';
 import { queuedLines } from '../scene/queuedLines';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { rhinoVisibilityFilter } from '../store/visibility';
@@ -124,6 +125,12 @@ function createRhinoEditor(src: string): RhinoTabEditor {
       ).some((key) => next[key] !== before[key]);
       // Marks the document as open. If the user closes Rhino later, the "Opening" message must not reappear.
       if (next.tier === 'live' && before.tier !== 'live') opened.getState().markOpen();
+      // The points that the user has picked so far are in the old unit.
+      const [unit, unitBefore] = [next, before].map(({ catalog }) => catalog?.unit_scale_m);
+      if (runner.running && unit && unitBefore && !isSameUnit(unit, unitBefore)) {
+        runner.cancel();
+        toast.message('The unit of the model has changed in Rhino. Start the command again.');
+      }
       if (changes) show();
       else if (next.selected !== before.selected || next.hovered !== before.hovered) {
         const drawn = document.drawn();
