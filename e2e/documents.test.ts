@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import type { BoundingBox, Page } from 'puppeteer-core';
+import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { App } from './driver/App';
@@ -380,6 +381,81 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
     'of payment',
     'B.1 Rates',
     'E. Late',
+  ]);
+});
+
+test('pictures of a Word file are cropped, turned and mirrored as in Word, and cover no text', async () => {
+  const office = 'http://schemas.openxmlformats.org/drawingml/2006/picture';
+  const half = { width: 40, height: 60, channels: 3 } as const;
+  const scene = await sharp({ create: { ...half, background: 'red' } })
+    .extend({ right: 40, background: 'lime' })
+    .png()
+    .toBuffer();
+  // A camera that was held upright stores the photo turned, and notes how to turn it back.
+  const photo = await sharp(scene).rotate(270).withMetadata({ orientation: 6 }).png().toBuffer();
+  const picture = (
+    file: string,
+    [width, height]: readonly number[],
+    frame: string,
+    crop = '',
+    floats = '',
+  ) => {
+    const size = `cx="${(width ?? 0) * 12_700}" cy="${(height ?? 0) * 12_700}"`;
+    const shape = `<pic:pic><pic:blipFill><a:blip r:embed="${file}"/><a:srcRect ${crop}/></pic:blipFill><pic:spPr><a:xfrm ${frame}><a:ext ${size}/></a:xfrm></pic:spPr></pic:pic>`;
+    const content = `<wp:extent ${size}/>${floats}<a:graphic><a:graphicData uri="${office}">${shape}</a:graphicData></a:graphic>`;
+    const kind = floats ? 'anchor' : 'inline';
+    const words = `<w:r><w:t>${'The wall has a crack. '.repeat(12)}</w:t></w:r>`;
+    return `<w:p>${words}<w:r><w:drawing><wp:${kind}>${content}</wp:${kind}></w:drawing></w:r>${words}</w:p>`;
+  };
+  const body = [
+    picture('photo', [60, 80], 'rot="5400000"'),
+    picture('scene', [80, 60], 'flipH="1"'),
+    picture('scene', [80, 60], '', 'l="50000"'),
+    picture('scene', [80, 60], 'rot="16200000"', 'r="50000"', '<wp:wrapSquare wrapText="bothSides"/>'),
+    picture('scan', [80, 60], ''),
+  ];
+  const pictures = {
+    'photo.png': photo,
+    'scene.png': scene,
+    'scan.tiff': await sharp(scene).tiff().toBuffer(),
+  };
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({ 'damage.docx': docxOf(body.join(''), { pictures }) });
+  await person.click('damage.docx');
+  await person.sees('This picture can only be shown by Word.');
+  const shown = [];
+  for (const image of await person.page.$$('.dolva-docx img')) {
+    const { data, info } = await sharp(await image.screenshot())
+      .removeAlpha()
+      .raw()
+      .toBuffer({ resolveWithObject: true });
+    const colourAt = (x: number) => {
+      const [red = 0, green = 0] = data.subarray(
+        (Math.round(info.height / 2) * info.width + Math.round(x * info.width)) * 3,
+      );
+      return red > green ? 'red' : 'green';
+    };
+    const covered = await image.evaluate((element) => {
+      const box = element.getBoundingClientRect();
+      const text = document.createRange();
+      text.selectNodeContents(element.closest('article') ?? element);
+      return [...text.getClientRects()].filter(
+        ({ left, right, top, bottom, height }) =>
+          height < 30 &&
+          left < box.right - 1 &&
+          right > box.left + 1 &&
+          top < box.bottom - 1 &&
+          bottom > box.top + 1,
+      ).length;
+    });
+    shown.push([colourAt(0.2), colourAt(0.8), info.width > info.height, covered]);
+  }
+  expect(shown).toEqual([
+    ['red', 'green', true, 0],
+    ['green', 'red', true, 0],
+    ['green', 'green', true, 0],
+    ['red', 'red', false, 0],
   ]);
 });
 

@@ -1,5 +1,5 @@
 import { type List, type ListLevel, ListNumbers } from './ListNumbers';
-import type { Numbering, WordFile, WordNode, WordStyle } from './wordFile';
+import { type Numbering, nodesOf, type WordFile, type WordNode, type WordStyle } from './wordFile';
 
 /** Start of a class name that takes the number of a paragraph to its element. */
 const MARK = 'dolva-number-';
@@ -41,18 +41,15 @@ export function numberParagraphs(file: WordFile): (elements: readonly HTMLElemen
   const lists = root ? readLists(root._xmlDocument.documentElement) : new Map<string, List>();
   const numberingOf = numberingReader(file.stylesPart?.styles ?? [], lists);
   const texts: string[] = [];
-  for (const { body, rootElement, notes } of file.parts) {
+  for (const part of file.parts) {
     const numbers = new ListNumbers(lists);
-    const count = (node: WordNode) => {
+    for (const node of nodesOf(part)) {
       const { id, level = 0 } = (node.type === 'paragraph' && numberingOf(node)) || {};
-      if (id !== undefined) {
-        node.numbering = { id, level };
-        const text = numbers.next(id, level);
-        if (text !== null) node.className = `${node.className ?? ''} ${MARK}${texts.push(text) - 1}`;
-      }
-      node.children?.forEach(count);
-    };
-    for (const node of [body, rootElement, ...(notes ?? [])]) if (node) count(node);
+      if (id === undefined) continue;
+      node.numbering = { id, level };
+      const text = numbers.next(id, level);
+      if (text !== null) node.className = `${node.className ?? ''} ${MARK}${texts.push(text) - 1}`;
+    }
   }
   return (elements) => showNumbers(elements, texts);
 }

@@ -4,6 +4,7 @@ import { isHeavySvgUrl } from '../../kit/heavySvg';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
 import { completeLists, numberParagraphs } from './numberParagraphs';
+import { type Picture, placePictures, readPictures } from './placePictures';
 import { scanDocx } from './scanDocx';
 import { plainBullets, plainSigns } from './symbolFonts';
 import type { WordFile } from './wordFile';
@@ -74,27 +75,35 @@ export async function renderDocx(
   return missingCharts;
 }
 
-/** Replaces the pictures that a document only links to. The browser would show its sign for broken pictures. */
+/** Replaces the pictures that can't be shown. The browser would show its sign for broken pictures. */
 function describeMissingPictures(node: HTMLElement): void {
   for (const picture of node.querySelectorAll('img')) {
+    const describe = (text: string) => {
+      const note = document.createElement('span');
+      note.className = 'docx-missing-picture';
+      note.textContent = text;
+      picture.replaceWith(note);
+    };
     const address = picture.getAttribute('src');
+    // Browsers can't read TIFF and Windows metafiles.
+    const describeUnknown = () => describe('This picture can only be shown by Word.');
     // The library writes "null" if the document doesn't contain the picture.
-    if (address && address !== 'null') continue;
-    const note = document.createElement('span');
-    note.className = 'docx-missing-picture';
-    note.textContent = 'This picture is not part of the file.';
-    picture.replaceWith(note);
+    if (!address || address === 'null') describe('This picture is not part of the file.');
+    else if (picture.complete && picture.naturalWidth === 0) describeUnknown();
+    else picture.addEventListener('error', describeUnknown);
   }
 }
 
 async function renderCompletely(bytes: Uint8Array): Promise<readonly Node[]> {
   // With `keepOrigin`, which the types lack, the library keeps the XML that it has parsed.
   const file: WordFile = await parseAsync(bytes, { ...OPTIONS, keepOrigin: true } as typeof OPTIONS);
+  const pictures: Picture[] = [];
   for (const part of file.parts) {
     const root = part._xmlDocument.documentElement;
-    const complete = COMPLETED[root.localName];
-    if (complete?.(root)) part.parseXml(root);
+    const isCompleted = COMPLETED[root.localName]?.(root);
+    if (readPictures(root, pictures) || isCompleted) part.parseXml(root);
   }
+  placePictures(file, pictures);
   const toUrl = file.blobToURL.bind(file);
   file.blobToURL = async (blob, path) => {
     const url = await toUrl(blob, path);

@@ -28,6 +28,14 @@ export interface WordNode {
   className?: string;
   readonly styleName?: string;
   numbering?: Numbering;
+  /** Style of the element. Lengths are in points, such as `72.00pt`. */
+  readonly cssStyle?: Record<string, string | undefined>;
+  /** Id of the file of a picture. */
+  src?: string | null;
+  /** Parts of the width and height that are cut off on the left, top, right and bottom of a picture. */
+  srcRect?: readonly [number, number, number, number] | null;
+  /** Clockwise rotation of a picture in degrees. */
+  rotation?: number;
 }
 
 /** The list and the level that a paragraph or a style names. */
@@ -40,4 +48,14 @@ export interface WordStyle {
   readonly id: string | null;
   readonly basedOn: string | null;
   readonly paragraphProps?: { readonly numbering?: Numbering };
+}
+
+/** Returns everything in a part, in the order of the text. */
+export function* nodesOf({ body, rootElement, notes = [] }: WordPart): Generator<WordNode> {
+  for (const node of [body, rootElement, ...notes]) if (node) yield* nodesIn(node);
+}
+
+function* nodesIn(node: WordNode): Generator<WordNode> {
+  yield node;
+  for (const child of node.children ?? []) yield* nodesIn(child);
 }
