@@ -1,7 +1,10 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import type { PdfDocument } from './PdfDocument';
 import { runNearestFirst } from './runNearestFirst';
-import type { PageRegion } from './worker/calls';
+import { LARGE_PICTURE, type PageRegion } from './worker/calls';
+
+/** Time in ms after which the user is told that a page is still being drawn. */
+const SLOW_MS = 3000;
 
 export interface PageDrawingProps {
   readonly pdf: PdfDocument;
@@ -18,6 +21,7 @@ export interface PageDrawingProps {
 /** Draws a region of a page. The last drawing stays, stretched to size, until the next one is finished. */
 export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDrawingProps) {
   const holder = useRef<HTMLDivElement>(null);
+  const [note, setNote] = useState<string | null>(null);
   const drawn = useRef<Pick<PageDrawingProps, 'region' | 'density'>>(null);
 
   useEffect(() => {
@@ -29,19 +33,35 @@ export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDr
       const canvas = makeCanvas(region, density);
       // Placed behind the last drawing. If there is none, the user sees the new one appear step by step.
       element.prepend(canvas);
+      const slow = setTimeout(() => !drawn.current && setNote('Still drawing this page…'), SLOW_MS);
+      stop.signal.addEventListener('abort', () => clearTimeout(slow));
       try {
         const drawing = await pdf.draw(canvas, pageNumber, region, density, stop.signal);
+        setNote(null);
         element.replaceChildren(makeKeptCanvas(drawing, canvas));
         drawn.current = { region, density };
       } catch (error) {
         canvas.remove();
-        if (!stop.signal.aborted) console.error('[PdfViewer] page render failed', pageNumber, error);
+        if (error instanceof Error && error.message === LARGE_PICTURE) {
+          drawn.current = { region, density };
+          setNote(LARGE_PICTURE);
+        } else if (!stop.signal.aborted) {
+          setNote(null);
+          console.error('[PdfViewer] page render failed', pageNumber, error);
+        }
+      } finally {
+        clearTimeout(slow);
       }
     });
     return () => stop.abort();
   }, [pdf, pageNumber, region, density, active]);
 
-  return <div ref={holder} className="absolute inset-0" />;
+  return (
+    <>
+      <div ref={holder} className="absolute inset-0" />
+      {note && <p className="dolva-pdf-note">{note}</p>}
+    </>
+  );
 }
 
 /**

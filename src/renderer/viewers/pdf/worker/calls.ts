@@ -30,6 +30,9 @@ export interface OpenedPdf {
   readonly pageSize: PageSize;
 }
 
+/** Message for a page with a picture that the browser can't draw. */
+export const LARGE_PICTURE = 'A picture on this page is too large to be shown here.';
+
 /** Requests to the worker that holds a document. Page numbers start at 1. */
 export type PdfCalls = {
   open(data: Uint8Array): OpenedPdf;

@@ -1,5 +1,6 @@
 import {
   getDocument,
+  OPS,
   type PageViewport,
   type PDFDataRangeTransport,
   type PDFDocumentLoadingTask,
@@ -11,7 +12,7 @@ import ParsingWorker from 'pdfjs-dist/legacy/build/pdf.worker.min.mjs?worker';
 import { fieldsOf } from '../../../../shared/read';
 import { ReadProblem, readAs } from '../../../app/files/readAs';
 import { answerCalls } from '../../kit/workerCalls';
-import type { OpenedPdf, PageSize, PdfCalls } from './calls';
+import { LARGE_PICTURE, type OpenedPdf, type PageSize, type PdfCalls } from './calls';
 import { LargeFile, PART_SIZE } from './LargeFile';
 import { NoFilters, ownerDocument } from './scope';
 
@@ -35,6 +36,14 @@ const FIRST_DRAWING_MS = 2000;
 
 /** Maximum number of pages. A window can't lay out many more, and a tiny file can claim millions. */
 const MAX_PAGES = 20_000;
+
+/**
+ * Time in ms after which a page is searched for pictures that may never be drawn. Reducing a picture that is only
+ * a little too large takes up to half a minute.
+ */
+const LONG_DRAWING_MS = 60_000;
+/** Maximum width and height in pixels of pictures that the browser draws without reducing them. */
+const MAX_PICTURE_SIDE = 32_767;
 
 let opening: PDFDocumentLoadingTask;
 let doc: PDFDocumentProxy;
@@ -82,6 +91,24 @@ async function isXfaForm(): Promise<boolean> {
   return IsXFAPresent === true && IsAcroFormPresent !== true;
 }
 
+/**
+ * Throws if a drawing takes long because of a picture that is too large for the browser. The library would wait
+ * for such a picture forever. Never resolves otherwise.
+ */
+async function refuseLargePicture(page: PDFPageProxy, signal: AbortSignal): Promise<never> {
+  await new Promise((wait) => setTimeout(wait, LONG_DRAWING_MS));
+  if (!signal.aborted) {
+    const { fnArray, argsArray } = await page.getOperatorList();
+    const isTooLarge = fnArray.some((operator, index) => {
+      if (operator !== OPS.paintImageXObject) return false;
+      const [, width, height] = argsArray[index] as readonly [id: string, width: number, height: number];
+      return Math.max(width, height) > MAX_PICTURE_SIDE;
+    });
+    if (isTooLarge) throw new ReadProblem(LARGE_PICTURE);
+  }
+  return new Promise(() => {});
+}
+
 type Handlers = {
   readonly [Name in keyof PdfCalls]: (
     ...args: [...Parameters<PdfCalls[Name]>, AbortSignal]
@@ -119,7 +146,10 @@ const handlers: Handlers = {
     const viewport = page.getViewport({ scale: density, offsetX: -x * density, offsetY: -y * density });
     const task = page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport });
     signal.addEventListener('abort', () => task.cancel());
-    await task.promise;
+    await Promise.race([task.promise, refuseLargePicture(page, signal)]).catch((error) => {
+      task.cancel();
+      throw error;
+    });
     largeFile?.readRest();
     return createImageBitmap(canvas);
   },
