@@ -243,9 +243,10 @@ export function ellipseArcPoints(
   rotation: number,
   start: number,
   end: number,
+  maxStep = Math.PI / 16,
 ): PlanPoint[] {
   const sweep = Math.max(-2 * Math.PI, Math.min(2 * Math.PI, end - start));
-  const steps = stepCount(sweep, Math.PI / 16, 4);
+  const steps = stepCount(sweep, maxStep, 4);
   const cos = Math.cos(rotation);
   const sin = Math.sin(rotation);
   return Array.from({ length: steps + 1 }, (_, index) => {

@@ -99,6 +99,18 @@ export function outwardIsRight(points: PlanRing, contour: number): boolean {
   return signedArea(points) > 0 === (contour === 0);
 }
 
+/** Sine of the largest angle, 0.06°, between lines that count as parallel. Rounding turns short lines slightly. */
+const PARALLEL = 0.001;
+
+/** Whether two lines are parallel but for rounding, so that they have no useful intersection. */
+export function areParallel([a, b]: PointPair, [c, d]: PointPair): boolean {
+  const rx = b.x - a.x;
+  const ry = b.y - a.y;
+  const sx = d.x - c.x;
+  const sy = d.y - c.y;
+  return Math.abs(rx * sy - ry * sx) <= PARALLEL * Math.hypot(rx, ry) * Math.hypot(sx, sy);
+}
+
 /**
  * Returns the intersection of the lines through `a` and `b` and through `c` and `d`. `t` and `u` are its
  * positions on them, from 0 at the first point to 1 at the second.
@@ -119,14 +131,6 @@ export function segmentIntersection(
   const y = c.y - a.y;
   const t = (x * sy - y * sx) / cross;
   return { t, u: (x * ry - y * rx) / cross, at: { x: a.x + rx * t, y: a.y + ry * t } };
-}
-
-/** Returns the points where an infinite line crosses the elements. */
-export function lineCrossings([p, q]: PointPair, elements: readonly PlanElement[]): PlanPoint[] {
-  return elements.flatMap(elementSegments).flatMap(([a, b]) => {
-    const found = segmentIntersection(p, q, a, b);
-    return found && found.u >= -1e-9 && found.u <= 1 + 1e-9 ? [found.at] : [];
-  });
 }
 
 /** Returns the part of the dimension line between the first and the last witness line. */
@@ -158,28 +162,4 @@ export function vertexEdges({ pts, arcs, closed }: Contour, index: number): Plan
     ...(closed || index > 0 ? edge(index - 1) : []),
     ...(closed || index < pts.length - 1 ? edge(index) : []),
   ];
-}
-
-/** Removes an edge by extending its neighbours until they meet. Returns null if they can't. */
-export function removeEdgeAt(
-  points: PlanRing,
-  arcs: readonly OutlineArc[],
-  edge: number,
-): { readonly pts: PlanRing; readonly arcs: readonly OutlineArc[] } | null {
-  const count = points.length;
-  const at = (index: number) => (index + count) % count;
-  const isCurved = (segment: number) => segmentArcAngle(arcs, at(segment)) !== 0;
-  if (count < 4 || isCurved(edge - 1) || isCurved(edge + 1)) return null;
-  const [before, from, to, after] = [edge - 1, edge, edge + 1, edge + 2].map((index) => points[at(index)]);
-  const corner = before && from && to && after && segmentIntersection(before, from, to, after);
-  if (!corner) return null;
-  const removedIndex = at(edge + 1);
-  return {
-    pts: points.flatMap((point, index) =>
-      index === removedIndex ? [] : [index === edge ? corner.at : point],
-    ),
-    arcs: arcs
-      .filter(({ b }) => b !== edge)
-      .map((arc) => (arc.b > removedIndex ? { ...arc, b: arc.b - 1, e: arc.b } : arc)),
-  };
 }

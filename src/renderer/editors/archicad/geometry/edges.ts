@@ -1,22 +1,31 @@
 import type { OutlineArc, PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
-import { arcFromChord } from '../../../../shared/geometry/arcs';
+import { arcPoints } from '../../../../shared/geometry/arcs';
 import { pointDistance, pointSegmentDistance } from '../../../../shared/geometry/rings';
 import {
+  areParallel,
   elementContours,
-  elementSegments,
   outwardIsRight,
   type PointPair,
   ringEdges,
   segmentArcAngle,
   segmentIntersection,
 } from './contours';
+import { type Course, courseCrossings, directionAt, elementCourses, shareAlong } from './curves';
+import { distanceToCurve } from './hits';
+import { contourRing, isSoundRing } from './ringChecks';
 
 /** Part of an element that can be trimmed. */
 export interface SplitPiece {
-  readonly piece: PointPair;
-  /** Segments of other elements at the ends of the part. */
+  readonly piece: PlanRing;
+  /**
+   * Lines that cut the element at the ends of the part: segments of other elements, or short tangents of their
+   * curves.
+   */
   readonly cuts: readonly PointPair[];
 }
+
+/** Half the length in metres of the tangent that replaces a curve. */
+const TANGENT = 0.1;
 
 /**
  * Returns the part of an element between the elements that cross it on either side of a point, or null if
@@ -27,32 +36,55 @@ export function splitPieceAt(
   elements: readonly PlanElement[],
   point: PlanPoint,
 ): SplitPiece | null {
-  let segment: PointPair | null = null;
+  let own: Course | null = null;
   let least = Number.POSITIVE_INFINITY;
-  for (const [a, b] of elementSegments(element)) {
-    const distance = pointSegmentDistance(point, a, b);
-    if (pointDistance(a, b) >= 1e-6 && distance < least) [segment, least] = [[a, b], distance];
+  for (const course of elementCourses(element)) {
+    const { a, b, arc } = course;
+    const distance = distanceToCurve(point, a, b, arc?.sweep ?? 0);
+    if (pointDistance(a, b) >= 1e-6 && distance < least) [own, least] = [course, distance];
   }
-  if (!segment) return null;
-  const [a, b] = segment;
-  const dx = b.x - a.x;
-  const dy = b.y - a.y;
-  const at = Math.min(1, Math.max(0, ((point.x - a.x) * dx + (point.y - a.y) * dy) / (dx * dx + dy * dy)));
+  if (!own) return null;
+  const course = own;
+  const clicked = shareAlong(course, point);
 
   const crossings = elements
     .filter(({ guid }) => guid !== element.guid)
-    .flatMap(elementSegments)
-    .flatMap((cut) => {
-      const found = segmentIntersection(a, b, ...cut);
-      if (!found || found.u < -1e-9 || found.u > 1 + 1e-9 || found.t <= 1e-6 || found.t >= 1 - 1e-6)
-        return [];
-      return [{ ...found, cut }];
-    })
-    .sort((one, other) => one.t - other.t);
-  const before = crossings.findLast(({ t }) => t < at);
-  const after = crossings.find(({ t }) => t > at);
-  const cuts = [before, after].flatMap((crossing) => (crossing ? [crossing.cut] : []));
-  return cuts.length > 0 ? { piece: [before?.at ?? a, after?.at ?? b], cuts } : null;
+    .flatMap(elementCourses)
+    .flatMap((other) =>
+      courseCrossings(course, other).map((at) => ({ at, share: shareAlong(course, at), other })),
+    )
+    .filter(({ share }) => share > 1e-6 && share < 1 - 1e-6)
+    .sort((one, next) => one.share - next.share);
+  const before = crossings.findLast(({ share }) => share < clicked);
+  const after = crossings.find(({ share }) => share > clicked);
+  const cuts = [before, after].flatMap((crossing) => (crossing ? [cutAt(crossing)] : []));
+  if (cuts.length === 0) return null;
+  return { piece: partOf(course, before, after), cuts };
+}
+
+function cutAt({ at, other }: { readonly at: PlanPoint; readonly other: Course }): PointPair {
+  if (!other.arc) return [other.a, other.b];
+  const { x, y } = directionAt(other, at);
+  return [
+    { x: at.x - x * TANGENT, y: at.y - y * TANGENT },
+    { x: at.x + x * TANGENT, y: at.y + y * TANGENT },
+  ];
+}
+
+interface End {
+  readonly at: PlanPoint;
+  readonly share: number;
+}
+
+/** Returns the points of a course between two of its points, or up to its own ends. */
+function partOf({ a, b, arc }: Course, from?: End, to?: End): PlanRing {
+  const start = from?.share ?? 0;
+  const part = arc && {
+    ...arc,
+    a0: arc.a0 + arc.sweep * start,
+    sweep: arc.sweep * ((to?.share ?? 1) - start),
+  };
+  return part ? arcPoints(part) : [from?.at ?? a, to?.at ?? b];
 }
 
 export interface OutlineEdge {
@@ -99,135 +131,41 @@ export function nearestOutlineEdge(
   return best;
 }
 
-/** Line or circle on which an edge lies after it has been offset. */
-export type OffsetCurve =
-  | { readonly line: true; readonly p: PlanPoint; readonly d: PlanPoint }
-  | { readonly line: false; readonly c: PlanPoint; readonly r: number };
-
-/** Returns the intersection closest to `near`, or null if the curves don't meet. */
-function intersectOffsetCurves(a: OffsetCurve, b: OffsetCurve, near: PlanPoint): PlanPoint | null {
-  const [first, second] = meetings(a, b);
-  if (!first || !second) return first ?? null;
-  return pointDistance(second, near) < pointDistance(first, near) ? second : first;
-}
-
-function meetings(a: OffsetCurve, b: OffsetCurve): PlanPoint[] {
-  if (a.line) return b.line ? lineAndLine(a, b) : lineAndCircle(a, b);
-  return b.line ? lineAndCircle(b, a) : circleAndCircle(a, b);
-}
-
-type Line = Extract<OffsetCurve, { line: true }>;
-type Circle = Extract<OffsetCurve, { line: false }>;
-
-function lineAndLine(a: Line, b: Line): PlanPoint[] {
-  const cross = a.d.x * b.d.y - a.d.y * b.d.x;
-  if (Math.abs(cross) < 1e-9) return [];
-  const along = ((b.p.x - a.p.x) * b.d.y - (b.p.y - a.p.y) * b.d.x) / cross;
-  return [{ x: a.p.x + a.d.x * along, y: a.p.y + a.d.y * along }];
-}
-
-function lineAndCircle({ p, d }: Line, { c, r }: Circle): PlanPoint[] {
-  const wx = p.x - c.x;
-  const wy = p.y - c.y;
-  const along = wx * d.x + wy * d.y;
-  const squared = along * along - (wx * wx + wy * wy - r * r);
-  if (squared < -1e-9) return [];
-  const root = Math.sqrt(Math.max(0, squared));
-  return [-along - root, -along + root].map((s) => ({ x: p.x + d.x * s, y: p.y + d.y * s }));
-}
-
-function circleAndCircle(a: Circle, b: Circle): PlanPoint[] {
-  const distance = pointDistance(a.c, b.c);
-  const meets = distance >= 1e-9 && distance <= a.r + b.r + 1e-9 && distance >= Math.abs(a.r - b.r) - 1e-9;
-  if (!meets) return [];
-  const along = (distance * distance + a.r * a.r - b.r * b.r) / (2 * distance);
-  const aside = Math.sqrt(Math.max(0, a.r * a.r - along * along));
-  const l = (b.c.x - a.c.x) / distance;
-  const m = (b.c.y - a.c.y) / distance;
-  const base = { x: a.c.x + l * along, y: a.c.y + m * along };
-  return [
-    { x: base.x - m * aside, y: base.y + l * aside },
-    { x: base.x + m * aside, y: base.y - l * aside },
-  ];
-}
+/** Minimum length in metres that the neighbours of a removed edge keep. */
+const MIN_LENGTH = 0.001;
 
 /**
- * Moves all edges of a contour outwards, or inwards for a negative distance. Returns null if that is
- * impossible.
+ * Removes an edge by extending its neighbours until they meet. Returns null if they can't, or if the outline
+ * would cross itself.
  */
-export function offsetPolygon(
+export function removeEdgeAt(
   points: PlanRing,
   arcs: readonly OutlineArc[],
-  distance: number,
-  contour: number,
+  edge: number,
 ): { readonly pts: PlanRing; readonly arcs: readonly OutlineArc[] } | null {
   const count = points.length;
-  if (count < 3) return null;
-  const isRight = outwardIsRight(points, contour);
-  const edges: { readonly curve: OffsetCurve; readonly from: PlanPoint; readonly moved: PlanPoint }[] = [];
-  for (const [index, from] of points.entries()) {
-    const to = points[(index + 1) % count] ?? from;
-    const normal = outwardNormal(from, to, isRight);
-    const moved = { x: from.x + normal.x * distance, y: from.y + normal.y * distance };
-    const curve = offsetCurve(from, to, segmentArcAngle(arcs, index), moved, isRight ? distance : -distance);
-    if (!curve) return null;
-    edges.push({ curve, from, moved });
-  }
-  const pts = edges.map(({ curve, from, moved }, index) => {
-    const before = edges.at(index - 1)?.curve ?? curve;
-    return intersectOffsetCurves(before, curve, moved) ?? pointWithout(before, curve, from) ?? moved;
-  });
-  return {
-    pts,
-    arcs: arcs.map((arc) => {
-      const curve = edges[arc.b]?.curve;
-      const from = pts[arc.b];
-      const to = pts[(arc.b + 1) % count];
-      if (!curve || curve.line || !from || !to) return arc;
-      return { ...arc, angle: sweepBetween(from, to, curve.c, arc.angle) };
-    }),
+  const at = (index: number) => (index + count) % count;
+  const isCurved = (segment: number) => segmentArcAngle(arcs, at(segment)) !== 0;
+  if (count < 4 || isCurved(edge - 1) || isCurved(edge + 1)) return null;
+  const [before, from, to, after] = [edge - 1, edge, edge + 1, edge + 2].map((index) => points[at(index)]);
+  if (!before || !from || !to || !after || areParallel([before, from], [to, after])) return null;
+  const corner = segmentIntersection(before, from, to, after);
+  if (!corner) return null;
+  // Behind a neighbour, the corner would turn that edge around.
+  const { t, u } = corner;
+  const isAhead =
+    t * pointDistance(before, from) >= MIN_LENGTH && (1 - u) * pointDistance(to, after) >= MIN_LENGTH;
+  const removedIndex = at(edge + 1);
+  const changed = {
+    pts: points.flatMap((point, index) =>
+      index === removedIndex ? [] : [index === edge ? corner.at : point],
+    ),
+    arcs: arcs
+      .filter(({ b }) => b !== edge)
+      .map((arc) => (arc.b > removedIndex ? { ...arc, b: arc.b - 1, e: arc.b } : arc)),
   };
-}
-
-function offsetCurve(
-  from: PlanPoint,
-  to: PlanPoint,
-  angle: number,
-  moved: PlanPoint,
-  toRight: number,
-): OffsetCurve | null {
-  const arc = arcFromChord(from, to, angle);
-  if (arc) {
-    // The centre of a counter-clockwise arc lies on its left side.
-    const r = arc.r + toRight * Math.sign(arc.sweep);
-    return r > 1e-6 ? { line: false, c: arc.c, r } : null;
-  }
-  const length = pointDistance(from, to);
-  if (length < 1e-9) return null;
-  return { line: true, p: moved, d: { x: (to.x - from.x) / length, y: (to.y - from.y) / length } };
-}
-
-/**
- * Returns the new corner between two edges that continued each other smoothly and no longer intersect. It
- * lies on the circle of the arc, in the direction of the old corner.
- */
-function pointWithout(before: OffsetCurve, curve: OffsetCurve, from: PlanPoint): PlanPoint | null {
-  const circle = curve.line ? before : curve;
-  if (circle.line) return null;
-  const reach = pointDistance(circle.c, from);
-  if (reach <= 1e-9) return null;
-  const factor = circle.r / reach;
-  return {
-    x: circle.c.x + (from.x - circle.c.x) * factor,
-    y: circle.c.y + (from.y - circle.c.y) * factor,
-  };
-}
-
-/** Returns the angle from one point to another around a centre, in the direction of the former sweep. */
-function sweepBetween(from: PlanPoint, to: PlanPoint, centre: PlanPoint, former: number): number {
-  const angleOf = ({ x, y }: PlanPoint) => Math.atan2(y - centre.y, x - centre.x);
-  const turn = 2 * Math.PI;
-  const angle = angleOf(to) - angleOf(from);
-  if (former > 0) return angle > 0 ? angle : angle + turn;
-  return angle < 0 ? angle : angle - turn;
+  const isSound = (pts: PlanRing, curves: readonly OutlineArc[]) =>
+    isSoundRing(contourRing({ pts, arcs: curves, closed: true }));
+  // An outline that crosses itself already may still be changed.
+  return isAhead && (isSound(changed.pts, changed.arcs) || !isSound(points, arcs)) ? changed : null;
 }

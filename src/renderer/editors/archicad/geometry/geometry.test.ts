@@ -3,7 +3,8 @@ import { at } from '../../../plans/testing/house';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import { dragVector } from '../../../plans/tools/dragVector';
 import type { DoorHand } from '../../../plans/tools/openingShapes';
-import { removeEdgeAt, ringEdges } from './contours';
+import { ringEdges } from './contours';
+import { removeEdgeAt } from './edges';
 import {
   doorHandOf,
   dropOwnedIds,
@@ -11,7 +12,7 @@ import {
   openingSideFromHand,
   wallFaceOffsets,
 } from './openings';
-import { roundCoord, snapAngle } from './points';
+import { rotatePoint, roundCoord, roundPoint, snapAngle } from './points';
 
 test('coordinates are rounded, and Shift restricts the direction of a drag', () => {
   expect(roundCoord(0.1 + 0.2)).toBe(0.3);
@@ -52,6 +53,13 @@ test('a door stays in place while the start of its wall moves', () => {
 test('an edge can be removed only if its neighbours meet', () => {
   const square = [at(0, 0), at(2, 0), at(2, 2), at(0, 2)];
   expect(removeEdgeAt(square, [], 0)).toBeNull();
+  // In a turned house, rounding keeps opposite sides from being exactly parallel.
+  const turned = square.map((point) => roundPoint(rotatePoint(point, at(0, 0), 0.3)));
+  expect(turned.map((_, edge) => removeEdgeAt(turned, [], edge))).toEqual([null, null, null, null]);
+  // The neighbours of the long side of a trapezium meet on the other side of the outline.
+  const trapezium = [at(0, 0), at(6, 0), at(4, 2), at(2, 2)];
+  expect(removeEdgeAt(trapezium, [], 0)).toBeNull();
+  expect(removeEdgeAt(trapezium, [], 2)?.pts).toEqual([at(0, 0), at(6, 0), at(3, 3)]);
   const cut = [at(0, 0), at(2, 0), at(2, 1), at(1, 2), at(0, 2)];
   expect(removeEdgeAt(cut, [{ b: 4, e: 0, angle: 1 }], 2)).toEqual({
     pts: square,

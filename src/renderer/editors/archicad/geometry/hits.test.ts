@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import type { OpeningBlock, PlanElement } from '../../../../shared/cad/plan';
 import { at, rectangle } from '../../../plans/testing/house';
 import { planElement, planWall } from '../../../plans/testing/planOf';
-import { nearestOutlineEdge, offsetPolygon, outlineEdges, splitPieceAt } from './edges';
+import { nearestOutlineEdge, outlineEdges, splitPieceAt } from './edges';
 import { distanceToCurve, hitSnapPoints, hitTestElement, nearestWitness } from './hits';
 import { elementHotspots, openingNodes, textBoxCorners } from './hotspots';
+import { offsetPolygon } from './offsetPolygon';
 
 const line = (guid: string, x0: number, y0: number, x1: number, y1: number): PlanElement =>
   planElement('Line', guid, { line: { begin: at(x0, y0), end: at(x1, y1), pen: 1 } });

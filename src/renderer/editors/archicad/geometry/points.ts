@@ -10,6 +10,10 @@ export function roundPoint({ x, y }: PlanPoint): PlanPoint {
   return { x: roundCoord(x), y: roundCoord(y) };
 }
 
+export const dot = (a: PlanPoint, b: PlanPoint): number => a.x * b.x + a.y * b.y;
+
+export const minus = (a: PlanPoint, b: PlanPoint): PlanPoint => ({ x: a.x - b.x, y: a.y - b.y });
+
 export function rotatePoint({ x, y }: PlanPoint, origin: PlanPoint, angle: number): PlanPoint {
   const dx = x - origin.x;
   const dy = y - origin.y;

@@ -72,3 +72,6 @@ export function ringSelfCrosses(ring: PlanRing): boolean {
     return others.some((other) => properCrossing(edge, other));
   });
 }
+
+/** Whether a ring neither crosses nor touches itself. */
+export const isSoundRing = (ring: PlanRing): boolean => !ringTouchesItself(ring) && !ringSelfCrosses(ring);

@@ -8,7 +8,7 @@ import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/pr
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import { AngleDimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { type PointPair, segmentIntersection } from '../../geometry/contours';
+import { areParallel, type PointPair, segmentIntersection } from '../../geometry/contours';
 import { roundPoint } from '../../geometry/points';
 import { dimensionPayload } from '../creating/payloads';
 import { placeElements } from '../creating/placeElements';
@@ -112,7 +112,7 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
 
   function add(line: PointPair): void {
     const [first] = lines;
-    if (first && !segmentIntersection(...first, ...line)) {
+    if (first && areParallel(first, line)) {
       context.store.getState().setCanvasNotice('The two lines are parallel.');
     } else lines = [...lines, line];
   }

@@ -94,7 +94,7 @@ test.each([
 ])('an angle dimension between two lines measures %s', (_, smallArc, text) => {
   const hand = new ToolHand();
   hand.take(angleDimensionTool, 'angle', { smallArc });
-  hand.click([1, 0], [4, 0], [6, 0], [9, 0]);
+  hand.click([1, 0], [4, 0], [6, 0], [9, 1e-6]);
   expect(hand.store.getState().canvasNotice?.text).toBe('The two lines are parallel.');
   hand.click([1, 1], [3, 3], [3, 1]);
   expect(textsOf(hand)).toEqual([text]);

@@ -1,7 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import type { ArchicadEditor, ArchicadEditorState, EditHit } from '../../editorTypes';
-import { removeEdgeAt } from '../../geometry/contours';
+import { removeEdgeAt } from '../../geometry/edges';
 import { type Fillet, filletNodes } from '../../geometry/filletNodes';
 import { roundPoint } from '../../geometry/points';
 import { contourRing, distanceToRing } from '../../geometry/ringChecks';

@@ -1,8 +1,13 @@
 import type { OutlineArc, PlanPoint } from '../../../../../shared/cad/plan';
-import { arcFromChord, circleThrough3, tangentArc } from '../../../../../shared/geometry/arcs';
+import {
+  arcFromChord,
+  circleThrough3,
+  normalizedAngle,
+  tangentArc,
+} from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { type Contour, outwardIsRight, segmentArcAngle } from '../../geometry/contours';
-import { offsetPolygon } from '../../geometry/edges';
+import { offsetPolygon } from '../../geometry/offsetPolygon';
 import { roundCoord, roundPoint, unitVector } from '../../geometry/points';
 import type { ChangedContour } from './elementOutline';
 
@@ -32,7 +37,10 @@ export function changedContour(
     case 'moveNode':
       return movedNode(contour, index, at);
     case 'insertNode':
-      return { pts: pts.toSpliced(index + 1, 0, at), arcs: arcs.flatMap((arc) => splitArc(arc, index)) };
+      return {
+        pts: pts.toSpliced(index + 1, 0, at),
+        arcs: arcs.flatMap((arc) => splitArc(arc, contour, index, at)),
+      };
     case 'curveEdge':
     case 'tangentEdge': {
       const angle = edgeSweep(contour, index, point, action === 'tangentEdge');
@@ -63,14 +71,27 @@ function movedNode({ pts, arcs, closed }: Contour, index: number, at: PlanPoint)
   };
 }
 
-function splitArc(arc: OutlineArc, edge: number): readonly OutlineArc[] {
+/** Divides the arc of an edge at a new node. Other arcs only get their new numbers. */
+function splitArc(arc: OutlineArc, { pts }: Contour, edge: number, at: PlanPoint): readonly OutlineArc[] {
   const later = { ...arc, b: arc.b + 1, e: arc.b + 2 };
   if (arc.b !== edge) return [arc.b > edge ? later : arc];
-  const angle = arc.angle / 2;
+  const before = sweepUntil(pts[edge], pts[(edge + 1) % pts.length], arc.angle, at);
   return [
-    { b: edge, e: edge + 1, angle },
-    { ...later, angle },
-  ];
+    { b: edge, e: edge + 1, angle: before },
+    { ...later, angle: arc.angle - before },
+  ].filter(({ angle }) => Math.abs(angle) > MIN_SWEEP);
+}
+
+/** Returns the part of an arc's sweep from its start to the direction of a point, seen from the centre. */
+function sweepUntil(from: PlanPoint | undefined, to: PlanPoint | undefined, sweep: number, point: PlanPoint) {
+  const arc = from && to && arcFromChord(from, to, sweep);
+  if (!arc) return sweep / 2;
+  const sense = Math.sign(sweep);
+  const turned = normalizedAngle((Math.atan2(point.y - arc.c.y, point.x - arc.c.x) - arc.a0) * sense);
+  const total = Math.abs(sweep);
+  if (turned <= total) return turned * sense;
+  // Beyond the ends of the arc, the nearer end counts.
+  return turned - total < 2 * Math.PI - turned ? sweep : 0;
 }
 
 /**

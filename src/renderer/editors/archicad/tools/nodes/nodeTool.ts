@@ -139,7 +139,8 @@ function createNodeTool(
       return 'This node could not be found in Archicad.';
     }
     const changed = changedContour(contour, action, { contour: hit.contour, index }, point);
-    return changed && reshapeContour(from, hit.contour, changed, LABELS[action]);
+    if (!changed) return 'The outline is too small for this offset.';
+    return reshapeContour(from, hit.contour, changed, LABELS[action]);
   }
 
   function commit(point: PlanPoint): void {

@@ -97,6 +97,13 @@ test('edits are refused if a hole would no longer lie inside the outline', async
   expect(hand.edited).toEqual([]);
 });
 
+test('an offset for which the outline is too small is refused', async () => {
+  open([SLAB], 'slab');
+  await nodeEdit('offsetAll', TOP, 4, 2.5);
+  expect(warning()).toBe('The outline is too small for this offset.');
+  expect(hand.edited).toEqual([]);
+});
+
 const START: EditHit = { id: 'wall', kind: 'end', which: 'begCoordinate', at: at(0, 0), other: at(8, 0) };
 const AXIS: EditHit = { id: 'wall', kind: 'body', a: at(0, 0), b: at(8, 0) };
 

@@ -3,7 +3,8 @@ import { pointDistance } from '../../../../../shared/geometry/rings';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
-import { elementSegments, lineCrossings } from '../../geometry/contours';
+import { elementSegments } from '../../geometry/contours';
+import { lineCrossings } from '../../geometry/curves';
 import { holdSelection, MIN_DISTANCE } from '../modify/heldSelection';
 import { endlessLine, opLine } from './lines';
 
