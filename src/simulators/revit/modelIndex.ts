@@ -136,16 +136,16 @@ function catalogBatch(document: Document, elements: readonly Element[], withCate
   };
 }
 
-function typesBatch(document: Document): Fields {
+function typesBatch(document: Document, types = document.types): Fields {
   const keyed = (dim: string) => ({ key: `TYPE_${dim}`, name: dim.replace(/_m$/, ''), group: 'Dimensions' });
-  const dims = document.types.flatMap((type) =>
+  const dims = types.flatMap((type) =>
     Object.entries(type.dims).map(([dim, value]) => ({ id: String(type.id), dim, value })),
   );
-  const walls = document.types.filter(({ category }) => category === 'OST_Walls');
+  const walls = types.filter(({ category }) => category === 'OST_Walls');
   return {
     domain: 'types',
-    subjects: document.types.map(({ id }) => String(id)),
-    entities: document.types.map(({ id, category, family, name }) => ({
+    subjects: types.map(({ id }) => String(id)),
+    entities: types.map(({ id, category, family, name }) => ({
       id: String(id),
       kind: 'type',
       category,
@@ -190,7 +190,7 @@ interface Domain {
 export const indexDomains: Readonly<Record<string, Domain>> = {
   document: { items: () => [], batch: documentBatch },
   catalog: { items: () => [], batch: (document) => catalogBatch(document, catalogOf(document), true) },
-  types: { items: () => [], batch: typesBatch },
+  types: { items: () => [], batch: (document) => typesBatch(document) },
   elements: { items: placedElements, batch: elementsBatch },
   spatial: { items: (document) => placedElements(document).filter(isRoom), batch: spatialBatch },
   health: { items: () => [], batch: healthBatch },
@@ -203,11 +203,14 @@ export const indexDomains: Readonly<Record<string, Domain>> = {
 export function batchesFor(document: Document, ids: readonly string[]): readonly Fields[] {
   const elements = ids.flatMap((id) => document.elements.get(Number(id)) ?? []);
   const placed = elements.filter((element) => !inCatalog(element));
-  const deleted = ids.filter((id) => !document.elements.has(Number(id)));
+  const types = document.types.filter(({ id }) => ids.includes(String(id)));
+  const known = new Set([...elements, ...types].map(({ id }) => String(id)));
+  const deleted = ids.filter((id) => !known.has(id));
   const catalog = elements.filter(inCatalog);
   return [
     { ...elementsBatch(document, placed), deleted },
     ...(placed.some(isRoom) ? [spatialBatch(document, placed)] : []),
+    ...(types.length > 0 ? [typesBatch(document, types)] : []),
     ...(catalog.length > 0 ? [catalogBatch(document, catalog, false)] : []),
   ];
 }

@@ -7,37 +7,63 @@ test('the index is the same as a new one after every change', { timeout: 120_000
   const { archicad, connect } = await openHouse();
   const { check } = await comparedIndex(connect);
   const { stories } = archicad.house;
-  const run = (command: string, parameters: object) => () =>
+  const run = async (command: string, parameters: object) =>
     tapirCall(archicad.port, command, { ...parameters }, 10_000);
-  const changes: readonly (readonly [string, object | (() => unknown)])[] = [
-    ['move', { ids: ['IW-01'], by: [0.2, 0] }],
-    ['move', { ids: ['AW-01'], by: [0, 3] }],
-    ['undo', {}],
-    ['change', { ids: ['IW-02'], id: 'IW-99', layerIndex: 2 }],
-    ['change', { ids: ['IW-03'], floorIndex: 1 }],
-    ['delete', { ids: ['D-03'] }],
-    ['delete', { ids: ['IW-04'] }],
-    ['draw', { like: ['IW-05'], by: [0, 0.5] }],
-    ['attribute', { type: 'Layer', name: 'Structure - Walls', rename: 'Walls' }],
-    ['attribute', { type: 'BuildingMaterial', name: 'Brick', rename: 'Clinker' }],
-    ['stories', { stories: stories.map((story) => ({ ...story, name: `${story.name} (new)` })) }],
-    [
-      'stories',
-      { stories: stories.map((story) => ({ ...story, level: story.level + (story.index > 0 ? 0.5 : 0) })) },
-    ],
-    [
-      'a new property',
-      run('CreatePropertyDefinitions', {
-        propertyDefinitions: [
-          { propertyDefinition: { name: 'Owner', type: 'string', group: { name: 'Planning' } } },
-        ],
+  const act = (name: string, fields: object = {}) => archicad.act(name, { ...fields });
+  const idOf = (id: string) => {
+    const guid = [...archicad.house.elements.values()].find((element) => element.id === id)?.guid;
+    return { elementId: { guid } };
+  };
+  const changes: Readonly<Record<string, () => unknown>> = {
+    'a wall is moved with its doors': () => act('move', { ids: ['IW-01'], by: [0.2, 0] }),
+    'a wall is moved away from its neighbours': () => act('move', { ids: ['AW-01'], by: [0, 3] }),
+    'the move is undone': () => act('undo'),
+    'a wall gets another id and layer': () => act('change', { ids: ['IW-02'], id: 'IW-99', layerIndex: 2 }),
+    'a wall gets another story': () => act('change', { ids: ['IW-03'], floorIndex: 1 }),
+    'a door is deleted': () => act('delete', { ids: ['D-03'] }),
+    'a wall is deleted': () => act('delete', { ids: ['IW-04'] }),
+    'a wall is copied': () => act('draw', { like: ['IW-05'], by: [0, 0.5] }),
+    'a room is drawn again': () => {
+      const room = [...archicad.house.elements.values()].find(
+        ({ type, floorIndex }) => type === 'Zone' && floorIndex === 0,
+      );
+      act('draw', { like: [room?.guid], by: [0, 0] });
+      act('delete', { ids: [room?.guid] });
+    },
+    'elements are grouped': () =>
+      run('CreateGroups', { elementGroups: [{ elements: ['C-01', 'C-02'].map(idOf) }] }),
+    'the group is dissolved': () => act('undo'),
+    'a layer is renamed': () =>
+      act('attribute', { type: 'Layer', name: 'Structure - Walls', rename: 'Walls' }),
+    'a composite is renamed': () => {
+      const [composite] = archicad.house.attributes.get('Composite') ?? [];
+      act('attribute', { type: 'Composite', name: composite?.name, rename: 'Renamed' });
+    },
+    'a material is renamed': () =>
+      act('attribute', { type: 'BuildingMaterial', name: 'Brick', rename: 'Clinker' }),
+    'a material is created': () =>
+      run('CreateBuildingMaterials', { buildingMaterialDataArray: [{ name: 'Straw' }] }),
+    'stories are renamed': () =>
+      act('stories', { stories: stories.map((story) => ({ ...story, name: `${story.name} (new)` })) }),
+    'a story is raised': () =>
+      act('stories', {
+        stories: stories.map((story) => ({ ...story, level: story.level + (story.index > 0 ? 0.5 : 0) })),
       }),
-    ],
+    'the highest story is deleted': () => act('stories', { stories: stories.slice(0, -1) }),
+    'a new property gets a value': async () => {
+      const definition = { name: 'Owner', type: 'string', group: { name: 'Planning' } };
+      const { propertyIds } = await run('CreatePropertyDefinitions', {
+        propertyDefinitions: [{ propertyDefinition: definition }],
+      });
+      const [{ propertyId }] = propertyIds as [{ propertyId: object }];
+      const value = { ...idOf('AW-01'), propertyId, propertyValue: { value: 'Ada' } };
+      await run('SetPropertyValuesOfElements', { elementPropertyValues: [value] });
+    },
     // Discards all changes, because none was saved.
-    ['restart', {}],
-  ];
-  for (const [action, change] of changes) {
-    await (typeof change === 'function' ? change() : archicad.act(action, { ...change }));
-    await check(`${action} ${JSON.stringify(change)}`);
+    'Archicad is restarted': () => act('restart'),
+  };
+  for (const [name, change] of Object.entries(changes)) {
+    await change();
+    await check(name);
   }
 });

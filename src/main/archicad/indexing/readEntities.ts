@@ -201,8 +201,8 @@ async function readAllProperties(
   elements: ReadonlyMap<string, PlanElement>,
   isFull: boolean,
 ): Promise<ReadonlyMap<string, PropertyValues>> {
-  const { all, perElement, perType } = await sets();
-  if (isFull) return readPropertyValues(io, ids, all);
+  const { perElement, perType } = await sets();
+  if (isFull) return readPropertyValues(io, ids, [...perElement, ...perType]);
   const values = new Map(await readPropertyValues(io, ids, perElement));
   if (perType.length === 0) return values;
   const idsByType = groupedByType(ids, (id) => elements.get(id)?.type ?? '');

@@ -345,7 +345,9 @@ test('new and deleted models are noticed', async () => {
   const barn = modelAt('Barn.3dm');
   for (const folder of ['Backup', '.hidden', 'new']) mkdirSync(join(root, folder));
   for (const folder of ['Backup', '.hidden', 'new']) writeFileSync(join(root, folder, 'Shed.3dm'), '');
+  house.isOpen = false;
   rmSync(house.file);
+  expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: false, isGone: true });
   await vi.waitFor(async () => {
     const { models } = await index.status('p');
     expect(models.map(({ path }) => path).sort()).toEqual([barn.file, join(root, 'new', 'Shed.3dm')]);

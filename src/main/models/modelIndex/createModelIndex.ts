@@ -159,8 +159,12 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
     },
 
     async ensureFresh(id, path, timeoutMs = FRESH_MS) {
-      const entry = projects.get(id)?.index?.entry(path);
-      if (entry) return entry.freshen(timeoutMs);
+      const index = projects.get(id)?.index;
+      const freshness = await index?.entry(path)?.freshen(timeoutMs);
+      if (freshness) {
+        const isGone = !freshness.live && (await index?.isGone(path)) === true;
+        return isGone ? { ...freshness, isGone } : freshness;
+      }
       return { model: path, revision: null, fresh: false, live: false, pending: [] };
     },
 

@@ -27,6 +27,8 @@ export interface ModelFreshness {
   /** Whether the model is being read from its running program. */
   readonly live: boolean;
   readonly pending: readonly string[];
+  /** Whether the file no longer exists in the project's folder, for example because it was renamed. */
+  readonly isGone?: boolean;
   /** Warning for the agent that the index lacks a part of the model, so that counts are too low. */
   readonly incomplete?: string;
 }

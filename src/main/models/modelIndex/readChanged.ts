@@ -18,6 +18,21 @@ const USERS = [
   'SELECT e.native_id FROM props p JOIN entities e USING (eid) WHERE p.ref IN (SELECT value FROM json_each(?))',
 ];
 
+/**
+ * Query for the groups of changed elements, given as the first list, that no element is in any more. The second
+ * list has the groups that elements are in now. Archicad doesn't list its groups; those of Revit are elements.
+ */
+const EMPTIED_GROUPS = `
+  WITH changed (id) AS (SELECT value FROM json_each(?1))
+  SELECT DISTINCT group_ref FROM entities WHERE native_id IN changed AND group_ref LIKE 'group:%'
+    AND group_ref NOT IN (SELECT value FROM json_each(?2))
+    AND group_ref NOT IN (
+      SELECT group_ref FROM entities WHERE group_ref IS NOT NULL AND native_id NOT IN changed
+    )`;
+
+const groupsIn = (batches: readonly IndexBatch[]): readonly string[] =>
+  batches.flatMap(({ entities = [] }) => entities.flatMap(({ group }) => group ?? []));
+
 export interface ChangedRows {
   /** Batches for the changed entities. They must be written last: until then, `dependent` is known. */
   readonly batches: readonly IndexBatch[];
@@ -37,8 +52,10 @@ export async function readChanged(
   { touched, gone }: ChangedIds,
   catalogue: readonly IndexBatch[],
 ): Promise<ChangedRows> {
-  const ids = async (sql: string, list: readonly string[]): Promise<readonly string[]> =>
-    (await rowsOf(store, file, sql, [JSON.stringify(list)])).map(([id]) => String(id));
+  const ids = async (sql: string, ...lists: readonly (readonly string[])[]): Promise<readonly string[]> => {
+    const params = lists.map((list) => JSON.stringify(list));
+    return (await rowsOf(store, file, sql, params)).map(([id]) => String(id));
+  };
   const hosted = await ids(
     `SELECT e.native_id FROM relations r JOIN entities e ON e.eid = r.from_eid
       WHERE r.rel = 'hosted_by' AND r.to_ref IN (SELECT value FROM json_each(?))`,
@@ -64,6 +81,8 @@ export async function readChanged(
   }
   const users = new Set(await neighboursOf(store, file, session, [...read, ...gone], batches));
   if (changed.length > 0) for (const sql of USERS) for (const id of await ids(sql, changed)) users.add(id);
+  const emptied = await ids(EMPTIED_GROUPS, [...read, ...gone], groupsIn(batches));
+  if (emptied.length > 0) batches.push({ domain: 'elements', deleted: emptied });
   // Catalogue entries, whose ids have a colon, have just been read.
   return { batches, dependent: [...users].filter((id) => !read.has(id) && !id.includes(':')) };
 }

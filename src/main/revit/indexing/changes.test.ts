@@ -18,6 +18,7 @@ test('the index is the same as a new one after every change', { timeout: 120_000
     if (!result.ok) throw new Error(result.error);
     return result.session;
   });
+  const wallType = revit.revit.document.types.find(({ category }) => category === 'OST_Walls');
   const changes: readonly (readonly [string, Record<string, unknown>])[] = [
     ['move', { ids: ['AW-01'], by: [0, 0.5, 0] }],
     ['delete', { ids: ['D-02'] }],
@@ -27,6 +28,14 @@ test('the index is the same as a new one after every change', { timeout: 120_000
     ['rename', { ids: ['Ground Floor'], to: 'Entrance' }],
     ['draw', { kind: 'Wall' }],
     ['delete', { ids: ['IW-03'] }],
+    ['type', { type: wallType?.name, to: 'Thin Wall', width_m: 0.1 }],
+    ['draw', { kind: 'Level', elevation: 9, name: 'Attic' }],
+    ['undo', {}],
+    ['change-view', { name: 'Ground Floor', scale: 200 }],
+    ['move', { ids: ['Upper Floor'], by: [0, 0, 0.3] }],
+    ['delete', { ids: ['Upper Floor'] }],
+    ['undo', {}],
+    ['redo', {}],
     ['save', {}],
     ['restart', {}],
   ];

@@ -102,13 +102,18 @@ async function describe(index: IndexReading, model: IndexedModel): Promise<Row> 
 
 /**
  * Updates the index before an answer. Returns how current the index is, and a warning if it lacks a part of
- * the model.
+ * the model. Throws if the model no longer exists.
  */
 export async function freshen(
   index: IndexReading,
   { projectId, path }: IndexedModel,
 ): Promise<{ readonly freshness: object; readonly incomplete?: string }> {
-  const { incomplete, ...freshness } = await index.ensureFresh(projectId, path);
+  const { incomplete, isGone, ...freshness } = await index.ensureFresh(projectId, path);
+  if (isGone) {
+    const models = (await projectModelsOf(index, { project_id: projectId }, true)).map((model) => model.path);
+    const others = models.filter((other) => other !== path).join(', ') || 'none';
+    throw new ModelQueryError(`${path} was renamed, moved or deleted. Models: ${others}`);
+  }
   return { freshness, ...(incomplete && { incomplete }) };
 }
 

@@ -61,11 +61,13 @@ let models: IndexedModel[];
 let call: (name: string, args?: object, projectId?: string | null) => Promise<unknown>;
 let isOff = false;
 let warning: string | undefined;
+let isGone = false;
 
 beforeEach(async () => {
   store = storeInProcess();
   isOff = false;
   warning = undefined;
+  isGone = false;
   models = [modelAt('/p/House.rvt')];
   for (const { file } of models) await store.apply(file, { batches: [BATCH] });
   const modelIndex = {
@@ -79,6 +81,7 @@ beforeEach(async () => {
       live: true,
       pending: [],
       incomplete: warning,
+      isGone,
     }),
     index: async (projectId: string) => ({
       projectId,
@@ -212,6 +215,14 @@ test('a count from an unfinished index comes with a warning', async () => {
   expect(await call('model_search', { text: 'north' })).toMatchObject({ incomplete });
   expect(await call('model_get', { ids: ['W1'] })).toMatchObject({ incomplete });
   expect(await call('model_index_status')).toMatchObject({ models: [{ incomplete }] });
+});
+
+test('a renamed model no longer answers under its old name', async () => {
+  models.push(modelAt('/p/Villa.rvt'));
+  isGone = true;
+  expect(await call('model_query', { model: 'House' })).toEqual({
+    error: '/p/House.rvt was renamed, moved or deleted. Models: /p/Villa.rvt',
+  });
 });
 
 test('columns with the same name are all returned', async () => {

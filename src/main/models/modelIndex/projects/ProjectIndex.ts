@@ -102,8 +102,14 @@ export class ProjectIndex {
     await this.#begin(this.entries, added, 'project opened');
   }
 
-  /** Adds models. Without `files`, all folders are searched. */
+  /** Whether a model's file was deleted or renamed. */
+  isGone(path: string): Promise<boolean> {
+    return isGone(path, this.#manifest.roots);
+  }
+
+  /** Adds models. Without `files`, all folders are searched, and deleted models are removed. */
   async add(files?: readonly string[]): Promise<void> {
+    if (!files) void this.#forgetGone();
     const added = await this.#addEntries(files ?? (await this.#scan(this.#manifest.roots)), false);
     await this.#begin(added, added, 'added while open');
   }
