@@ -5,8 +5,8 @@ import { fieldsOf, filledText, recordsInPlace, recordsOf, textOr } from '../../.
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Maximum number of elements read in one request. */
-const MAX_ELEMENTS = 200;
+/** Maximum number of selected elements whose settings are read. The settings of the others stay unknown. */
+export const MAX_READ_ELEMENTS = 200;
 
 /** Calls a command of Archicad. Returns null if the call fails for any reason. */
 export async function readArchicad(
@@ -62,7 +62,7 @@ function useElementRead<Value>(
   read: ElementRead<Value>,
 ): ReadonlyMap<string, Value> {
   const [values, setValues] = useState<ReadonlyMap<string, Value>>(new Map());
-  const key = ids.slice(0, MAX_ELEMENTS).join();
+  const key = ids.slice(0, MAX_READ_ELEMENTS).join();
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: `refreshKey` only triggers another read.
   useEffect(() => {

@@ -6,6 +6,8 @@ type Field = HTMLInputElement | HTMLTextAreaElement;
 export interface TypedText<Element extends Field> {
   /** Text that the user has typed; null if there is none. */
   readonly typed: string | null;
+  /** Whether the user has emptied a field whose elements have different values. */
+  readonly isEmptied: boolean;
   /** Removes the focus from the field, which commits the text. */
   readonly leave: () => void;
   readonly field: {
@@ -20,6 +22,7 @@ interface Draft {
   readonly text: string;
   /** Whether the text has been committed. It stays visible until the value changes. */
   readonly isSent: boolean;
+  readonly isEmptied?: boolean;
 }
 
 /**
@@ -27,13 +30,18 @@ interface Draft {
  * the text. While the user types, changes of the value don't replace the text.
  */
 export function useTypedText<Element extends Field = HTMLInputElement>(
-  shown: string,
+  /**
+   * Null if the field belongs to elements with different values, and can be emptied: as it is empty already,
+   * the user does so with Backspace or Delete.
+   */
+  value: string | null,
   /**
    * If this returns true or a promise for true, the text stays visible until the value changes. Otherwise the
    * field shows the value again.
    */
   onCommit: (typed: string) => unknown,
 ): TypedText<Element> {
+  const shown = value ?? '';
   /** The field in which the user types. */
   const typedIn = useRef<Element>(null);
   const [draft, setDraft] = useState<Draft | null>(null);
@@ -81,6 +89,7 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
 
   return {
     typed: draft?.text ?? null,
+    isEmptied: draft?.isEmptied === true,
     leave,
     field: {
       value: draft?.text ?? shown,
@@ -93,6 +102,11 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
       onBlur: () => isTyping && commit(),
       onKeyDown(event) {
         const { key, currentTarget, nativeEvent } = event;
+        if (value === null && currentTarget.value === '' && (key === 'Backspace' || key === 'Delete')) {
+          typedIn.current = currentTarget;
+          setDraft({ text: '', isSent: false, isEmptied: true });
+          send.current = () => onCommit('');
+        }
         const isLineBreak = key === 'Enter' && currentTarget.tagName === 'TEXTAREA';
         if (nativeEvent.isComposing || isLineBreak || (key !== 'Enter' && key !== 'Escape')) return;
         event.preventDefault();

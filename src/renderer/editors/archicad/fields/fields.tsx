@@ -12,10 +12,16 @@ export const VARIES_TEXT = '<varies>';
 type Committed = Promise<boolean> | boolean | undefined;
 
 /** `commit` is called once, when the field loses the focus with a changed text. */
-function useDraft(shown: string, commit: (draft: string) => Committed) {
-  const { typed, field } = useTypedText(shown, (draft) => commit(draft) ?? true);
-  // Dialogs don't close on Escape while a field has this attribute.
-  return { ...field, 'data-draft': typed === null || typed === shown ? undefined : '' };
+function useDraft(shown: string | null, placeholder: string, commit: (draft: string) => Committed) {
+  const varies = shown === null && placeholder === VARIES_TEXT;
+  const text = shown ?? '';
+  const { typed, isEmptied, field } = useTypedText(varies ? null : text, (draft) => commit(draft) ?? true);
+  return {
+    ...field,
+    placeholder: shown === null && !isEmptied ? placeholder : undefined,
+    // Dialogs don't close on Escape while a field has this attribute.
+    'data-draft': typed === null || (typed === text && !isEmptied) ? undefined : '',
+  };
 }
 
 /**
@@ -50,14 +56,14 @@ export interface TextFieldProps extends FieldLook {
 }
 
 export function TextField(props: TextFieldProps) {
-  const { value, onCommit, allowEmpty = true, variant = 'dialog', width = 120, placeholder, ...rest } = props;
-  const draft = useDraft(value ?? '', (text) => (allowEmpty || text.trim() !== '') && onCommit(text));
+  const { value, onCommit, allowEmpty = true, variant = 'dialog', width = 120, ...others } = props;
+  const { placeholder = VARIES_TEXT, ...rest } = others;
+  const draft = useDraft(value, placeholder, (text) => (allowEmpty || text.trim() !== '') && onCommit(text));
   return (
     <input
       type="text"
       {...rest}
       {...draft}
-      placeholder={value === null ? (placeholder ?? VARIES_TEXT) : undefined}
       autoComplete="off"
       spellCheck={false}
       style={variant === 'dialog' ? { width } : undefined}
@@ -83,11 +89,11 @@ export function NumberField(props: NumberFieldProps) {
     onClear,
     variant = 'dialog',
     width = 64,
-    placeholder,
+    placeholder = VARIES_TEXT,
     ...rest
   } = props;
   const { toText, read } = infoUnits[unit];
-  const draft = useDraft(value === null ? '' : toText(value), (text) => {
+  const draft = useDraft(value === null ? null : toText(value), placeholder, (text) => {
     if (text.trim() === '') return onClear ? onClear() : false;
     const typed = read(text);
     return typed !== null && onCommit(typed);
@@ -98,7 +104,6 @@ export function NumberField(props: NumberFieldProps) {
       inputMode="decimal"
       {...rest}
       {...draft}
-      placeholder={value === null ? (placeholder ?? VARIES_TEXT) : undefined}
       autoComplete="off"
       style={variant === 'dialog' ? { width } : undefined}
       className={fieldClass(variant, 'text-right tabular-nums')}

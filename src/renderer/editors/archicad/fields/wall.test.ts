@@ -73,6 +73,9 @@ test('fields that depend on another setting are blocked, with the reason', () =>
   expect(mixed.blocked('thickness')).toMatch(/^Its thickness comes from the composite/);
   expect(mixed.blocked('structureId')).toMatch(/^These elements differ in structure/);
   expect(selected([ONE]).keys).not.toContain('aboveViewLinePen');
+  expect(selected([ONE]).blocked('length')).toBe('Reading the wall from Archicad…');
+  const many = Array.from({ length: 201 }, (_, at) => wall(`${at}`, 4));
+  expect(selected(many).blocked('length')).toMatch(/up to 200 walls/);
 });
 
 test('choosing another type of structure selects the first structure of that type that walls can have', () => {

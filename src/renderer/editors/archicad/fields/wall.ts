@@ -1,6 +1,7 @@
 import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { number } from '../../../../shared/read';
+import { MAX_READ_ELEMENTS } from '../archicadReads';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';
 import { roundPoint, segmentLength } from '../geometry/points';
@@ -67,7 +68,10 @@ const lengthBlock = (context: FieldContext) =>
     if (axisOf(element, details)?.arcAngle || element.wall.arcAngle) {
       return 'A curved wall has no one direction to lengthen: stretch its end.';
     }
-    return details ? null : 'Reading the wall from Archicad…';
+    if (details) return null;
+    return context.elements.length > MAX_READ_ELEMENTS
+      ? `The length can be changed for up to ${MAX_READ_ELEMENTS} walls at once: select fewer.`
+      : 'Reading the wall from Archicad…';
   });
 
 /** Returns why the walls can't have this length, or null. Their doors and windows must still fit. */

@@ -111,10 +111,11 @@ const UNITS: Partial<Record<RevitParamKind, string>> = { mm: 'mm', deg: '°' };
 
 function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: RevitParamEditorProps) {
   const text = revitParamEditText(kind, display, value);
-  const { typed, leave, field } = useTypedText(text, (wanted) =>
-    wanted.trim() === text.trim() ? undefined : onCommit(wanted),
+  const canEmpty = varies === true && kind === 'text';
+  const { typed, isEmptied, leave, field } = useTypedText(canEmpty ? null : text, (wanted) =>
+    !canEmpty && wanted.trim() === text.trim() ? undefined : onCommit(wanted),
   );
-  const isDirty = typed !== null && typed !== text;
+  const isDirty = isEmptied || (typed !== null && typed !== text);
   const unit = UNITS[kind];
   const report = useEffectEvent((waits: boolean) => onDirty?.(waits ? leave : null));
   useEffect(() => {
@@ -129,7 +130,7 @@ function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: 
         {...field}
         onFocus={selectAll}
         aria-label={label}
-        placeholder={varies ? VARIES : undefined}
+        placeholder={varies && !isEmptied ? VARIES : undefined}
         inputMode={kind === 'text' ? undefined : 'decimal'}
         className={cn(
           'h-5 min-w-0 flex-1 rounded-sm border bg-transparent px-1.25 placeholder:text-ink-3 placeholder:italic',

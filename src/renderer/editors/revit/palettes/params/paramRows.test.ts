@@ -54,3 +54,14 @@ test('the parameters of several elements are merged, including unconfirmed edits
   ]);
   expect(rows(new Map([['2', { OFFSET: offset(0) }]]))[0]).toContain('OFFSET mm 0 mm');
 });
+
+test('rows with the same name say to which categories they belong', () => {
+  const category = (name: string) => ({ builtin: name, name });
+  const elements: Parameters<typeof mergeRevitParams>[0] = [
+    { id: 1, category: category('Walls'), parameters: { WALL_OFFSET: offset(0) } },
+    { id: 2, category: category('Columns'), parameters: { COLUMN_OFFSET: offset(1), MARK: param({}) } },
+  ];
+  const [constraints, other] = mergeRevitParams(elements, new Map(), LEVELS);
+  expect(constraints?.rows.map(({ name }) => name)).toEqual(['Base Offset (Walls)', 'Base Offset (Columns)']);
+  expect(other?.rows.map(({ name }) => name)).toEqual(['Some']);
+});

@@ -103,20 +103,25 @@ export const shortDegrees = (value: number): string => String(Number(value.toFix
 interface Merged extends Omit<RevitParamRow, 'value' | 'varies'> {
   readonly group: string;
   readonly values: Set<string>;
+  /** Names of the categories whose elements have the parameter. */
+  readonly categories: Set<string>;
 }
+
+type ReadElement = Pick<RevitElementDetails, 'id' | 'parameters'> &
+  Partial<Pick<RevitElementDetails, 'category'>>;
 
 /**
  * Merges the parameters of several elements into one table. Elements that lack a parameter don't affect its
  * value. Without `isWhole`, the selection has other elements, whose values are unknown.
  */
 export function mergeRevitParams(
-  elements: readonly Pick<RevitElementDetails, 'id' | 'parameters'>[],
+  elements: readonly ReadElement[],
   ahead: RevitOptimisticState['params'],
   levelNames: ReadonlySet<string>,
   isWhole = true,
 ): readonly RevitParamRowGroup[] {
   const merged = new Map<string, Merged>();
-  for (const { id, parameters } of elements) {
+  for (const { id, parameters, category } of elements) {
     const edited = ahead.get(String(id));
     for (const [key, read] of Object.entries(parameters)) {
       if (read.is_type) continue;
@@ -125,6 +130,8 @@ export function mergeRevitParams(
       const readOnly = known?.readOnly === true || param.read_only === true;
       const values = known?.values ?? new Set();
       values.add(revitParamDisplay(param));
+      const categories = known?.categories ?? new Set();
+      if (category) categories.add(category.name);
       merged.set(key, {
         key,
         name: param.name || key,
@@ -134,18 +141,29 @@ export function mergeRevitParams(
         ...known,
         readOnly,
         values,
+        categories,
       });
     }
   }
+  // Parameters of different categories can have the same name.
+  const byName = groupedBy(merged.values(), ({ name }) => name);
+  const nameOf = ({ name, categories }: Merged) =>
+    categories.size > 0 && (byName.get(name)?.length ?? 0) > 1
+      ? `${name} (${[...categories].join(', ')})`
+      : name;
   const groups = groupedBy(merged.values(), ({ group }) => group);
   return [...groups]
     .map(([label, rows]) => ({
       label,
-      rows: rows.map(({ group: _, values, ...row }) => ({
-        ...row,
-        ...(isWhole ? shared(values) : { value: VARIES, varies: true }),
-        kind: row.readOnly ? ('readonly' as const) : row.kind,
-      })),
+      rows: rows.map((row) => {
+        const { group: _, categories: _categories, values, ...shown } = row;
+        return {
+          ...shown,
+          name: nameOf(row),
+          ...(isWhole ? shared(values) : { value: VARIES, varies: true }),
+          kind: row.readOnly ? ('readonly' as const) : row.kind,
+        };
+      }),
     }))
     .sort((a, b) => paramGroupRank(a.label) - paramGroupRank(b.label) || a.label.localeCompare(b.label));
 }

@@ -3,16 +3,18 @@ import { RhinoColorSwatch, RhinoSelect } from '../../sidebar/kit/fields';
 import { RhinoButton, RhinoPanelRow, RhinoPanelSection } from '../../sidebar/kit/frame';
 import { commonValue } from '../../sidebar/kit/values';
 import { useSidebar } from '../../sidebar/sidebarContext';
+import { AttributesLimit } from './AttributesLimit';
 import { MatchButton } from './PlacingButton';
 import { useRhinoSelectionAttributes } from './useRhinoSelection';
 
 export function RhinoMaterialPage() {
-  const { attributes, ready, set } = useRhinoSelectionAttributes();
+  const { attributes, ready, isTooLarge, set } = useRhinoSelectionAttributes();
   const { openPanel } = useSidebar();
   const materials = useRhinoState(({ catalog }) => catalog?.render_materials) ?? [];
   const source = commonValue(attributes, (one) => one.material_source);
   const material = source === 'object' ? commonValue(attributes, (one) => one.render_material) : source;
   const layerMaterial = commonValue(attributes, (one) => one.layer_material_name ?? 'Default Material');
+  if (isTooLarge) return <AttributesLimit />;
   return (
     <RhinoPanelSection>
       <RhinoPanelRow label="Material">

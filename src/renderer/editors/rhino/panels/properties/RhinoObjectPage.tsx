@@ -9,6 +9,7 @@ import {
 } from '../../sidebar/kit/fields';
 import { RhinoButton, RhinoPanelRow, RhinoPanelSection } from '../../sidebar/kit/frame';
 import { commonValue } from '../../sidebar/kit/values';
+import { AttributesLimit } from './AttributesLimit';
 import {
   COLOR_SOURCES,
   displayModeChoices,
@@ -28,16 +29,16 @@ import { type SelectionAttributes, useRhinoSelectionAttributes } from './useRhin
 
 export function RhinoObjectPage() {
   const selection = useRhinoSelectionAttributes();
-  const { loaded, ready } = selection;
+  const { loaded, ready, isTooLarge } = selection;
   const [isDescribing, setDescribing] = useState(false);
   return (
     <>
       <RhinoPanelSection title="Object">
         <NameAndLayer {...selection} />
-        <Looks {...selection} />
+        {isTooLarge ? <AttributesLimit /> : <Looks {...selection} />}
       </RhinoPanelSection>
-      <Rendering {...selection} />
-      <IsocurveDensity {...selection} />
+      {!isTooLarge && <Rendering {...selection} />}
+      {!isTooLarge && <IsocurveDensity {...selection} />}
       <div className="flex flex-wrap gap-1.5 p-2">
         <MatchButton placing="match" disabled={!ready} />
         <RhinoButton disabled={loaded.length === 0} onClick={() => setDescribing(true)}>
@@ -70,8 +71,7 @@ function NameAndLayer({ records, live, set }: SelectionAttributes) {
       <RhinoPanelRow label="Name">
         <RhinoTextInput
           label="Name"
-          value={name ?? ''}
-          placeholder={name === null ? 'Varies' : undefined}
+          value={name}
           disabled={!live}
           onCommit={(text) => set('Rename', { name: text })}
         />
@@ -193,7 +193,7 @@ function Looks({ records, attributes, ready, set }: SelectionAttributes) {
       <RhinoPanelRow label="Hyperlink">
         <RhinoTextInput
           label="Hyperlink"
-          value={commonValue(attributes, (one) => one.url) ?? ''}
+          value={attributes.length === 0 ? '' : commonValue(attributes, (one) => one.url)}
           disabled={disabled}
           onCommit={(url) => set('Hyperlink', { url })}
         />

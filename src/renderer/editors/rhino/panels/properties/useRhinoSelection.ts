@@ -7,7 +7,7 @@ import { CoalescedTask } from '../../../kit/CoalescedTask';
 import { useRhino, useRhinoState } from '../../editorContext';
 
 /** Maximum number of selected objects for which attributes are read. */
-const MAX_DETAILS = 50;
+export const MAX_DETAILS = 50;
 const RETRY_MS = 3000;
 
 /** Keyed by object record. A changed object gets a new record, so its attributes are read again. */
@@ -70,6 +70,8 @@ export interface SelectionAttributes {
   /** Attributes of all selected objects. Empty until all of them have been read. */
   readonly attributes: readonly RhinoObjectDetails['attributes'][];
   readonly live: boolean;
+  /** Whether more objects are selected than attributes can be read for. */
+  readonly isTooLarge: boolean;
   /** Whether the attributes can be changed. */
   readonly ready: boolean;
   /** Changes the attributes of all selected objects. */
@@ -101,6 +103,7 @@ export function useRhinoSelectionAttributes(): SelectionAttributes {
     loaded,
     attributes,
     live,
+    isTooLarge: live && records.length > MAX_DETAILS,
     ready: live && attributes.length > 0,
     set: (label, changes) => void edits.run(label, [{ op: 'rh.attributes', ids, set: changes }]),
   };

@@ -16,13 +16,7 @@ export const KeyedText = ({ name, value, disabled = false, onCommit, onRemove }:
     <span title={name} className="w-26 shrink-0 truncate text-ink-2">
       {name}
     </span>
-    <RhinoTextInput
-      label={name}
-      value={value ?? ''}
-      placeholder={value === null ? 'Varies' : undefined}
-      disabled={disabled}
-      onCommit={onCommit}
-    />
+    <RhinoTextInput label={name} value={value} disabled={disabled} onCommit={onCommit} />
     <button
       type="button"
       title="Remove"

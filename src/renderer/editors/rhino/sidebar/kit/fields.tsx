@@ -8,7 +8,8 @@ import { RhinoPanelRow } from './frame';
 import { hexToRgb, rgbToHex } from './values';
 
 export interface RhinoTextInputProps {
-  readonly value: string;
+  /** Null if the selected objects have different texts. */
+  readonly value: string | null;
   readonly label: string;
   readonly placeholder?: string | undefined;
   readonly disabled?: boolean;
