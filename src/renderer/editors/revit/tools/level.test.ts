@@ -33,6 +33,15 @@ test('each level is proposed above the last one at the same height, and created 
   ]);
 });
 
+test('a level that is entered while the one before is being created follows it', async () => {
+  ok();
+  type({ LEVEL_ELEV: 20 });
+  ok();
+  await expect.poll(() => hand.created).toHaveLength(2);
+  expect(hand.created[1]?.ops[0]?.data).toMatchObject({ elevation: 20, name: 'Level 5' });
+  expect(values()).toMatchObject({ DATUM_TEXT: 'Level 6', LEVEL_ELEV: 28 });
+});
+
 test.each([
   [{ DATUM_TEXT: ' ' }, 'A level needs a name'],
   [{ LEVEL_ELEV: null }, 'Type the elevation of the new level'],

@@ -59,7 +59,9 @@ interface NewLevel {
 /** Creates levels. Their names and elevations are typed in a dialog, or elevations are picked on a strip. */
 function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): RevitDialogTool {
   const { store, edits } = context;
-  let isSending = false;
+  /** Levels that Revit has not listed yet. */
+  const sending = new Set<{ readonly name: string; readonly elevation_m: number }>();
+  let proposed: Proposal | null = null;
   let sent = 0;
 
   const values = () => context.placement()?.values ?? {};
@@ -68,7 +70,7 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
   const makesCeiling = () => values().makeCeilingPlan === true;
 
   function refusal(name: string, elevation: number | null): string | null {
-    const { levels } = store.getState();
+    const levels = [...store.getState().levels, ...sending];
     if (name === '') return 'A level needs a name';
     if (elevation === null) return 'Type the elevation of the new level';
     if (levels.some((level) => level.name === name)) {
@@ -79,13 +81,19 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
   }
 
   function spacingBelow(elevation: number): number {
-    const below = store.getState().levels.filter(({ elevation_m }) => elevation_m < elevation);
+    const below = [...store.getState().levels, ...sending].filter(
+      ({ elevation_m }) => elevation_m < elevation,
+    );
     const gap = elevation - Math.max(...below.map(({ elevation_m }) => elevation_m));
     return Number.isFinite(gap) && gap > MIN_SPACING ? gap : DEFAULT_SPACING;
   }
 
   async function place(): Promise<void> {
-    if (!context.placement() || isSending) return;
+    if (!context.placement()) return;
+    // Pressing OK or Enter twice must not create a level that was only proposed.
+    const { DATUM_TEXT, LEVEL_ELEV } = values();
+    const isUnchanged = DATUM_TEXT === proposed?.DATUM_TEXT && LEVEL_ELEV === proposed?.LEVEL_ELEV;
+    if (sending.size > 0 && isUnchanged) return;
     const name = valueText(values().DATUM_TEXT).trim();
     const elevation = elevationIn(values().LEVEL_ELEV);
     const problem = refusal(name, elevation);
@@ -126,8 +134,10 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
 
   async function send(level: NewLevel, key: string, tried: Proposal): Promise<void> {
     const { spec, name, next } = level;
-    isSending = true;
+    const underway = { name, elevation_m: numberOr(tried.LEVEL_ELEV, 0) };
+    sending.add(underway);
     sent++;
+    proposed = next;
     propose(next, tried);
     context.publish();
     try {
@@ -141,7 +151,7 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
       await edits.syncLevels();
       showCreated(name, created.get(spec.ops[0]?.key ?? '')?.[0], level);
     } finally {
-      isSending = false;
+      sending.delete(underway);
       context.publish();
     }
   }
@@ -166,7 +176,7 @@ function createLevel(context: RevitToolContext<'level'>, spec: RevitToolSpec): R
       return undefined;
     },
     ui: () => ({
-      phase: isSending ? 'sending' : 'card',
+      phase: sending.size > 0 ? 'sending' : 'card',
       hint: 'Level: type the elevation and the name, or click on the strip; OK places it, Esc closes.',
       chain: sent,
     }),

@@ -71,8 +71,11 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
 
   /** Returns why there is no place for an opening under the pointer, or null if no wall is there. */
   function refusalAt({ hit }: ToolPointer): string | null {
-    const wall = context.storyElements().find(({ guid }) => guid === hit)?.wall;
-    return wall?.arc ? `A ${kind} can only be placed in a straight wall` : null;
+    const elements = context.storyElements();
+    const element = elements.find(({ guid }) => guid === hit);
+    // The pointer may be on another opening of the wall.
+    const owner = element?.opening && elements.find(({ guid }) => guid === element.opening?.owner);
+    return (owner ?? element)?.wall?.arc ? `A ${kind} can only be placed in a straight wall` : null;
   }
 
   function drop(): void {
