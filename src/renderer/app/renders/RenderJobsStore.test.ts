@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { fakeService, refusal } from '../backend/fakeService';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
+import { UnfinishedWorkStore } from '../tabs/unfinishedWork';
 import { pictureName, RenderJobsStore } from './RenderJobsStore';
 
 const renders = RenderJobsStore.getState;
@@ -48,8 +49,11 @@ test('a render survives a short failure of the service, and its image can be ope
     service.count('GET /renders/r1') < 6 ? refusal(500, 'broken') : { id: 'r1', status: 'done' };
   const ended = renders().start(request);
   await renders().start(request);
+  const unfinished = () => [...UnfinishedWorkStore.getState().work.values()];
+  expect(unfinished()).toMatchObject([{ src: request.src, fate: 'stopped' }]);
   await vi.advanceTimersByTimeAsync(6 * 3000);
   await ended;
+  expect(unfinished()).toEqual([]);
   expect(service.count('POST /projects/house/renders')).toBe(1);
   expect(toast.success).toHaveBeenCalledWith(
     'Render ready',
