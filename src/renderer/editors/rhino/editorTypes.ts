@@ -155,6 +155,8 @@ export interface RhinoRunnerState {
   /** Object snap for the next point only. */
   readonly snap: RhinoSnapKind | null;
   readonly distance?: number | undefined;
+  /** Typed first side of a rectangle, along the x-axis of the construction plane. */
+  readonly side?: number | undefined;
   /** Angle constraint for the next point, in degrees. */
   readonly angle?: number | undefined;
 }
@@ -167,6 +169,11 @@ export interface RhinoPointQuestion {
   readonly optional?: true;
   /** Whether a typed number sets a point at that distance from the base. */
   readonly typedDistance?: boolean;
+  /**
+   * Whether the point is the opposite corner of a rectangle. Two typed numbers then are its sides. The prompt
+   * that follows the first one is given here.
+   */
+  readonly typedSides?: string;
 }
 
 /** Questions that a command can ask the user. They are rejected once the command has been cancelled. */

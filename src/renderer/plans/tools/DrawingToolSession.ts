@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import type { PlanPoint } from '../../../shared/cad/plan';
 import type { Stop } from '../../../shared/lifecycle';
 import { explainInvalidInput } from '../../kit/typedNumber';
 import { type DrawingContext, toScreenPixels } from '../draw/screen';
@@ -15,6 +16,7 @@ import type {
   ToolPointer,
   ToolSpec,
   ToolUiState,
+  TypedSides,
 } from './toolTypes';
 import { isValueKey, pointTowards, typedValue } from './typedLength';
 
@@ -29,6 +31,8 @@ type StopReason = 'exit' | 'cancel' | 'external';
 /** State that is reset when a tool ends. */
 interface Progress {
   typed: string | null;
+  /** Typed length of the horizontal side of a rectangle in metres, with the corner where it begins. */
+  side: { readonly from: PlanPoint; readonly length: number } | null;
   override: SnapOverride | null;
   cycle: number;
   tabbedAt: ScreenPoint | null;
@@ -40,6 +44,7 @@ interface Progress {
 
 const initialProgress = (): Progress => ({
   typed: null,
+  side: null,
   override: null,
   cycle: 0,
   tabbedAt: null,
@@ -68,6 +73,7 @@ export class DrawingToolSession<State> {
       snaps: (force = false) => this.#snapIndex(force),
       story: () => host.story(),
       typed: () => this.#progress.typed,
+      typedSides: () => this.#typedSides(),
       typedValue: () => this.#typedValue,
       publish: () => this.#publish(),
       redraw: () => this.#redraw(),
@@ -122,9 +128,10 @@ export class DrawingToolSession<State> {
     return this.#progress.snap;
   }
 
-  /** Discards the typed text. Without any, undoes a step of the tool, or ends the tool if there is none. */
+  /** Discards what was typed. Otherwise undoes a step of the tool, or ends the tool if there is none. */
   escape(): void {
-    if (this.#progress.typed !== null) {
+    if (this.#progress.typed !== null || this.#typedSide !== null) {
+      if (this.#progress.typed === null) this.#progress.side = null;
       this.#progress.typed = null;
       this.#replay();
     } else if (this.#tool?.escape() === 'exit') this.stop('exit');
@@ -241,8 +248,13 @@ export class DrawingToolSession<State> {
     // A click needs the current snap index, not one from before the last change.
     const snapped = this.#snapped(tool, pointer, what !== 'move');
     const value = this.#typedValue;
-    const aimed = value === null ? snapped : this.#atTypedDistance(tool, snapped, value);
-    if (what === 'down' && value !== null) {
+    const isRectangle = tool.drawsRectangle?.() === true;
+    const aimed = isRectangle
+      ? this.#atTypedSides(tool, snapped, value)
+      : value === null
+        ? snapped
+        : this.#atTypedDistance(tool, snapped, value);
+    if (what === 'down' && value !== null && !isRectangle) {
       // With a typed value, the click only sets the direction.
       tool.move(aimed);
       this.#commit(tool, value);
@@ -269,6 +281,35 @@ export class DrawingToolSession<State> {
     const target = tool.typedTowards ? tool.typedTowards(pointer.point) : pointer.point;
     const point = target && pointTowards(from, target, value);
     if (!point) return pointer;
+    this.#progress.snap = null;
+    return { ...pointer, point, raw: point, snap: null };
+  }
+
+  /** Returns the horizontal side of the current rectangle if the user has typed it and is giving the other one. */
+  get #typedSide(): number | null {
+    const { side } = this.#progress;
+    const tool = this.#tool;
+    const from = tool?.drawsRectangle?.() ? tool.anchor() : null;
+    return side && from && side.from.x === from.x && side.from.y === from.y ? side.length : null;
+  }
+
+  #typedSides(): TypedSides | null {
+    const { typed } = this.#progress;
+    if (this.#typedSide !== null) return { horizontal: null, vertical: typed };
+    return typed !== null && this.#tool?.drawsRectangle?.() ? { horizontal: typed, vertical: null } : null;
+  }
+
+  /** Moves the pointer to the corner of a rectangle with the typed sides, on its own side of the first corner. */
+  #atTypedSides(tool: DrawingTool<State>, pointer: ToolPointer, value: number | null): ToolPointer {
+    const from = tool.anchor();
+    const across = this.#typedSide ?? value;
+    if (!from || across === null) return pointer;
+    const up = this.#typedSide === null ? null : value;
+    const { x, y } = pointer.point;
+    const point = {
+      x: from.x + (x < from.x ? -across : across),
+      y: up === null ? y : from.y + (y < from.y ? -up : up),
+    };
     this.#progress.snap = null;
     return { ...pointer, point, raw: point, snap: null };
   }
@@ -325,6 +366,7 @@ export class DrawingToolSession<State> {
     const kind = tool.types ?? 'length';
     if (isValueKey(kind, key, typed !== null)) this.#progress.typed = (typed ?? '') + key;
     else if (typed !== null && key === 'Backspace') this.#progress.typed = typed.slice(0, -1) || null;
+    else if (key === 'Backspace' && this.#typedSide !== null) this.#progress.side = null;
     else if (typed !== null && key === 'Enter') {
       const value = this.#typedValue;
       if (value === null) explainInvalidInput(kind, typed);
@@ -340,10 +382,22 @@ export class DrawingToolSession<State> {
     const tooShort = types !== 'angle' && minimum && Math.abs(value) < minimum.length ? minimum : null;
     if (tooShort) explainMinimum(tooShort, this.#progress.typed ?? '');
     // Reset only after this call, because the tool may still read the typed text.
-    const isDone = tooShort !== null || tool.commitTyped?.(value);
+    const isDone =
+      tooShort !== null ||
+      (tool.drawsRectangle?.() ? this.#commitSide(tool, value) : tool.commitTyped?.(value));
     this.#progress.typed = null;
     if (!isDone) toast.message('Move the cursor to give the direction first');
     this.#replay();
+  }
+
+  /** Keeps the horizontal side of a rectangle, or completes the rectangle with its other side. */
+  #commitSide(tool: DrawingTool<State>, value: number): boolean {
+    const from = tool.anchor();
+    const { pointer } = this.#progress;
+    if (!from || !pointer) return false;
+    if (this.#typedSide === null) this.#progress.side = { from, length: value };
+    else tool.down(this.#atTypedSides(tool, this.#snapped(tool, pointer, true), value));
+    return true;
   }
 
   #show(): void {

@@ -3,7 +3,7 @@ import { pointDistance } from '../../../shared/geometry/rings';
 import { drawRubberBand } from '../draw/overlays';
 import { type DrawingContext, LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanView } from '../planTypes';
-import type { ToolOverlay } from './toolTypes';
+import type { ToolOverlay, TypedSides } from './toolTypes';
 import { formatMillimetres } from './typedLength';
 
 /** Draws measurements while a tool is in use. Sizes are in CSS pixels. */
@@ -54,6 +54,20 @@ export function drawDimensionLine(
   const x = (ax + bx) / 2 + nx * 28;
   const y = (ay + by) / 2 + ny * 28;
   drawDimensionLabel(ctx, typed === null ? text : `${typed}|`, x, y, paper, typed !== null);
+}
+
+/** Draws the lengths of horizontal and vertical sides of a rectangle, or what the user types for them. */
+export function drawSideLengths(
+  { ctx, view, dpr, paper }: ToolOverlay,
+  sides: readonly (readonly [from: PlanPoint, to: PlanPoint])[],
+  typed: TypedSides | null,
+): void {
+  for (const [from, to] of sides) {
+    const isHorizontal = Math.abs(to.x - from.x) > Math.abs(to.y - from.y);
+    const text = typed && (isHorizontal ? typed.horizontal : typed.vertical);
+    const length = formatMillimetres(pointDistance(from, to));
+    drawDimensionLine(ctx, from, to, length, text, view, dpr, paper);
+  }
 }
 
 /** Draws the distance between a fixed point and the pointer, or the typed length. */

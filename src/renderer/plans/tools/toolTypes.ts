@@ -68,6 +68,11 @@ export interface DrawingTool<State> {
    * direction of the pointer.
    */
   typedTowards?(pointer: PlanPoint): PlanPoint | null;
+  /**
+   * Whether the next point is the opposite corner of a rectangle. The user then types its two sides in place of
+   * a length: first the horizontal one.
+   */
+  drawsRectangle?(): boolean;
   tab?(): boolean;
   extraSnaps?(): readonly ExtraSnap[];
   snapFilter?(candidate: SnapCandidate): boolean;
@@ -80,12 +85,20 @@ export interface DrawingTool<State> {
   pressed?(id: string): boolean | undefined;
 }
 
+/** Text that the user is typing for a side of a rectangle, or null for the side that isn't being typed. */
+export interface TypedSides {
+  readonly horizontal: string | null;
+  readonly vertical: string | null;
+}
+
 /** The functions that the session provides to a tool. */
 export interface ToolContext {
   canvas(): ToolCanvasBinding | null;
   snaps(force?: boolean): SnapIndex | null;
   story(): PlanStory | null;
   typed(): string | null;
+  /** Returns what the user types for the sides of a rectangle, or null if neither side has been typed. */
+  typedSides(): TypedSides | null;
   /** Returns the typed value in metres or degrees, or null if there is no valid one. */
   typedValue(): number | null;
   publish(): void;

@@ -1,13 +1,18 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
-import { drawDimensionLine } from '../../../plans/tools/dimensionLines';
+import { drawSideLengths } from '../../../plans/tools/dimensionLines';
 import type { ToolOverlay } from '../../../plans/tools/toolTypes';
-import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext } from '../editorTypes';
 import { LineDraft, type PlanLine } from './LineDraft';
 import { setPlacementValues } from './placement/values';
 
 const SAME_END = 1e-4;
+
+/** Hints before and after the first corner. */
+export const RECTANGLE_HINTS = [
+  'Click to enter the rectangle start corner.',
+  'Click to enter the opposite corner, or type the horizontal side, Enter, and the other side.',
+] as const;
 
 interface Drawn {
   /** What the lines become, and their minimum length in metres. */
@@ -31,6 +36,7 @@ export interface LineChain {
     | 'minimum'
     | 'commitTyped'
     | 'typedTowards'
+    | 'drawsRectangle'
     | 'extraSnaps'
     | 'pressed'
   > & { command(id: string): void };
@@ -97,11 +103,11 @@ export function createLineChain(
       commitTyped(metres) {
         const end = draft.endAfter(metres);
         if (!draft.anchor || !end) return false;
-        if (isRectangle()) commitRectangle(draft.anchor, end);
-        else commitLine(draft.anchor, end);
+        commitLine(draft.anchor, end);
         return true;
       },
       typedTowards: draft.typedTowards,
+      drawsRectangle: () => isRectangle() && draft.anchor !== null,
       extraSnaps: () => (start ? [{ ...start, kind: 'endpoint' }] : []),
       command(id) {
         if (id === 'place.line' || id === 'place.rectangle') {
@@ -116,11 +122,7 @@ export function createLineChain(
         return id === 'place.rectangle' ? isRectangle() : undefined;
       },
     },
-    drawSides(sides, { ctx, view, dpr, paper }) {
-      for (const [a, b] of sides.slice(0, 2)) {
-        drawDimensionLine(ctx, a, b, formatMillimetres(pointDistance(a, b)), null, view, dpr, paper);
-      }
-    },
+    drawSides: (sides, overlay) => drawSideLengths(overlay, sides.slice(0, 2), context.typedSides()),
   };
 }
 

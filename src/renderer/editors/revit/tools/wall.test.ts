@@ -61,11 +61,11 @@ test('a rectangle creates four walls, clockwise in whichever direction it is dra
     ],
   ]);
   expect(hand.created[0]?.ops[0]).toMatchObject({ count: 4, data: { closed: true } });
-  // A typed length is the distance between opposite corners.
+  // The sides can be typed, the horizontal one first.
   hand.click([0, 0]);
-  hand.move(0.3, 0.4);
-  hand.key('5', 'm', 'Enter');
-  expect(hand.placed.at(-1)?.points).toContainEqual([3, 4]);
+  hand.move(0.3, -0.4);
+  hand.key('5', 'm', 'Enter', '2', 'm', 'Enter');
+  expect(hand.placed.at(-1)?.points).toContainEqual([5, -2]);
 });
 
 test.each([

@@ -7,7 +7,7 @@ import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previ
 import type { RevitPlaceableType, RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
 import { type PlanLine, parallelLine } from './LineDraft';
-import { createLineChain, rectangleCorners, sidesOf } from './lineChain';
+import { createLineChain, RECTANGLE_HINTS, rectangleCorners, sidesOf } from './lineChain';
 import { revitCurrentLevel, shownOfType } from './placement/plan';
 import { revitModelSpec, runRevitPlacement } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';
@@ -199,7 +199,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
     },
     ui() {
       const hints = isRectangle()
-        ? ['Click to enter the rectangle start corner.', 'Click to enter the opposite corner.']
+        ? RECTANGLE_HINTS
         : [
             'Click to enter wall start point.',
             'Click to enter wall end point. Space flips the wall, type a length, Esc ends the chain.',

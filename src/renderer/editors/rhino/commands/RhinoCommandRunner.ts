@@ -9,7 +9,7 @@ import type {
 } from '../editorTypes';
 import { idleRunner } from '../store/createRhinoDocStore';
 import { rhinoViewCPlanes } from '../viewports/viewPresets';
-import { cplaneOffset } from './cplane';
+import { cplaneCoordinates, cplaneOffset } from './cplane';
 import { constrainPoint, parseRhinoPoint } from './typedPoint';
 
 /** Thrown at the pending question of a command that was cancelled. */
@@ -22,7 +22,7 @@ class CommandCancelled extends Error {
 }
 
 type Question =
-  | (Pick<RhinoPointQuestion, 'optional' | 'typedDistance'> & {
+  | (Pick<RhinoPointQuestion, 'optional' | 'typedDistance' | 'typedSides'> & {
       readonly kind: 'point';
       readonly answer: (point: RhinoPoint | null) => void;
     })
@@ -49,6 +49,8 @@ export class RhinoCommandRunner implements RhinoRunner {
   plane: CPlane = rhinoViewCPlanes.Top;
   #state = idleRunner;
   #run: Run | null = null;
+  /** Position of the pointer when it was last moved. */
+  #pointer: RhinoPoint | null = null;
 
   constructor(private readonly onState: (state: RhinoRunnerState) => void) {}
 
@@ -132,6 +134,7 @@ export class RhinoCommandRunner implements RhinoRunner {
 
   constrain(point: RhinoPoint): RhinoPoint {
     const base = this.#base;
+    this.#pointer = point;
     return base ? constrainPoint(base, point, this.plane, this.#state) : point;
   }
 
@@ -170,7 +173,10 @@ export class RhinoCommandRunner implements RhinoRunner {
     }
   }
 
-  #takePoint({ answer, typedDistance }: Question & { readonly kind: 'point' }, text: string): boolean {
+  #takePoint(
+    { answer, typedDistance, typedSides }: Question & { readonly kind: 'point' },
+    text: string,
+  ): boolean {
     const typed = parseRhinoPoint(text, this.#base, this.plane);
     if (!typed) return false;
     const { base } = this.#state;
@@ -179,7 +185,8 @@ export class RhinoCommandRunner implements RhinoRunner {
         answer(typed.point);
         break;
       case 'distance':
-        if (typedDistance && base) answer(cplaneOffset(base, this.plane, typed.distance, 0));
+        if (typedSides && base) this.#takeSide(base, typed.distance, typedSides, answer);
+        else if (typedDistance && base) answer(cplaneOffset(base, this.plane, typed.distance, 0));
         else this.#publish({ ...this.#state, distance: typed.distance });
         break;
       case 'angle':
@@ -189,6 +196,22 @@ export class RhinoCommandRunner implements RhinoRunner {
         this.#publish({ ...this.#state, snap: typed.snap });
     }
     return true;
+  }
+
+  /** Keeps the first side of a rectangle, or answers with the corner that both sides give. */
+  #takeSide(
+    base: RhinoPoint,
+    length: number,
+    nextPrompt: string,
+    answer: (corner: RhinoPoint) => void,
+  ): void {
+    const { side } = this.#state;
+    if (side === undefined) {
+      this.#publish({ ...this.#state, side: length, prompt: nextPrompt });
+      return;
+    }
+    const { u, v } = cplaneCoordinates(base, this.#pointer ?? base, this.plane);
+    answer(cplaneOffset(base, this.plane, u < 0 ? -side : side, v < 0 ? -length : length));
   }
 
   /** Cancels the command. If it is working between two questions, its next question fails. */

@@ -25,11 +25,19 @@ export const cplaneCircle = (center: RhinoPoint, radius: number, plane: CPlane):
     return cplaneOffset(center, plane, Math.cos(angle) * radius, Math.sin(angle) * radius);
   });
 
+/** Returns a point's distances from another one along the axes of a construction plane. */
+export function cplaneCoordinates(
+  from: RhinoPoint,
+  to: RhinoPoint,
+  plane: CPlane,
+): { readonly u: number; readonly v: number } {
+  const across = vector(to).sub(vector(from));
+  return { u: across.dot(vector(plane.x)), v: across.dot(vector(plane.y)) };
+}
+
 /** Returns the corners of a rectangle in the plane. The other corner is projected onto the plane. */
 export function cplaneRectangle(first: RhinoPoint, other: RhinoPoint, plane: CPlane): readonly RhinoPoint[] {
-  const across = vector(other).sub(vector(first));
-  const u = across.dot(vector(plane.x));
-  const v = across.dot(vector(plane.y));
+  const { u, v } = cplaneCoordinates(first, other, plane);
   return [
     first,
     cplaneOffset(first, plane, u, 0),

@@ -84,8 +84,9 @@ export const drawArc = drawing('Arc', async (ask) => {
 
 const askCorner = (ask: RhinoQuestions, prompt: string, first: RhinoPoint, plane: CPlane) =>
   ask.getPoint({
-    prompt,
+    prompt: `${prompt} or length`,
     base: first,
+    typedSides: 'Width. Type it or click the other corner',
     preview: (cursor) => [[...cplaneRectangle(first, cursor, plane), first]],
   });
 

@@ -3,7 +3,7 @@ import type { RhinoPoint, RhinoSnapKind } from '../../../../shared/cad/rhino/doc
 import { numberIn } from '../../../kit/typedNumber';
 import type { CPlane, RhinoRunnerState } from '../editorTypes';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
-import { cplaneOffset, distanceBetween, vector } from './cplane';
+import { cplaneCoordinates, cplaneOffset, distanceBetween, vector } from './cplane';
 
 /** Text that the user entered while a command asked for a point. */
 export type TypedPoint =
@@ -58,18 +58,22 @@ export function parseRhinoPoint(text: string, last: RhinoPoint | null, plane: CP
   return { kind: 'point', point: cplaneOffset(from, plane, x, y, z) };
 }
 
-/** Moves a point so that it has the typed distance and angle from the base. */
+/** Moves a point so that it has the typed distance and angle from the base, or the typed side of a rectangle. */
 export function constrainPoint(
   base: RhinoPoint,
   point: RhinoPoint,
   plane: CPlane,
-  { distance, angle }: Pick<RhinoRunnerState, 'distance' | 'angle'>,
+  { distance, angle, side }: Pick<RhinoRunnerState, 'distance' | 'angle' | 'side'>,
 ): RhinoPoint {
   if (angle !== undefined) {
     const turn = MathUtils.degToRad(angle);
     const ray = vector(cplaneOffset([0, 0, 0], plane, Math.cos(turn), Math.sin(turn)));
     const length = distance ?? vector(point).sub(vector(base)).dot(ray);
     return vector(base).addScaledVector(ray, length).toArray();
+  }
+  if (side !== undefined) {
+    const { u, v } = cplaneCoordinates(base, point, plane);
+    return cplaneOffset(base, plane, u < 0 ? -side : side, v);
   }
   if (distance === undefined) return point;
   const scale = distance / (distanceBetween(base, point) || 1);

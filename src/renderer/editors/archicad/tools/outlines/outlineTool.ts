@@ -12,7 +12,14 @@ import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, CreateResult 
 import { unitVector } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { type PayloadContext, placeElements } from '../creating/placeElements';
-import { baseDepthRectangle, continued, cornerRectangle, typedTarget } from '../segments/segments';
+import {
+  baseDepthRectangle,
+  continued,
+  cornerRectangle,
+  drawTypedSides,
+  OPPOSITE_CORNER,
+  typedTarget,
+} from '../segments/segments';
 import { scaleOf } from '../toolSession';
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -233,7 +240,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     if (usesWand() && method() === 'wand') {
       return 'Click inside walls: the magic wand takes the space’s outline';
     }
-    if (method() === 'rectangle') return has ? 'Click the opposite corner' : 'Click the first corner';
+    if (method() === 'rectangle') return has ? OPPOSITE_CORNER : 'Click the first corner';
     if (method() === 'rotatedRect') {
       const steps = ['Click the start of the base', 'Click the end of the base', 'Click to give the depth'];
       return steps[points.length] ?? '';
@@ -279,6 +286,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       return true;
     },
     anchor: () => points.at(-1) ?? (line.length === 1 ? line[0] : null) ?? null,
+    drawsRectangle: () => method() === 'rectangle' && points.length === 1,
     typedTowards: (pointer) => typedTarget(startedMethod, points, pointer),
     commitTyped(metres) {
       const from = points.at(-1) ?? line[0];
@@ -288,8 +296,13 @@ function drawsOutlines<Name extends string, Item extends object>(
       return true;
     },
     extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(overlay) {
+      const { ctx, view, dpr, paper } = overlay;
       drawPreviewShapes(ctx, pending(), view, dpr, paper, warning ? 'refused' : 'place');
+      if (method() === 'rectangle') {
+        drawTypedSides(context, overlay, points[0], cursor);
+        return;
+      }
       const last = points.at(-1);
       const typed = context.typed();
       if (last && cursor && typed !== null) drawDimensionLine(ctx, last, cursor, '', typed, view, dpr, paper);

@@ -109,6 +109,34 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
     ],
   ],
   [
+    'the sides of a rectangle can be typed, the horizontal one first, and Escape takes it back',
+    'rectangle',
+    (hand) => {
+      hand.click(A);
+      hand.move(-1, 1);
+      hand.key('7', 'm', 'Enter');
+      hand.tools.escape();
+      hand.key('4', 'm', 'Enter', '3', 'm', 'Enter');
+    },
+    [
+      [0, 0, -4, 0],
+      [-4, 0, -4, 3],
+      [-4, 3, 0, 3],
+      [0, 3, 0, 0],
+    ],
+  ],
+  [
+    'a typed side of a rectangle leaves the other one to the pointer',
+    'rectangle',
+    (hand) => [hand.click(A), hand.key('4', 'm'), hand.click([1, 3])],
+    [
+      [0, 0, 0, 3],
+      [0, 3, 4, 3],
+      [4, 3, 4, 0],
+      [4, 0, 0, 0],
+    ],
+  ],
+  [
     'a rotated rectangle is drawn from its base',
     'rotatedRect',
     (hand) => hand.click(A, [2, 2], [0, 2]),

@@ -12,7 +12,15 @@ import { unitVector } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
 import { type PayloadContext, placeElements } from '../creating/placeElements';
 import { refusesClick, scaleOf } from '../toolSession';
-import { completedShape, continued, type DrawnSegment, straight, typedTarget } from './segments';
+import {
+  completedShape,
+  continued,
+  type DrawnSegment,
+  drawTypedSides,
+  OPPOSITE_CORNER,
+  straight,
+  typedTarget,
+} from './segments';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -43,7 +51,7 @@ const MIN_LENGTH = 0.01;
 
 const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
   single: (noun) => [`Click the ${noun}'s start`, `Click the ${noun}'s end · type a length`],
-  rectangle: () => ['Click the first corner', 'Click the opposite corner'],
+  rectangle: () => ['Click the first corner', OPPOSITE_CORNER],
   rotatedRect: () => ['Click the start of the base', 'Click the end of the base', 'Click to give the depth'],
   arcCentre: () => ['Click the centre', 'Click the start of the arc', 'Click the end of the arc'],
   arc3: () => ['Click the start of the arc', 'Click the end of the arc', 'Click a point on the arc'],
@@ -147,7 +155,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
 
   function drawLength(overlay: ToolOverlay): void {
     const last = points.at(-1);
-    if (!cursor || !last || ['rectangle', 'arcCentre', 'arc3'].includes(method())) return;
+    if (!cursor || !last || ['arcCentre', 'arc3'].includes(method())) return;
     drawDistance(overlay, last, cursor, context.typed());
   }
 
@@ -189,6 +197,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
     },
     anchor: () => points.at(-1) ?? null,
     minimum: { noun: kind.noun, length: MIN_LENGTH },
+    drawsRectangle: () => method() === 'rectangle' && points.length === 1,
     typedTowards: (pointer) => typedTarget(method(), points, pointer),
     commitTyped(metres) {
       const last = points.at(-1);
@@ -201,7 +210,8 @@ function drawsSegments<Name extends string, Item extends Fields>(
     overlay(overlay) {
       const shapes = [...ghostsOf(chain), ...(cursor ? pending(cursor) : [])];
       drawPreviewShapes(overlay.ctx, shapes, overlay.view, overlay.dpr, overlay.paper, 'place');
-      drawLength(overlay);
+      if (method() === 'rectangle') drawTypedSides(context, overlay, points[0], cursor);
+      else drawLength(overlay);
     },
     ui() {
       const hasPoints = points.length > 0;

@@ -9,6 +9,8 @@ import {
   tangentArc,
 } from '../../../../../shared/geometry/arcs';
 import { signedArea } from '../../../../../shared/geometry/rings';
+import { drawSideLengths } from '../../../../plans/tools/dimensionLines';
+import type { ToolContext, ToolOverlay } from '../../../../plans/tools/toolTypes';
 import { unitVector } from '../../geometry/points';
 
 export interface DrawnSegment {
@@ -25,6 +27,9 @@ function clockwise(ring: PlanRing): PlanRing {
   const [first, ...rest] = ring;
   return first && signedArea(ring) > 0 ? [first, ...rest.reverse()] : ring;
 }
+
+export const OPPOSITE_CORNER =
+  'Click the opposite corner · type the horizontal side, Enter, then the other side';
 
 export const cornerRectangle = (a: PlanPoint, b: PlanPoint): PlanRing =>
   clockwise([a, { x: b.x, y: a.y }, b, { x: a.x, y: b.y }]);
@@ -51,6 +56,26 @@ export function typedTarget(method: string, points: readonly PlanPoint[], pointe
   if (method !== 'rotatedRect' || !a || !b) return pointer;
   const { x, y } = depthVector(a, b, pointer);
   return { x: b.x + x, y: b.y + y };
+}
+
+/** Draws the sides of a rectangle if the user has typed one of them. */
+export function drawTypedSides(
+  { typedSides }: Pick<ToolContext, 'typedSides'>,
+  overlay: ToolOverlay,
+  from: PlanPoint | undefined,
+  to: PlanPoint | null,
+): void {
+  const typed = typedSides();
+  if (!typed || !from || !to) return;
+  const corner = { x: to.x, y: from.y };
+  drawSideLengths(
+    overlay,
+    [
+      [from, corner],
+      [corner, to],
+    ],
+    typed,
+  );
 }
 
 function edgesOf(ring: PlanRing): readonly DrawnSegment[] {

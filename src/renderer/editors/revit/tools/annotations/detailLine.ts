@@ -4,7 +4,7 @@ import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { RevitTargetView, RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { lineStyleAmong } from '../../options/annotationOptions';
 import { lineStyleList } from '../../options/optionLists';
-import { createLineChain, rectangleCorners, sidesOf } from '../lineChain';
+import { createLineChain, RECTANGLE_HINTS, rectangleCorners, sidesOf } from '../lineChain';
 import { settingsOf } from '../placement/settingsOf';
 import { planXY, valueText } from '../placement/values';
 import { placeAnnotation, startAnnotation } from './annotation';
@@ -101,7 +101,7 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
     },
     ui() {
       const hints = isRectangle()
-        ? ['Click to enter the rectangle start corner.', 'Click to enter the opposite corner.']
+        ? RECTANGLE_HINTS
         : [
             'Click to enter the line start point.',
             'Click to enter the line end point; type a length; Esc ends the chain.',

@@ -3,9 +3,11 @@ import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance, pointInRing } from '../../../../../shared/geometry/rings';
 import { numberOr } from '../../../../../shared/read';
 import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
+import { drawSideLengths } from '../../../../plans/tools/dimensionLines';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitSketch, RevitToolContext, SketchLine } from '../../editorTypes';
 import { LineDraft } from '../LineDraft';
+import { RECTANGLE_HINTS } from '../lineChain';
 import { storyViewElements, toolScale, wallAt } from '../placement/plan';
 import { drawLength, drawNewLines } from './drawSketch';
 import type { RevitSketchKind, SketchTool } from './kinds';
@@ -30,7 +32,7 @@ const HINTS: Readonly<Record<RevitSketch['mode'], readonly [idle: string, begun:
     'Click to enter the line start point.',
     'Click to enter the line end point; type a length; Esc ends the chain.',
   ],
-  rect: ['Click to enter the rectangle start corner.', 'Click to enter the opposite corner.'],
+  rect: RECTANGLE_HINTS,
   polygon: [
     'Click to enter the polygon centre.',
     'Click to enter a corner (the polygon is inscribed in this circle).',
@@ -163,7 +165,7 @@ export class SketchPen {
         this.#draft.drawMeasures(overlay, this.context.typed());
         return;
       case 'rect':
-        for (const [a, b] of lines.slice(0, 2)) drawLength(overlay, a, b);
+        drawSideLengths(overlay, lines.slice(0, 2), this.context.typedSides());
         return;
       case 'polygon':
         drawNewLines(overlay, [line], true);

@@ -210,6 +210,15 @@ test('an unfinished sketch is restored after switching tools or views, until it 
   expect(state().sketch?.segments).toEqual([]);
 });
 
+test('the sides of a rectangle can be typed, the horizontal one first', () => {
+  take('Floor');
+  hand.tools.command('place.rectangle');
+  hand.click([0, 0]);
+  hand.move(-1, 1);
+  hand.key('4', 'm', 'Enter', '3', 'm', 'Enter');
+  expect(state().sketch?.segments.map(({ a }) => [a.x, a.y])).toContainEqual([-4, 3]);
+});
+
 test('a typed length is measured towards the pointer', () => {
   take('Railing');
   hand.click([0, 0]);

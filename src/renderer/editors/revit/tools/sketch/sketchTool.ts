@@ -273,6 +273,7 @@ function createSketchTool(
     },
     anchor: () => pen.anchor,
     typedTowards: pen.typedTowards,
+    drawsRectangle: () => sketch()?.mode === 'rect' && pen.anchor !== null,
     commitTyped(metres) {
       const lines = pen.typed(metres);
       add(lines ?? []);
