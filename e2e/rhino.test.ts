@@ -7,6 +7,7 @@ import { seedState } from '../src/simulators/rhino/seed';
 import { type RhinoSimulator, startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import type { Thing } from '../src/simulators/rhino/state';
 import { App } from './driver/App';
+import { beginCircleOnMidpoint } from './driver/beginCircleOnMidpoint';
 
 let app: App | undefined;
 let rhino: RhinoSimulator | undefined;
@@ -155,25 +156,7 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   await page.keyboard.type('line\n0,-30000\n10000,-30000\n');
   const line = await drawn();
 
-  const view = await page.waitForSelector('[data-rhino-view=Top]');
-  const { x = 0, y = 0, width = 0, height = 0 } = (await view?.boundingBox()) ?? {};
-  const middle = x + width / 2;
-  const across = y + height / 2;
-  // The line must first be drawn in the view, and Rhino returns its snap points only after the pointer has
-  // been on it.
-  for (let look = 0; look < 30 && !(await person.shown()).includes('mid'); look += 1) {
-    await page.keyboard.press('Escape');
-    // Escape also clears the selection, unless it has ended a command.
-    rhino.act('select', { ids: [line] });
-    await person.sees('1 selected');
-    await page.keyboard.type('zoomselected\ncircle\n');
-    for (const pixel of [1, 2, 3]) {
-      await page.mouse.move(middle + pixel, across + 2);
-      await wait(150);
-    }
-  }
-  await page.mouse.click(middle + 3, across + 2);
-  await person.sees('Radius:');
+  const { x: middle, y: across } = await beginCircleOnMidpoint(person, rhino, line);
   await page.keyboard.type('500\n');
   expect(boundsOf(await drawn())).toEqual([
     [4500, -30500, 0],

@@ -6,6 +6,7 @@ import { objectRecord } from '../src/simulators/rhino/records';
 import { seedState } from '../src/simulators/rhino/seed';
 import { type RhinoSimulator, startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import { App } from './driver/App';
+import { beginCircleOnMidpoint } from './driver/beginCircleOnMidpoint';
 
 /** The tests form one working session, in which a colleague changes the same model in Rhino. */
 let app: App;
@@ -44,23 +45,9 @@ async function drawOnMidpoint(): Promise<unknown> {
   const { person, process } = app;
   const { page } = person;
   const known = new Set(objects().map(({ id }) => id));
-  const [line] = known;
-  const view = await page.waitForSelector('[data-rhino-view=Top]');
-  const { x = 0, y = 0, width = 0, height = 0 } = (await view?.boundingBox()) ?? {};
-  const [middle, across] = [x + width / 2, y + height / 2];
+  const [line = ''] = known;
   await page.locator('::-p-aria([name="Command"][role="textbox"])').click();
-  for (let look = 0; look < 30 && !(await person.shown()).includes('mid'); look += 1) {
-    await page.keyboard.press('Escape');
-    rhino.act('select', { ids: [line] });
-    await person.sees('1 selected');
-    await page.keyboard.type('zoomselected\ncircle\n');
-    for (const pixel of [1, 2, 3]) {
-      await page.mouse.move(middle + pixel, across + 2);
-      await wait(150);
-    }
-  }
-  await page.mouse.click(middle + 3, across + 2);
-  await person.sees('Radius:');
+  await beginCircleOnMidpoint(person, rhino, line);
   await page.keyboard.type('1\n');
   const drawn = () => objects().find(({ id }) => !known.has(id));
   await process.until('Rhino has the circle', () => drawn() !== undefined);
