@@ -6,6 +6,8 @@ import { DocumentMap } from '../../cad/DocumentMap';
  * every edit, and reading its level each time would keep Revit busy.
  */
 const REST = 4;
+/** Maximum length of that pause in ms. A reading also lasts as long as a dialog in Revit. */
+const MAX_REST_MS = 60_000;
 
 interface Unread {
   readonly levels: Set<number>;
@@ -40,7 +42,8 @@ export class UnreadLevels {
         await this.read(path, level, () => unread.levels.size === 0);
       }
       unread.isReading = false;
-      await pause(REST * (Date.now() - startedAt), undefined, { ref: false });
+      const rest = Math.min(REST * (Date.now() - startedAt), MAX_REST_MS);
+      await pause(rest, undefined, { ref: false });
     }
     this.#documents.delete(path);
   }

@@ -159,7 +159,7 @@ export function RevitPropertiesPalette() {
 
 type Lookups = Readonly<Record<RevitParamLookup, readonly RevitNamed[] | null>>;
 
-/** Loads phases and worksets when the user opens one of their lists, unless they have been loaded since they last changed. */
+/** Loads phases or worksets when the user opens their list, unless the last response is still current. */
 function useLookups() {
   const edits = useRevitEdits();
   const store = useRevitStore();
