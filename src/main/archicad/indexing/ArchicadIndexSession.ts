@@ -303,6 +303,7 @@ export class ArchicadIndexSession implements IndexSession {
 
   /** Includes a change set for edited stories and attributes, which the journal doesn't have. */
   async changes(counter: number, session: string | null, known: string): Promise<IndexChangeList> {
+    this.#project.forgetDefinitions();
     const { sets: all, ...list } = this.#opened.journal.changesSince(counter, session);
     const revision = this.#withNames(list.revision);
     const sets = all.map((set) => ({ ...set, revision: this.#withNames(set.revision) }));
@@ -324,7 +325,6 @@ export class ArchicadIndexSession implements IndexSession {
 
   async #ids(asked: readonly string[]): Promise<IndexIdsResult> {
     const revision = this.#revision();
-    this.#project.forgetDefinitions();
     const ids = [...new Set(asked.flatMap((id) => elementGuid(id) ?? []))];
     // Without the list, all of these elements are read, which also shows which ones were deleted.
     const present = await this.#project.guids().then(
@@ -386,6 +386,7 @@ export class ArchicadIndexSession implements IndexSession {
   async #fingerprint(cursor: string | null): Promise<IndexFingerprint> {
     const { journal } = this.#opened;
     const revision = this.#revision();
+    if (cursor === null) this.#project.forgetDefinitions();
     const page = await this.#slice('fingerprint', cursor, FINGERPRINT_PAGE, () => this.#project.guids());
     const { ids, next, done, total } = page;
     const stamps = (await this.#project.stamps(ids)) ?? (await this.#shapeStamps(ids));
