@@ -118,7 +118,8 @@ export class ArchicadIndexSession implements IndexSession {
   async #readNames(isNow: boolean): Promise<void> {
     const edits = this.#opened.storyEdits();
     if (!isNow && this.#names?.edits === edits) return;
-    const version = await readNamesVersion(this.#io).catch(() => UNREAD);
+    this.#project.forgetDefinitions();
+    const version = await readNamesVersion(this.#project).catch(() => UNREAD);
     this.#names = { edits, version };
   }
 

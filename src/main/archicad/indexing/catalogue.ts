@@ -28,12 +28,15 @@ const digestOf = (value: unknown): string =>
   createHash('sha1').update(JSON.stringify(value)).digest('hex').slice(0, 16);
 
 /**
- * Returns a version of the stories and the attributes, such as layers and materials. Archicad doesn't report
- * their changes, although elements refer to them.
+ * Returns a version of the names that elements refer to: stories, attributes such as layers, design options and
+ * properties. Archicad doesn't report their changes. Classifications are left out, because there can be many
+ * thousands, and Archicad is blocked while it lists them.
  */
-export async function readNamesVersion(io: ArchicadCommandSession): Promise<string> {
+export async function readNamesVersion(project: ProjectFacts): Promise<string> {
+  const { io } = project;
   const stories = await withArchicadLock(io.port, () => readPlanStories(io.port));
-  return digestOf([stories, await readAttributes(io)]);
+  const properties = [...(await project.propertyKeys()).values()].map(({ key }) => [key.key, key.name]);
+  return digestOf([stories, await readAttributes(io), await designOptions(io), properties]);
 }
 
 /** Reads the project and its stories. `names` is the version that `readNamesVersion` returns. */

@@ -50,6 +50,15 @@ test('the index is the same as a new one after every change', { timeout: 120_000
         stories: stories.map((story) => ({ ...story, level: story.level + (story.index > 0 ? 0.5 : 0) })),
       }),
     'the highest story is deleted': () => act('stories', { stories: stories.slice(0, -1) }),
+    'a property is renamed': async () => {
+      const { properties } = await run('GetAllProperties', {});
+      const listed = properties as readonly { propertyId: object; propertyName: string }[];
+      const remark = listed.find(({ propertyName }) => propertyName === 'Fire Rating');
+      await run('UpdatePropertyDefinitions', {
+        propertyDefinitions: [{ propertyId: remark?.propertyId, name: 'Fire Class' }],
+      });
+    },
+    'a design option is created': () => run('CreateDesignOptionSets', { designOptionSets: ['Garage'] }),
     'a new property gets a value': async () => {
       const definition = { name: 'Owner', type: 'string', group: { name: 'Planning' } };
       const { propertyIds } = await run('CreatePropertyDefinitions', {

@@ -67,7 +67,11 @@ export function createArchicadIndexAdapter(
       }
       const mayOpen =
         allowLaunch || (allowBackground && running.length > 0 && running.every(({ empty }) => empty));
-      if (!mayOpen) return waiting('The project is not open in Archicad.');
+      if (!mayOpen) {
+        return held.status === 'closed'
+          ? waiting('The project is not open in Archicad.')
+          : { ...waiting(held.message), isBusy: true };
+      }
 
       report('Opening the project in Archicad');
       const answer = await opener.ensureArchicadDocument(file, report, signal);

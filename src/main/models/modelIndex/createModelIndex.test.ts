@@ -129,6 +129,15 @@ describe('an index that is ready', () => {
     expect(await index.ensureFresh('p', house.file, 50)).toMatchObject({ live: false, fresh: false });
   });
 
+  test('is not reported as current while its program is busy', async () => {
+    const adapter = memoryAdapter([house], 'rhino', '3dm');
+    const busy = { ok: false, error: 'Rhino is busy.', waiting: true, isBusy: true } as const;
+    await restart({ adapters: [{ ...adapter, connect: async () => busy }] });
+    await index.addProjectModels('p');
+    expect(await index.ensureFresh('p', house.file)).toMatchObject({ fresh: false });
+    expect(await statusOf()).toMatchObject({ state: 'ready', error: null });
+  });
+
   test('is current after its program closed a saved model, but not if changes were lost', async () => {
     house.save();
     writeFileSync(house.file, 'saved');

@@ -28,8 +28,8 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
     super(file, models);
   }
 
-  async revision(): Promise<IndexRevision> {
-    await this.#check();
+  async revision(isNow = false): Promise<IndexRevision> {
+    await this.#check(isNow);
     this.#digest ??= digestOf(this.file);
     const revision = await this.#digest;
     // The file may have been saved while it was being read.
@@ -64,7 +64,8 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
     return document;
   }
 
-  async #check(): Promise<void> {
+  /** Throws if the file is outdated. With `isNow`, also throws if Rhino doesn't report whether it is. */
+  async #check(isNow = false): Promise<void> {
     const { size, mtimeMs } = await stat(this.file);
     const state = `${size} ${mtimeMs}`;
     this.#state ??= state;
@@ -72,6 +73,7 @@ export class RhinoFileIndexSession extends RhinoIndexSession {
     const held = await this.bridge.documents.find(this.file);
     if (held.status === 'open' && !held.holder.instance.outdated)
       throw new Error('The model is now open in Rhino.');
+    if (isNow && (held.status === 'waiting' || held.status === 'unreachable')) throw new Error(held.message);
   }
 }
 

@@ -40,7 +40,7 @@ export abstract class RhinoIndexSession implements IndexSession {
     private readonly models: Pick<RhinoModels, 'readRhinoPackage'>,
   ) {}
 
-  abstract revision(): Promise<IndexRevision>;
+  abstract revision(isNow?: boolean): Promise<IndexRevision>;
   abstract version(): Promise<IndexRevision & { readonly doc_version: DocVersion }>;
   abstract busy(): Promise<boolean>;
   abstract changes(counter: number, session: string | null): Promise<IndexChangeList>;

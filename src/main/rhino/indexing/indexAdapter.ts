@@ -16,10 +16,14 @@ export function createRhinoIndexAdapter({ bridge, models }: IndexedRhino): Index
     extensions: ['3dm'],
     accepts: (path) => extname(path).toLowerCase() === '.3dm',
 
-    async connect(path) {
+    async connect(path, { allowBackground }) {
       const held = await bridge.documents.find(path);
       if (held.status === 'open' && !held.holder.instance.outdated) {
         return { ok: true, session: new RhinoLiveIndexSession(path, models, bridge) };
+      }
+      // The file can be indexed, but Rhino may have a newer state of the model.
+      if (!allowBackground && (held.status === 'waiting' || held.status === 'unreachable')) {
+        return { ok: false, error: held.message, waiting: true, isBusy: true };
       }
       const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;
       return isFile

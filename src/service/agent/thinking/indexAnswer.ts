@@ -45,8 +45,8 @@ function describe(tables: string, models: readonly Fields[]): string {
     `Tables of each index:\n${tables}`,
     ADVICE,
     `Models that can be queried: ${usable.length || 'none'}`,
-    ...usable.map(({ model, app, entities, freshness }) =>
-      JSON.stringify({ model, app, entities, is_current: record(freshness)?.fresh }),
+    ...usable.map(({ model, app, entities, freshness, incomplete }) =>
+      JSON.stringify({ model, app, entities, is_current: record(freshness)?.fresh, incomplete }),
     ),
     ...(names.length > 0 ? [`Not ready: ${names.join(', ')}${more}`] : []),
   ].join('\n');

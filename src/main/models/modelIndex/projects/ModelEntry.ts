@@ -11,7 +11,7 @@ import { type IndexSyncResult, recordDocVersion, syncModelIndex } from '../syncM
 import { BuildEstimate } from './BuildEstimate';
 import { Chain } from './Chain';
 import { type FileState, fileStateOf, isSameFile } from './fileState';
-import { type LiveSession, ModelLink } from './ModelLink';
+import { type LiveSession, ModelLink, ProgramBusy } from './ModelLink';
 import type { ManifestModel } from './ProjectFolder';
 import { StoredIndex } from './StoredIndex';
 import { within } from './within';
@@ -348,7 +348,8 @@ export class ModelEntry {
         if (reason === 'file' || wasLive) await this.#checkFile(wasLive);
       }
     } catch (error) {
-      if (this.isClosed) return;
+      // The next sync finds what has changed meanwhile.
+      if (this.isClosed || error instanceof ProgramBusy) return;
       this.link.forget();
       if (isDamaged(error)) await this.replaceDamaged(error);
       else this.#set({ state: 'stale', stage: null, error: reasonForUsers(error) });

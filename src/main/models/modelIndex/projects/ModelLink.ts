@@ -6,6 +6,9 @@ export interface LiveSession {
   readonly revision: string;
 }
 
+/** Thrown when the program that may have the model open can't be read now. */
+export class ProgramBusy extends Error {}
+
 /** Connects to a model through its program or its file. A session is reused as long as it responds. */
 export class ModelLink {
   readonly label: string;
@@ -61,8 +64,8 @@ export class ModelLink {
   }
 
   /**
-   * Connects to the model without starting a program. Returns null if it isn't open, and rejects if its program
-   * doesn't respond.
+   * Connects to the model without starting a program. Returns null if it isn't open. Throws `ProgramBusy` if
+   * that is unknown.
    */
   async live(signal: AbortSignal, isNow = false): Promise<LiveSession | null> {
     const kept = await this.#kept(isNow);
@@ -74,7 +77,7 @@ export class ModelLink {
       report: () => {},
     });
     if (!connected.ok) {
-      if (connected.isBusy) throw new Error(connected.error);
+      if (connected.isBusy) throw new ProgramBusy(connected.error);
       return null;
     }
     const { session } = connected;
