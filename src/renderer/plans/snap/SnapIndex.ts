@@ -1,6 +1,7 @@
 import type { PlanConnector, PlanDocument, PlanPoint } from '../../../shared/cad/plan';
+import { type Curve, meetings, shareAlongArc } from '../../../shared/geometry/curves';
 import { addElementSnaps, type PointKind } from './elementSnaps';
-import type { SegmentKind, SnapSegment } from './snapTypes';
+import type { SegmentKind, SnapCurve, SnapSegment } from './snapTypes';
 
 /** The index stores each kind as its position in these arrays. */
 export const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'connector', 'vertex'] as const;
@@ -27,9 +28,12 @@ export interface SnapIndex {
   readonly sby: Float64Array;
   readonly sk: Uint8Array;
   readonly se: Uint32Array;
+  /** Position of the segment's curve in `curves`, plus 1; 0 for straight lines. */
+  readonly sc: Uint32Array;
 
   /** GUIDs of the elements. */
   readonly elements: readonly string[];
+  readonly curves: readonly SnapCurve[];
   /** Connectors, keyed by the position of their point. */
   readonly connectors: ReadonlyMap<number, PlanConnector>;
 
@@ -55,8 +59,10 @@ export interface SnapIntersection extends PlanPoint {
 
 /** Maximum size of the grid. A larger one would need too much memory. */
 const MAX_CELLS = 4_000_000;
-/** Maximum number of segments per cell that are checked for intersections. */
-const MAX_CHECKED_SEGMENTS = 64;
+/** Maximum number of lines per cell that are checked for intersections. An arc counts as one line. */
+const MAX_CHECKED_LINES = 64;
+/** Sine of the smallest angle, 1.7°, at which two lines intersect. Lines that lie on each other don't. */
+const MIN_CROSSING = 0.03;
 
 /** Parallel arrays that grow together. A point is stored as a segment whose two ends are equal. */
 class SnapItemStore {
@@ -66,6 +72,7 @@ class SnapItemStore {
   by: Float64Array;
   kind: Uint8Array;
   element: Uint32Array;
+  curve: Uint32Array;
   count = 0;
 
   constructor(size: number) {
@@ -75,9 +82,10 @@ class SnapItemStore {
     this.by = new Float64Array(size);
     this.kind = new Uint8Array(size);
     this.element = new Uint32Array(size);
+    this.curve = new Uint32Array(size);
   }
 
-  add(a: PlanPoint, b: PlanPoint, kind: number, element: number): void {
+  add(a: PlanPoint, b: PlanPoint, kind: number, element: number, curve = 0): void {
     const at = this.count++;
     if (at === this.x.length) this.#resize(2 * at + 16);
     this.x[at] = a.x;
@@ -86,6 +94,7 @@ class SnapItemStore {
     this.by[at] = b.y;
     this.kind[at] = kind;
     this.element[at] = element;
+    this.curve[at] = curve;
   }
 
   /** Releases unused memory. */
@@ -104,6 +113,7 @@ class SnapItemStore {
     this.by = copy(this.by, new Float64Array(size));
     this.kind = copy(this.kind, new Uint8Array(size));
     this.element = copy(this.element, new Uint32Array(size));
+    this.curve = copy(this.curve, new Uint32Array(size));
   }
 }
 
@@ -112,14 +122,16 @@ export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: numb
   const segments = new SnapItemStore(plan.elements.length * 6 + 16);
   const connectors = new Map<number, PlanConnector>();
   const elements: string[] = [];
+  const curves: SnapCurve[] = [];
   const sink = {
     point(kind: PointKind, point: PlanPoint, connector?: PlanConnector) {
       if (connector) connectors.set(points.count, connector);
       points.add(point, point, POINT_KINDS.indexOf(kind), elements.length - 1);
     },
-    segment(kind: SegmentKind, a: PlanPoint, b: PlanPoint) {
+    segment(kind: SegmentKind, a: PlanPoint, b: PlanPoint, curve?: SnapCurve) {
       if (Math.abs(b.x - a.x) + Math.abs(b.y - a.y) <= 1e-6) return;
-      segments.add(a, b, SEGMENT_KINDS.indexOf(kind), elements.length - 1);
+      if (curve && curves.at(-1) !== curve) curves.push(curve);
+      segments.add(a, b, SEGMENT_KINDS.indexOf(kind), elements.length - 1, curve ? curves.length : 0);
     },
   };
   for (const element of plan.elements) {
@@ -157,7 +169,9 @@ export function buildSnapIndex(plan: Pick<PlanDocument, 'elements'>, story: numb
     sby: segments.by,
     sk: segments.kind,
     se: segments.element,
+    sc: segments.curve,
     elements,
+    curves,
     connectors,
     pStart: pointCells.start,
     pItems: pointCells.items,
@@ -282,6 +296,7 @@ export function snapSegmentsInCell(index: SnapIndex, cx: number, cy: number): Ui
 }
 
 export function snapSegmentAt(index: SnapIndex, at: number): SnapSegment {
+  const curve = index.curves[(index.sc[at] ?? 0) - 1];
   return {
     ax: index.sax[at] ?? 0,
     ay: index.say[at] ?? 0,
@@ -289,7 +304,19 @@ export function snapSegmentAt(index: SnapIndex, at: number): SnapSegment {
     by: index.sby[at] ?? 0,
     kind: SEGMENT_KINDS[index.sk[at] ?? 0] ?? 'edge',
     element: index.elements[index.se[at] ?? 0] ?? '',
+    ...(curve && { curve }),
   };
+}
+
+/** Returns the segments with only one for each arc, because an arc is computed as a whole. */
+export function withoutArcPieces(segments: readonly SnapSegment[]): readonly SnapSegment[] {
+  const seen = new Set<SnapCurve>();
+  return segments.filter(({ curve }) => {
+    if (!curve?.arc) return true;
+    const isFirst = !seen.has(curve);
+    seen.add(curve);
+    return isFirst;
+  });
 }
 
 /**
@@ -302,16 +329,21 @@ export function cellIntersections(index: SnapIndex, cx: number, cy: number): rea
   const cached = index.intersections.get(cell);
   if (cached) return cached;
 
-  const segments = Array.from(snapSegmentsInCell(index, cx, cy), (at) => snapSegmentAt(index, at))
-    .filter(({ kind }) => kind !== 'face')
-    .slice(0, MAX_CHECKED_SEGMENTS);
+  const all = Array.from(snapSegmentsInCell(index, cx, cy), (at) => snapSegmentAt(index, at));
+  // An ellipse has hundreds of segments, which must not displace other lines.
+  const isPiece = ({ curve }: SnapSegment) => Number(curve !== undefined && curve.arc === null);
+  const segments = withoutArcPieces(all.filter(({ kind }) => kind !== 'face'))
+    .toSorted((one, other) => isPiece(one) - isPiece(other))
+    .slice(0, MAX_CHECKED_LINES);
   const found: SnapIntersection[] = [];
   segments.forEach((one, at) => {
     for (const other of segments.slice(at + 1)) {
-      const point = one.element === other.element ? null : segmentIntersection(one, other);
-      // An intersection outside this cell belongs to a neighbouring cell.
-      if (point && Math.floor(point.x / index.cell) === cx && Math.floor(point.y / index.cell) === cy) {
-        found.push({ ...point, element: one.element });
+      if (one.element === other.element) continue;
+      for (const point of snapCrossings(one, other)) {
+        // An intersection outside this cell belongs to a neighbouring cell.
+        if (Math.floor(point.x / index.cell) === cx && Math.floor(point.y / index.cell) === cy) {
+          found.push({ ...point, element: one.element });
+        }
       }
     }
   });
@@ -320,6 +352,43 @@ export function cellIntersections(index: SnapIndex, cx: number, cy: number): rea
 }
 
 type Ends = Pick<SnapSegment, 'ax' | 'ay' | 'bx' | 'by'>;
+type Line = Ends & Pick<SnapSegment, 'curve'>;
+
+/**
+ * Returns the points where two lines cross, with the true curve of an arc. `isLine` extends the first one beyond
+ * its ends.
+ */
+export function snapCrossings(one: Line, other: Line, isLine = false): readonly PlanPoint[] {
+  const isCrossing = (point: PlanPoint) => {
+    const a = directionAt(one, point);
+    const b = directionAt(other, point);
+    return Math.abs(a.x * b.y - a.y * b.x) >= MIN_CROSSING;
+  };
+  if (one.curve?.arc || other.curve?.arc) {
+    const isOn = ({ curve, ax, ay, bx, by }: Line, { x, y }: PlanPoint) => {
+      if (curve?.arc) return shareAlongArc(curve.arc, { x, y }) <= 1 + 1e-9;
+      const along = ((x - ax) * (bx - ax) + (y - ay) * (by - ay)) / ((bx - ax) ** 2 + (by - ay) ** 2);
+      return along >= -1e-9 && along <= 1 + 1e-9;
+    };
+    return meetings(curveOf(one), curveOf(other)).filter(
+      (point) => (isLine || isOn(one, point)) && isOn(other, point) && isCrossing(point),
+    );
+  }
+  const point = segmentIntersection(one, other, { a: isLine, b: false });
+  return point && isCrossing(point) ? [point] : [];
+}
+
+function curveOf({ ax, ay, bx, by, curve }: Line): Curve {
+  if (curve?.arc) return { line: false, c: curve.arc.c, r: curve.arc.r };
+  const length = Math.hypot(bx - ax, by - ay) || 1;
+  return { line: true, p: { x: ax, y: ay }, d: { x: (bx - ax) / length, y: (by - ay) / length } };
+}
+
+/** Returns the direction of a line at one of its points, as a unit vector. */
+function directionAt(line: Line, { x, y }: PlanPoint): PlanPoint {
+  const curve = curveOf(line);
+  return curve.line ? curve.d : { x: (curve.c.y - y) / curve.r, y: (x - curve.c.x) / curve.r };
+}
 
 /**
  * Returns the intersection of two segments, or null if there is none. `isLine` extends a segment beyond its

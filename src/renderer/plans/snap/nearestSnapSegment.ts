@@ -3,6 +3,9 @@ import { pointSegmentDistance } from '../../../shared/geometry/rings';
 import { type SnapIndex, snapSegmentAt, snapSegmentsInCell } from './SnapIndex';
 import type { SnapSegment } from './snapTypes';
 
+/** Whether a segment is a line of its own rather than a piece of a curve. */
+export const isStraight = ({ curve }: SnapSegment): boolean => curve === undefined;
+
 /** Returns the segment nearest to a point within `tolerance` metres, or null. */
 export function nearestSnapSegment(
   index: SnapIndex,

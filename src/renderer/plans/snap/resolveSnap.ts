@@ -1,4 +1,6 @@
 import type { PlanConnector, PlanPoint } from '../../../shared/cad/plan';
+import { type Arc, pointOnCircle } from '../../../shared/geometry/arcs';
+import { nearestOnArc, shareAlongArc } from '../../../shared/geometry/curves';
 import { pointDistance } from '../../../shared/geometry/rings';
 import type { Segment } from '../planTypes';
 import { alignPointer } from './alignment';
@@ -9,9 +11,11 @@ import {
   type SnapIndex,
   segmentIntersection,
   snapCellIndex,
+  snapCrossings,
   snapPointsInCell,
   snapSegmentAt,
   snapSegmentsInCell,
+  withoutArcPieces,
 } from './SnapIndex';
 import {
   type ExtraSnap,
@@ -88,7 +92,7 @@ class Resolution {
 
     const segments = this.#findInCells();
     for (const extra of this.#context.extra ?? []) this.#addExtra(extra);
-    for (const segment of segments) this.#findOnSegment(segment);
+    for (const segment of withoutArcPieces(segments)) this.#findOnSegment(segment);
     this.#findOnGuideLines(segments);
     this.#findAlignment();
 
@@ -196,7 +200,28 @@ class Resolution {
     return cellBlock(cx - 32, cx + 32, cy - 32, cy + 32);
   }
 
+  #findOnArc(segment: SnapSegment, arc: Arc): void {
+    const { anchor } = this.#context;
+    const { element } = segment;
+    const nearest = nearestOnArc(arc, this.#from);
+    if (this.#distance(nearest) > this.#reach) return;
+    if (anchor && this.#isEnabled('perpendicular') && segment.kind !== 'face') {
+      const towards = Math.atan2(anchor.y - arc.c.y, anchor.x - arc.c.x);
+      for (const angle of [towards, towards + Math.PI]) {
+        const foot = pointOnCircle(arc.c, arc.r, angle);
+        if (shareAlongArc(arc, foot) <= 1 + 1e-6 && this.#distance(foot) <= this.#reach) {
+          this.#add({ kind: 'perpendicular', point: foot, element, segment });
+        }
+      }
+    }
+    if (this.#isEnabled('nearest')) this.#add({ kind: 'nearest', point: nearest, element, segment });
+  }
+
   #findOnSegment(segment: SnapSegment): void {
+    if (segment.curve?.arc) {
+      this.#findOnArc(segment, segment.curve.arc);
+      return;
+    }
     const { anchor } = this.#context;
     const nearest = pointAlong(segment, Math.min(1, Math.max(0, shareAlong(segment, this.#from))));
     if (this.#distance(nearest) > this.#reach) return;
@@ -222,7 +247,7 @@ class Resolution {
       addNear('nearest', 'On guide', pointAlong(line, shareAlong(line, this.#from)));
       const crossings = [
         ...lines.slice(at + 1).map((other) => segmentIntersection(line, other, { a: true, b: true })),
-        ...segments.map((segment) => segmentIntersection(line, segment, { a: true, b: false })),
+        ...withoutArcPieces(segments).flatMap((segment) => snapCrossings(line, segment, true)),
       ];
       for (const point of crossings) addNear('intersection', 'Guide intersection', point);
     });
@@ -292,7 +317,10 @@ function snapped(
   return { point, kind, label, guides, candidates: [], index: 0 };
 }
 
-/** Sorts the candidates, best first, and removes duplicates. */
+/**
+ * Sorts the candidates, best first, and removes duplicates. Of the segments along a curve, only the nearest one
+ * remains.
+ */
 function ranked(candidates: readonly SnapCandidate[]): readonly SnapCandidate[] {
   const sorted = [...candidates].sort(
     (a, b) =>
@@ -302,8 +330,11 @@ function ranked(candidates: readonly SnapCandidate[]): readonly SnapCandidate[] 
       // An endpoint of a duct or pipe coincides with its connector, which has more information.
       Number(b.kind === 'connector') - Number(a.kind === 'connector'),
   );
-  const isSame = (a: SnapCandidate, b: SnapCandidate) =>
-    a.kind === b.kind && Math.abs(a.point.x - b.point.x) <= 1e-6 && Math.abs(a.point.y - b.point.y) <= 1e-6;
+  const isSame = (a: SnapCandidate, b: SnapCandidate) => {
+    if (a.kind !== b.kind) return false;
+    if (a.kind === 'nearest' && a.segment?.curve && a.segment.curve === b.segment?.curve) return true;
+    return Math.abs(a.point.x - b.point.x) <= 1e-6 && Math.abs(a.point.y - b.point.y) <= 1e-6;
+  };
   const kept: SnapCandidate[] = [];
   for (const candidate of sorted) {
     if (!kept.some((other) => isSame(other, candidate))) kept.push(candidate);

@@ -1,4 +1,5 @@
 import type { PlanConnector, PlanPoint } from '../../../shared/cad/plan';
+import type { Arc } from '../../../shared/geometry/arcs';
 import type { Segment } from '../planTypes';
 
 /** Snaps that users can turn on and off, in the order of the settings dialog. */
@@ -118,6 +119,12 @@ export interface SnapContext {
 
 export type SegmentKind = 'wall' | 'face' | 'grid' | 'mep' | 'edge';
 
+/** A curve of an element. All segments along the curve refer to the same object. */
+export interface SnapCurve {
+  /** Null if the curve isn't part of a circle. */
+  readonly arc: Arc | null;
+}
+
 export interface SnapSegment {
   readonly ax: number;
   readonly ay: number;
@@ -125,6 +132,8 @@ export interface SnapSegment {
   readonly by: number;
   readonly kind: SegmentKind;
   readonly element: string;
+  /** Curve that the segment follows. Such a segment is no line of its own. */
+  readonly curve?: SnapCurve;
 }
 
 export interface SnapCandidate {

@@ -163,6 +163,68 @@ function GUIDES() {
   ] as const;
 }
 
+/** A slab whose upper edge bulges by 5 m, a turned wall with a line on it, and crossings beside a small circle. */
+const curved = buildSnapIndex(
+  {
+    elements: [
+      element('slab', 'Slab', {
+        slab: {
+          outline: [at(0, 0), at(10, 0), at(10, 5), at(0, 5)],
+          holes: [],
+          arcs: [{ b: 2, e: 3, angle: Math.PI }],
+          level: 0,
+          thickness: 0.2,
+        },
+      }),
+      element('small', 'Circle', {
+        arc: {
+          pen: 1,
+          origin: at(30.5, 30.5),
+          radius: 0.4,
+          ratio: 1,
+          angle: 0,
+          begAngle: 0,
+          endAngle: 0,
+          reflected: false,
+          whole: true,
+        },
+      }),
+      line('across', 29, 30.2, 32, 30.2),
+      line('up', 30.95, 29, 30.95, 32),
+      line('turned', 50, 50, 53, 51),
+      line('on it', 50.3, 50.1, 52.7, 50.9000000001),
+    ],
+  },
+  0,
+);
+
+test.each<[name: string, x: number, y: number, context: Partial<SnapContext>, expected: object]>([
+  ['the true curve', 5 + 3.02, 5 + 4.03, {}, { kind: 'nearest', element: 'slab' }],
+  ['nothing on the chord of a curve', 6, 5.02, { enabled: new Set(['nearest']) }, { kind: null }],
+  [
+    'a curve at a right angle',
+    8.02,
+    9.02,
+    { anchor: at(11, 13), enabled: new Set(['perpendicular']) },
+    { kind: 'perpendicular', point: { x: expect.closeTo(8, 9), y: expect.closeTo(9, 9) } },
+  ],
+  ['a crossing beside a small circle', 30.94, 30.19, {}, { kind: 'intersection', point: at(30.95, 30.2) }],
+  [
+    'the crossing of a line and a circle',
+    30.23,
+    30.21,
+    {},
+    { kind: 'intersection', point: { x: expect.closeTo(30.5 - Math.sqrt(0.07), 9), y: 30.2 } },
+  ],
+  ['no crossing of lines that lie on each other', 51.2, 50.4, {}, { kind: 'nearest' }],
+])('near curves and turned lines, it snaps to %s', (_name, x, y, context, expected) => {
+  const found = resolveSnap(curved, at(x, y), { ...USUAL, ...context });
+  expect(found).toMatchObject(expected);
+  if (found.element !== 'slab') return;
+  expect(Math.hypot(found.point.x - 5, found.point.y - 5)).toBeCloseTo(5, 9);
+  expect(found.candidates.filter(({ kind }) => kind === 'nearest').length).toBeLessThan(2);
+});
+
 test('Shift keeps the point on an axis, on which it still snaps', () => {
   const withShift = { ...USUAL, anchor: at(-3, 0.05), ortho: true };
   const result = resolveSnap(index, at(0.02, 0.5), withShift);

@@ -1,4 +1,5 @@
 import type { PlanElement, PlanPath, PlanPoint, PlanRing, WallBlock } from '../../../../shared/cad/plan';
+import { circleThrough3 } from '../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, recordsOf, textOr } from '../../../../shared/read';
@@ -32,12 +33,14 @@ export function readWall(source: ElementSource): ElementParts | null {
   const isCurtain = curtain !== null || props.curtain === true;
   const size = box && boxSize(box);
   const width = numberOr(line.width_m, size ? Math.min(size.x, size.y) : 0.2);
+  const middle = pointOf(line.mid);
   const wall: WallBlock | null = ends && {
     ...ends,
     z: rounded(heightOf(line.a) ?? box?.zMin ?? 0),
     width,
     locationLine: numberOr(line.key_ref, null),
     arc: Array.isArray(line.mid),
+    arcAngle: middle && (circleThrough3(ends.a, middle, ends.b)?.sweep ?? 0),
     flipped: line.flipped === true,
     left: left ?? width / 2,
     right: right ?? width / 2,

@@ -5,8 +5,8 @@ import {
   arcFromChord,
   arcPoints,
   ellipseArcPoints,
-  normalizedAngle,
 } from '../../../../shared/geometry/arcs';
+import { type Curve, meetings, shareAlongArc } from '../../../../shared/geometry/curves';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import {
   areParallel,
@@ -18,51 +18,6 @@ import {
   straightSegment,
 } from './contours';
 import { dot, minus, unitVector } from './points';
-
-export type Curve =
-  | { readonly line: true; readonly p: PlanPoint; readonly d: PlanPoint }
-  | { readonly line: false; readonly c: PlanPoint; readonly r: number };
-
-/** Returns the points where two infinite lines or whole circles meet. */
-export function meetings(a: Curve, b: Curve): PlanPoint[] {
-  if (a.line) return b.line ? lineAndLine(a, b) : lineAndCircle(a, b);
-  return b.line ? lineAndCircle(b, a) : circleAndCircle(a, b);
-}
-
-type Line = Extract<Curve, { line: true }>;
-type Circle = Extract<Curve, { line: false }>;
-
-function lineAndLine(a: Line, b: Line): PlanPoint[] {
-  const cross = a.d.x * b.d.y - a.d.y * b.d.x;
-  if (Math.abs(cross) < 1e-9) return [];
-  const along = ((b.p.x - a.p.x) * b.d.y - (b.p.y - a.p.y) * b.d.x) / cross;
-  return [{ x: a.p.x + a.d.x * along, y: a.p.y + a.d.y * along }];
-}
-
-function lineAndCircle({ p, d }: Line, { c, r }: Circle): PlanPoint[] {
-  const wx = p.x - c.x;
-  const wy = p.y - c.y;
-  const along = wx * d.x + wy * d.y;
-  const squared = along * along - (wx * wx + wy * wy - r * r);
-  if (squared < -1e-9) return [];
-  const root = Math.sqrt(Math.max(0, squared));
-  return [-along - root, -along + root].map((s) => ({ x: p.x + d.x * s, y: p.y + d.y * s }));
-}
-
-function circleAndCircle(a: Circle, b: Circle): PlanPoint[] {
-  const distance = pointDistance(a.c, b.c);
-  const meets = distance >= 1e-9 && distance <= a.r + b.r + 1e-9 && distance >= Math.abs(a.r - b.r) - 1e-9;
-  if (!meets) return [];
-  const along = (distance * distance + a.r * a.r - b.r * b.r) / (2 * distance);
-  const aside = Math.sqrt(Math.max(0, a.r * a.r - along * along));
-  const l = (b.c.x - a.c.x) / distance;
-  const m = (b.c.y - a.c.y) / distance;
-  const base = { x: a.c.x + l * along, y: a.c.y + m * along };
-  return [
-    { x: base.x - m * aside, y: base.y + l * aside },
-    { x: base.x + m * aside, y: base.y - l * aside },
-  ];
-}
 
 /** A straight or curved line of an element. */
 export interface Course {
@@ -117,16 +72,10 @@ function curveOf({ a, b, arc }: Course): Curve | null {
   return d && { line: true, p: a, d };
 }
 
-/**
- * Returns the position of a point along a course, from 0 at its start to 1 at its end. Points beyond the ends
- * of an arc have a position above 1.
- */
+/** Returns the position of a point along a course, from 0 at its start to 1 at its end. */
 export function shareAlong({ a, b, arc }: Course, point: PlanPoint): number {
-  if (!arc) return dot(minus(point, a), minus(b, a)) / (pointDistance(a, b) ** 2 || 1);
-  const { c, a0, sweep } = arc;
-  const turned = normalizedAngle((Math.atan2(point.y - c.y, point.x - c.x) - a0) * Math.sign(sweep));
-  // Rounding can place the start of an arc just before itself.
-  return (TURN - turned < 1e-9 ? 0 : turned) / Math.abs(sweep);
+  if (arc) return shareAlongArc(arc, point);
+  return dot(minus(point, a), minus(b, a)) / (pointDistance(a, b) ** 2 || 1);
 }
 
 /** Returns the direction of a course at one of its points. */

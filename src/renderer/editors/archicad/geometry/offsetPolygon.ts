@@ -1,8 +1,8 @@
 import type { OutlineArc, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
 import { type Arc, arcEndTangent, arcFromChord, normalizedAngle } from '../../../../shared/geometry/arcs';
+import { type Curve, meetings } from '../../../../shared/geometry/curves';
 import { pointDistance, signedArea } from '../../../../shared/geometry/rings';
 import { outwardIsRight, segmentArcAngle } from './contours';
-import { type Curve, meetings } from './curves';
 import { dot, minus, unitVector } from './points';
 import { contourRing, isSoundRing } from './ringChecks';
 

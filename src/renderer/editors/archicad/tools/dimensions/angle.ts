@@ -2,7 +2,7 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { normalizedAngle, pointOnCircle } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { flag } from '../../../../../shared/read';
-import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
+import { isStraight, nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
@@ -101,7 +101,9 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
     const index = context.snaps();
     // An alignment can hide the line below it, such as the face of a wall that is aligned with its own
     // corners.
-    const segment = snap?.segment ?? (index && nearestSnapSegment(index, raw, REACH_PX / scaleOf(context)));
+    const snapped = snap?.segment && isStraight(snap.segment) ? snap.segment : null;
+    const segment =
+      snapped ?? (index && nearestSnapSegment(index, raw, REACH_PX / scaleOf(context), isStraight));
     if (!segment) return null;
     const { ax, ay, bx, by } = segment;
     return [

@@ -1,10 +1,6 @@
 import type { OutlineArc, PlanPoint } from '../../../../../shared/cad/plan';
-import {
-  arcFromChord,
-  circleThrough3,
-  normalizedAngle,
-  tangentArc,
-} from '../../../../../shared/geometry/arcs';
+import { arcFromChord, circleThrough3, tangentArc } from '../../../../../shared/geometry/arcs';
+import { shareAlongArc } from '../../../../../shared/geometry/curves';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { type Contour, outwardIsRight, segmentArcAngle } from '../../geometry/contours';
 import { offsetPolygon } from '../../geometry/offsetPolygon';
@@ -86,12 +82,11 @@ function splitArc(arc: OutlineArc, { pts }: Contour, edge: number, at: PlanPoint
 function sweepUntil(from: PlanPoint | undefined, to: PlanPoint | undefined, sweep: number, point: PlanPoint) {
   const arc = from && to && arcFromChord(from, to, sweep);
   if (!arc) return sweep / 2;
-  const sense = Math.sign(sweep);
-  const turned = normalizedAngle((Math.atan2(point.y - arc.c.y, point.x - arc.c.x) - arc.a0) * sense);
-  const total = Math.abs(sweep);
-  if (turned <= total) return turned * sense;
+  const share = shareAlongArc(arc, point);
+  if (share <= 1) return sweep * share;
   // Beyond the ends of the arc, the nearer end counts.
-  return turned - total < 2 * Math.PI - turned ? sweep : 0;
+  const whole = (2 * Math.PI) / Math.abs(sweep);
+  return share - 1 < whole - share ? sweep : 0;
 }
 
 /**

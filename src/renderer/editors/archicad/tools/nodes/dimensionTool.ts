@@ -2,6 +2,7 @@ import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { pointDistance, pointSegmentDistance } from '../../../../../shared/geometry/rings';
 import { drawSnapMarker } from '../../../../plans/draw/overlays';
+import { isStraight } from '../../../../plans/snap/nearestSnapSegment';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
@@ -111,7 +112,8 @@ function createDimensionTool(
     });
 
   function edgeUnder({ snap }: ToolPointer): PlanPoint | null {
-    const segment = snap?.segment ?? snap?.candidates.find((candidate) => candidate.segment)?.segment;
+    const segments = [snap, ...(snap?.candidates ?? [])].flatMap((found) => found?.segment ?? []);
+    const segment = segments.find(isStraight);
     return segment ? unitVector({ x: segment.bx - segment.ax, y: segment.by - segment.ay }) : null;
   }
 

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance, pointInRing } from '../../../../../shared/geometry/rings';
 import { numberOr } from '../../../../../shared/read';
-import { nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
+import { isStraight, nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
 import { drawSideLengths } from '../../../../plans/tools/dimensionLines';
 import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitSketch, RevitToolContext, SketchLine } from '../../editorTypes';
@@ -114,6 +114,9 @@ export class SketchPen {
       if (mode === 'pickWalls' && !this.#wall && this.#isOnCurvedWall(pointer.raw)) {
         toast.message('Curved walls can’t be picked. Draw lines along this wall instead.');
       }
+      if (mode === 'pickLines' && this.#offered.length === 0 && this.#isOnCurve(pointer.raw)) {
+        toast.message('Curved lines can’t be picked. Draw lines along this one instead.');
+      }
       this.#walls = null;
       return this.#take();
     }
@@ -200,7 +203,7 @@ export class SketchPen {
         return this.#wallFaces(raw, tolerance, sketch.segments);
       case 'pickLines': {
         const index = context.snaps();
-        const edge = index && nearestSnapSegment(index, raw, tolerance);
+        const edge = index && nearestSnapSegment(index, raw, tolerance, isStraight);
         return edge ? [newSketchLine(...edgeLine(edge, raw, this.#aside()), fields)] : [];
       }
       case 'select':
@@ -230,6 +233,11 @@ export class SketchPen {
     return chainFaces(this.#walls ?? { walls: [wall], ring: null }, raw, this.#aside())
       .filter((face) => !drawn.some((line) => line.wall === face.wall))
       .map(({ line, wall: id }) => newSketchLine(...line, { ...this.#fields(), wall: id }));
+  }
+
+  #isOnCurve(point: PlanPoint): boolean {
+    const index = this.context.snaps();
+    return index !== null && nearestSnapSegment(index, point, PICK_PX / toolScale(this.context)) !== null;
   }
 
   #isOnCurvedWall(point: PlanPoint): boolean {
