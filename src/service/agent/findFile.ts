@@ -4,11 +4,14 @@ import { type Turn, Unable } from './Turn';
 
 const DEPTH = 10;
 
-/** Returns the paths of all files in the project, as far as a single listing reaches. */
-export async function projectFiles(turn: Turn, lookedFor: string): Promise<readonly string[]> {
+/**
+ * Returns the paths of the files in the project whose names begin with `name`, as far as a single listing
+ * reaches. Without a name, a large project has many more files than the listing.
+ */
+export async function projectFiles(turn: Turn, lookedFor: string, name?: string): Promise<readonly string[]> {
   const { entries } = await turn.use<FolderList>(
     'list_dir',
-    { path: turn.workplace.folder, depth: DEPTH },
+    { path: turn.workplace.folder, depth: DEPTH, name },
     { purpose: 'look through the project', detail: lookedFor, shownAs: 'file_search' },
   );
   return entries.filter(({ kind }) => kind === 'file').map(({ path }) => path);
@@ -28,7 +31,7 @@ export async function findFile(turn: Turn, written: string): Promise<string> {
   const isMeant = (path: string) => wayOf(path).endsWith(end);
   const open = workplace.openFiles.find(isMeant);
   if (open !== undefined) return open;
-  const files = await projectFiles(turn, written);
+  const files = await projectFiles(turn, written, written.split(/[\\/]/).at(-1));
   const named = files.filter(isMeant);
   const found =
     named.length > 0

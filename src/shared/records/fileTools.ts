@@ -22,6 +22,8 @@ export interface FolderList {
     readonly ext: string;
   }[];
   readonly truncated: boolean;
+  /** Tells the agent how to find what is missing from a truncated list. */
+  readonly note?: string;
 }
 
 export interface TextWindow {

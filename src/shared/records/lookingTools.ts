@@ -68,8 +68,15 @@ const shot = objectSchema({
  */
 export const LOOKING_TOOLS = {
   list_dir: {
-    description: 'List a folder.',
-    parameters: objectSchema({ path: text('Folder'), depth: whole('Levels, 1 to 10') }, 'path'),
+    description: 'List a folder, or find files by name.',
+    parameters: objectSchema(
+      {
+        path: text('Folder'),
+        depth: whole('Levels, 1 to 10'),
+        name: text('Lists only files whose names begin with this, from all levels'),
+      },
+      'path',
+    ),
   },
   read_file: {
     description:

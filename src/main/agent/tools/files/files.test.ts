@@ -64,17 +64,26 @@ test('lists folders up to the requested depth', async () => {
     'b.IFC',
   ]);
   expect(names(await use('list_dir', { path: '.', depth: 0 }))).toEqual([]);
+  expect(names(await use('list_dir', { path: '.', name: 'B.' }))).toEqual(['b.IFC']);
+  expect(names(await use('list_dir', { path: '.', name: '2' }))).toEqual(['a/2.txt']);
   expect(names(await use('list_dir', { path: 'b.IFC' }))).toEqual(['b.IFC']);
   expect(await use('list_dir', { path: 'none' })).toBe('list_dir: path does not exist: none');
 });
 
 // Wine reads the whole folder for each new file, so this would take too long.
-test.skipIf(isUnderWine)('lists at most 2,000 entries and reports that there are more', async () => {
-  const numbers = Array.from({ length: 2001 }, (_, number) => [`${number}.txt`, '']);
-  const { use } = openFolder(Object.fromEntries(numbers));
-  const { entries, truncated } = await use('list_dir', { path: '.' });
-  expect([entries.length, truncated]).toEqual([2000, true]);
-});
+test.skipIf(isUnderWine)(
+  'lists at most 2,000 entries, and finds a file behind them by its name',
+  async () => {
+    const numbers = Array.from({ length: 2001 }, (_, number) => [`${number}.txt`, '']);
+    const { use } = openFolder({ ...Object.fromEntries(numbers), 'z/House.ifc': '' });
+    const { entries, truncated } = await use('list_dir', { path: '.', depth: 9 });
+    expect([entries.length, truncated]).toEqual([2000, true]);
+    expect(await use('list_dir', { path: '.', name: 'house' })).toMatchObject({
+      entries: [{ path: 'z/House.ifc' }],
+      truncated: false,
+    });
+  },
+);
 
 const LINES = Array.from({ length: 12 }, (_, at) => `line ${at + 1}`);
 

@@ -1,6 +1,7 @@
 import type { Stats } from 'node:fs';
 import { lstat, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { foldedText } from '../../../../shared/foldedText';
 import { inBatches } from '../../../../shared/inBatches';
 import type { FolderList } from '../../../../shared/records/fileTools';
 import { withCloudEntries } from '../../../files/cloudFiles';
@@ -8,22 +9,34 @@ import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
 import { byName, isHidden, leftOutFolders } from '../../listing/fileRules';
 import { type FunctionTool, logLine } from '../tool';
-import { boolArg, intArg, pathArg } from '../toolArguments';
+import { boolArg, intArg, optionalStringArg, pathArg } from '../toolArguments';
 
 type Entry = FolderList['entries'][number];
 
 const MAX_ENTRIES = 2000;
+const ENDED_EARLY = `There are more than these ${MAX_ENTRIES} entries. To find a file, give the beginning of its name as “name”.`;
+const MAX_DEPTH = 10;
 const STATUS_READS_AT_ONCE = 64;
 
-export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = async (
+export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidden'> = async (
   args,
   call,
   services,
 ) => {
   const path = await pathArg(args, 'path', call, services);
-  const depth = intArg(args, 'depth', { fallback: 1, min: 0, max: 10 });
+  const name = optionalStringArg(args, 'name');
+  const beginning = name === undefined ? null : foldedText(name);
+  const depth = intArg(args, 'depth', {
+    fallback: beginning === null ? 1 : MAX_DEPTH,
+    min: 0,
+    max: MAX_DEPTH,
+  });
   const includeHidden = boolArg(args, 'include_hidden', false);
-  logLine(`ƒ list_dir ${path} (depth ${depth})`, call, services);
+  logLine(
+    `ƒ list_dir ${path} (depth ${depth})${beginning === null ? '' : ` ${JSON.stringify(name)}`}`,
+    call,
+    services,
+  );
   const found = await stat(path).catch(() => null);
   if (!found) throw new ToolError('exec_failed', `list_dir: path does not exist: ${path}`);
   if (!found.isDirectory()) return answer([fileEntry(path, found)], false);
@@ -35,15 +48,22 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = as
     services.refuseWhenStopped(call.context.run_id);
     const children = await readdir(folder, { withFileTypes: true }).catch(() => []);
     const isLeftOut = leftOutFolders(folder, children);
-    for (const child of withCloudEntries(folder, children).sort(byName)) {
+    // Sorting is slow in a folder with many files, so the files with other names are removed first.
+    const listed = withCloudEntries(folder, children).filter(
+      (child) => beginning === null || child.isDirectory() || foldedText(child.name).startsWith(beginning),
+    );
+    for (const child of listed.sort(byName)) {
       const isFolder = child.isDirectory();
       if ((!includeHidden && isHidden(child.name)) || (isFolder && isLeftOut(child.name))) continue;
       if (!isFolder && !child.isFile()) continue;
-      truncated ||= paths.length === MAX_ENTRIES;
-      if (truncated) return;
       const childPath = join(folder, child.name);
-      paths.push({ path: childPath, isFolder });
+      if (!isFolder || beginning === null) {
+        truncated ||= paths.length === MAX_ENTRIES;
+        if (truncated) return;
+        paths.push({ path: childPath, isFolder });
+      }
       if (isFolder) await walk(childPath, levels - 1);
+      if (truncated) return;
     }
   };
   await walk(path, depth);
@@ -60,7 +80,8 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'include_hidden'> = as
 };
 
 function answer(entries: readonly Entry[], truncated: boolean): { readonly output: FolderList } {
-  return { output: { entries, truncated } };
+  // The note comes first, because the agent's model only gets the beginning of a long list.
+  return { output: { ...(truncated && { note: ENDED_EARLY }), truncated, entries } };
 }
 
 function fileEntry(path: string, status: Stats | null): Entry {
