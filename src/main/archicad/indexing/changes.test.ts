@@ -4,8 +4,8 @@ import { tapirCall } from '../bridge';
 import { openHouse } from '../simulated/openHouse';
 
 test('the index is the same as a new one after every change', { timeout: 120_000 }, async () => {
-  const { archicad, connect } = await openHouse();
-  const { check } = await comparedIndex(connect);
+  const { archicad, adapter, file } = await openHouse();
+  const { check } = await comparedIndex(adapter, file);
   const { stories } = archicad.house;
   const run = async (command: string, parameters: object) =>
     tapirCall(archicad.port, command, { ...parameters }, 10_000);

@@ -129,6 +129,25 @@ describe('an index that is ready', () => {
     expect(await index.ensureFresh('p', house.file, 50)).toMatchObject({ live: false, fresh: false });
   });
 
+  test('is updated less and less often if its model can’t be read any more', async () => {
+    await index.stop();
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] });
+    const adapter = memoryAdapter([house], 'rhino', '3dm');
+    const changes = vi.fn(async () => {
+      throw new Error('The file is cut off.');
+    });
+    house.add({ id: 'D' });
+    const session = { ...house.session(), changes };
+    index = start({ adapters: [{ ...adapter, connect: async () => ({ ok: true, session }) }] });
+    await index.addProjectModels('p');
+    for (let second = 0; second < 4 * 3600; second += 8) {
+      vi.advanceTimersByTime(8000);
+      for (let turn = 0; turn < 10; turn += 1) await new Promise(setImmediate);
+    }
+    expect(changes.mock.calls.length).toBeGreaterThan(5);
+    expect(changes.mock.calls.length).toBeLessThan(14);
+  });
+
   test('is not reported as current while its program is busy', async () => {
     const adapter = memoryAdapter([house], 'rhino', '3dm');
     const busy = { ok: false, error: 'Rhino is busy.', waiting: true, isBusy: true } as const;

@@ -78,7 +78,9 @@ export function createModelIndex(facts: ModelIndexNeeds): ModelIndex {
     project.index ??= await ProjectIndex.open(needs, project.folder, roots);
     // Starts with the first index, since there is nothing to check before.
     check ??= setInterval(() => {
-      for (const entry of allEntries()) if (entry.isReady) void entry.sync(entry.adapter.app);
+      for (const entry of allEntries()) {
+        if (entry.isReady && !entry.isResting) void entry.sync(entry.adapter.app);
+      }
     }, CHECK_MS).unref();
     return project.index;
   };

@@ -9,15 +9,7 @@ test('the index is the same as a new one after every change', { timeout: 120_000
   const { revit, path } = open;
   const opener: Pick<RevitOpener, 'startRevit'> = { startRevit: async () => 'Revit is not installed.' };
   const adapter = createRevitIndexAdapter({ ...open, opener });
-  const { check } = await comparedIndex(async () => {
-    const result = await adapter.connect(path, {
-      allowLaunch: false,
-      allowBackground: false,
-      report: () => {},
-    });
-    if (!result.ok) throw new Error(result.error);
-    return result.session;
-  });
+  const { check } = await comparedIndex(adapter, path);
   const wallType = revit.revit.document.types.find(({ category }) => category === 'OST_Walls');
   const changes: readonly (readonly [string, Record<string, unknown>])[] = [
     ['move', { ids: ['AW-01'], by: [0, 0.5, 0] }],

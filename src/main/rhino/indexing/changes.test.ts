@@ -6,15 +6,7 @@ import { createRhinoIndexAdapter } from './indexAdapter';
 test('the index is the same as a new one after every change', { timeout: 120_000 }, async () => {
   const { path, rhino, bridge, models } = await openRhino();
   const adapter = createRhinoIndexAdapter({ bridge, models });
-  const { check } = await comparedIndex(async () => {
-    const result = await adapter.connect(path, {
-      allowLaunch: false,
-      allowBackground: false,
-      report: () => {},
-    });
-    if (!result.ok) throw new Error(result.error);
-    return result.session;
-  });
+  const { check } = await comparedIndex(adapter, path);
   const changes: readonly (readonly [string, Record<string, unknown>])[] = [
     ['move', { ids: ['C-01'], by: [1, 0] }],
     ['delete', { ids: ['C-02'] }],

@@ -72,6 +72,8 @@ export class ModelEntry {
   #retry: NodeJS.Timeout | undefined;
   /** Pause in ms after the next failure. */
   #retryMs = RETRY_MS;
+  /** Time in ms until which a model whose last update failed is left alone. */
+  #restsUntil = 0;
   /** State of the model's file at the last attempt to read it. */
   #triedFile: FileState | null = null;
 
@@ -113,6 +115,11 @@ export class ModelEntry {
   /** Whether the index has been built. It may be behind the model. */
   get isReady(): boolean {
     return this.#status.state === 'ready' || this.#status.state === 'stale';
+  }
+
+  /** Whether the last update failed, so that regular checks pause. */
+  get isResting(): boolean {
+    return Date.now() < this.#restsUntil;
   }
 
   /** Loads the state of an existing index. */
@@ -295,17 +302,25 @@ export class ModelEntry {
     if (state === 'failed') this.#retryLater(true);
   }
 
-  /** Schedules another attempt. After failures, each pause is twice as long as the one before. */
+  /** Returns the pause after a failure, which is twice as long as the one before. */
+  #nextPause(): number {
+    const pause = this.#retryMs;
+    this.#retryMs = Math.min(2 * pause, MAX_RETRY_MS);
+    return pause;
+  }
+
+  /** Schedules another attempt, after longer and longer pauses if the model can't be read. */
   #retryLater(hasFailed: boolean): void {
     clearTimeout(this.#retry);
-    const pause = hasFailed ? this.#retryMs : RETRY_MS;
-    if (hasFailed) this.#retryMs = Math.min(2 * pause, MAX_RETRY_MS);
-    this.#retry = setTimeout(() => {
-      const { state } = this.#status;
-      if (this.skipped || this.isClosed || (state !== 'waiting' && state !== 'failed')) return;
-      this.#set({ state: 'queued' });
-      this.queue();
-    }, pause);
+    this.#retry = setTimeout(
+      () => {
+        const { state } = this.#status;
+        if (this.skipped || this.isClosed || (state !== 'waiting' && state !== 'failed')) return;
+        this.#set({ state: 'queued' });
+        this.queue();
+      },
+      hasFailed ? this.#nextPause() : RETRY_MS,
+    );
     this.#retry.unref();
   }
 
@@ -340,6 +355,10 @@ export class ModelEntry {
 
   async #syncNow(reason: string): Promise<void> {
     if (this.#restoreIndex()) return;
+    const file = await fileStateOf(this.path);
+    // Any change in the folder can lead here.
+    if (reason === 'file' && this.isResting && isSameFile(this.#triedFile, file)) return;
+    this.#triedFile = file;
     try {
       const live = await this.link.live(this.#closed.signal);
       if (live) await this.#syncWith(live, reason);
@@ -352,7 +371,10 @@ export class ModelEntry {
       if (this.isClosed || error instanceof ProgramBusy) return;
       this.link.forget();
       if (isDamaged(error)) await this.replaceDamaged(error);
-      else this.#set({ state: 'stale', stage: null, error: reasonForUsers(error) });
+      else {
+        this.#restsUntil = Date.now() + this.#nextPause();
+        this.#set({ state: 'stale', stage: null, error: reasonForUsers(error) });
+      }
     }
   }
 
@@ -450,6 +472,7 @@ export class ModelEntry {
 
   async #ready(result: IndexSyncResult | null, fileState: FileState | null): Promise<void> {
     this.#retryMs = RETRY_MS;
+    this.#restsUntil = 0;
     if (fileState) this.#indexedFile = fileState;
     this.#set({
       state: 'ready',

@@ -3,7 +3,7 @@ import { expect, vi } from 'vitest';
 import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
 import { onTestEnd } from '../../../cad/testing/onTestEnd';
 import { buildModelIndex } from '../buildModelIndex';
-import type { IndexSession } from '../session';
+import type { IndexAdapter, IndexSession } from '../session';
 import type { IndexStore } from '../store/IndexStore';
 import { syncModelIndex } from '../syncModelIndex';
 import { storeInProcess } from './storeInProcess';
@@ -52,7 +52,16 @@ function difference(found: readonly string[], expected: readonly string[]): read
  * Creates two indexes of a model: one follows each change, and one is only updated after the app was closed
  * during the change. `check` updates both and compares them with an index that is read again from the start.
  */
-export async function comparedIndex(connect: () => Promise<IndexSession>) {
+export async function comparedIndex(adapter: IndexAdapter, path: string) {
+  const connect = async (): Promise<IndexSession> => {
+    const result = await adapter.connect(path, {
+      allowLaunch: false,
+      allowBackground: false,
+      report: () => {},
+    });
+    if (!result.ok) throw new Error(result.error);
+    return result.session;
+  };
   const store = storeInProcess();
   onTestEnd(() => store.stop());
   const folder = temporaryFolder();
@@ -81,8 +90,6 @@ export async function comparedIndex(connect: () => Promise<IndexSession>) {
       { timeout: 10_000 },
     );
   return {
-    store,
-    followed,
     async check(change: string) {
       await update();
       await store.setMeta(reopened, { revision: 'another', revision_counter: null, doc_version: null });
