@@ -1,8 +1,14 @@
 import type { OutlineArc, PlanPoint, PlanRing } from '../../../../shared/cad/plan';
-import { arcFromChord, arcPoints } from '../../../../shared/geometry/arcs';
-import { type Bounds2, EMPTY_BOUNDS, extendBounds } from '../../../../shared/geometry/bounds';
-import { pointDistance, pointInRing, signedArea } from '../../../../shared/geometry/rings';
-import { ringEdges, segmentArcAngle } from './contours';
+import { type Arc, arcFromChord, arcPoints } from '../../../../shared/geometry/arcs';
+import { meetings, nearestOnArc, shareAlongArc } from '../../../../shared/geometry/curves';
+import {
+  pointDistance,
+  pointInRing,
+  pointSegmentDistance,
+  signedArea,
+} from '../../../../shared/geometry/rings';
+import { polylineSegments, ringEdges, segmentArcAngle } from './contours';
+import { minus, unitVector } from './points';
 import { CLIP_STEP, properCrossing, ringTouchesItself } from './ringChecks';
 
 /**
@@ -146,25 +152,24 @@ interface CurvedRing {
   readonly arcs: readonly OutlineArc[];
 }
 
-const boundsOf = (points: PlanRing) => extendBounds(EMPTY_BOUNDS, points);
-
-const overlap = (a: Bounds2, b: Bounds2) =>
-  a.minX <= b.maxX && b.minX <= a.maxX && a.minY <= b.maxY && b.minY <= a.maxY;
+/** A curved edge of the outline, and the points that replace it while rings are combined. */
+interface CurvedEdge {
+  readonly arc: Arc;
+  readonly points: PlanRing;
+}
 
 /**
  * Adds a drawn ring to an outline or subtracts it. Returns null unless the outline changes and the result is
- * a single ring that doesn't touch itself. Curves that the drawn ring meets become straight segments.
+ * a single ring that doesn't touch itself. Curves that the drawn ring cuts keep their course.
  */
 export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: BooleanOp): CurvedRing | null {
-  const area = boundsOf(drawn);
-  const kept: { readonly from: PlanPoint; readonly to: PlanPoint; readonly angle: number }[] = [];
+  const curves: CurvedEdge[] = [];
   const prepared = ringEdges(pts).flatMap(([from, to], at) => {
-    const angle = segmentArcAngle(arcs, at);
-    const arc = arcFromChord(from, to, angle);
-    const curve = arc && arcPoints(arc, CLIP_STEP);
-    if (curve && overlap(boundsOf(curve), area)) return [from, ...curve.slice(1, -1)];
-    if (curve) kept.push({ from, to, angle });
-    return [from];
+    const arc = arcFromChord(from, to, segmentArcAngle(arcs, at));
+    if (!arc) return [from];
+    const inner = arcPoints(arc, CLIP_STEP).slice(1, -1);
+    curves.push({ arc, points: [from, ...inner, to] });
+    return [from, ...inner];
   });
   const inputs = [...pts, ...drawn];
   const isInput = (point: PlanPoint) => inputs.some(({ x, y }) => x === point.x && y === point.y);
@@ -179,16 +184,51 @@ export function combineOutline({ pts, arcs }: CurvedRing, drawn: PlanRing, op: B
   const [ring, ...more] = rings ?? [];
   if (!ring || more.length > 0 || ringTouchesItself(ring)) return null;
   if (Math.abs(Math.abs(signedArea(ring)) - Math.abs(signedArea(prepared))) < MIN_AREA) return null;
-  const restored = ringEdges(ring).flatMap(([a, b], at) => {
-    const isSame = (p: PlanPoint, q: PlanPoint) => p.x === q.x && p.y === q.y;
-    const sameDirection = kept.find(({ from, to }) => isSame(from, a) && isSame(to, b));
-    const reversed = sameDirection
-      ? undefined
-      : kept.find(({ from, to }) => isSame(from, b) && isSame(to, a));
-    const angle = sameDirection?.angle ?? -(reversed?.angle ?? 0);
-    return angle === 0 ? [] : [{ b: at, e: at + 1, angle }];
+  return withCurves(ring, curves, drawn, isInput);
+}
+
+/** Joins the pieces of curves to arcs again. Nodes of the outline and of the drawn ring remain. */
+function withCurves(
+  ring: PlanRing,
+  curves: readonly CurvedEdge[],
+  drawn: PlanRing,
+  isInput: (point: PlanPoint) => boolean,
+): CurvedRing {
+  const curveOfEdge = ringEdges(ring).map(
+    ([a, b]) => curves.find(({ points }) => [a, middle(a, b), b].every((at) => isOnLine(at, points))) ?? null,
+  );
+  const nodes = ring.flatMap((point, at) => {
+    const curve = curveOfEdge[at] ?? null;
+    const before = curveOfEdge.at(at - 1) ?? null;
+    if (isInput(point)) return [{ point, curve }];
+    if (curve && curve === before) return [];
+    const cut = curve ?? before;
+    return [{ point: cut ? cutOfCurve(point, cut.arc, drawn) : point, curve }];
   });
-  return { pts: ring, arcs: restored };
+  const made = nodes.flatMap(({ point, curve }, at): OutlineArc[] => {
+    const next = nodes[(at + 1) % nodes.length];
+    if (!curve || !next) return [];
+    const share = shareAlongArc(curve.arc, next.point) - shareAlongArc(curve.arc, point);
+    return [{ b: at, e: at + 1, angle: curve.arc.sweep * share }];
+  });
+  return { pts: nodes.map(({ point }) => point), arcs: made };
+}
+
+const middle = (a: PlanPoint, b: PlanPoint) => ({ x: (a.x + b.x) / 2, y: (a.y + b.y) / 2 });
+
+const isOnLine = (point: PlanPoint, line: PlanRing) =>
+  polylineSegments(line).some(([a, b]) => pointSegmentDistance(point, a, b) <= 2 * SAME);
+
+/** Returns the point where the drawn ring cuts an arc, near its intersection with the segments of the arc. */
+function cutOfCurve(point: PlanPoint, arc: Arc, drawn: PlanRing): PlanPoint {
+  const circle = { line: false, c: arc.c, r: arc.r } as const;
+  const cuts = ringEdges(drawn).flatMap(([a, b]) => {
+    const d = unitVector(minus(b, a));
+    if (!d || pointSegmentDistance(point, a, b) > SAME) return [];
+    return meetings({ line: true, p: a, d }, circle);
+  });
+  const [nearest] = cuts.toSorted((a, b) => pointDistance(a, point) - pointDistance(b, point));
+  return nearest ?? nearestOnArc(arc, point);
 }
 
 function backFromNudge(point: PlanPoint, inputs: PlanRing, drawn: PlanRing): PlanPoint {

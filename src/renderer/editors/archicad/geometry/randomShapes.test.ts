@@ -8,6 +8,7 @@ import { changedContour } from '../tools/nodes/contourEdits';
 import { type PointPair, ringEdges } from './contours';
 import { removeEdgeAt, splitPieceAt } from './edges';
 import { offsetPolygon } from './offsetPolygon';
+import { combineOutline } from './polygonBoolean';
 
 /**
  * Compares changed shapes with plain references: sampled points, and lines that are followed in small steps.
@@ -147,6 +148,35 @@ test('after an edge is deleted, its neighbours meet ahead and nothing else chang
     expect(crossesItself(drawn(changed)), `round ${round}`).toBe(false);
   }
   expect(removed).toBeGreaterThan(100);
+});
+
+test('an outline keeps its curves when a polygon is added or subtracted', () => {
+  const random = randomFrom(5);
+  let combined = 0;
+  for (let round = 0; round < 300; round++) {
+    const floor = randomFloor(random, true);
+    const before = drawn(floor);
+    const corner = before[Math.floor(random(0, before.length))] ?? at(0, 0);
+    const turn = random(0, 3);
+    const polygon = [0, 1, 2, 3].map((side) =>
+      pointOnCircle(corner, random(0.5, 3), turn + (side * Math.PI) / 2),
+    );
+    const op = round % 2 ? 'union' : 'difference';
+    const changed = combineOutline(floor, polygon, op);
+    if (!changed) continue;
+    combined++;
+    expect(changed.pts.length, `round ${round}`).toBeLessThan(floor.pts.length + 12);
+    const after = drawn(changed);
+    for (let sample = 0; sample < 40; sample++) {
+      const point = at(corner.x + random(-3, 3), corner.y + random(-3, 3));
+      if (Math.min(distanceTo(point, before), distanceTo(point, polygon)) < 0.002) continue;
+      const isInside = pointInRing(point, before);
+      const isDrawn = pointInRing(point, polygon);
+      const expected = op === 'union' ? isInside || isDrawn : isInside && !isDrawn;
+      expect(pointInRing(point, after), `round ${round}`).toBe(expected);
+    }
+  }
+  expect(combined).toBeGreaterThan(100);
 });
 
 test('a node that is inserted on a curved edge keeps the curve', () => {
