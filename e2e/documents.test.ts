@@ -339,6 +339,7 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
     `<w:tr><w:trPr><w:del/></w:trPr>${cell('Deleted')}</w:tr>`,
     control(`<w:tr>${cell('Door')}<w:tc>${control(paragraph(run('40')))}</w:tc></w:tr>`),
     '</w:tbl>',
+    `<w:p><w:r><w:pict><v:rect xmlns:v="urn:schemas-microsoft-com:vml" style="width:99pt;height:40pt"><v:textbox><w:txbxContent>${paragraph(run('Boxed'))}</w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`,
     paragraph(run('Scope'), 'Clause'),
     paragraph(`<w:del>${run('Old')}</w:del>`, 'Clause', removed('del')),
     paragraph(`${run('Terms')}<w:r><w:br w:type="page"/></w:r>${run('of payment')}`, 'Clause'),
@@ -362,6 +363,7 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
   });
   await person.click('contract.docx');
   await person.sees('of payment');
+  await person.sees('Boxed');
   const shown = await person.page.$$eval('.dolva-docx :is(article > p, tr)', (lines) =>
     lines.map((line) => {
       const { content } = getComputedStyle(line, '::before');
@@ -376,6 +378,7 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
     'Moved',
     'Item|20|300',
     'Door|40',
+    'Boxed',
     'A. Scope',
     'B. Terms',
     'of payment',
