@@ -34,7 +34,10 @@ const groupsIn = (batches: readonly IndexBatch[]): readonly string[] =>
   batches.flatMap(({ entities = [] }) => entities.flatMap(({ group }) => group ?? []));
 
 export interface ChangedRows {
-  /** Batches for the changed entities. They must be written last: until then, `dependent` is known. */
+  /**
+   * Batches for the changed entities. They must be written after the dependent elements, which are found by
+   * comparing these batches with the index.
+   */
   readonly batches: readonly IndexBatch[];
   /** Ids of elements that haven't changed, but whose rows depend on a changed entity. */
   readonly dependent: readonly string[];
@@ -66,7 +69,7 @@ export async function readChanged(
   const changed: string[] = [];
   const found = read.size > 0 ? (await session.ids([...read])).batches : [];
   for (const batch of [...catalogue, ...found]) {
-    if (batch.domain === 'elements') {
+    if (batch.domain === 'elements' || (!batch.isWhole && !batch.entities)) {
       batches.push(batch);
       continue;
     }
