@@ -73,12 +73,14 @@ function drawSnapLabel(
   ctx: DrawingContext,
   text: string,
   [pointX, pointY]: readonly [number, number],
-  { x1, y1 }: ScreenBox,
+  { x0, x1, y1 }: ScreenBox,
   { dark }: PlanPaper,
 ): void {
   ctx.font = LABEL_FONT;
   const width = ctx.measureText(text).width + 10;
-  const x = pointX + LABEL_GAP + width > x1 ? pointX - LABEL_GAP - width : pointX + LABEL_GAP;
+  const isLeft = pointX + LABEL_GAP + width > x1;
+  // In a narrow canvas, a long label may fit on neither side. It is then shown from its beginning.
+  const x = isLeft ? Math.max(x0, pointX - LABEL_GAP - width) : pointX + LABEL_GAP;
   const y = pointY + LABEL_GAP + LABEL_HEIGHT > y1 ? pointY - LABEL_GAP - LABEL_HEIGHT : pointY + LABEL_GAP;
   ctx.fillStyle = dark ? 'rgba(28,28,34,0.95)' : 'rgba(255,255,224,0.97)';
   ctx.fillRect(x, y, width, LABEL_HEIGHT);
