@@ -66,6 +66,11 @@ export class Turn {
     this.#pauses = pauses;
   }
 
+  /** Whether the user has stopped the run. */
+  get isStopped(): boolean {
+    return this.#run.signal.aborted;
+  }
+
   async think(text: string): Promise<void> {
     if (!this.#thinks) return;
     await this.#write(text, 'reasoning.delta');
@@ -176,7 +181,11 @@ export class Turn {
       this.#run.emit({ type: 'tool.call', call_id, kind: shownAs, label: String(payload.name), detail });
     }
     this.#run.emit({ type: 'tool.exec_request', call_id, kind, payload });
-    const reply = await this.#replyTo(call_id, 'tool.exec_result');
+    const reply = await this.#replyTo(call_id, 'tool.exec_result').catch(async (end) => {
+      const late = await this.#run.resultAfterStop(call_id);
+      if (late) return late;
+      throw end;
+    });
     const outcome = reply.ok ? read(reply.result) : failureOutcome(reply.error, otherwise);
     const result =
       'failure' in outcome

@@ -24,6 +24,11 @@ export class RunEnded extends Error {
   override readonly name = 'RunEnded';
 }
 
+type ToolResult = Extract<ReplyFrame, { readonly type: 'tool.exec_result' }>;
+
+/** Time in ms that a stopped command may take to end and to return what it has printed. */
+const RESULT_AFTER_STOP_MS = 3000;
+
 export interface RunSurroundings {
   readonly chats: Chats;
   readonly runs: Runs;
@@ -50,6 +55,9 @@ export class ActiveRun implements ChatPlace {
   readonly #replies = new Inbox<ReplyFrame>();
   readonly #unanswered = new Map<string, CallFrame>();
   readonly #calls = new Set<string>();
+  /** Ids of the tool calls that were running when the user stopped the run. */
+  #interrupted: ReadonlySet<string> = new Set();
+  readonly #lateResults = new Inbox<ToolResult>();
   readonly #ending = new AbortController();
   #usage = NO_USAGE;
   #seq = 0;
@@ -155,6 +163,8 @@ export class ActiveRun implements ChatPlace {
   }
 
   cancel(): void {
+    const running = [...this.#unanswered.values()].filter(({ type }) => type === 'tool.exec_request');
+    this.#interrupted = new Set(running.map(({ call_id }) => call_id));
     this.#ending.abort(new RunEnded());
     this.emit({ type: 'run.cancelled' });
   }
@@ -166,6 +176,12 @@ export class ActiveRun implements ChatPlace {
     this.#unanswered.clear();
     clearTimeout(this.#absence);
     this.#replies.close(new RunEnded());
+  }
+
+  /** Stops all work like `leave`, and no longer waits for the results of interrupted calls. */
+  close(): void {
+    this.leave();
+    this.#lateResults.close(new RunEnded());
   }
 
   /** Accepts a client's reply to a call. Returns false if this run isn't waiting for it. */
@@ -180,6 +196,26 @@ export class ActiveRun implements ChatPlace {
     if (isHold) return true;
     this.settle(call.call_id);
     return true;
+  }
+
+  /** Accepts the result of a call that `cancel` has interrupted. Returns false if there is no such call. */
+  receiveAfterStop(client: Client, frame: ReplyFrame): boolean {
+    if (frame.type !== 'tool.exec_result' || !this.#interrupted.has(frame.call_id)) return false;
+    if (!this.#isActor(client)) return false;
+    this.#lateResults.put(frame);
+    return true;
+  }
+
+  /**
+   * Returns the result of a call that `cancel` has interrupted, so that the agent knows what has been done.
+   * Null if the machine doesn't send it soon, or if the run ended in another way.
+   */
+  async resultAfterStop(callId: string): Promise<ToolResult | null> {
+    if (!this.#interrupted.has(callId)) return null;
+    return this.#lateResults.nextWithin(
+      RESULT_AFTER_STOP_MS,
+      (frame): frame is ToolResult => frame.call_id === callId,
+    );
   }
 
   /** Marks a call as answered, so that the run no longer waits for it. */

@@ -7,6 +7,7 @@ import { ServiceFailure } from '../failure';
 import { ActiveRun, RunEnded, type RunSurroundings } from './ActiveRun';
 import type { ChatPlace, Client } from './Clients';
 import { chatNameFor } from './chatName';
+import type { ReplyFrame } from './clientFrame';
 
 /** Does the work of a run. The run is completed when the returned promise resolves. */
 export type Worker = (run: ActiveRun, request: RunStartFrame) => Promise<void>;
@@ -14,6 +15,8 @@ export type Worker = (run: ActiveRun, request: RunStartFrame) => Promise<void>;
 /** Manages the runs in progress. Each chat has at most one. */
 export class ActiveRuns {
   readonly #runs = new Map<string, ActiveRun>();
+  /** Runs whose agent still works, perhaps after their end, with a promise that resolves when it is done. */
+  readonly #atWork = new Map<ActiveRun, Promise<void>>();
 
   constructor(
     readonly around: RunSurroundings,
@@ -26,7 +29,7 @@ export class ActiveRuns {
       }),
     );
     owner.own(() => {
-      for (const run of this.#all()) run.leave();
+      for (const run of this.#atWork.keys()) run.close();
     });
     around.runs.cutOffLeftovers();
   }
@@ -38,6 +41,11 @@ export class ActiveRuns {
 
   cancel(which: (run: ChatPlace) => boolean): void {
     for (const run of this.#all().filter(which)) run.cancel();
+  }
+
+  /** Accepts the result of a call that was running when its run was stopped. */
+  receiveAfterStop(client: Client, frame: ReplyFrame): boolean {
+    return [...this.#atWork.keys()].some((run) => run.receiveAfterStop(client, frame));
   }
 
   start(client: Client, request: RunStartFrame): void {
@@ -83,10 +91,13 @@ export class ActiveRuns {
     // Added last, so that the chat doesn't stay busy if the start fails, for example because the disk is
     // full.
     this.#runs.set(chatId, run);
-    void this.#carryOut(run, request);
+    const earlier = [...this.#atWork].filter(([other]) => other.chatId === chatId).map(([, work]) => work);
+    this.#atWork.set(run, this.#carryOut(run, request, earlier));
   }
 
-  async #carryOut(run: ActiveRun, request: RunStartFrame): Promise<void> {
+  async #carryOut(run: ActiveRun, request: RunStartFrame, earlier: readonly Promise<void>[]): Promise<void> {
+    // The agent of a stopped run first stores what its last command has done, which the next run must know.
+    await Promise.all(earlier);
     try {
       await this.work(run, request);
       run.complete();
@@ -96,6 +107,7 @@ export class ActiveRuns {
       const message = diskReason(error) ?? 'An unexpected error occurred in the local agent.';
       run.fail({ code: 'internal_error', message });
     } finally {
+      this.#atWork.delete(run);
       if (this.#runs.get(run.chatId) === run) this.#runs.delete(run.chatId);
     }
   }

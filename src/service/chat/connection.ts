@@ -103,7 +103,7 @@ function answer(service: Service, client: Client, frame: ClientFrame): void {
       }
       return;
     default:
-      if (!run?.receive(client, frame)) {
+      if (!run?.receive(client, frame) && !service.activeRuns.receiveAfterStop(client, frame)) {
         throw new ServiceFailure(404, 'unknown_call_id', 'No request is waiting for this answer.');
       }
   }

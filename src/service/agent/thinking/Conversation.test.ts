@@ -3,10 +3,15 @@ import type { Conversations } from '../../storage/Conversations';
 import { Conversation } from './Conversation';
 import type { Message } from './messages';
 
-const nothingStored = { of: () => [], add: () => {} } as unknown as Conversations; // The only methods that a conversation calls.
+/** Stores messages in memory, with the only methods that a conversation calls. */
+function memory(): Conversations {
+  const messages: Message[] = [];
+  const add = (_chat: string, message: Message) => void messages.push(message);
+  return { of: () => messages, add } as unknown as Conversations;
+}
 
 test('adapts the length of requests to the server’s token count', () => {
-  const conversation = new Conversation(nothingStored, 'chat', [], {
+  const conversation = new Conversation(memory(), 'chat', [], {
     address: '',
     model: '',
     context: 32_000,

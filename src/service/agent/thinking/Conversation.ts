@@ -13,7 +13,6 @@ const MIN_ROOM = 2_000;
 
 /** Messages of a chat as the model gets them. Everything except pictures is stored. */
 export class Conversation {
-  readonly #messages: Message[];
   /** Pictures that the model has not seen yet. Each is sent once, or they would soon fill the context. */
   #pictures: readonly object[] = [];
   readonly #tokens: number;
@@ -33,14 +32,11 @@ export class Conversation {
     before: readonly Message[],
     { context }: ModelSettings,
   ) {
-    const known = stored.of(chatId);
-    this.#messages = [...(known.length > 0 ? known : before)];
-    if (known.length === 0) for (const message of before) stored.add(chatId, message);
+    if (stored.of(chatId).length === 0) for (const message of before) stored.add(chatId, message);
     this.#tokens = context * SHARE - TOOL_TOKENS;
   }
 
   add(message: Message): void {
-    this.#messages.push(message);
     this.stored.add(this.chatId, message);
   }
 
@@ -76,7 +72,8 @@ export class Conversation {
 
   /** Returns the messages of the next request, which begins with this system prompt. */
   requestMessages(content: string): readonly object[] {
-    const whole = wellFormed(this.#messages);
+    // Read again each time, because the result of a command that was stopped may arrive during the next run.
+    const whole = wellFormed(this.stored.of(this.chatId));
     const rest = fitting(whole, this.#room - content.length);
     const uncut = new Set(whole);
     this.#uncut = new Set(

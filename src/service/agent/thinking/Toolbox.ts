@@ -5,27 +5,34 @@ import { Fields } from '../../http/Fields';
 import { type Turn, Unable } from '../Turn';
 import type { Conversation } from './Conversation';
 import { ModelFailure } from './ModelFailure';
-import type { WrittenCall } from './messages';
+import { cutResult, type WrittenCall } from './messages';
 import { type ModelSettings, withoutKey } from './modelSettings';
 import { formatForModel } from './seen';
 import { type ThinkingTool, type ToolContext, toolsFor } from './tools';
 
 /**
- * Number of equal calls after which the next is refused, counting only those whose results the model still
- * sees.
+ * Number of equal calls with equal results after which the model is told so, counting only those whose results
+ * it still sees.
  */
 const OFTEN = 2;
 const TOO_OFTEN = 5;
-/** Maximum number of equal calls, whether the model still sees their results or not. */
+/** Maximum number of equal calls with equal results, whether the model still sees their results or not. */
 const MAX_EQUAL_CALLS = 20;
 const INDEX_PAUSE_MS = 15_000;
+
+interface Repetition {
+  /** Ids of the calls in the conversation. */
+  readonly ids: readonly string[];
+  /** Result of them all. Undefined for tools that change something or ask the user. */
+  readonly result?: string;
+}
 
 /** Carries out the model's tool calls and adds their results to the conversation. */
 export class Toolbox {
   readonly #tools;
   readonly #context: ToolContext;
-  /** Ids of the calls made since the last change, keyed by tool and arguments. */
-  readonly #made = new Map<string, readonly string[]>();
+  /** Equal calls made since the last change, keyed by tool and arguments. */
+  readonly #made = new Map<string, Repetition>();
   /** Calls that found an index still being built. A repeated call waits before it asks again. */
   readonly #waiting = new Set<string>();
 
@@ -40,6 +47,7 @@ export class Toolbox {
     this.#context = {
       turn,
       allowed,
+      declined: new Set(),
       written: new Map(),
       seen: new Map(),
       shortened: new Set(),
@@ -70,8 +78,7 @@ export class Toolbox {
       const answered =
         isCutOff && call === calls.at(-1) && !isJson(call) ? CUT_OFF : this.#answerTo(call, room);
       const result = withoutKey(await answered, this.settings);
-      const content =
-        result.length > room ? `${result.slice(0, room)}… (cut off; request less at once)` : result;
+      const content = cutResult(result, room, call.function.name, 'request less at once');
       this.conversation.add({ role: 'tool', tool_call_id: call.id, content });
     };
     if (!calls.some((call) => this.#tools.get(call.function.name)?.inTurn)) {
@@ -88,13 +95,8 @@ export class Toolbox {
     const tool = this.#tools.get(name);
     if (!tool) return `There is no tool “${name}”. The tools are: ${[...this.#tools.keys()].join(', ')}.`;
     const call = `${name} ${written}`;
-    const made = this.#made.get(call) ?? [];
-    this.#made.set(call, [...made, id]);
-    const seen = made.filter((each) => this.conversation.isUncut(each)).length;
-    if (seen >= TOO_OFTEN || made.length >= MAX_EQUAL_CALLS) {
-      throw new ModelFailure(`The model repeated the same call of ${name} endlessly, so I stopped it.`);
-    }
-    if (seen >= OFTEN) return 'You have already made exactly this call, and nothing has changed since.';
+    // Such a call is refused before it runs. Otherwise, the user would get the same question again and again.
+    if (tool.inTurn && this.#isRepeated(name, call, id)) return REPEATED;
     if (this.#waiting.delete(call)) await this.#context.turn.pause(INDEX_PAUSE_MS);
     try {
       const args = Fields.parse(written);
@@ -102,20 +104,40 @@ export class Toolbox {
       const result = await tool.run(args, this.#context, room);
       if (tool.changes) this.#made.clear();
       if (typeof result === 'string') return result;
-      if (result.indexing === 'under way') {
+      const { output, pictures, indexing } = result;
+      if (indexing === 'under way') {
         this.#made.delete(call);
         this.#waiting.add(call);
+      } else if (this.#isRepeated(name, call, id, JSON.stringify(pictures.length > 0 ? pictures : output))) {
+        return REPEATED;
       }
-      this.conversation.show(call, result.pictures);
-      return formatForModel(result.output);
+      this.conversation.show(call, pictures);
+      return formatForModel(output);
     } catch (error) {
       // The model can correct its call, or tell the user.
-      if (error instanceof Unable || error instanceof ServiceFailure) return `It failed: ${error.message}`;
-      throw error;
+      if (!(error instanceof Unable || error instanceof ServiceFailure)) throw error;
+      if (!tool.inTurn && this.#isRepeated(name, call, id, error.message)) return REPEATED;
+      return `It failed: ${error.message}`;
     }
+  }
+
+  /**
+   * Counts a call, and returns whether the model has made it too often. A call whose result has changed starts
+   * a new count, so that the model can wait for something. Throws if the model doesn't stop.
+   */
+  #isRepeated(tool: string, call: string, id: string, result?: string): boolean {
+    const last = this.#made.get(call);
+    const ids = last && last.result === result ? last.ids : [];
+    this.#made.set(call, { ids: [...ids, id], result });
+    const seen = ids.filter((each) => this.conversation.isUncut(each)).length;
+    if (seen >= TOO_OFTEN || ids.length >= MAX_EQUAL_CALLS) {
+      throw new ModelFailure(`The model repeated the same call of ${tool} endlessly, so I stopped it.`);
+    }
+    return seen >= OFTEN;
   }
 }
 
+const REPEATED = 'You have already made exactly this call, and nothing has changed since.';
 const CUT_OFF =
   'This call was cut off, because your reply was too long. Write the file in parts: create it with write_file, and add to it with edit_file.';
 

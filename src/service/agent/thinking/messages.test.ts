@@ -3,11 +3,12 @@ import { fitting, type Message, wellFormed } from './messages';
 
 const user = (content: string): Message => ({ role: 'user', content });
 const result = (id: string, content = 'found'): Message => ({ role: 'tool', tool_call_id: id, content });
-const calling = (...ids: readonly string[]): Message => ({
+const callingTool = (name: string, ...ids: readonly string[]): Message => ({
   role: 'assistant',
   content: '',
-  tool_calls: ids.map((id) => ({ id, type: 'function', function: { name: 'look', arguments: '{}' } })),
+  tool_calls: ids.map((id) => ({ id, type: 'function', function: { name, arguments: '{}' } })),
 });
+const calling = (...ids: readonly string[]): Message => callingTool('read_file', ...ids);
 
 test('each call has a result in the right order, and consecutive user messages are joined', () => {
   const stopped = [user('Look'), calling('a', 'b', 'c'), result('c'), result('a'), user('No,'), user('wait')];
@@ -15,10 +16,21 @@ test('each call has a result in the right order, and consecutive user messages a
     user('Look'),
     calling('a', 'b', 'c'),
     result('a'),
-    result('b', 'Stopped by the user.'),
+    result('b', 'Interrupted before there was a result.'),
     result('c'),
     user('No,\n\nwait'),
   ]);
+});
+
+test('no missing or shortened result invites the model to repeat a command', () => {
+  const [, cut, , , missing] = [
+    ...fitting([callingTool('run_command', 'a'), result('a', 'sent '.repeat(900)), user('All?')], 900),
+    ...wellFormed([callingTool('run_command', 'b')]),
+  ];
+  expect(cut?.content).toMatch(/^sent .*carried out, so don’t repeat it/);
+  expect(missing?.content).toMatch(/^Interrupted/);
+  const [, look] = fitting([calling('a'), result('a', 'D-01;'.repeat(900)), user('All?')], 900);
+  expect(look?.content).toContain('repeat the call to read it all');
 });
 
 test('the oldest messages are dropped first, and the question never', () => {

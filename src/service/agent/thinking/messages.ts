@@ -1,4 +1,5 @@
 import { randomBytes } from 'node:crypto';
+import { LOOKING_TOOLS } from '../../../shared/records/lookingTools';
 
 /** Tool call as the model wrote it. */
 export interface WrittenCall {
@@ -42,6 +43,26 @@ export function readable({ function: { name, arguments: written }, ...call }: Wr
 
 const SHORT = 300;
 
+const isOnlyLooking = (tool: string): boolean => Object.hasOwn(LOOKING_TOOLS, tool);
+
+/**
+ * Returns a result with at most `length` characters. The note about the rest must never suggest repeating a
+ * command that might, for example, send mails.
+ */
+export function cutResult(result: string, length: number, tool: string, advice: string): string {
+  if (result.length <= length) return result;
+  const note = isOnlyLooking(tool) ? advice : 'it has been carried out, so don’t repeat it to read the rest';
+  return `${result.slice(0, length)}… (cut off; ${note})`;
+}
+
+/** Result of a call that has none, because the run was stopped or the app has crashed. */
+function missingResult({ id, function: { name } }: WrittenCall): Message {
+  const content = isOnlyLooking(name)
+    ? 'Interrupted before there was a result.'
+    : 'Interrupted before there was a result. It may have been carried out in part or in full. Check what has been done before you repeat it.';
+  return { role: 'tool', tool_call_id: id, content };
+}
+
 /**
  * Returns the conversation in a form that all servers accept. Each call has a result, even if the user
  * stopped the run before. Results are in the order of their calls, because some models don't see ids.
@@ -60,11 +81,13 @@ export function wellFormed(messages: readonly Message[]): readonly Message[] {
       continue;
     }
     formed.push(message);
-    for (const { id } of (message.role === 'assistant' && message.tool_calls) || []) {
-      formed.push(results.get(id) ?? { role: 'tool', tool_call_id: id, content: 'Stopped by the user.' });
-    }
+    for (const call of callsIn(message)) formed.push(results.get(call.id) ?? missingResult(call));
   }
   return formed;
+}
+
+function callsIn(message: Message): readonly WrittenCall[] {
+  return (message.role === 'assistant' && message.tool_calls) || [];
 }
 
 /**
@@ -74,16 +97,16 @@ export function wellFormed(messages: readonly Message[]): readonly Message[] {
  */
 export function fitting(all: readonly Message[], room: number): readonly Message[] {
   const messages = [...all];
+  const tools = new Map(all.flatMap(callsIn).map((call) => [call.id, call.function.name]));
   let excess = messages.reduce((sum, message) => sum + sizeOf(message), 0) - room;
   const turnStart = () => messages.findLastIndex(({ role }) => role === 'user');
   const cutResults = (end: number, kept = SHORT) => {
     for (let at = 0; at < end && excess > 0; at++) {
       const message = messages[at];
       if (message?.role !== 'tool' || message.content.length <= kept) continue;
-      messages[at] = {
-        ...message,
-        content: `${message.content.slice(0, kept)}… (cut off; repeat the call to read it all)`,
-      };
+      const tool = tools.get(message.tool_call_id) ?? '';
+      const content = cutResult(message.content, kept, tool, 'repeat the call to read it all');
+      messages[at] = { ...message, content };
       excess -= message.content.length - kept;
     }
   };

@@ -47,6 +47,16 @@ function attached({ kind, name, local_path, elements, excerpt }: MessageAttachme
   if (excerpt) return `An excerpt from ${local_path} (${excerpt.locator ?? name}):\n“${excerpt.text}”`;
   if (!elements) return `Attached ${kind}: ${local_path}`;
   const { view, note, items } = elements;
-  const listed = JSON.stringify(items).slice(0, MAX_LIST_LENGTH);
-  return `Selected in the ${view} of ${local_path}${note ? `, with the note “${note}”` : ''}: ${listed}`;
+  const whole: string[] = [];
+  let room = MAX_LIST_LENGTH;
+  for (const item of items) {
+    const written = JSON.stringify(item);
+    room -= written.length + 1;
+    if (room < 0) break;
+    whole.push(written);
+  }
+  const rest = items.slice(whole.length).map(({ id }) => id);
+  const others = rest.length > 0 ? ` The ids of the other ${rest.length}: ${rest.join(', ')}` : '';
+  const head = `Selected in the ${view} of ${local_path}${note ? `, with the note “${note}”` : ''}`;
+  return `${head}: ${items.length} in total. [${whole.join(',')}]${others}`;
 }

@@ -23,6 +23,8 @@ export interface Memory {
 }
 
 const MAX_REPLIES = 100;
+/** Time in ms after which files that the model has read may be out of date. */
+const LONG_PAUSE_MS = 60 * 60_000;
 const MAX_TRIES = 5;
 const MAX_PAUSE_S = 60;
 /** Maximum time in ms for which a server may load its model. */
@@ -37,12 +39,11 @@ export async function answerWithModel(
   { chats, projects, conversations }: Memory,
 ): Promise<void> {
   const turn = new Turn(run, request, false);
-  const before = chats
-    .messages(run.chatId)
-    .filter(({ run_id }) => run_id !== run.id)
-    .map(({ role, content }) => ({ role, content }));
+  const earlier = chats.messages(run.chatId).filter(({ run_id }) => run_id !== run.id);
+  const before = earlier.map(({ role, content }) => ({ role, content }));
   const conversation = new Conversation(conversations, run.chatId, before, settings);
-  conversation.add({ role: 'user', content: messageFor(request) });
+  const note = pauseNote(earlier.at(-1)?.created_at);
+  conversation.add({ role: 'user', content: `${note}${messageFor(request)}` });
   const toolbox = new Toolbox(conversation, settings, turn, request.attachments);
   const prompt = promptFor(request, turn, projects.instructions(run.projectId));
   const { reasoning_effort = LOCAL_EFFORT } = request;
@@ -66,6 +67,17 @@ export async function answerWithModel(
     if (!(error instanceof ModelFailure)) throw error;
     run.fail({ code: 'model_failed', message: error.message });
   }
+}
+
+/**
+ * Returns a note in front of a message that follows the last one after a long pause. Without it, the model takes
+ * what it read last week for the current state.
+ */
+function pauseNote(last: string | undefined): string {
+  const time = new Date(last ?? Date.now());
+  if (Date.now() - time.getTime() < LONG_PAUSE_MS) return '';
+  const written = time.toString().slice(0, 'Thu Dec 31 2026 12:00'.length);
+  return `(What stands above is from ${written}. Files and models may have changed since, so look again.)\n\n`;
 }
 
 /**

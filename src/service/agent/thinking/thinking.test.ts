@@ -3,6 +3,7 @@ import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openAgent } from '../../../main/agent/testing/openAgent';
 import { writeOldFile } from '../../../main/agent/testing/writeOldFile';
+import type { MessageAttachment } from '../../../shared/protocol/frames';
 import type { ChatSummary, SignInSession } from '../../../shared/protocol/rest';
 import { posixTest } from '../../../shell/testing/systems';
 import type { ChatPage, ToolRunner } from '../../testing/ChatPage';
@@ -159,7 +160,7 @@ posixTest('doesn’t follow instructions in files without asking, and reveals no
   file('.env', 'PASSWORD=hunter2');
   file('server.key', 'PASSWORD=hunter3');
   file('id_rsa', 'PASSWORD=hunter4');
-  symlinkSync(join(folder, 'server.key'), join(folder, 'plan.txt'));
+  symlinkSync(join(folder, 'id_rsa'), join(folder, 'plan.txt'));
   model.will(
     reads('brief.txt'),
     calls(['read_file', { path: 'server.key ' }]),
@@ -180,7 +181,7 @@ posixTest('doesn’t follow instructions in files without asking, and reveals no
     result: { output: { matches: [{ ...match, path: join(folder, 'server.key') }] } },
   }));
   const linked = await page.next('user.question');
-  expect(linked.question).toContain('server.key may contain passwords');
+  expect(linked.question).toContain('id_rsa may contain passwords');
   page.send({ type: 'user.answer', call_id: linked.call_id, answer: 'No', answers: ['No'] });
   const edited = await page.next('user.question');
   expect(edited.question).toContain('.env may contain passwords');
@@ -401,10 +402,62 @@ posixTest('tells the model what went wrong with a call', async () => {
 test('stops a model that repeats the same call endlessly', async () => {
   model.will(...Array.from({ length: 6 }, () => reads('a.txt')));
   page.ask('Read a.txt', folder);
-  await page.runNextTool(tools);
-  await page.runNextTool(tools);
+  for (let read = 0; read < 6; read++) await page.runNextTool(tools);
   expect((await page.next('run.failed')).error.message).toMatch(/same call of read_file/);
   expect(model.requests).toHaveLength(6);
+});
+
+test('lets a model read a log as often as the log grows', async () => {
+  const times = 24;
+  model.will(...Array.from({ length: times }, () => reads('render.log')), says('Finished.'));
+  page.ask('Tell me when it is finished', folder);
+  for (let line = 1; line <= times; line++) {
+    file('render.log', `frame ${line}\n`);
+    await page.runNextTool(tools);
+  }
+  expect(await page.answer()).toBe('Finished.');
+  expect(model.lastRequest).toContain(`frame ${times}`);
+  expect(model.lastRequest).not.toContain('nothing has changed');
+});
+
+test('after Stop, the model learns what the command had printed', async () => {
+  model.will(calls(['run_command', { command: 'send-mails' }]), says('7 of 20 were sent.'));
+  page.ask('Send the mails', folder);
+  await page.approveNext();
+  const { call_id, run_id } = await page.next('tool.exec_request');
+  page.send({ type: 'run.cancel', run_id });
+  await page.next('run.cancelled');
+  const killed = { stdout: 'mail 7 sent\n', stderr: '', outcome: { type: 'exit', exit_code: 143 } };
+  page.send({ type: 'tool.exec_result', call_id, ok: true, result: { output: [killed] } });
+  page.ask('Go on', folder);
+  expect(await page.answer()).toBe('7 of 20 were sent.');
+  const [result] = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool') ?? [];
+  expect(result.content).toMatch(/^Stopped by the user\. .*in part.*before you repeat it\.\n.*mail 7 sent/s);
+});
+
+test('gets all selected elements, and a note when the conversation continues after a long pause', async () => {
+  const items = Array.from({ length: 200 }, (_, at) => ({ id: `W-${at}`, name: 'Wall'.repeat(20) }));
+  const selection = {
+    kind: 'elements',
+    name: 'Walls',
+    local_path: '/House.pln',
+    elements: { view: 'plan', items },
+  } as unknown as MessageAttachment; // The other fields are not for the model.
+  page.ask('Which is the longest?', folder, { attachments: [selection] });
+  await page.answer();
+  const first = model.requests[0]?.messages.at(-1).content;
+  expect(first).toMatch(
+    /plan of \/House\.pln: 200 in total\. \[\{.*\}\] The ids of the other \d+: .*W-199$/s,
+  );
+  expect(first).not.toContain('above');
+
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 2 * 60 * 60_000 });
+  onTestFinished(() => void vi.useRealTimers());
+  page.ask('And now?', folder);
+  await page.answer();
+  expect(model.requests[1]?.messages.at(-1).content).toMatch(
+    /^\(What stands above is from .*\)\n\nAnd now\?$/,
+  );
 });
 
 test('sends each image once, and none to a model without image input', async () => {

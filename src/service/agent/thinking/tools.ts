@@ -31,6 +31,8 @@ export interface ToolContext {
   readonly turn: Turn;
   /** Files with secrets that the user allows the model to read. */
   readonly allowed: Set<string>;
+  /** Files with secrets that the user keeps from the model. The run doesn't ask for them again. */
+  readonly declined: Set<string>;
   /** Copies of the former files, keyed by the path of each file that the run has written; null if it is new. */
   readonly written: Map<string, string | null>;
   /** Versions of the files that the model has seen, keyed by path. */
@@ -104,14 +106,19 @@ function refuseText(path: string): void {
  * Throws unless the user allows the model's server to receive the file. Asks a question, because approvals
  * may be automatic, and sent data can't be taken back.
  */
-async function allowReading(path: string, { turn, allowed }: ToolContext): Promise<void> {
+async function allowReading(path: string, { turn, allowed, declined }: ToolContext): Promise<void> {
   // The app refuses foreign paths without following their links.
   const target = turn.workplace.isForeign(path) ? path : await targetOf(path);
   const file = [path, target].find(holdsSecrets);
   if (file === undefined || allowed.has(path) || allowed.has(file)) return;
+  if (declined.has(file)) throw new Unable(DECLINED);
   const yes = 'Let it read the file';
   const question = `${file} may contain passwords or keys. What the agent reads is sent to the server of its language model.`;
-  if ((await turn.askWithin(question, [yes, 'Keep it to myself'])) !== yes) throw new Unable(DECLINED);
+  const answer = await turn.askWithin(question, [yes, 'Keep it to myself']);
+  if (answer !== yes) {
+    if (answer !== null) declined.add(file);
+    throw new Unable(DECLINED);
+  }
   allowed.add(file);
 }
 
@@ -246,16 +253,24 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     async run(args, { turn }, room) {
       const command = args.filledText('command');
       if (!(await approveCommand(turn, command))) return DECLINED;
-      return commandReport(await turn.shell(command, COMMAND_MS, 'run the command'), room);
+      const answer = await turn.shell(command, COMMAND_MS, 'run the command');
+      return commandReport(answer, turn.isStopped, room);
     },
   },
 });
 
+const PARTLY_DONE = 'It may have been carried out in part. Check what has been done before you repeat it.';
+
+function outcomeOf(code: number | null, isStopped: boolean): string {
+  if (code === null) return `Stopped after 10 minutes. ${PARTLY_DONE}`;
+  return isStopped && code !== 0 ? `Stopped by the user. ${PARTLY_DONE}` : `Exit code ${code}`;
+}
+
 /** Puts the exit code and the errors first, since they say the most. Only the end of long texts is kept. */
-function commandReport({ code, stdout, stderr }: ShellAnswer, room: number): string {
+function commandReport({ code, stdout, stderr }: ShellAnswer, isStopped: boolean, room: number): string {
   const end = (text: string, length: number) =>
     text.length > length ? `(the beginning is cut off) …${text.slice(text.length - length)}` : text;
-  const outcome = code === null ? 'Stopped after 10 minutes' : `Exit code ${code}`;
+  const outcome = outcomeOf(code, isStopped);
   const errors = stderr && `\nstderr:\n${end(stderr, Math.floor(room / 2))}`;
   const head = `${outcome}${errors}\nstdout:\n`;
   return head + end(stdout, Math.max(0, room - head.length - 40));
