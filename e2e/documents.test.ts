@@ -325,6 +325,8 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
     `<w:p><w:pPr><w:pStyle w:val="${style}"/>${more}</w:pPr>${content}</w:p>`;
   const cell = (text: string) => `<w:tc>${paragraph(run(text))}</w:tc>`;
   const control = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`;
+  const shape = (kind: string, style: string, text: string, wrap = '') =>
+    `<w:r><w:pict><v:${kind} xmlns:v="urn:schemas-microsoft-com:vml" style="${style};width:99pt;height:40pt"><v:textbox><w:txbxContent>${paragraph(run(text))}</w:txbxContent></v:textbox>${wrap}</v:${kind}></w:pict></w:r>`;
   const removed = (mark: string) => `<w:rPr><w:${mark}/></w:rPr>`;
   const body = [
     paragraph('<w:r><w:t>DIN 18202</w:t><w:noBreakHyphen/><w:t>1</w:t></w:r>'),
@@ -339,7 +341,8 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
     `<w:tr><w:trPr><w:del/></w:trPr>${cell('Deleted')}</w:tr>`,
     control(`<w:tr>${cell('Door')}<w:tc>${control(paragraph(run('40')))}</w:tc></w:tr>`),
     '</w:tbl>',
-    `<w:p><w:r><w:pict><v:rect xmlns:v="urn:schemas-microsoft-com:vml" style="width:99pt;height:40pt"><v:textbox><w:txbxContent>${paragraph(run('Boxed'))}</w:txbxContent></v:textbox></v:rect></w:pict></w:r></w:p>`,
+    `<w:p>${shape('rect', 'position:static', 'Boxed')}</w:p>`,
+    `<w:p>${shape('shape', 'position:absolute;margin-left:300pt', 'Note', '<w:wrap type="square"/>')}${run('Text')}</w:p>`,
     paragraph(run('Scope'), 'Clause'),
     paragraph(`<w:del>${run('Old')}</w:del>`, 'Clause', removed('del')),
     paragraph(`${run('Terms')}<w:r><w:br w:type="page"/></w:r>${run('of payment')}`, 'Clause'),
@@ -379,12 +382,16 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
     'Item|20|300',
     'Door|40',
     'Boxed',
+    'NoteText',
     'A. Scope',
     'B. Terms',
     'of payment',
     'B.1 Rates',
     'E. Late',
   ]);
+  // The text flows around the note.
+  const note = '.dolva-docx [style*="float: right"]';
+  expect(await person.page.$eval(note, ({ textContent }) => textContent)).toBe('Note');
 });
 
 test('pictures of a Word file are cropped, turned and mirrored as in Word, and cover no text', async () => {

@@ -49,22 +49,7 @@ export function completeText(root: Element): boolean {
   });
   // The library leaves out each run that contains a part of a field, even if it contains text, too.
   forEach(['r:has(> t) > fldChar', 'r:has(> t) > instrText'], (element) => element.remove());
-  for (const box of root.querySelectorAll(':is(rect, roundrect, oval) > textbox')) {
-    drawOverShape(box);
-    isChanged = true;
-  }
   return isChanged;
-}
-
-/** Moves the text of a shape into a shape of its own at the same place. The library only draws text in `shape`. */
-function drawOverShape(box: Element): void {
-  const { parentElement: shape, ownerDocument, namespaceURI } = box;
-  const style = shape?.getAttribute('style') ?? '';
-  const [, height = '0'] = /(?:^|;)height:([^;]*)/.exec(style) ?? [];
-  const over = ownerDocument.createElementNS(namespaceURI, 'shape');
-  over.setAttribute('style', /absolute/.test(style) ? style : `${style};margin-top:-${height}`);
-  over.append(box);
-  shape?.after(over);
 }
 
 /** In properties, the same names mark a change of a whole row, cell or paragraph. */

@@ -7,6 +7,7 @@ import { completeLists, numberParagraphs } from './numberParagraphs';
 import { type Picture, placePictures, readPictures } from './placePictures';
 import { scanDocx } from './scanDocx';
 import { plainBullets, plainSigns } from './symbolFonts';
+import { completeShapes, growTextBoxes } from './textBoxes';
 import type { WordFile } from './wordFile';
 
 const SLICE_MS = 30;
@@ -52,6 +53,7 @@ export async function renderDocx(
   for (const node of nodes) {
     if (!(node instanceof HTMLElement)) continue;
     showSigns(node);
+    growTextBoxes(node);
     describeMissingPictures(node);
   }
   confineStyles(nodes);
@@ -100,8 +102,8 @@ async function renderCompletely(bytes: Uint8Array): Promise<readonly Node[]> {
   const pictures: Picture[] = [];
   for (const part of file.parts) {
     const root = part._xmlDocument.documentElement;
-    const isCompleted = COMPLETED[root.localName]?.(root);
-    if (readPictures(root, pictures) || isCompleted) part.parseXml(root);
+    const changes = [COMPLETED[root.localName]?.(root), completeShapes(root), readPictures(root, pictures)];
+    if (changes.includes(true)) part.parseXml(root);
   }
   placePictures(file, pictures);
   const toUrl = file.blobToURL.bind(file);
