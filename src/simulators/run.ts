@@ -3,14 +3,14 @@ import { join } from 'node:path';
 import { parseArgs } from 'node:util';
 import { startArchicadSimulator } from './archicad/startArchicadSimulator';
 import type { RunningProgram } from './frame/startProgram';
+import type { BuildingOptions, Placement } from './house/placedBuilding';
 import { startRevitSimulator } from './revit/startRevitSimulator';
 import { startRhinoSimulator } from './rhino/startRhinoSimulator';
 
-interface RunOptions {
+interface RunOptions extends BuildingOptions {
   /** Path of the project, which is created if it doesn't exist. */
   readonly project?: string;
   readonly port?: number;
-  readonly elements?: number;
 }
 
 const programs: Readonly<
@@ -53,17 +53,28 @@ const examples = [
   ['dialog', { title: null }],
 ] as const;
 
+/** Reads a placement such as "400123,5300457,37": x and y in metres, and the angle in degrees. */
+function placementIn(text: string): Placement {
+  const [x = NaN, y = NaN, degrees = 0, ...others] = text.split(',').map(Number);
+  if (others.length > 0 || ![x, y, degrees].every(Number.isFinite)) {
+    throw new Error(`“${text}” is not a position such as 400123,5300457,37.`);
+  }
+  return { x, y, angle: (degrees * Math.PI) / 180 };
+}
+
 /** Starts a program for `npm run simulate`. Returns whether it is running. */
 export async function simulate(args: readonly string[]): Promise<boolean> {
   const { values, positionals } = parseArgs({
     args: [...args],
     allowPositionals: true,
-    options: { port: { type: 'string' }, elements: { type: 'string' } },
+    options: { port: { type: 'string' }, elements: { type: 'string' }, at: { type: 'string' } },
   });
   const [program = '', project, ...others] = positionals;
   const start = programs[program];
   if (!start || others.length > 0) {
-    console.error(`npm run simulate <${Object.keys(programs).join('|')}> [project file] [-- --elements n]`);
+    console.error(
+      `npm run simulate <${Object.keys(programs).join('|')}> [project file] [-- --elements n --at x,y,degrees]`,
+    );
     return false;
   }
   const numberOf = (text?: string) => (text === undefined ? undefined : Number(text));
@@ -71,6 +82,7 @@ export async function simulate(args: readonly string[]): Promise<boolean> {
     project,
     port: numberOf(values.port),
     elements: numberOf(values.elements),
+    ...(values.at !== undefined && { placement: placementIn(values.at) }),
   });
   const address = `http://127.0.0.1:${running.port}`;
   console.log(`${address} has ${contents} open. Use these commands to act as its user, or to make it fail:`);

@@ -3,7 +3,7 @@ import { basename, resolve } from 'node:path';
 import { isRecord } from '../../shared/isRecord';
 import type { ProgramReply, ProgramRequest, SimulatedProgram } from '../frame/program';
 import { type RunningProgram, startProgram } from '../frame/startProgram';
-import { largeBuilding } from '../house/largeBuilding';
+import { type BuildingOptions, buildingFor } from '../house/placedBuilding';
 import { Archicad, NOT_REGISTERED, Refusal, USER_INPUT } from './Archicad';
 import { addOnCommands, officialCommands } from './commands/all';
 import type { Project } from './Project';
@@ -14,7 +14,7 @@ import { type Fields, inLowerCase, recordOf, textOf } from './values';
 
 const PORTS = Array.from({ length: 21 }, (_, index) => 19723 + index);
 
-export interface ArchicadOptions {
+export interface ArchicadOptions extends BuildingOptions {
   /**
    * Port to listen on; 0 lets the system choose. By default, the first free port in Archicad's range is used.
    */
@@ -23,8 +23,6 @@ export interface ArchicadOptions {
    * Path of the project file, which is created if it doesn't exist. Without a path, the project is untitled.
    */
   readonly project?: string;
-  /** Approximate number of elements. If given, a large regular building is opened instead of the house. */
-  readonly elements?: number;
   readonly version?: number;
   readonly addOnVersion?: string;
 }
@@ -39,9 +37,8 @@ export async function startArchicadSimulator(options: ArchicadOptions = {}): Pro
   const { port, project: path } = options;
   const file = path === undefined ? null : resolve(path);
   const name = file ? basename(file).replace(/\.[^.]+$/, '') : undefined;
-  const building = options.elements === undefined ? undefined : largeBuilding(options.elements);
   let running: RunningProgram | null = null;
-  const archicad = new Archicad(seedProject(file, name, building), () => {
+  const archicad = new Archicad(seedProject(file, name, buildingFor(options)), () => {
     // Delayed, so that the response to the command is sent first.
     setTimeout(() => void running?.stop(), 50);
   });
@@ -50,7 +47,7 @@ export async function startArchicadSimulator(options: ArchicadOptions = {}): Pro
   if (file && !existsSync(file)) saveProjectFile(file, archicad.version);
   // Large buildings are used for performance measurements, and rewriting all their GUIDs would distort the
   // results.
-  const spelled = building ? JSON.stringify : inLowerCase;
+  const spelled = options.elements !== undefined ? JSON.stringify : inLowerCase;
   running = await startProgram(archicadProgram(archicad, spelled), PORTS, port);
   return {
     ...running,

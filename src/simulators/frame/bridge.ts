@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import type { BuildingOptions } from '../house/placedBuilding';
 import type { Action, Fields, ProgramReply, ProgramRequest, SimulatedProgram } from './program';
 import { recordOf } from './values';
 
@@ -32,7 +33,7 @@ export interface BridgeRoute<Program> {
   readonly answer: (program: Program, request: BridgeRequest) => object | Promise<object>;
 }
 
-export interface BridgeOptions {
+export interface BridgeOptions extends BuildingOptions {
   /**
    * Port to listen on; 0 lets the system choose. By default, the first free port in the program's range is
    * used.
@@ -40,8 +41,6 @@ export interface BridgeOptions {
   readonly port?: number;
   /** Path of the document, which is created if it doesn't exist. Without a path, no document is open. */
   readonly project?: string;
-  /** Approximate number of elements. If given, a large regular building is created instead of the house. */
-  readonly elements?: number;
   /**
    * Home folder that contains the token for requests that change something. Without it, no token is needed.
    */

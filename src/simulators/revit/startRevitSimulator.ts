@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { basename, join, resolve } from 'node:path';
 import { type BridgeOptions, type BridgeRequest, bridgedProgram, tokenIn } from '../frame/bridge';
 import { type RunningProgram, startProgram } from '../frame/startProgram';
-import { largeBuilding } from '../house/largeBuilding';
+import { buildingFor } from '../house/placedBuilding';
 import type { Document } from './Document';
 import { saveDocumentFile } from './documentFile';
 import { Revit } from './Revit';
@@ -33,15 +33,14 @@ export interface RevitSimulator extends RunningProgram {
 }
 
 export async function startRevitSimulator(options: BridgeOptions = {}): Promise<RevitSimulator> {
-  const { port, project, elements, home } = options;
+  const { port, project, home } = options;
   const revit = new Revit();
   if (home !== undefined) revit.token = tokenIn(join(home, 'AppData', 'Local'), 'revit');
   if (project !== undefined) {
     const path = resolve(project);
     if (!existsSync(path)) saveDocumentFile(path);
-    const building = elements === undefined ? undefined : largeBuilding(elements);
     const title = basename(path).replace(/\.[^.]+$/, '');
-    revit.show(seedDocument(path, title, revit.nextSerial(), building));
+    revit.show(seedDocument(path, title, revit.nextSerial(), buildingFor(options)));
   }
   const program = bridgedProgram(revit, {
     name: 'Revit',

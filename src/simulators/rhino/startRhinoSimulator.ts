@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { type BridgeOptions, bridgedProgram, tokenIn } from '../frame/bridge';
 import { type RunningProgram, startProgram } from '../frame/startProgram';
-import { largeBuilding } from '../house/largeBuilding';
+import { buildingFor } from '../house/placedBuilding';
 import type { Document } from './Document';
 import { saveDocumentFile } from './documentFile';
 import { openDocument } from './openDocument';
@@ -24,13 +24,12 @@ export interface RhinoSimulator extends RunningProgram {
 }
 
 export async function startRhinoSimulator(options: BridgeOptions = {}): Promise<RhinoSimulator> {
-  const { port, project, elements, home } = options;
+  const { port, project, home } = options;
   const rhino = new Rhino();
   if (home !== undefined) rhino.token = tokenIn(localDataIn(home), 'rhino');
   if (project !== undefined) {
     const path = resolve(project);
-    const building = elements === undefined ? undefined : largeBuilding(elements);
-    if (!existsSync(path)) await saveDocumentFile(path, seedState(building));
+    if (!existsSync(path)) await saveDocumentFile(path, seedState(buildingFor(options)));
     openDocument(rhino, path);
   }
   const program = bridgedProgram(rhino, {
