@@ -1,7 +1,7 @@
-import type { Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import { boxSelectMode } from '../../../kit/marquee';
-import type { RhinoHandles, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
+import type { RhinoFrame, RhinoHandles, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
 import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from '../scene/frame';
 import { previewGeometry, previewLines } from './commandPreview';
@@ -121,7 +121,7 @@ export class ViewPointer {
     const { osnaps, runner } = this.#state;
     const snap = wires && this.editor.snaps.find(view, wires, frame, x, y, osnaps, runner.snap, runner.base);
     if (snap) return { point: snap.point, snap };
-    const through = rhinoToViewer(frame, runner.base ?? rhinoViewCPlanes[view.name].origin);
+    const through = runner.base ? rhinoToViewer(frame, runner.base) : drawingPlaneOrigin(view.name, frame);
     const point = this.engine.planePoint(view, x, y, through);
     return point && { point: viewerToRhino(frame, point), snap: null };
   }
@@ -323,6 +323,13 @@ export class ViewPointer {
     }
   }
 }
+
+/**
+ * Returns a point in the viewer on the plane in which a view draws. Vertical planes pass through the viewer's
+ * origin, because the origin of a model with survey coordinates may be thousands of kilometres away.
+ */
+const drawingPlaneOrigin = (view: RhinoViewName, frame: RhinoFrame): Vector3 =>
+  view === 'Front' || view === 'Right' ? new Vector3() : rhinoToViewer(frame, rhinoViewCPlanes[view].origin);
 
 function draggedTo<Pulled extends SelectionBand & { readonly moved: boolean }>(
   press: Pulled,
