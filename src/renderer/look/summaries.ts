@@ -1,5 +1,5 @@
 import { roundTo } from '../../shared/geometry/roundTo';
-import type { DrawingsSummary, LookShot, ModelSummary, ShotResult } from '../../shared/records/look';
+import type { DrawingsSummary, LookShot, ModelSummary, Point3, ShotResult } from '../../shared/records/look';
 import type { DrawingSet } from './drawings/loadDrawingSet';
 import { modelBounds } from './models/axes';
 import type { LookModel } from './models/LookModel';
@@ -10,7 +10,10 @@ const MAX_WARNINGS = 10;
 const MAX_DRAWINGS = 200;
 
 const FRAME =
-  'metres, Z up, x east, y the model north; an IFC is moved to its own origin, so these are viewer coordinates, not always project ones';
+  'metres, Z up, x east, y the model north. IFC models, also those from Archicad, and Rhino models far from their origin are moved: frame_origin tells the project coordinates of the zero point here. Subtract it from places that you have from model_query or the file, and add it to places here to get those of the project. Heights in IFC models count from the zero level of the building';
+
+const GUESSED_LEVELS =
+  'The file names no levels. These are guessed from heights at which many parts begin, so say so when you name them.';
 
 export function modelSummary({ source, model, bounds, elements }: LookModel): ModelSummary {
   const { path, prepared } = source;
@@ -21,17 +24,21 @@ export function modelSummary({ source, model, bounds, elements }: LookModel): Mo
     ...(prepared.app && prepared.app !== 'none' && { app: prepared.app }),
     ...(model.approximate && { approximate: true }),
     frame: FRAME,
+    ...(model.frameOrigin && { frame_origin: roundedPoint(model.frameOrigin) }),
     bounds: modelBounds(bounds),
     levels: model.storeys.map(({ name, elevation }, index) => ({
       index,
       name,
       elevation: roundTo(elevation, 2),
     })),
+    ...(model.storeys.some(({ isGuessed }) => isGuessed) && { levels_note: GUESSED_LEVELS }),
     element_count: elements.length,
     types: countsByType(elements, MAX_TYPES),
     warnings: model.warnings.slice(0, MAX_WARNINGS),
   };
 }
+
+const roundedPoint = ([x, y, z]: Point3): Point3 => [roundTo(x, 3), roundTo(y, 3), roundTo(z, 3)];
 
 export function drawingsSummary({ app, drawings, plan, warnings }: DrawingSet): DrawingsSummary {
   const more = drawings.length - MAX_DRAWINGS;

@@ -1,4 +1,5 @@
 import type { Group, Object3D } from 'three';
+import type { Point3 } from '../../shared/records/look';
 
 /** Describes a building element. Its `id` is also the tag of its objects. */
 export interface ElementDescriptor {
@@ -16,6 +17,8 @@ export interface Storey {
   /** Height of the floor in metres. */
   readonly elevation: number;
   readonly globalId?: string;
+  /** Whether the file names no levels, so that this one was guessed from the heights of its parts. */
+  readonly isGuessed?: true;
 }
 
 /** A model that all 3D views can show, in metres with Y up. Its owner calls `dispose` once. */
@@ -29,6 +32,11 @@ export interface PreparedModel {
   readonly objectsByElement: ReadonlyMap<string, readonly Object3D[]>;
   readonly storeys: readonly Storey[];
   readonly meshCount: number;
+  /**
+   * Coordinates in the project of the model's zero point: metres, with x to the east, y to the north and z up.
+   * Undefined if the file doesn't tell them. Heights in IFC files count from the zero level of the building.
+   */
+  readonly frameOrigin?: Point3 | undefined;
   /** Warnings to show to the user. The caller inserts the warning from the file's preparation first. */
   warnings: string[];
   /** Whether the conversion was approximate. Set by the caller after preparing the file. */

@@ -132,8 +132,12 @@ export interface ModelSummary {
   readonly approximate?: true;
   /** Description of the coordinate system, in words. */
   readonly frame: string;
+  /** Coordinates in the project, such as those of the model index, of the zero point of all others here. */
+  readonly frame_origin?: Point3;
   readonly bounds: { readonly min: Point3; readonly max: Point3 };
   readonly levels: readonly { readonly index: number; readonly name: string; readonly elevation: number }[];
+  /** Says that the levels are guessed. Missing if the file names them. */
+  readonly levels_note?: string;
   readonly element_count: number;
   readonly types: CountsByType;
   readonly warnings: readonly string[];

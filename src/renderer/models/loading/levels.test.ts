@@ -6,8 +6,20 @@ const times = (count: number, height: number) => Array<number>(count).fill(heigh
 test.each<[string, readonly number[], readonly number[]]>([
   ['three meshes', times(3, 0), []],
   ['a height just above a level', [...times(4, 0), ...times(3, 3), ...times(3, 4.2)], [0, 3]],
-  ['heights that few meshes share', [...times(100, 0.2), ...times(5, 3)], [0]],
-  ['levels below ground', [...times(3, 0), ...times(3, -2.8)], [-3, 0]],
+  ['heights that few meshes share', [...times(100, 0.2), ...times(5, 3)], [0.2]],
+  ['levels below ground', [...times(3, 0), ...times(3, -2.8)], [-2.8, 0]],
+  [
+    'floors with sills and slabs between them',
+    [
+      ...times(20, 0),
+      ...times(9, 0.9),
+      ...times(4, 2.65),
+      ...times(12, 2.9),
+      ...times(8, 3.7),
+      ...times(5, 5.65),
+    ],
+    [0, 2.9, 5.65],
+  ],
 ])('levels are guessed for %s', (_case, bottoms, expected) => {
   const levels = detectLevels(bottoms);
   expect(levels.map(({ elevation }) => elevation)).toEqual(expected);

@@ -1,3 +1,4 @@
+import { roundTo } from '../../../shared/geometry/roundTo';
 import type { ElementDescriptor, Storey } from '../preparedModel';
 
 /** A level as described in the file. */
@@ -17,9 +18,12 @@ export interface Bottoms {
 /** Distance in metres within which the undersides of elements count as the same height. */
 const FLOOR_GRID_M = 0.05;
 
+const EXACT_M = 0.001;
+
 const MIN_MESHES = 4;
+/** Distance in metres within which elements count as standing on a storey. */
 const STEP_M = 0.5;
-const MIN_STOREY_HEIGHT_M = 1.5;
+const MIN_STOREY_HEIGHT_M = 2.2;
 
 export const levelKey = (name: string): string => name.trim().toLowerCase();
 
@@ -79,21 +83,27 @@ function floorUnder(bottoms: readonly number[]): number | undefined {
 }
 
 /**
- * Guesses the levels of a model without named ones, from heights that the undersides of many meshes share.
+ * Guesses the levels of a model without named ones, from heights that the undersides of many meshes share. The
+ * most common heights come first, because sills and landings lie between the floors.
  */
 export function detectLevels(bottoms: readonly number[]): readonly Storey[] {
   if (bottoms.length < MIN_MESHES) return [];
   const fewest = Math.max(3, bottoms.length * 0.05);
-  const heights = [...countBy(bottoms, STEP_M)].flatMap(([height, count]) =>
-    count >= fewest ? [height] : [],
-  );
   const kept: number[] = [];
-  for (const height of heights.sort((a, b) => a - b)) {
-    const below = kept.at(-1);
-    if (below === undefined || height - below > MIN_STOREY_HEIGHT_M) kept.push(height);
+  for (const [height, count] of mostCommonFirst(countBy(bottoms, FLOOR_GRID_M))) {
+    if (count < fewest) break;
+    const near = bottoms.filter((bottom) => Math.abs(bottom - height) <= FLOOR_GRID_M / 2);
+    const [[common] = [height]] = mostCommonFirst(countBy(near, EXACT_M));
+    const exact = roundTo(common, 3);
+    if (kept.every((other) => Math.abs(other - exact) >= MIN_STOREY_HEIGHT_M)) kept.push(exact);
   }
-  return kept.map((elevation, at) => ({ name: `Level ${at + 1}`, elevation }));
+  return kept
+    .sort((a, b) => a - b)
+    .map((elevation, at) => ({ name: `Level ${at + 1}`, elevation, isGuessed: true }));
 }
+
+const mostCommonFirst = (counts: ReadonlyMap<number, number>): readonly (readonly [number, number])[] =>
+  [...counts].sort(([lower, a], [higher, b]) => b - a || lower - higher);
 
 function countBy(bottoms: readonly number[], step: number): ReadonlyMap<number, number> {
   const counts = new Map<number, number>();

@@ -7,7 +7,7 @@ import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { placeModel } from '../placeModel';
 import { FilesOfGltf } from './FilesOfGltf';
-import { levelsIn } from './metadata';
+import { frameOriginIn, levelsIn } from './metadata';
 import { describeNode, tagElements } from './tagElements';
 import { yieldBetweenNodes } from './yieldBetweenNodes';
 
@@ -26,7 +26,12 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isFor
     const root = new Group().add(scene);
     tagElements(scene);
     if (isForeign) placeModel(root, 'auto');
-    return await buildPreparedModel(root, { describe: describeNode, levels: levelsIn(scene), signal });
+    return await buildPreparedModel(root, {
+      describe: describeNode,
+      levels: levelsIn(scene),
+      frameOrigin: frameOriginIn(scene),
+      signal,
+    });
   } finally {
     draco.dispose();
     files.release();

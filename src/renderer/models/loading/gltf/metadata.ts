@@ -1,4 +1,5 @@
 import type { Object3D } from 'three';
+import type { Point3 } from '../../../../shared/records/look';
 
 /** Returns a value that the exporter stored with a node of a glTF file. */
 export type NodeMetadata = (key: string) => string | undefined;
@@ -31,4 +32,15 @@ export function levelsIn(scene: Object3D): readonly { readonly name: string }[] 
     if (name !== undefined) names.add(name);
   });
   return Array.from(names, (name) => ({ name }));
+}
+
+/**
+ * Returns the coordinates in the project of the scene's zero point, in metres. Exports from Rhino state them in
+ * the unit of the document.
+ */
+export function frameOriginIn({ userData }: Object3D): Point3 | undefined {
+  const { origin, unit_scale_m: unit } = userData as Readonly<Record<string, unknown>>;
+  if (!Array.isArray(origin) || typeof unit !== 'number') return undefined;
+  const [x, y, z] = origin.map((value) => Number(value) * unit);
+  return [x, y, z].every(Number.isFinite) ? ([x, y, z] as unknown as Point3) : undefined;
 }

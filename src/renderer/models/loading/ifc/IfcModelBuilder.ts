@@ -14,7 +14,7 @@ import { setElementTag } from '../../elementTags';
 import type { ElementDescriptor, PreparedModel } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { storeyLevels } from '../levels';
-import type { Colour, IfcBatch, IfcPart, IfcProduct, IfcStorey } from './records';
+import type { Colour, IfcBatch, IfcEnd, IfcPart, IfcProduct } from './records';
 
 const NUMBERS_A_VERTEX = 6;
 
@@ -56,10 +56,11 @@ export class IfcModelBuilder {
     return group;
   }
 
-  finish(storeys: readonly IfcStorey[], signal?: AbortSignal): Promise<PreparedModel> {
+  finish({ storeys, frameOrigin }: Omit<IfcEnd, 'kind'>, signal?: AbortSignal): Promise<PreparedModel> {
     return buildPreparedModel(this.#root, {
       describe: (_object, id) => this.#elements.get(id) ?? { id },
       levels: storeyLevels(storeys, this.#bottoms),
+      frameOrigin,
       signal,
     });
   }

@@ -3,7 +3,7 @@ import { ReadProblem } from '../../../app/files/readAs';
 import { aborted, isAbort, throwIfAborted } from '../../aborted';
 import type { LoadOptions, ModelLoader, PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
-import type { IfcBatch, IfcMessage, IfcStorey } from './records';
+import type { IfcBatch, IfcEnd, IfcMessage } from './records';
 import type { IfcReading } from './worker';
 import IfcWorker from './worker?worker';
 
@@ -85,8 +85,9 @@ async function loadWith(
         onProgress?.(allDone, batch.total);
       }),
     );
-    const [storeys = []] = await Promise.all(reading);
-    return await builder.finish(storeys, signal);
+    // All readers report the same end.
+    const [end] = await Promise.all(reading);
+    return await builder.finish(end as IfcEnd, signal);
   } catch (error) {
     builder.dispose();
     if (count === 1 || isAbort(error)) throw error;
@@ -141,10 +142,10 @@ function readFile(
   reading: IfcReading,
   signal: AbortSignal | undefined,
   onBatch: (batch: IfcBatch) => void,
-): Promise<readonly IfcStorey[]> {
+): Promise<IfcEnd> {
   return new Promise((resolve, reject) => {
     const take = (message: IfcMessage) => {
-      if (message.kind === 'end') resolve(message.storeys);
+      if (message.kind === 'end') resolve(message);
       else if (message.kind === 'failure') reject(new ReadProblem(message.message));
       else if (!signal?.aborted) onBatch(message);
     };

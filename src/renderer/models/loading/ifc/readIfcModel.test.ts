@@ -3,7 +3,7 @@ import { beforeAll, expect, test, vi } from 'vitest';
 import { IfcAPI } from 'web-ifc';
 import type { PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
-import type { IfcMessage, IfcStorey } from './records';
+import type { IfcEnd, IfcMessage } from './records';
 import { guidOf, ifcOfWalls } from './testing/ifcOfWalls';
 import { readIfcModel } from './worker/readIfcModel';
 import { SAMPLE } from './worker/warmUp';
@@ -14,17 +14,17 @@ beforeAll(() => api.Init());
 /** Loads a file as the loader does, but without workers. */
 async function load(file: string, readers = 1): Promise<PreparedModel> {
   const builder = new IfcModelBuilder();
-  let storeys: readonly IfcStorey[] = [];
+  let end: Omit<IfcEnd, 'kind'> = { storeys: [], frameOrigin: [0, 0, 0] };
   for (let index = 0; index < readers; index += 1) {
     const model = api.OpenModel(new TextEncoder().encode(file), { COORDINATE_TO_ORIGIN: true });
     const take = (message: IfcMessage) => {
       if (message.kind === 'batch') builder.add(message, index);
-      if (message.kind === 'end') storeys = message.storeys;
+      if (message.kind === 'end') end = message;
     };
     readIfcModel(api, model, take, { index, of: readers });
     api.CloseModel(model);
   }
-  return builder.finish(storeys);
+  return builder.finish(end);
 }
 
 const walls = ifcOfWalls(2, 3);
@@ -78,6 +78,54 @@ test.each([
 ])('a storey has the height %s', async (_case, file, height) => {
   const [ground, first] = (await load(file)).storeys.map(({ elevation }) => elevation);
   expect(Number(first) - Number(ground)).toBeCloseTo(height);
+});
+
+/** Returns the file with its building moved. The first point of the file is the origin of all shapes. */
+function movedTo(file: string, offset: readonly number[], unit = 1): string {
+  let points = 0;
+  return file.replace(/(?<=IFCCARTESIANPOINT\(\()([\d.]+,[\d.]+,[\d.]+)(?=\))/g, (text) => {
+    points += 1;
+    if (points === 1) return text;
+    return text
+      .split(',')
+      .map((value, at) => ((Number(value) + (offset[at] ?? 0)) / unit).toFixed(6))
+      .join();
+  });
+}
+
+const FEET = `#9001=IFCCONVERSIONBASEDUNIT(#9002,.LENGTHUNIT.,'FOOT',#9003);
+#9002=IFCDIMENSIONALEXPONENTS(1,0,0,0,0,0,0);
+#9003=IFCMEASUREWITHUNIT(IFCLENGTHMEASURE(0.3048),#9004);
+#9004=IFCSIUNIT(*,.LENGTHUNIT.,$,.METRE.);
+`;
+
+test.each([
+  ['at the origin', [0, 0, 0], 'metres'],
+  ['above sea level', [0, 0, 430.25], 'metres'],
+  ['below sea level, in millimetres', [12, -7, -3.5], 'millimetres'],
+  ['in a national grid, in millimetres', [2_683_450, 1_247_300, 408], 'millimetres'],
+  ['in a national grid', [400_123, 5_300_457, 512], 'metres'],
+  ['above sea level, in feet', [100, 200, 1600], 'feet'],
+] as const)('heights and places of a building %s are those of its file', async (_case, offset, unit) => {
+  const scale = { metres: 1, millimetres: 0.001, feet: 0.3048 }[unit];
+  const inUnit = {
+    metres: walls,
+    millimetres: walls.replace('$,.METRE.', '.MILLI.,.METRE.'),
+    feet: walls
+      .replace(/(IFCUNITASSIGNMENT\(\()#\d+/, '$1#9001')
+      .replace('ENDSEC;\nEND-', `${FEET}ENDSEC;\nEND-`),
+  }[unit];
+  const { storeys, frameOrigin, objectsByElement } = await load(movedTo(inUnit, offset, scale));
+  expect(storeys.map(({ elevation }) => elevation.toFixed(3))).toEqual(['0.000', '3.000']);
+  // The last wall stands on the upper floor, ten metres from the corner of the building.
+  const [wall] = objectsByElement.get(guidOf('wall', 5)) as readonly [Object3D];
+  const box = new Box3().setFromObject(wall);
+  const { x, z } = box.getCenter(new Vector3());
+  expect(box.min.y).toBeCloseTo(3);
+  const [east, north, up] = frameOrigin ?? [];
+  expect([x + Number(east), Number(north) - z, up].map((value) => Number(value).toFixed(2))).toEqual(
+    [offset[0] + 10, offset[1], 0].map((value) => value.toFixed(2)),
+  );
 });
 
 test('storeys with the same wrong height are corrected, and a distant wall keeps its size', async () => {

@@ -1,4 +1,4 @@
-import type { ElementDescriptor } from '../../preparedModel';
+import type { ElementDescriptor, PreparedModel } from '../../preparedModel';
 
 /** Red, green, blue and alpha, from 0 to 1. */
 export type Colour = readonly [number, number, number, number];
@@ -61,9 +61,15 @@ export interface IfcStorey {
   readonly elevation: number | undefined;
 }
 
+/** What is known only after the products were read. */
+export interface IfcEnd extends Required<Pick<PreparedModel, 'frameOrigin'>> {
+  readonly kind: 'end';
+  readonly storeys: readonly IfcStorey[];
+}
+
 /** A message from the worker to the page. The last one reports the end or a failure. */
 export type IfcMessage =
   | IfcBatch
-  | { readonly kind: 'end'; readonly storeys: readonly IfcStorey[] }
+  | IfcEnd
   /** The message is shown to the user. */
   | { readonly kind: 'failure'; readonly message: string };

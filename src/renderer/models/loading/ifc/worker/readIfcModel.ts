@@ -16,7 +16,7 @@ import { distanceToMove } from '../../distanceToMove';
 import type { Colour, IfcMessage, IfcPart, IfcProduct, IfcShare } from '../records';
 import { IfcGeometries } from './IfcGeometries';
 import { IfcLines, listOf, textOf } from './IfcLines';
-import { placedStoreys, readIfcStoreys } from './storeys';
+import { placedStoreys, readIfcStoreys, zeroOfBuilding } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
 
 /**
@@ -27,6 +27,9 @@ const BATCH_MS = 24;
 
 /** Number of neighbouring products that the same reader reads in a row. */
 const RUN = 10;
+
+/** Index of the first of the three numbers in a matrix that move a shape. */
+const POSITION = 12;
 
 const WHOLE: IfcShare = { index: 0, of: 1 };
 
@@ -59,7 +62,13 @@ export function readIfcModel(
   // The library moves the model to the first product that it reads, so all readers must start with the same one.
   firstPlacement(api, model, all);
   // That product may be a survey point far from the building, but hardly one in the middle of the file is.
-  const shift = firstPlacement(api, model, all.slice(Math.floor(all.length / 2))).map(distanceToMove);
+  const [x = 0, y = 0, z = 0] = firstPlacement(api, model, all.slice(Math.floor(all.length / 2))).slice(
+    POSITION,
+    POSITION + 3,
+  );
+  const zero = zeroOfBuilding(api, model, lines);
+  const isZeroNear = distanceToMove(y - zero) === 0;
+  const shift = [distanceToMove(x), isZeroNear ? zero : distanceToMove(y), distanceToMove(z)] as const;
 
   const geometries = new IfcGeometries(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
@@ -68,7 +77,7 @@ export function readIfcModel(
       if (geometryId === undefined) return [];
       const colour: Colour = [color.x, color.y, color.z, color.w];
       const style = styleForGeometry(styles, product, item, colour) ?? '';
-      const placement = flatTransformation.map((value, at) => value - (shift[at] ?? 0));
+      const placement = flatTransformation.map((value, at) => value - (shift[at - POSITION] ?? 0));
       return [{ geometryId, colour, style, placement }];
     });
   };
@@ -92,7 +101,13 @@ export function readIfcModel(
   // The library skips products without geometry.
   postBatch(own.length);
   // Storeys come last, because the library moves the model when it reads the first product.
-  post({ kind: 'end', storeys: placedStoreys(api, model, lines, storeys) });
+  const [, up] = shift;
+  const [east = 0, , south = 0] = api.GetCoordinationMatrix(model).slice(POSITION);
+  post({
+    kind: 'end',
+    storeys: placedStoreys(api, model, lines, storeys, up),
+    frameOrigin: [shift[0] - east, south - shift[2], up - zero],
+  });
 }
 
 const UNSEEN: ReadonlySet<number> = new Set([IFCOPENINGELEMENT, IFCOPENINGSTANDARDCASE, IFCSPACE]);

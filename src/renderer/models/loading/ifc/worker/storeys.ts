@@ -1,4 +1,4 @@
-import { IFCBUILDINGSTOREY, IFCRELCONTAINEDINSPATIALSTRUCTURE, type IfcAPI } from 'web-ifc';
+import { IFCBUILDING, IFCBUILDINGSTOREY, IFCRELCONTAINEDINSPATIALSTRUCTURE, type IfcAPI } from 'web-ifc';
 import type { IfcStorey } from '../records';
 import { type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
 import { lengthUnit } from './lengthUnit';
@@ -43,12 +43,23 @@ const SAME_HEIGHT = 1e-6;
 /** Index of the vertical shift in the matrix by which the reader moves a model. That matrix has Y up. */
 const MOVED_UP = 13;
 
-/** Returns the storeys with their heights in the model as the reader returns it. */
+/**
+ * Returns the height of the building's zero level in metres, in the model as the reader returns it. The reader
+ * moves the model to the first product that it reads, so this must be called after reading one.
+ */
+export function zeroOfBuilding(api: IfcAPI, model: number, lines: IfcLines): number {
+  const placement = lines.idsOf(IFCBUILDING).flatMap((id) => refsOf(lines.read(id)?.ObjectPlacement))[0];
+  const height = placement === undefined ? 0 : (api.GetWorldTransformMatrix(model, placement)[UP] ?? 0);
+  return height * lengthUnit(lines) + (api.GetCoordinationMatrix(model)[MOVED_UP] ?? 0);
+}
+
+/** Returns the storeys with their heights above `zero`, a height in the model as the reader returns it. */
 export function placedStoreys(
   api: IfcAPI,
   model: number,
   lines: IfcLines,
   storeys: readonly StoreyLine[],
+  zero: number,
 ): readonly IfcStorey[] {
   const heightOf = (placement: number | undefined) =>
     placement === undefined ? undefined : api.GetWorldTransformMatrix(model, placement)[UP];
@@ -59,7 +70,7 @@ export function placedStoreys(
     return Math.abs((places[at] ?? 0) - (heightOf(parent) ?? 0)) > SAME_HEIGHT;
   });
   const unit = lengthUnit(lines);
-  const moved = api.GetCoordinationMatrix(model)[MOVED_UP] ?? 0;
+  const moved = (api.GetCoordinationMatrix(model)[MOVED_UP] ?? 0) - zero;
   return storeys.map(({ name, globalId, height = 0 }, at) => {
     const place = places[at];
     const elevation = place === undefined ? undefined : (isPlaced ? place : place + height) * unit + moved;
