@@ -70,6 +70,13 @@ test('names the text files that are too large to be searched', async () => {
   expect(await page.answer()).toMatch(/^No text file .*larger than 5 MB:\n- `.*House.ifc`$/s);
 });
 
+test('says when a search ended before all files were searched', async () => {
+  page.ask('find fire door', folder);
+  const output = { matches: [], truncated: true, files_scanned: 900, files_left_out: 0 };
+  await page.runNextTool(async () => ({ ok: true, result: { output } }));
+  expect(await page.answer()).toMatch(/^I haven’t found `fire door` .* yet\..*isn’t complete/s);
+});
+
 test('finds text with special characters', async () => {
   const text = '-e $(touch hacked) "; touch hacked; " 100%';
   writeFileSync(join(folder, 'costs #1.txt'), `Doors\n${text}\n`);

@@ -86,6 +86,33 @@ test.each([
   expect((await page.answer()).slice(0, beginning.length)).toBe(beginning);
 });
 
+test('counts the doors of all rooms in a large model, and says how many names it leaves out', async () => {
+  const many = (count: number, name: (at: number) => string, kind: string, category: string) =>
+    Array.from({ length: count }, (_, at) => ({ id: name(at), kind, category, name: name(at) }));
+  const file = join(temporaryFolder(), 'index.sqlite');
+  const batch: IndexBatch = {
+    domain: 'elements',
+    entities: [
+      ...many(80, (at) => `Storey ${at}`, 'level', 'Level'),
+      ...many(2250, (at) => `Office ${at}`, 'room', 'OST_Rooms'),
+      ...many(2250, (at) => `Door ${at}`, 'element', 'OST_Doors'),
+    ],
+    relations: Array.from(
+      { length: 2250 },
+      (_, at) => [`Door ${at}`, 'in_room', `Office ${at}`, null] as const,
+    ),
+  };
+  await store.apply(file, { batches: [batch] });
+  const status = { app: 'revit', state: 'ready', usable: true };
+  models.splice(0, models.length, { projectId: 'p', path: '/p/Tower.rvt', file, status } as IndexedModel);
+  page.ask('how many doors are in Office', '/p');
+  const answer = await page.answer();
+  expect(answer).toMatch(/^`Tower\.rvt` has 2250 doors in Office 0, .* and 2245 more:/);
+  expect(answer).toContain('… and 2210 more.');
+  page.ask('how many doors are in Cellar', '/p');
+  expect(await page.answer()).toMatch(/Its storeys:.*… and 60 more\n.*… and 2230 more$/s);
+});
+
 test('says at once that a file can’t be indexed', async () => {
   page.ask('how many walls are in Harbour.ifc', '/p');
   expect(await page.answer()).toBe(

@@ -94,7 +94,6 @@ export type AskIndex = (turn: Turn, tool: AgentFunction, args: object, detail: s
 
 const IN_PROGRESS: ReadonlySet<ModelIndexState> = new Set(['queued', 'building', 'syncing']);
 const MAX_LISTED = 40;
-const MAX_ROWS = 2000;
 const MAX_HITS = 500;
 
 export const askModel: Ability<ModelWish> = {
@@ -179,7 +178,7 @@ async function answerAboutThings(
   const categories = CATEGORIES[things] ?? [];
   const marks = categories.map(() => '?').join(', ');
   const sql = [
-    'SELECT e.native_id AS id, e.name, l.name AS level FROM entities e',
+    'SELECT e.native_id AS id, e.name, l.name AS level, count(*) OVER () AS total FROM entities e',
     'LEFT JOIN entities l ON l.native_id = e.level_ref',
     `WHERE e.category IN (${marks}) AND e.kind != 'type'`,
     ...(place ? [place.sql] : []),
@@ -187,7 +186,7 @@ async function answerAboutThings(
     'ORDER BY l.name, e.name',
   ].join('\n');
   const params = [...categories, ...(place?.ids ?? []), ...without.params];
-  const found = await ask(turn, 'model_query', { model, sql, params, limit: MAX_ROWS }, things);
+  const found = await ask(turn, 'model_query', { model, sql, params, limit: MAX_LISTED }, things);
   const rows = found.rows ?? [];
   if (place?.isRoom && rows.length === 0) {
     const known = { model, sql: knownInRooms(marks), params: categories };
@@ -196,12 +195,11 @@ async function answerAboutThings(
     }
   }
   const where = [place?.name, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
-  const many = `${found.truncated ? 'more than ' : ''}${count(rows.length, singular(things), things)}`;
+  const total = Number(rows[0]?.total ?? 0);
+  const many = count(total, singular(things), things);
   const head = `${code(turn.workplace.fileNameOf(model))} has ${many}${where && ` ${where}`}`;
-  const lines = rows
-    .slice(0, MAX_LISTED)
-    .map((row) => `${nameOf(row)}${row.level && !place ? `, ${row.level}` : ''}`);
-  const more = rows.length - lines.length;
+  const lines = rows.map((row) => `${nameOf(row)}${row.level && !place ? `, ${row.level}` : ''}`);
+  const more = total - lines.length;
   return answer(
     rows.length > 0 ? `${head}:` : `${head}.`,
     [bullets(lines), ...(more > 0 ? [`… and ${more} more.`] : [])].join('\n\n'),

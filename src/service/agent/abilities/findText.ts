@@ -31,6 +31,8 @@ interface FindWish {
 const MAX_FOUND = 100;
 const MAX_LINES = 30;
 const MAX_LINE = 160;
+const UNFINISHED =
+  'There are too many files to search them all in 30 seconds, so this isn’t complete. Name a folder to search less at once.';
 
 export const findText: Ability<FindWish> = {
   id: 'find-text',
@@ -56,13 +58,18 @@ export const findText: Ability<FindWish> = {
       { purpose: `search ${name}`, detail: text },
     );
     const gaps = gapsOf(found, (file) => code(turn.workplace.nameOf(file)));
+    // The result is also truncated if there are as many lines as requested.
+    const isUnfinished = found.truncated && matches.length < MAX_FOUND;
     if (matches.length === 0) {
-      return [`No text file in ${name} contains ${code(text)}.`, ...gaps].join('\n\n');
+      const head = isUnfinished
+        ? `I haven’t found ${code(text)} in ${name} yet.`
+        : `No text file in ${name} contains ${code(text)}.`;
+      return [head, ...(isUnfinished ? [UNFINISHED] : []), ...gaps].join('\n\n');
     }
     const files = new Set(matches.map(({ path }) => path));
     const shown = matches.slice(0, MAX_LINES);
     return [
-      `${code(text)} is in ${matches.length === MAX_FOUND ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
+      `${code(text)} is in ${found.truncated ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
       ...[...files].flatMap((file) => {
         const lines = shown.filter(({ path }) => path === file);
         if (lines.length === 0) return [];
@@ -70,6 +77,7 @@ export const findText: Ability<FindWish> = {
         return [`${fileLink(turn.workplace.nameOf(file), file)}\n${bullets(rows)}`];
       }),
       ...(matches.length > shown.length ? ['Only the first lines are shown.'] : []),
+      ...(isUnfinished ? [UNFINISHED] : []),
       ...gaps,
     ].join('\n\n');
   },

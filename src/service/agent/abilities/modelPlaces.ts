@@ -23,14 +23,15 @@ type Ask = (
   tool: AgentFunction,
   args: object,
   detail: string,
-) => Promise<{ readonly rows?: readonly object[] }>;
+) => Promise<{ readonly rows?: readonly object[]; readonly truncated?: boolean }>;
 
 const IN_ROOM = "r.rel IN ('in_room', 'in_space', 'from_room', 'to_room')";
 const MAX_NAMES = 20;
+const MAX_NAMES_IN_SENTENCE = 5;
 
 const PLACES = `
   SELECT native_id AS id, name, kind FROM entities
-  WHERE kind IN ('level', 'room') AND name != '' ORDER BY kind, name`;
+  WHERE kind IN ('level', 'room') AND name != '' ORDER BY kind, name, native_id LIMIT -1 OFFSET ?`;
 
 /**
  * Returns a query for whether the index has any rooms for these categories. For most categories, it only has
@@ -39,27 +40,46 @@ const PLACES = `
 export const knownInRooms = (marks: string): string =>
   `SELECT 1 FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE ${IN_ROOM} AND e.category IN (${marks}) LIMIT 1`;
 
+/** Returns all storeys and rooms with a name. The tool returns them in parts. */
+async function namedPlaces(
+  turn: Turn,
+  model: string,
+  written: string,
+  ask: Ask,
+): Promise<readonly PlaceRow[]> {
+  const places: PlaceRow[] = [];
+  for (;;) {
+    const args = { model, sql: PLACES, params: [places.length], limit: 2000 };
+    const { rows = [], truncated = false } = await ask(turn, 'model_query', args, written);
+    // The columns are defined by the query.
+    places.push(...(rows as readonly PlaceRow[]));
+    if (!truncated || rows.length === 0) return places;
+  }
+}
+
 /**
  * Finds the storeys or rooms with a name. Throws if there are none: counting in an unknown place would give
  * 0, which would be wrong.
  */
 export async function findPlace(turn: Turn, model: string, written: string, ask: Ask): Promise<Place> {
-  const found = await ask(turn, 'model_query', { model, sql: PLACES, limit: 2000 }, written);
-  // The columns are defined by the query.
-  const all = (found.rows ?? []) as readonly PlaceRow[];
+  const all = await namedPlaces(turn, model, written, ask);
   const wanted = written.toLowerCase();
   const exact = all.filter(({ name }) => name.toLowerCase() === wanted);
   const fitting = exact.length > 0 ? exact : all.filter(({ name }) => name.toLowerCase().includes(wanted));
   const kind = fitting[0]?.kind;
   const places = fitting.filter((place) => place.kind === kind);
   const ids = places.map(({ id }) => id);
-  const name = [...new Set(places.map((place) => place.name))].join(', ');
+  const names = [...new Set(places.map((place) => place.name))];
+  const others = names.length - MAX_NAMES_IN_SENTENCE;
+  const name = `${names.slice(0, MAX_NAMES_IN_SENTENCE).join(', ')}${others > 0 ? ` and ${others} more` : ''}`;
   const marks = ids.map(() => '?').join(', ');
   if (kind === 'level')
     return { name: `on ${name}`, sql: `AND e.level_ref IN (${marks})`, ids, isRoom: false };
   const namesOf = (wantedKind: string) => {
-    const names = new Set(all.filter((place) => place.kind === wantedKind).map((place) => code(place.name)));
-    return bullets([...names].slice(0, MAX_NAMES));
+    const ofKind = all.filter((place) => place.kind === wantedKind);
+    const known = [...new Set(ofKind.map((place) => code(place.name)))];
+    const more = known.length - MAX_NAMES;
+    return bullets([...known.slice(0, MAX_NAMES), ...(more > 0 ? [`… and ${more} more`] : [])]);
   };
   if (kind === undefined) {
     throw new Unable(

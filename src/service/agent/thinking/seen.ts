@@ -45,9 +45,16 @@ function withoutSecrets(found: Readonly<Record<string, unknown>>): object | null
   };
 }
 
-/** Returns an output as the model reads it: texts as they are, everything else as JSON. */
+/**
+ * Returns an output as the model reads it: texts as they are, everything else as JSON. Lists come last, because
+ * a long result is cut off, and the model must still learn that there is more.
+ */
 export function formatForModel(seen: unknown): string {
-  if (typeof seen === 'string') return seen;
-  const { content, ...rest } = record(seen) ?? {};
-  return typeof content === 'string' ? `${JSON.stringify(rest)}\n${content}` : JSON.stringify(seen);
+  const fields = record(seen);
+  if (!fields) return typeof seen === 'string' ? seen : JSON.stringify(seen);
+  const { content, ...rest } = fields;
+  if (typeof content === 'string') return `${JSON.stringify(rest)}\n${content}`;
+  const size = (value: unknown) => (Array.isArray(value) ? value.length : 0);
+  const sorted = Object.entries(fields).sort(([, one], [, other]) => size(one) - size(other));
+  return JSON.stringify(Object.fromEntries(sorted));
 }
