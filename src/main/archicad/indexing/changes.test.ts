@@ -14,6 +14,10 @@ test('the index is the same as a new one after every change', { timeout: 120_000
     const guid = [...archicad.house.elements.values()].find((element) => element.id === id)?.guid;
     return { elementId: { guid } };
   };
+  const propertyNamed = async (name: string) => {
+    const { properties } = await run('GetAllProperties', {});
+    return (properties as readonly Record<string, unknown>[]).find((listed) => listed.propertyName === name);
+  };
   const changes: Readonly<Record<string, () => unknown>> = {
     'a wall is moved with its doors': () => act('move', { ids: ['IW-01'], by: [0.2, 0] }),
     'a wall is moved away from its neighbours': () => act('move', { ids: ['AW-01'], by: [0, 3] }),
@@ -50,14 +54,10 @@ test('the index is the same as a new one after every change', { timeout: 120_000
         stories: stories.map((story) => ({ ...story, level: story.level + (story.index > 0 ? 0.5 : 0) })),
       }),
     'the highest story is deleted': () => act('stories', { stories: stories.slice(0, -1) }),
-    'a property is renamed': async () => {
-      const { properties } = await run('GetAllProperties', {});
-      const listed = properties as readonly { propertyId: object; propertyName: string }[];
-      const remark = listed.find(({ propertyName }) => propertyName === 'Fire Rating');
-      await run('UpdatePropertyDefinitions', {
-        propertyDefinitions: [{ propertyId: remark?.propertyId, name: 'Fire Class' }],
-      });
-    },
+    'a property is renamed': async () =>
+      run('UpdatePropertyDefinitions', {
+        propertyDefinitions: [{ ...(await propertyNamed('Fire Rating')), name: 'Fire Class' }],
+      }),
     'a design option is created': () => run('CreateDesignOptionSets', { designOptionSets: ['Garage'] }),
     'a new property gets a value': async () => {
       const definition = { name: 'Owner', type: 'string', group: { name: 'Planning' } };
@@ -68,6 +68,8 @@ test('the index is the same as a new one after every change', { timeout: 120_000
       const value = { ...idOf('AW-01'), propertyId, propertyValue: { value: 'Ada' } };
       await run('SetPropertyValuesOfElements', { elementPropertyValues: [value] });
     },
+    'a property is deleted': async () =>
+      run('DeletePropertyDefinitions', { propertyIds: [await propertyNamed('Owner')] }),
     // Discards all changes, because none was saved.
     'Archicad is restarted': () => act('restart'),
   };

@@ -30,6 +30,11 @@ const EMPTIED_GROUPS = `
       SELECT group_ref FROM entities WHERE group_ref IS NOT NULL AND native_id NOT IN changed
     )`;
 
+/** Query for the elements that have values of deleted properties. The list has the properties that still exist. */
+const WITH_DELETED_PROPERTIES = `
+  SELECT DISTINCT e.native_id FROM prop_keys k JOIN props p USING (kid) JOIN entities e USING (eid)
+  WHERE k.project = 1 AND k.key NOT IN (SELECT value FROM json_each(?))`;
+
 const groupsIn = (batches: readonly IndexBatch[]): readonly string[] =>
   batches.flatMap(({ entities = [] }) => entities.flatMap(({ group }) => group ?? []));
 
@@ -84,6 +89,11 @@ export async function readChanged(
   }
   const users = new Set(await neighboursOf(store, file, session, [...read, ...gone], batches));
   if (changed.length > 0) for (const sql of USERS) for (const id of await ids(sql, changed)) users.add(id);
+  for (const { isWhole, prop_keys } of batches) {
+    if (!isWhole || !prop_keys) continue;
+    const existing = prop_keys.map(({ key }) => key);
+    for (const id of await ids(WITH_DELETED_PROPERTIES, existing)) users.add(id);
+  }
   const emptied = await ids(EMPTIED_GROUPS, [...read, ...gone], groupsIn(batches));
   if (emptied.length > 0) batches.push({ domain: 'elements', deleted: emptied });
   // Catalogue entries, whose ids have a colon, have just been read.
