@@ -109,6 +109,7 @@ function headerLabel(
 ): string {
   if (layerIndex !== undefined) return `Move ${elements} to another layer`;
   if (floorIndex !== undefined) return `Move ${elements} to another story`;
+  if (id === '') return `Remove the ID of ${elements}`;
   if (id !== undefined) return `Rename ${elements} to ${id}`;
   return drawIndex === undefined ? `Change ${elements}` : `Change the display order of ${elements}`;
 }
