@@ -65,7 +65,8 @@ interface Tab {
   readonly end: Stop;
 }
 
-const SHAPES = glbOf([{ name: 'a', extras: { id: 'a' }, mesh: 0 }]);
+/** The model names the unit of the simulated document. A model in another unit would be exported again. */
+const SHAPES = glbOf([{ name: 'a', extras: { id: 'a' }, mesh: 0 }], [{}], { unit_scale_m: 0.001 });
 
 const worlds = new Map<string, World & { readonly answers: Record<string, (...args: never[]) => unknown> }>();
 

@@ -15,13 +15,14 @@ interface GlbMesh {
 export async function glbOf(
   nodes: readonly GlbNode[],
   meshes: readonly GlbMesh[] = [{}],
+  sceneExtras?: Readonly<Record<string, unknown>>,
 ): Promise<Uint8Array<ArrayBuffer>> {
   const corners = Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0);
   const children = new Set(nodes.flatMap((node) => node.children ?? []));
   const document = {
     asset: { version: '2.0' },
     scene: 0,
-    scenes: [{ nodes: [...nodes.keys()].filter((node) => !children.has(node)) }],
+    scenes: [{ nodes: [...nodes.keys()].filter((node) => !children.has(node)), extras: sceneExtras }],
     nodes,
     meshes: meshes.map(({ name, pieces = 1 }) => ({
       name,
