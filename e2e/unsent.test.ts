@@ -62,7 +62,7 @@ test('unsent messages are kept after leaving the project, reloading the page and
   await app.process.stop('SIGKILL');
   app = await App.start({ machine });
   await app.person.click('Harbour House');
-  await app.person.sees('Steer');
+  await app.person.sees('Send now');
   await expect.poll(written).toBe('and then');
 });
 

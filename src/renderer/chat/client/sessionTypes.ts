@@ -40,8 +40,10 @@ export interface QueuedMessage {
   readonly attachments: readonly ComposerAttachment[];
   readonly commands: readonly string[];
   readonly tools: ToolSwitches;
-  /** Whether the user asked to send this message instead of waiting for the active run. */
+  /** Whether this message is sent next, even if the active run is stopped. */
   readonly steer?: boolean;
+  /** Whether only the user can send this message, because the run that it waited for was stopped or failed. */
+  readonly isHeld?: boolean;
 }
 
 /** What the user is preparing in the composer. */

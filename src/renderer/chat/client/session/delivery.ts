@@ -150,7 +150,7 @@ export function messageRefused(
   const refused = client.unconfirmed.get(clientRunId)?.content;
   const next = withoutUnconfirmed(client, session, clientRunId);
   if (!refused) return next;
-  if (isBusy) return { ...next, queue: [refused, ...next.queue] };
+  if (isBusy) return { ...next, queue: [{ ...refused, isHeld: false }, ...next.queue] };
   effects.push(() => void loadPreviews(client, session.chatId, refused.attachments));
   return withReturned(next, refused);
 }

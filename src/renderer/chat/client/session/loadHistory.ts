@@ -79,8 +79,12 @@ function resumeQueue(client: ChatClient, chatId: string): void {
     if (isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
     return;
   }
-  client.change(chatId, (session) => queue.reduceRight(withReturned, { ...session, queue: [] }));
-  for (const { attachments } of queue) void loadPreviews(client, chatId, attachments);
+  // Held messages are never sent automatically, so they can stay where they are.
+  const held = queue.filter(({ isHeld }) => isHeld);
+  const returned = queue.filter(({ isHeld }) => !isHeld);
+  if (returned.length === 0) return;
+  client.change(chatId, (session) => returned.reduceRight(withReturned, { ...session, queue: held }));
+  for (const { attachments } of returned) void loadPreviews(client, chatId, attachments);
   client.environment.toast.message(
     'Messages that waited when Dolva was closed are back in the message field, because the chat has gone on since. Send them if they are still needed.',
   );

@@ -2,7 +2,7 @@ import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { releasePreviews } from './previews';
-import { composerOf } from './records';
+import { composerOf, withHeldQueue } from './records';
 import { startRun } from './sending';
 
 /** Actions for the messages that were written during a run. The oldest is sent first. */
@@ -22,7 +22,8 @@ export function queueActions(
       if (!entry) return;
       client.change(chatId, ({ draft, attachments, commands, tools, queue }) => {
         const isEmpty = !draft.trim() && attachments.length === 0;
-        const swapped = { id: queuedId, message: draft.trim(), attachments, commands, tools };
+        const { isHeld } = entry;
+        const swapped = { id: queuedId, message: draft.trim(), attachments, commands, tools, isHeld };
         return {
           queue: queue.flatMap((queued) => (queued !== entry ? queued : isEmpty ? [] : swapped)),
           ...composerOf(entry),
@@ -39,7 +40,7 @@ export function queueActions(
         return;
       }
       const others = session.queue.filter((queued) => queued !== entry);
-      client.change(chatId, () => ({ queue: [{ ...entry, steer: true }, ...others] }));
+      client.change(chatId, () => ({ queue: [{ ...entry, steer: true, isHeld: false }, ...others] }));
       client.actions.cancelRun(chatId);
     },
   };
@@ -54,9 +55,10 @@ function queuedIn(session: ChatSession | undefined, queuedId: string): QueuedMes
  * replace it is sent.
  */
 function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun): void {
+  if (endedRun.status !== 'completed') client.change(chatId, withHeldQueue);
   const session = client.latest(chatId);
-  const next = session?.queue[0];
-  if (!next || session.activeRunId !== null || session.sending) return;
+  const next = session?.queue.find(({ isHeld }) => !isHeld);
+  if (!session || !next || session.activeRunId !== null || session.sending) return;
   if (endedRun.status === 'completed' || next.steer) sendQueued(client, chatId, next).catch(reportFailure);
 }
 
@@ -64,6 +66,6 @@ async function sendQueued(client: ChatClient, chatId: string, entry: QueuedMessa
   client.preparing.set(chatId, entry);
   client.change(chatId, ({ queue }) => ({ queue: queue.filter(({ id }) => id !== entry.id) }));
   const rest = await startRun(client, chatId, entry, null).finally(() => client.preparing.delete(chatId));
-  if (rest) client.change(chatId, ({ queue }) => ({ queue: [rest, ...queue] }));
+  if (rest) client.change(chatId, ({ queue }) => ({ queue: [{ ...rest, steer: false }, ...queue] }));
   else releasePreviews(entry.attachments);
 }

@@ -13,6 +13,15 @@ export function composerOf({ message, attachments, commands, tools }: QueuedMess
   return { draft: message, attachments, commands, tools };
 }
 
+/**
+ * Keeps the queued messages from being sent automatically after the run was stopped, unless one of them replaces
+ * that run.
+ */
+export function withHeldQueue({ queue }: ChatSession): Pick<ChatSession, 'queue'> {
+  if (queue.some(({ steer }) => steer) || queue.every(({ isHeld }) => isHeld)) return { queue };
+  return { queue: queue.map((entry) => ({ ...entry, isHeld: true })) };
+}
+
 export function newChatSession(chatId: string, projectId: string | null): ChatSession {
   return {
     chatId,

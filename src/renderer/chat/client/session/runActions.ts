@@ -8,6 +8,7 @@ import { liveSocketFor } from './connection';
 import { expectResponse } from './delivery';
 import { loadHistory, readEvents } from './loadHistory';
 import { loadRunPictures } from './pictures';
+import { withHeldQueue } from './records';
 
 const CONTINUE_MESSAGE = 'Continue';
 
@@ -46,6 +47,7 @@ export function runActions(client: ChatClient): RunActions {
     cancelRun(chatId) {
       const run = client.actions.activeRun(chatId);
       if (!run) return;
+      if (!run.stopping) client.change(chatId, withHeldQueue);
       const socket = liveSocketFor(client, chatId);
       expectResponse(socket, () => client.actions.activeRun(chatId)?.id !== run.id);
       socket.send({ type: 'run.cancel', run_id: run.id });

@@ -288,6 +288,24 @@ describe('messages written during a run', () => {
     expect(waiting()).toEqual(['Two']);
   });
 
+  it('are never sent automatically after a stop, unlike those that are written after it', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    chats.actions.cancelRun('c');
+    await write('Three');
+    await write('Four');
+    chats.socket.receive({ type: 'run.cancelled', run_id: 'r1', seq: 9 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three']));
+    confirm('r2', true);
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three', 'Four']));
+    confirm('r3', true);
+    expect(waiting()).toEqual(['Two']);
+    chats.actions.steerQueued('c', chats.session.queue[0]?.id ?? '');
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three', 'Four', 'Two']));
+  });
+
   it("stay in the queue if they can't be sent", async () => {
     await write('One');
     confirm('r1');
@@ -485,6 +503,24 @@ describe('after a restart', () => {
     const sent = () => [first, ...starts()].map((start) => start?.message);
     await vi.waitFor(() => expect(sent()).toEqual(expected));
     expect(chats.session.queue).toHaveLength(2 - expected.length);
+  });
+
+  it('a message that waited when its run was stopped still waits for the user', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    chats.actions.cancelRun('c');
+    const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
+    chats.stored.runs = [later, runRecord('r1', 'cancelled')];
+    await restart();
+    expect(chats.session).toMatchObject({ draft: '', queue: [{ message: 'Two' }] });
+    chats.actions.setDraft('c', 'Three');
+    await chats.actions.sendMessage('c');
+    confirm('r3', true);
+    expect(starts().map(({ message }) => message)).toEqual(['Three']);
+    expect(chats.session.queue).toHaveLength(1);
   });
 
   it('messages that waited return to the composer if the chat has gone on since', async () => {

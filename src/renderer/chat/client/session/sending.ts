@@ -47,10 +47,15 @@ export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMess
 }
 
 function enqueue(client: ChatClient, chatId: string, outgoing: QueuedMessage, sent: ComposerContent): void {
-  client.change(chatId, (session) => ({
-    queue: [...session.queue, outgoing],
-    ...withoutSent(session, sent),
-  }));
+  client.change(chatId, (session) => {
+    const { queue, runs, activeRunId } = session;
+    // The user has stopped the run and already written the next message, which mustn't wait with the others.
+    const isNext = runs[activeRunId ?? '']?.stopping && !queue.some(({ steer }) => steer);
+    return {
+      queue: isNext ? [{ ...outgoing, steer: true }, ...queue] : [...queue, outgoing],
+      ...withoutSent(session, sent),
+    };
+  });
 }
 
 /**

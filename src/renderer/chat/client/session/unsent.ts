@@ -52,7 +52,7 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
   if (userId === null) return;
   const stored = fieldsOf((await takeMessages(messagesKey(userId, projectId)))[chatId]);
   const content = readContent(stored);
-  const queue = itemsOf(stored.queue).flatMap((entry) => readQueued(entry) ?? []);
+  const waiting = itemsOf(stored.queue).flatMap((entry) => readQueued(entry) ?? []);
   const starts = itemsOf(stored.starts).flatMap((start) => {
     const [id, message] = itemsOf(start);
     const read = readQueued(message);
@@ -60,6 +60,8 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
   });
   // Earlier versions stored no run. What has become of the messages is unknown then, as after a restored backup.
   const queuedBehind = textOr(stored.queuedBehind, stored.queuedBehind === null ? null : '');
+  // Earlier versions didn't mark the messages that wait since a run was stopped.
+  const queue = queuedBehind === null ? waiting.map((entry) => ({ ...entry, isHeld: true })) : waiting;
   if (queue.length > 0 && starts.length === 0 && queuedBehind !== null) {
     client.restoredQueues.set(chatId, queuedBehind);
   }
@@ -67,7 +69,9 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
   client.change(chatId, (session) => {
     // The user may already have begun to type.
     const isFree = !session.draft && session.attachments.length === 0;
-    const displaced: QueuedMessage = { id: crypto.randomUUID(), message: content.draft, ...content };
+    const { draft, ...others } = content;
+    // The user has never sent this message.
+    const displaced = { id: crypto.randomUUID(), message: draft, ...others, isHeld: true };
     const isWritten = content.draft.trim() !== '' || content.attachments.length > 0;
     return {
       ...(isFree && content),

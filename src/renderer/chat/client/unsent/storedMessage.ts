@@ -44,10 +44,16 @@ export function readContent(stored: unknown): ComposerContent {
 }
 
 export function readQueued(stored: unknown): QueuedMessage | null {
-  const { id, message } = fieldsOf(stored);
+  const { id, message, steer, isHeld } = fieldsOf(stored);
   if (typeof id !== 'string' || typeof message !== 'string') return null;
   const { draft: _, ...content } = readContent(stored);
-  return { id, message, ...content };
+  return {
+    id,
+    message,
+    ...content,
+    ...(steer === true && { steer }),
+    ...(isHeld === true && { isHeld }),
+  };
 }
 
 function readAttachment(stored: unknown): ComposerAttachment | null {

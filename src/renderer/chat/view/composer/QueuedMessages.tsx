@@ -12,7 +12,10 @@ function entryText({ message, attachmentCount }: QueueEntry): string {
   return message || `${attachmentCount} ${attachmentCount === 1 ? 'attachment' : 'attachments'}`;
 }
 
-/** Shows the messages that are sent after the active run. The user can also send one immediately. */
+/**
+ * Shows the messages that are sent after the active run. The user can also send one immediately. After a run
+ * that failed or was stopped, that is the only way.
+ */
 export function QueuedMessages({
   queue = [],
   running,
@@ -35,11 +38,10 @@ export function QueuedMessages({
           <GlassButton
             variant="ghost"
             size="xs"
-            // After a run that failed or was stopped, queued messages are not sent automatically.
             title={running ? 'Stop the current run and send this now' : 'Send this now'}
             onClick={() => onSteerQueued?.(entry.id)}
           >
-            Steer
+            {running ? 'Steer' : 'Send now'}
           </GlassButton>
           <EntryButton label="Edit" onClick={() => onEditQueued?.(entry.id)}>
             <Pencil />
