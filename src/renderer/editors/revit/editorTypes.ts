@@ -715,6 +715,8 @@ export interface RibbonItem {
   readonly large?: boolean;
   /** Whether the command changes the model. */
   readonly write?: boolean;
+  /** Whether the command changes the model as soon as it runs, without a dialog or another click. */
+  readonly editsAtOnce?: boolean;
   readonly needsSelection?: boolean;
   /** Whether the command needs a central model, which only workshared models have. */
   readonly needsCentral?: boolean;

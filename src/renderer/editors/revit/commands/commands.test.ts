@@ -20,6 +20,7 @@ let tool: { anchor(): object | null } | null;
 /** Whether the running tool can undo a step of its own sketch; undefined if it has no sketch. */
 let sketching: boolean | undefined;
 let press: (key: string, held?: string) => boolean;
+let click: () => void;
 
 const state = () => store.getState();
 const type = (letters: string) => letters.split('').every((letter) => press(letter));
@@ -49,9 +50,10 @@ beforeEach(() => {
   const tools = called('tools.', { active: () => tool, onKey: () => false, pressed: () => sketching });
   // Keyboard shortcuts use only these parts of an editor.
   const editor = { src: '/house.rvt', store, tools, edits: called('') } as unknown as RevitEditor;
-  const handle = createRevitKeys(editor);
+  const { onKey, forget } = createRevitKeys(editor);
+  click = forget;
   press = (key, held = '') =>
-    handle({
+    onKey({
       key,
       shiftKey: held.includes('shift'),
       ctrlKey: held.includes('ctrl'),
@@ -76,13 +78,18 @@ test.each<[letters: string, selected: readonly string[], call: string]>([
 ])('%s with %j selected: %s', (letters, selected, call) => {
   state().setSelected(selected);
   expect(type(letters)).toBe(true);
+  vi.advanceTimersByTime(400);
   expect(calls).toEqual([call]);
 });
 
 test('unavailable commands say why', () => {
   for (const letters of ['ro', 'hh', 'al']) type(letters);
   state().setLive({ state: 'offline', agentBusy: true, savedAt: null } as RevitLiveState);
-  for (const letters of ['de', 'co']) type(letters);
+  for (const letters of ['de', 'co']) {
+    vi.advanceTimersByTime(400);
+    type(letters);
+    vi.advanceTimersByTime(400);
+  }
   expect(toasts.texts).toEqual([
     'Rotate (RO) — select elements first',
     'Hide Element: select elements first',
@@ -174,6 +181,49 @@ test('two letters are a shortcut only if typed quickly', () => {
   expect(calls).toEqual([]);
   press('r');
   expect(calls).toEqual(['resetOverrides']);
+});
+
+const sentence = (text: string) => () => {
+  for (const letter of text) {
+    press(letter);
+    vi.advanceTimersByTime(150);
+  }
+};
+
+test.each<[what: string, act: () => void]>([
+  ['a sentence that begins with its letters', sentence('describe this door')],
+  ['a sentence that ends with its letters', sentence('open inside')],
+  ['a sentence after the shortcut of a tool', sentence('wade')],
+  ['Escape', () => type('de') && press('Escape')],
+  [
+    'Undo',
+    () => {
+      type('de');
+      press('Control', 'ctrl');
+      press('z', 'ctrl');
+    },
+  ],
+  ['a click', () => type('de') && click()],
+  ['another selection', () => type('de') && state().setSelected(['8'])],
+])('%s deletes nothing', (_what, act) => {
+  state().setSelected(['7']);
+  act();
+  vi.advanceTimersByTime(2000);
+  expect(calls.filter((call) => !call.startsWith('tools.'))).toEqual([]);
+});
+
+test('letters are shortcuts again after a pause, and slow letters wait longer', () => {
+  state().setSelected(['7']);
+  sentence('describe')();
+  expect(toasts.texts).toEqual(['You are typing in the drawing. Click the message box to write to Dolva.']);
+  vi.advanceTimersByTime(1200);
+  press('d');
+  vi.advanceTimersByTime(800);
+  press('e');
+  vi.advanceTimersByTime(1100);
+  expect(calls).toEqual([]);
+  vi.advanceTimersByTime(100);
+  expect(calls).toEqual(['deleteSelection']);
 });
 
 test('while a tool draws, letters force a snap, and Undo first cancels the unfinished line', () => {

@@ -1,29 +1,49 @@
-import { type RefObject, useMemo } from 'react';
+import { type RefObject, useEffect, useMemo } from 'react';
 import { hasMod } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import { SNAP_OVERRIDE_KEYS } from '../../../plans/snap/snapTypes';
 import type { RevitEditor } from '../editorTypes';
 import { deleteItem } from './ribbon/project';
 import { runRevitRibbonCommand } from './runCommand';
+import { ShortcutTyping } from './ShortcutTyping';
 import { ribbonItemOfLetters } from './table';
 import { undoLast } from './undo';
 import { VIEW_CONTROLS } from './viewControls';
 
 /** Maximum time in ms between the two letters of a shortcut. */
 const PAIR_MS = 1200;
+const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'Meta', 'CapsLock']);
 
 /** Handles keys pressed in the editor, or while no other element has the focus. */
 export function useRevitKeys(frame: RefObject<HTMLElement | null>, editor: RevitEditor): void {
-  const handle = useMemo(() => createRevitKeys(editor), [editor]);
-  useTabKeys(frame, handle);
+  const { onKey, forget } = useMemo(() => createRevitKeys(editor), [editor]);
+  useTabKeys(frame, onKey);
+  useEffect(() => {
+    window.addEventListener('pointerdown', forget, true);
+    return () => {
+      window.removeEventListener('pointerdown', forget, true);
+      forget();
+    };
+  }, [forget]);
 }
 
-/** Creates a handler that returns whether it used the key. */
-export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => boolean {
+export interface RevitKeys {
+  /** Returns whether it used the key. */
+  onKey(event: KeyboardEvent): boolean;
+  /** Forgets typed letters, and cancels a command that still waits. Called for every click. */
+  forget(): void;
+}
+
+export function createRevitKeys(editor: RevitEditor): RevitKeys {
   const { store, tools, edits } = editor;
+  const typing = new ShortcutTyping();
   let first = { letter: '', at: 0 };
-  const forget = () => {
+  const forgetLetter = () => {
     first = { letter: '', at: 0 };
+  };
+  const forget = () => {
+    forgetLetter();
+    typing.reset();
   };
 
   function chord({ key, shiftKey }: KeyboardEvent): boolean {
@@ -32,6 +52,8 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
         void edits.save();
         return true;
       case 'z':
+        // The user takes back a command that has not run yet.
+        if (typing.cancel()) return true;
         void (shiftKey ? edits.redo() : undoLast(editor));
         return true;
       case 'y':
@@ -52,7 +74,7 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
       first = { letter, at };
       return true;
     }
-    forget();
+    forgetLetter();
     const snap = tools.active() ? SNAP_OVERRIDE_KEYS[letters] : undefined;
     if (snap) {
       tools.snapOverride(snap);
@@ -64,16 +86,23 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
       return true;
     }
     const item = ribbonItemOfLetters(letters);
-    if (item) runRevitRibbonCommand(editor, item);
+    if (item && !item.editsAtOnce) runRevitRibbonCommand(editor, item);
+    else {
+      const { selected } = store.getState();
+      const isSelected = () => store.getState().selected.join() === selected.join();
+      typing.runAlone(() => item && isSelected() && runRevitRibbonCommand(editor, item));
+    }
     return item !== undefined;
   }
 
-  return (event) => {
+  function onKey(event: KeyboardEvent): boolean {
     const { key } = event;
+    if (MODIFIERS.has(key)) return false;
     const isLetter = /^[a-z]$/i.test(key);
     if (key === 'Escape') {
+      const wasWaiting = typing.cancel();
       forget();
-      return stepBack(editor);
+      return wasWaiting || stepBack(editor);
     }
     const isPlain = !hasMod(event) && !event.altKey;
     if (isPlain && tools.active() && (!isLetter || first.letter === '') && tools.onKey(event)) {
@@ -82,6 +111,14 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
     }
     if (hasMod(event)) return !event.altKey && chord(event);
     if (event.altKey) return false;
+    if (key.length === 1) {
+      if (typing.take(event.timeStamp)) {
+        forgetLetter();
+        return true;
+      }
+      return isLetter && type(key.toUpperCase(), event.timeStamp);
+    }
+    forget();
     if (key === 'Tab') return !event.shiftKey && showNext(editor);
     if (key === 'Delete') {
       const { selected, phase } = store.getState();
@@ -89,8 +126,10 @@ export function createRevitKeys(editor: RevitEditor): (event: KeyboardEvent) => 
       runRevitRibbonCommand(editor, deleteItem);
       return true;
     }
-    return isLetter && type(key.toUpperCase(), event.timeStamp);
-  };
+    return false;
+  }
+
+  return { onKey, forget };
 }
 
 function showNext({ store, tools, alternates }: RevitEditor): boolean {

@@ -275,6 +275,7 @@ export const manageTab: RibbonTab = {
 export const deleteItem = selectionEditRibbonItem('mod.delete', 'Delete', X, {
   large: true,
   shortcut: 'DE',
+  editsAtOnce: true,
   run: ({ edits }) => edits.deleteSelection(),
 });
 
@@ -350,10 +351,12 @@ export const modifyTab: RibbonTab = {
         selectionEditRibbonItem('mod.scale', 'Scale', Scaling, { shortcut: 'RE' }),
         selectionEditRibbonItem('mod.pin', 'Pin', Pin, {
           shortcut: 'PN',
+          editsAtOnce: true,
           run: ({ edits }) => void edits.runEdit({ type: 'pin', pinned: true }),
         }),
         selectionEditRibbonItem('mod.unpin', 'Unpin', PinOff, {
           shortcut: 'UP',
+          editsAtOnce: true,
           run: ({ edits }) => void edits.runEdit({ type: 'pin', pinned: false }),
         }),
         deleteItem,
