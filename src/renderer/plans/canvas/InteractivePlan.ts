@@ -8,6 +8,7 @@ import { hitsOf } from '../draw/pieces';
 import { planToScreen, screenToPlan, toScreenPixels } from '../draw/screen';
 import { elementsInBox, hitTestPlan } from '../picking';
 import type { PlanPaper, PlanPointer, PlanView, ScreenBox, ScreenPoint } from '../planTypes';
+import { isSlip } from '../tools/clicks';
 import {
   AT_REST,
   boxOnScreen,
@@ -78,6 +79,8 @@ export class InteractivePlan implements PlanCanvasHandle {
   #hasPointer = false;
 
   #gesture: GestureState = AT_REST;
+  /** Time in ms at which a tool took over the current drag. */
+  #dragTakenAt = 0;
   #box: OpenBox | null = null;
   #preview = NONE;
 
@@ -400,7 +403,9 @@ export class InteractivePlan implements PlanCanvasHandle {
     const pointer = this.#pointerOf(event);
     const takesDrag = (press: PlanPointer) =>
       this.#props.onDragStart?.({ ...press, button: 0, hit: null }) === true;
+    const { drag } = this.#gesture;
     const { state, step } = moved(this.#gesture, pointer, takesDrag);
+    if (state.drag?.kind === 'tool' && drag?.kind !== 'tool') this.#dragTakenAt = event.timeStamp;
     this.#setGesture(state);
     if (step.kind === 'pan') {
       const { scale, ox, oy } = this.#view;
@@ -420,11 +425,17 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   #release(event: PointerEvent): void {
     const pointer = this.#pointerOf(event);
+    const { drag } = this.#gesture;
     const { state, step } = released(this.#gesture, pointer);
     const { onToolPointer, onContextClick, onPickMany } = this.#props;
     switch (step.kind) {
       case 'tool-up': {
         this.#setGesture(state);
+        const dragTime = event.timeStamp - this.#dragTakenAt;
+        if (step.late && drag && isSlip(drag.press.screen, pointer.screen, dragTime)) {
+          onToolPointer?.cancel();
+          return;
+        }
         const release = { ...pointer, hit: this.#hitTest(pointer.plan) };
         if (step.late) onToolPointer?.down(release);
         onToolPointer?.up(release);

@@ -5,6 +5,37 @@ import type { ScreenPoint } from '../planTypes';
 const DOUBLE_CLICK_MS = 350;
 const DOUBLE_CLICK_PX = 5;
 
+/** Distance in pixels that the pointer may always move during a click. */
+const CLICK_PX = 4;
+/** Distance in pixels and time in ms within which a click with an unsteady hand may slip. */
+const SLIP_PX = 10;
+const SLIP_MS = 150;
+
+/** Whether the pointer slipped during a click. Slow drags are intended, however short they are. */
+export const isSlip = (from: ScreenPoint, to: ScreenPoint, ms: number): boolean =>
+  pointDistance(from, to) < SLIP_PX && ms < SLIP_MS;
+
+export interface DragDetector {
+  press(at: ScreenPoint): void;
+  /** Returns whether the pointer was dragged since the press, and not only clicked. */
+  release(at: ScreenPoint): boolean;
+}
+
+/** Creates a detector for tools that take two points from two clicks or from one drag. */
+export function dragDetector(): DragDetector {
+  let start: (ScreenPoint & { readonly time: number }) | null = null;
+  return {
+    press(at) {
+      start = { ...at, time: Date.now() };
+    },
+    release(at) {
+      const from = start;
+      start = null;
+      return from !== null && pointDistance(from, at) > CLICK_PX && !isSlip(from, at, Date.now() - from.time);
+    },
+  };
+}
+
 /**
  * Returns a function that is called for every press and returns whether the press completes a double click. A
  * third press starts a new count.

@@ -87,7 +87,7 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
         if (pickHole(pointer)) return undefined;
         const feature = featureUnder(pointer);
         if (feature) {
-          openPetPalette(editor, feature, pointer);
+          openPetPalette(editor, feature, pointer, 'click');
           return undefined;
         }
       }
@@ -110,7 +110,7 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
       if (!feature) return areas.dragStart(press);
       // A node or an end of the only selected element moves alone. Any other drag moves the whole selection.
       const isNode = feature.kind === 'vertex' || feature.kind === 'end';
-      if (isNode && state().selected.length === 1) return openPetPalette(editor, feature, press);
+      if (isNode && state().selected.length === 1) return openPetPalette(editor, feature, press, 'drag');
       tools.start(dragTool(press));
       return state().modifyTool !== null;
     },

@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import type { PlanPointer, ScreenPoint } from '../../../plans/planTypes';
+import { dragDetector } from '../../../plans/tools/clicks';
 import { drawDistance, drawWallEndDimensions } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { openingShapes } from '../../../plans/tools/openingShapes';
@@ -54,7 +55,7 @@ function createDrag(
   let mode = initialMode;
   let from: PlanPoint | null = seed?.plan ?? null;
   let to: PlanPoint | null = null;
-  let pressedAt: ScreenPoint | null = null;
+  const drags = dragDetector();
   let held = { shift: false, alt: false };
   /** Copies that Archicad has not created yet, in a drag that makes several. */
   let copies: readonly Dragged[] = [];
@@ -153,7 +154,10 @@ function createDrag(
       hold(pointer, true);
       const { point, screen } = pointer;
       if (from) drop(draggedTo(from, point), screen);
-      else [from, to, pressedAt] = [point, point, screen];
+      else {
+        [from, to] = [point, point];
+        drags.press(screen);
+      }
     },
     move(pointer) {
       hold(pointer, false);
@@ -163,11 +167,8 @@ function createDrag(
     },
     up(pointer) {
       hold(pointer, true);
-      const start = pressedAt;
-      pressedAt = null;
-      if (from && start && pointDistance(start, pointer.screen) > CLICK_PX) {
-        drop(draggedTo(from, pointer.point), pointer.screen);
-      }
+      const isDrag = drags.release(pointer.screen);
+      if (from && isDrag) drop(draggedTo(from, pointer.point), pointer.screen);
     },
     escape() {
       if (!from || seed || lastCopyAt) return 'exit';

@@ -1,7 +1,6 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
-import { pointDistance } from '../../../../shared/geometry/rings';
 import { drawMovedElements } from '../../../plans/draw/highlights';
-import type { ScreenPoint } from '../../../plans/planTypes';
+import { dragDetector } from '../../../plans/tools/clicks';
 import { drawDistance } from '../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../plans/tools/dragVector';
 import { scaled } from '../../../plans/tools/openingShapes';
@@ -12,8 +11,6 @@ import { activeRevitView } from '../store/views';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { roundLength, setPlacementValues } from './placement/values';
 
-/** Maximum distance in pixels between press and release for a click. */
-const CLICK_PX = 4;
 const MIN_LENGTH = 1e-4;
 
 const moveValues = () => ({ constrain: false });
@@ -46,7 +43,7 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
   const ids = state().selected;
   let from: PlanPoint | null = null;
   let to: PlanPoint | null = null;
-  let pressedAt: ScreenPoint | null = null;
+  const drags = dragDetector();
   let isShift = false;
 
   const isConstrained = () => context.placement()?.values.constrain === true;
@@ -78,7 +75,10 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
     down({ point, screen, shift }) {
       isShift = shift;
       if (from) finish(from, point);
-      else [from, to, pressedAt] = [point, point, screen];
+      else {
+        [from, to] = [point, point];
+        drags.press(screen);
+      }
     },
     move({ point, shift }) {
       isShift = shift;
@@ -86,9 +86,8 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
     },
     up({ point, screen, shift }) {
       isShift = shift;
-      const start = pressedAt;
-      pressedAt = null;
-      if (from && start && pointDistance(start, screen) > CLICK_PX) finish(from, point);
+      const isDrag = drags.release(screen);
+      if (from && isDrag) finish(from, point);
     },
     anchor: () => from,
     commitTyped() {

@@ -38,6 +38,11 @@ interface Place {
 /** Distance in pixels from which a movement counts as a drag instead of a click. */
 const DRAG_PIXELS = 4;
 /**
+ * Distance in pixels that the pointer must once have been away before a handle moves anything. A click that
+ * slips must not change the model. For a smaller movement, the user drags further and comes back.
+ */
+const HANDLE_PIXELS = 8;
+/**
  * Tolerance in pixels by which an edge may lie behind the adjacent face and still count as visible. Needed
  * because faces slope away from the viewer.
  */
@@ -52,6 +57,8 @@ const DRAGGED_MS = 2000;
 export class ViewPointer {
   readonly #preview = previewLines();
   #press: (SelectionBand & { readonly moved: boolean }) | null = null;
+  /** Where the user grabbed a handle, until the pointer has been far enough away. */
+  #grabbedAt: { readonly x: number; readonly y: number } | null = null;
   #dragged: ReturnType<RhinoHandles['update']> = null;
   #frame = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
@@ -131,6 +138,9 @@ export class ViewPointer {
     if (!place) return;
     const { x, y } = place;
     if (this.handles.dragging) {
+      const start = this.#grabbedAt;
+      if (start && Math.hypot(x - start.x, y - start.y) <= HANDLE_PIXELS) return;
+      this.#grabbedAt = null;
       this.#dragged = this.handles.update(x, y);
       const { wires, frame } = this.editor.scene();
       wires?.setSelectionMatrix(this.#dragged && rhinoMatrixToViewer(frame, this.#dragged));
@@ -203,8 +213,10 @@ export class ViewPointer {
       return false;
     }
     const handle = this.handles.hit(place.view, x, y);
-    if (handle) this.handles.begin(place.view, handle, x, y);
-    else this.#press = { view: name, x0: x, y0: y, x1: x, y1: y, moved: false };
+    if (handle) {
+      this.handles.begin(place.view, handle, x, y);
+      this.#grabbedAt = { x, y };
+    } else this.#press = { view: name, x0: x, y0: y, x1: x, y1: y, moved: false };
     return true;
   }
 

@@ -1,9 +1,11 @@
 import { toast } from 'sonner';
 import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
 import type { PlanElement } from '../../../../../shared/cad/plan';
+import { pointDistance } from '../../../../../shared/geometry/rings';
 import type { PlanPointer } from '../../../../plans/planTypes';
+import { canvasScale } from '../../../../plans/tools/canvasScale';
 import { shownElements } from '../../canvas/selectionHandles';
-import type { ArchicadEditor, EditHit, PetPaletteState } from '../../editorTypes';
+import type { ArchicadEditor, ArchicadToolSpec, EditHit, PetPaletteState } from '../../editorTypes';
 import { elementContours, segmentArcAngle } from '../../geometry/contours';
 import { activeView, isWorksheetView } from '../../store/readers';
 import { dragTool } from '../drag';
@@ -110,8 +112,16 @@ function edgeRows(
   ];
 }
 
-/** Opens the palette and starts its default command. Returns whether a tool is active afterwards. */
-export function openPetPalette(editor: ArchicadEditor, feature: EditHit, seed: PlanPointer): boolean {
+/**
+ * Opens the palette after a click or at the start of a drag, and starts its default command. Returns whether a
+ * tool is active afterwards.
+ */
+export function openPetPalette(
+  editor: ArchicadEditor,
+  feature: EditHit,
+  seed: PlanPointer,
+  by: 'click' | 'drag',
+): boolean {
   const state = editor.store.getState();
   const element = shownElements(state).get(feature.id);
   if (!element) return false;
@@ -119,7 +129,7 @@ export function openPetPalette(editor: ArchicadEditor, feature: EditHit, seed: P
     isWorksheet: isWorksheetView(activeView(state)),
     hasZones: archicadPluginSupports(state.live?.addon?.version, 'zoneRoofGeometry'),
   });
-  run(editor, { feature, seed, spec, active: null }, spec.armed ?? 'edit.drag');
+  run(editor, { feature, seed, spec, active: null }, spec.armed ?? 'edit.drag', by === 'click');
   return editor.store.getState().modifyTool !== null;
 }
 
@@ -157,16 +167,47 @@ const NODE_ACTIONS: readonly NodeAction[] = [
   'moveEnd',
 ];
 
-function run(editor: ArchicadEditor, palette: PetPaletteState, row: string): void {
+/** Distance in px from the click that opened the palette within which further clicks are ignored. */
+const REPEATED_CLICK_PX = 6;
+
+/**
+ * Returns a tool that ignores further presses at the position of `click`. A user who clicks an element once too
+ * often doesn't know that a tool is running.
+ */
+function withoutRepeatedClicks(
+  { canvas }: ArchicadEditor,
+  tool: ArchicadToolSpec,
+  click: PlanPointer,
+): ArchicadToolSpec {
+  // Some tools receive the click itself as their first point.
+  const isRepeated = ({ plan }: PlanPointer) =>
+    plan !== click.plan && pointDistance(plan, click.plan) * canvasScale(canvas()) < REPEATED_CLICK_PX;
+  return {
+    ...tool,
+    create(context, spec) {
+      const made = tool.create(context, spec);
+      return {
+        ...made,
+        down(pointer) {
+          if (!isRepeated(pointer)) made.down(pointer);
+        },
+      };
+    },
+  };
+}
+
+/** `isDefault`: whether the command was not chosen, but runs because the palette was opened with a click. */
+function run(editor: ArchicadEditor, palette: PetPaletteState, row: string, isDefault = false): void {
   const { store, tools } = editor;
   const { feature, seed } = palette;
+  const guarded = (tool: ArchicadToolSpec) => (isDefault ? withoutRepeatedClicks(editor, tool, seed) : tool);
   const name = row.slice(row.indexOf('.') + 1);
   const action = row.startsWith('pet.') ? NODE_ACTIONS.find((known) => known === name) : undefined;
   const ofDimension = DIMENSION_ACTIONS.find((known) => known === name);
-  if (action) tools.start(nodeTool(action, feature));
+  if (action) tools.start(guarded(nodeTool(action, feature)));
   else if (ofDimension && feature.kind === 'dimLine') tools.start(dimensionEditTool(ofDimension, feature));
   else if (row === 'edit.drag' || row === 'edit.rotate' || row === 'edit.mirror') {
-    startAt(editor, GENERAL_TOOLS[row](), seed);
+    startAt(editor, guarded(GENERAL_TOOLS[row]()), seed);
   } else if (row === 'pet.offsetEdge' && feature.kind === 'edge') {
     tools.start(offsetTool({ contour: feature.contour, edge: feature.index }));
   } else if (row === 'pet.addPolygon' || row === 'pet.subtractPolygon') {
