@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import type { RhinoOp } from '../../../../shared/cad/rhino/operations';
+import { fakeDolva } from '../../../dev/fakeDolva';
+import { spyOnToasts } from '../../../dev/spyOnToasts';
 import type { RhinoCommandContext, RhinoQuestions, RhinoViewName } from '../editorTypes';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { PATH, rhinoPackage } from '../testing/records';
@@ -67,6 +69,23 @@ const rounded = (value: unknown): unknown =>
 
 const AXES = { x: [1, 0, 0], y: [0, 1, 0] };
 const O: RhinoPoint = [0, 0, 0];
+
+test('Rhino gets commands with options at once, and a sentence only if the user confirms it', async () => {
+  const scripts: string[] = [];
+  const command = async (_src: string, { script }: { readonly script: string }) => {
+    scripts.push(script);
+    return { status: 'ok', result: {} } as const;
+  };
+  globalThis.dolva = fakeDolva({ rhino: { command } }).api;
+  const toasts = spyOnToasts();
+  const tab = openTab();
+  tab.state().setPackage(rhinoPackage('live', []));
+  await tab.do('-Layer New Roof Enter', 'SelName Tree', 'Delete the old tree');
+  expect(scripts).toEqual(['-Layer New Roof Enter', 'SelName Tree']);
+  expect(toasts.texts).toEqual(['Run “Delete the old tree” as a command?']);
+  toasts.press('Run in Rhino');
+  expect(scripts.at(-1)).toBe('Delete the old tree');
+});
 
 test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operation: object]>([
   ['Top', ['LINE', '1,1', '@5,0'], { kind: 'line', from: [1, 1, 0], to: [6, 1, 0] }],

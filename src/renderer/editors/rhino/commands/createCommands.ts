@@ -1,4 +1,6 @@
+import { toast } from 'sonner';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
+import { toastButton } from '../../../kit/toastButton';
 import type { RhinoCommandContext, RhinoCommands, RhinoDocStore } from '../editorTypes';
 import { rhinoCommandTable } from './table';
 
@@ -7,6 +9,17 @@ import { rhinoCommandTable } from './table';
  * whatever the language of Rhino.
  */
 const scriptOf = (text: string): string => (/\s|^[-_!']/.test(text) ? text : `_-${text}`);
+
+const WORD = /^[\p{L}'’]+[.,;:!?]?$/u;
+
+/**
+ * Whether the text looks like a message to the agent, such as "Delete the old tree". Rhino would run each word
+ * that is the name of a command, perhaps on the selection.
+ */
+function isSentence(text: string): boolean {
+  const words = text.split(/\s+/);
+  return words.length > 2 && words.every((word) => WORD.test(word));
+}
 
 export function createCommands(store: RhinoDocStore, context: RhinoCommandContext): RhinoCommands {
   const { src, log } = store.getState();
@@ -48,8 +61,14 @@ export function createCommands(store: RhinoDocStore, context: RhinoCommandContex
       } else if (text === '') {
         if (last !== null) start(last);
       } else if (!start(text)) {
-        if (store.getState().tier === 'live') void sendToRhino(text);
-        else log(`${text} needs the model open in Rhino`, 'error');
+        if (store.getState().tier !== 'live') log(`${text} needs the model open in Rhino`, 'error');
+        else if (!isSentence(text)) void sendToRhino(text);
+        else {
+          toast.message(`Run “${text}” as a command?`, {
+            description: 'Click the message box to write to Dolva.',
+            ...toastButton('Run in Rhino', () => void sendToRhino(text)),
+          });
+        }
       }
     },
   };
