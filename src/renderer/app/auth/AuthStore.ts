@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { AuthUser, Profile, SignInSession } from '../../../shared/protocol/rest';
+import { closeUndoOffers } from '../../kit/offerUndo';
 import { backendApi } from '../backend/api';
 import { ApiError, setUnauthorizedHandler } from '../backend/client';
 import { Turns } from '../backend/turns';
@@ -61,6 +62,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
   function leave(): void {
     signIns.next();
     resetAllStores();
+    closeUndoOffers();
     dolva.sync.setAccessToken(null);
     set({ status: 'signed_out', session: null, user: null });
   }

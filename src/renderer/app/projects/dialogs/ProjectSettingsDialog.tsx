@@ -6,8 +6,8 @@ import type { ProjectSummary } from '../../../../shared/protocol/rest';
 import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../../kit/Dialog';
 import { GlassInput, GlassTextarea } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
+import { offerUndo } from '../../../kit/offerUndo';
 import { middleEllipsis } from '../../../kit/text';
-import { toastButton } from '../../../kit/toastButton';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { userErrorMessage } from '../../backend/userErrorMessage';
 import { showInFolder } from '../../files/showInFolder';
@@ -52,7 +52,7 @@ export function ProjectSettingsDialog() {
       typed.current = edits;
       openDialog({ kind: 'projectSettings', projectId: id });
     };
-    toast.message('Closed without saving your changes', toastButton('Undo', bringBack));
+    offerUndo('Closed without saving your changes', bringBack);
   };
   return (
     <Dialog open={project !== undefined} onOpenChange={(open) => !open && !saving && leave()}>

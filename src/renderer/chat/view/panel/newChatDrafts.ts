@@ -1,8 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
-import { toast } from 'sonner';
 import { AuthStore } from '../../../app/auth/AuthStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
-import { toastButton } from '../../../kit/toastButton';
+import { offerUndo } from '../../../kit/offerUndo';
 import { EMPTY_COMPOSER } from '../../client/session/records';
 import type { ComposerContent } from '../../client/sessionTypes';
 import { keepMessage, messagesKey, takeMessages } from '../../client/unsent/keptMessages';
@@ -73,5 +72,5 @@ function offerToRestore(place: string, projectId: string, tabKey: string, conten
     restoreDraftTab(projectId, tabKey);
     activateChatTab(tabKey);
   };
-  toast.message('Closed a chat with an unsent message', toastButton('Undo', restore));
+  offerUndo('Closed a chat with an unsent message', restore);
 }

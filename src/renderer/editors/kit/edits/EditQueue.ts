@@ -3,8 +3,8 @@ import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { pathKey } from '../../../app/folders/pathKey';
 import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
+import { offerUndo } from '../../../kit/offerUndo';
 import { countLabel, fileNameOf } from '../../../kit/text';
-import { toastButton } from '../../../kit/toastButton';
 import { sentFromQueue } from './noteSlowEdit';
 import type { EditOutcome } from './outcome';
 
@@ -190,10 +190,7 @@ export class EditQueue<Edit extends WaitingEdit> {
     this.#discarded = [...this.#discarded, ...unsent];
     const ids = unsent.map((edit) => edit.id);
     const text = `Discarded ${countLabel(ids.length, 'queued edit')} in ${fileNameOf(this.#links.src)}`;
-    toast.message(
-      text,
-      toastButton('Undo', () => this.#bringBack(ids)),
-    );
+    offerUndo(text, () => this.#bringBack(ids));
   }
 
   #bringBack(ids: readonly string[]): void {
