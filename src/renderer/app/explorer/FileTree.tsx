@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type MouseEvent, useEffect, useId, useRef, useState } from 'react';
+import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { cn } from '../../kit/cn';
@@ -12,6 +13,7 @@ import { ExplorerRow } from './ExplorerRow';
 import { ExplorerStore } from './ExplorerStore';
 import { startExplorerDrag } from './explorerDrag';
 import { noteOpening, openedFileToRead } from './openedFile';
+import { baseName } from './paths';
 import { RenameInput } from './RenameInput';
 import { TrashQuestion } from './TrashQuestion';
 import { ROW_HEIGHT } from './TreeIndent';
@@ -47,6 +49,8 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   const trashing = useRef<string | null>(null);
   const [asked, setAsked] = useState<string | null>(null);
   const [search] = useState(() => new LetterSearch());
+  /** Path of the entry that typed letters have selected. */
+  const found = useRef<string | null>(null);
   const id = useId();
 
   useEffect(() => (ref.current ? followClipboard(ref.current) : undefined), [ref]);
@@ -60,6 +64,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   });
 
   function pick({ path, kind }: ExplorerEntry) {
+    found.current = null;
     select(path);
     if (kind === 'folder') toggle(path);
     else openFile(path);
@@ -91,8 +96,10 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
   /** Selects the next entry whose name begins with the typed letters. */
   function findTyped(letter: string) {
     const names = rows.map((row) => (row.kind === 'entry' ? row.entry.name : ''));
-    const found = rows[search.find(letter, names, selectedAt)];
-    if (found?.kind === 'entry') select(found.entry.path);
+    const row = rows[search.find(letter, names, selectedAt)];
+    if (row?.kind !== 'entry') return;
+    select(row.entry.path);
+    found.current = row.entry.path;
   }
 
   function onKeyDown(event: KeyboardEvent) {
@@ -107,9 +114,15 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
     if (!step) return;
     event.preventDefault();
     search.clear();
+    if (step.kind !== 'trash') found.current = null;
     if (step.kind === 'open') pick(step.entry);
     else if (step.kind === 'rename') explorer.beginRename(step.path);
     else if (step.kind !== 'trash') explorer[step.kind](step.path);
+    // Perhaps the user believes to be typing a text, and wants to delete its last word.
+    else if (step.path === found.current) {
+      const name = baseName(step.path);
+      toast.message(`To delete ${name}, select it with a click or the arrow keys first.`, { id: 'found' });
+    }
     // Holding the key down would otherwise delete the whole folder, entry by entry.
     else if (!event.repeat) askToTrash(step.path);
   }

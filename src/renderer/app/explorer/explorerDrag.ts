@@ -5,13 +5,19 @@ import { isInsideProjectRoot } from './projectRoot';
 /** Data type for dragging files from the explorer to other parts of the page and to other windows. */
 const DRAG_TYPE = 'application/x-dolva-file';
 
-let current: ExplorerEntry | null = null;
+/** Distance in pixels from its start within which a drag counts as a click that has slipped. */
+const SLIP_PX = 12;
 
-export function startExplorerDrag({ dataTransfer }: DragEvent, entry: ExplorerEntry): void {
+let current: ExplorerEntry | null = null;
+let startedAt = { x: 0, y: 0 };
+
+export function startExplorerDrag(event: DragEvent, entry: ExplorerEntry): void {
+  const { dataTransfer, clientX, clientY } = event;
   const { path, name, kind, size, ext } = entry;
   dataTransfer.setData(DRAG_TYPE, JSON.stringify({ path, name, kind, size, ext, mime: null }));
   dataTransfer.effectAllowed = 'copyMove';
   current = entry;
+  startedAt = { x: clientX, y: clientY };
   // The browser fires no `dragend` if the dragged row was removed from the page. The next pointer move then
   // ends the drag.
   window.addEventListener('dragend', endExplorerDrag, { capture: true, once: true });
@@ -25,6 +31,10 @@ export function startExplorerDrag({ dataTransfer }: DragEvent, entry: ExplorerEn
 export function currentExplorerDrag(): ExplorerEntry | null {
   return current;
 }
+
+/** Whether the pointer is still so close to the start of the drag that the user may only have meant to click. */
+export const isExplorerSlip = ({ clientX, clientY }: DragEvent): boolean =>
+  Math.hypot(clientX - startedAt.x, clientY - startedAt.y) < SLIP_PX;
 
 function endExplorerDrag(): void {
   current = null;

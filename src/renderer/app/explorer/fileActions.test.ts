@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
+import { spyOnToasts } from '../../dev/spyOnToasts';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { ExplorerStore } from './ExplorerStore';
 import { FakeDisk } from './fakeDisk';
@@ -74,6 +75,15 @@ test.each([
     expect(namesIn(ROOT)).not.toContain('plans');
   },
 );
+
+test('a moved folder can be moved back', async () => {
+  const toasts = spyOnToasts();
+  await explorer().importEntries({ sources: [PLANS], targetDir: `${ROOT}/site`, mode: 'move' });
+  expect(toasts.texts).toEqual(['Moved plans to site']);
+  toasts.press('Undo');
+  await vi.waitFor(() => expect(namesIn(ROOT)).toContain('plans'));
+  expect(namesIn(`${ROOT}/site`)).toEqual([]);
+});
 
 test('moving a folder to the trash closes its tabs, and the root is never moved', async () => {
   const closeByPrefix = vi.spyOn(EditorTabsStore.getState(), 'closeByPrefix');

@@ -2,11 +2,13 @@ import { toast } from 'sonner';
 import type { StoreApi } from 'zustand/vanilla';
 import type {
   ExplorerCreateRequest,
+  ExplorerImportAnswer,
   ExplorerImportRequest,
   FileResult,
   ItemFailure,
 } from '../../../shared/records/files';
 import { withLoadingToast } from '../../kit/loadingToast';
+import { offerUndo } from '../../kit/offerUndo';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { noteWhile } from '../tabs/unfinishedWork';
 import { explorerAnswer } from './explorerAnswer';
@@ -15,6 +17,7 @@ import { baseName, parentPath, samePath } from './paths';
 import { trashPlaceName } from './platformTexts';
 import { dropEntries, type ExplorerState, moveEntry, withOpen } from './treeState';
 
+type MovedItem = ExplorerImportAnswer['imported'][number];
 type NewPath = FileResult<{ readonly path: string }>;
 
 /** Operations that change files. Each shows its failures to the user and also returns them to the caller. */
@@ -58,7 +61,19 @@ export function fileActions(
     await reader.readChanged(changed);
   }
 
-  return {
+  /** Says what was moved, because a drag is easily made by mistake. */
+  function offerToMoveBack(moved: readonly MovedItem[], targetDir: string): void {
+    const [first] = moved;
+    const subject = moved.length === 1 && first ? baseName(first.from) : `${moved.length} items`;
+    offerUndo(`Moved ${subject} to ${baseName(targetDir)}`, () => {
+      for (const folder of new Set(moved.map(({ from }) => parentPath(from)))) {
+        const sources = moved.flatMap(({ from, to }) => (parentPath(from) === folder ? [to] : []));
+        void actions.importEntries({ sources, targetDir: folder, mode: 'move' });
+      }
+    });
+  }
+
+  const actions: FileActions = {
     createEntry: async (request) => {
       const { rootPath, creating } = getState();
       const answer = await showingFailure(dolva.explorer.create(request));
@@ -120,6 +135,7 @@ export function fileActions(
       if (first === undefined) return;
       const moved = mode === 'move' ? imported : [];
       for (const { from, to } of moved) moveTabs(from, to);
+      if (moved.length > 0) offerToMoveBack(moved, targetDir);
       const added = imported.map(({ to }) => to);
       const changed = [targetDir, ...moved.map(({ from }) => parentPath(from))];
       await show(rootPath, changed, added, (state) => {
@@ -128,4 +144,5 @@ export function fileActions(
       });
     },
   };
+  return actions;
 }

@@ -1,7 +1,7 @@
 import { type DragEvent, useState } from 'react';
 import type { ExplorerEntry } from '../../../shared/records/files';
 import { ExplorerStore } from './ExplorerStore';
-import { currentExplorerDrag, hasExplorerDrag } from './explorerDrag';
+import { currentExplorerDrag, hasExplorerDrag, isExplorerSlip } from './explorerDrag';
 import { isInsidePath, parentPath, samePath } from './paths';
 
 export function canMoveInTree({ path, kind }: ExplorerEntry, target: string): boolean {
@@ -35,6 +35,7 @@ export function useTreeDrop(folderAt: (clientY: number) => string): TreeDrop {
     const row = rowOf(event);
     const hasFiles = event.dataTransfer.types.includes('Files');
     if (ExplorerStore.getState().rootMissing || !(row || hasFiles)) return null;
+    if (row && isExplorerSlip(event)) return null;
     const folder = folderAt(event.clientY);
     return row && !canMoveInTree(row, folder) ? null : folder;
   }
