@@ -5,7 +5,7 @@ import { GlassButton } from '../../kit/GlassButton';
 import { SettingEntry, SettingsSectionHeader } from '../../kit/settings';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
-import { unsavedDraft } from './editor/unsavedDrafts';
+import { RestoredDrafts, unsavedDraft } from './editor/unsavedDrafts';
 import { BuiltInCommandRow } from './rows/BuiltInCommandRow';
 import { CommandCategory } from './rows/CommandCategory';
 import { UserCommandList } from './rows/UserCommandList';
@@ -13,6 +13,11 @@ import { useMissingFiles } from './useMissingFiles';
 
 /** Settings section with the user's own commands and with the user's additions to the built-in commands. */
 export function CommandsSection({ open }: { readonly open: boolean }) {
+  // A new instance opens the editor of the restored draft.
+  return <CommandLists key={useStore(RestoredDrafts, ({ count }) => count)} open={open} />;
+}
+
+function CommandLists({ open }: { readonly open: boolean }) {
   const catalog = useStore(AppInfoStore, (state) => state.commands);
   const notes = useStore(UiSettingsStore, (state) => state.commandNotes);
   const missing = useMissingFiles(open);

@@ -29,11 +29,8 @@ export interface UserCommandEditorProps {
 }
 
 export function UserCommandEditor({ command, catalog, missing, onClose }: UserCommandEditorProps) {
-  const { draft, change, nameProblem, textProblem, error, isFull, saving, save, close } = useCommandForm(
-    command,
-    catalog,
-    onClose,
-  );
+  const { draft, change, nameProblem, textProblem, error, isFull, saving, save, close, cancel } =
+    useCommandForm(command, catalog, onClose);
   const id = useId();
   const heading = command ? `Edit /${command.id}` : 'New command';
 
@@ -114,7 +111,7 @@ export function UserCommandEditor({ command, catalog, missing, onClose }: UserCo
       <footer className="flex items-center gap-2">
         {command && <DeleteCommandButton command={command} onDeleted={close} />}
         <span className="flex-1" />
-        <GlassButton size="sm" onClick={close}>
+        <GlassButton size="sm" onClick={cancel}>
           Cancel
         </GlassButton>
         <GlassButton size="sm" type="submit" variant="primary" busy={saving} disabled={isFull}>

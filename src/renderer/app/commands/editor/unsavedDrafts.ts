@@ -1,4 +1,7 @@
+import { createStore } from 'zustand/vanilla';
 import type { UserCommand } from '../../../../shared/records/commands';
+import { offerUndo } from '../../../kit/offerUndo';
+import { UiSettingsStore } from '../../settings/UiSettingsStore';
 import { type CommandDraft, draftOf } from './commandDraft';
 
 /** Drafts of editors that were closed without a decision, for example by a click outside the dialog. */
@@ -14,3 +17,15 @@ export function keepDraft(command: UserCommand | undefined, draft: CommandDraft)
 }
 
 export const forgetDraft = (command: UserCommand | undefined): boolean => drafts.delete(command?.id);
+
+/** Counts the restored drafts, so that the settings show them. */
+export const RestoredDrafts = createStore(() => ({ count: 0 }));
+
+/** Opens the editor of a command again with a draft that was discarded. */
+export function restoreDraft(command: UserCommand | undefined, draft: CommandDraft): void {
+  const newer = unsavedDraft(command);
+  drafts.set(command?.id, draft);
+  RestoredDrafts.setState(({ count }) => ({ count: count + 1 }));
+  UiSettingsStore.getState().openDialog({ kind: 'settings', section: 'commands' });
+  if (newer) offerUndo('Replaced your newer changes', () => restoreDraft(command, newer));
+}

@@ -3,11 +3,12 @@ import { useStore } from 'zustand';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import type { UserCommand } from '../../../../shared/records/commands';
 import { USER_COMMAND_LIMIT, USER_COMMANDS_FULL } from '../../../../shared/userCommands';
+import { offerUndo } from '../../../kit/offerUndo';
 import { coreErrorMessage } from '../../backend/coreErrorMessage';
 import { validateCommandName } from '../commandNames';
 import { UserCommandsStore } from '../UserCommandsStore';
 import { type CommandDraft, draftOf } from './commandDraft';
-import { forgetDraft, keepDraft, unsavedDraft } from './unsavedDrafts';
+import { forgetDraft, keepDraft, restoreDraft, unsavedDraft } from './unsavedDrafts';
 
 export interface CommandForm {
   readonly draft: CommandDraft;
@@ -21,6 +22,8 @@ export interface CommandForm {
   save(): Promise<void>;
   /** Closes the editor and discards unsaved changes. */
   close(): void;
+  /** Closes the editor like `close`, and offers to restore the unsaved changes. */
+  cancel(): void;
 }
 
 /** Manages the form for a new or existing command, including validation. */
@@ -39,6 +42,12 @@ export function useCommandForm(
   const close = () => {
     forgetDraft(command);
     onClose();
+  };
+
+  const cancel = () => {
+    const isChanged = unsavedDraft(command) !== undefined;
+    close();
+    if (isChanged) offerUndo('Closed without saving your changes', () => restoreDraft(command, draft));
   };
 
   // While saving, the command itself may already be in the list, and would count as a duplicate.
@@ -82,5 +91,6 @@ export function useCommandForm(
     saving,
     save,
     close,
+    cancel,
   };
 }

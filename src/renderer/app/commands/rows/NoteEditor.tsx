@@ -3,6 +3,7 @@ import type { CommandNote } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
 import { GlassTextarea } from '../../../kit/Field';
 import { GlassButton } from '../../../kit/GlassButton';
+import { offerUndo } from '../../../kit/offerUndo';
 import { showWhole } from '../../../kit/showWhole';
 import { COMMAND_NOTE_TEXT_LIMIT } from '../../settings/commandNotes';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
@@ -31,6 +32,21 @@ export function NoteEditor({ command: { id, title }, note, missing, onDone }: No
   const { addCommandFiles, removeCommandFile } = UiSettingsStore.getState();
   const isEmpty = text.trim() === '';
 
+  function clear() {
+    edit('');
+    field.current?.focus();
+    offerUndo(`Cleared your instructions for ${title}`, () => restore(text));
+  }
+
+  /** Also works after the editor was closed. */
+  function restore(cleared: string) {
+    save();
+    const newer = UiSettingsStore.getState().commandNotes[id]?.text;
+    edit(cleared);
+    save();
+    if (newer) offerUndo(`Replaced your new instructions for ${title}`, () => restore(newer));
+  }
+
   return (
     <div ref={showWhole} className="mt-3 flex scroll-mb-6 flex-col gap-4">
       <div>
@@ -52,14 +68,7 @@ export function NoteEditor({ command: { id, title }, note, missing, onDone }: No
           </span>
           <TextCounter text={text} limit={COMMAND_NOTE_TEXT_LIMIT} />
           {text && (
-            <GlassButton
-              size="xs"
-              variant="ghost"
-              onClick={() => {
-                edit('');
-                field.current?.focus();
-              }}
-            >
+            <GlassButton size="xs" variant="ghost" onClick={clear}>
               Clear
             </GlassButton>
           )}
