@@ -28,6 +28,8 @@ export function QueuedMessages({
     <ul
       aria-label="Queued messages"
       className="max-h-45 overflow-y-auto rounded-xl border border-line bg-surface p-1"
+      // After the first click of a double-click, another message has moved under the pointer.
+      onClickCapture={(event) => event.detail > 1 && event.stopPropagation()}
     >
       {queue.map((entry) => (
         <li key={entry.id} className="flex items-center gap-0.5 rounded-md pl-2 hover:bg-hover">

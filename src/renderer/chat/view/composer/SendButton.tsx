@@ -6,7 +6,12 @@ import { PrimaryIconButton } from './PrimaryIconButton';
 export function SendButton(props: ComposerProps) {
   if (props.running && !hasContent(props)) {
     return (
-      <PrimaryIconButton aria-label="Stop run" title="Stop" onClick={props.onCancel}>
+      <PrimaryIconButton
+        aria-label="Stop run"
+        title="Stop"
+        // The second click of a double-click on "Send" must not stop the run that the first one has started.
+        onClick={({ detail }) => detail < 2 && props.onCancel()}
+      >
         <Square className="size-3 fill-current" />
       </PrimaryIconButton>
     );
