@@ -56,17 +56,21 @@ export function drawDimensionLine(
   drawDimensionLabel(ctx, typed === null ? text : `${typed}|`, x, y, paper, typed !== null);
 }
 
-/** Draws the lengths of horizontal and vertical sides of a rectangle, or what the user types for them. */
+/** Draws the lengths of two adjacent sides of a rectangle, or what the user types for them. */
 export function drawSideLengths(
   { ctx, view, dpr, paper }: ToolOverlay,
   sides: readonly (readonly [from: PlanPoint, to: PlanPoint])[],
   typed: TypedSides | null,
 ): void {
+  const [a, b] = sides[0] ?? [];
+  const c = sides[1]?.[1];
+  // Outside the rectangle, so that the lengths don't cover each other.
+  const outside = a && b && c && (b.x - a.x) * (c.y - b.y) - (b.y - a.y) * (c.x - b.x) > 0 ? -1 : 1;
   for (const [from, to] of sides) {
     const isHorizontal = Math.abs(to.x - from.x) > Math.abs(to.y - from.y);
     const text = typed && (isHorizontal ? typed.horizontal : typed.vertical);
     const length = formatMillimetres(pointDistance(from, to));
-    drawDimensionLine(ctx, from, to, length, text, view, dpr, paper);
+    drawDimensionLine(ctx, from, to, length, text, view, dpr, paper, outside);
   }
 }
 

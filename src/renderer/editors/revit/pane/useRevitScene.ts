@@ -10,6 +10,7 @@ import {
   revitPlanForView,
   revitSceneFilter,
   revitViewInfo,
+  showsHiddenInView,
   usesViewPlan,
 } from '../store/views';
 import { revitSceneFor } from './revitScenes';
@@ -29,7 +30,7 @@ export function useRevitScene(): ShownRevitScene | null {
   const plan = useRevit((state) => revitPlanForView(state));
   const scale = useRevit((state) => revitViewInfo(state, view).scale);
   const overrides = useRevit(activeViewOverrides);
-  const showsAll = useRevit(({ tool }) => tool === 'space');
+  const showsAll = useRevit(showsHiddenInView);
   const { hidden, moved } = useRevit(optimisticElements);
   // The canvas fits its first scene into the view, so an empty one must not be passed.
   const isRead = useRevit(

@@ -53,6 +53,9 @@ export function activeViewOverrides(
   return state.viewOverrides.get(activeRevitView(state)?.id ?? '') ?? NO_OVERRIDES;
 }
 
+/** Whether the plan draws elements that Revit hides in the view. The tool for spaces shows all rooms. */
+export const showsHiddenInView = ({ tool }: Pick<RevitDocState, 'tool'>): boolean => tool === 'space';
+
 /**
  * Returns undefined if the filter would hide nothing. `hiding` are elements whose deletion Revit has not
  * confirmed.
@@ -209,6 +212,35 @@ export function revitPlanForView(
   const composed = composePlan(plan, view, shown);
   composedPlans.set(shown, { of: plan, story: view.story, plan: composed });
   return composed;
+}
+
+const visiblePlans = new WeakMap<
+  PlanDocument,
+  { readonly overrides: RevitViewOverrides; readonly showsAll: boolean; readonly visible: PlanDocument }
+>();
+
+/**
+ * Returns the plan of the active view without hidden elements, to which tools must not snap. The result stays the
+ * same object until something changes, because each new plan needs a new snap index.
+ */
+export function visibleRevitPlan(
+  state: Pick<RevitDocState, 'plan' | 'viewPlans' | 'openViews' | 'activeViewId' | 'viewOverrides' | 'tool'>,
+): PlanDocument | null {
+  const plan = revitPlanForView(state);
+  const showsAll = showsHiddenInView(state);
+  const overrides = activeViewOverrides(state);
+  if (!plan || overrides.reveal) return plan;
+  const known = visiblePlans.get(plan);
+  if (known?.overrides === overrides && known.showsAll === showsAll) return known.visible;
+  const hidden = new Set(overrides.hidden);
+  const isolated = overrides.isolated && new Set(overrides.isolated);
+  const elements = plan.elements.filter(
+    ({ guid, hiddenInView }) =>
+      (showsAll || !hiddenInView) && !hidden.has(guid) && (isolated?.has(guid) ?? true),
+  );
+  const visible = elements.length === plan.elements.length ? plan : { ...plan, elements };
+  visiblePlans.set(plan, { overrides, showsAll, visible });
+  return visible;
 }
 
 function composePlan(plan: PlanDocument, view: RevitOpenView, shown: RevitShownPlan): PlanDocument {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement } from '../../../plans/testing/planOf';
 import type { RevitToolSpec, RevitViewRecord } from '../editorTypes';
+import { activeRevitView } from '../store/views';
 import { ToolHand } from './testing/ToolHand';
 import { wallTool } from './wall';
 
@@ -61,4 +62,22 @@ test("Escape selects the placed elements that exist by now, and switching tools 
   hand.take(wallTool);
   await Promise.resolve();
   expect(state().lastPlaced).toEqual([]);
+});
+
+test('tools snap to nothing that the view hides', () => {
+  const line = (y: number) => ({ line: { begin: { x: 0, y }, end: { x: 4, y }, pen: 1 } });
+  hand = new ToolHand([
+    planElement('Line', 'A', line(0)),
+    planElement('Line', 'B', { ...line(5), hiddenInView: true }),
+  ]);
+  hand.snaps = true;
+  const snapAt = (x: number, y: number) => {
+    hand.take(wallTool);
+    hand.press(x, y);
+    return hand.tools.lastSnap()?.label;
+  };
+  expect(snapAt(0.02, 0.01)).toBe('Endpoint');
+  expect(snapAt(2.5, 5.01)).toBeNull();
+  state().hideInView(activeRevitView(state())?.id ?? '', ['A']);
+  expect(snapAt(0.02, 0.01)).toBeNull();
 });

@@ -17,10 +17,10 @@ import {
   activeRevitView,
   isPlanKind,
   revitElementsById,
-  revitPlanForView,
   revitViewIdOf,
   revitViewInfo,
   storyOf,
+  visibleRevitPlan,
 } from '../store/views';
 
 /** Creates the host that runs the drawing tools of one tab. */
@@ -36,7 +36,7 @@ export function createRevitToolHost(
   const session: RevitToolHost = new DrawingToolSession<RevitDocState>({
     story: () => shownStory(state()),
     snaps(story, onReady, force) {
-      const plan = revitPlanForView(state());
+      const plan = visibleRevitPlan(state());
       return plan && snapIndexFor(plan, story.index, onReady, force);
     },
     snapPrefs,

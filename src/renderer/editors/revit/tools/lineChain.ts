@@ -11,7 +11,7 @@ const SAME_END = 1e-4;
 /** Hints before and after the first corner. */
 export const RECTANGLE_HINTS = [
   'Click to enter the rectangle start corner.',
-  'Click to enter the opposite corner, or type the horizontal side, Enter, and the other side.',
+  'Click to enter the opposite corner; type the horizontal side, then the other.',
 ] as const;
 
 interface Drawn {

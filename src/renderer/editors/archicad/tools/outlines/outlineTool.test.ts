@@ -122,7 +122,7 @@ test('the prompt changes immediately with the geometry method and with the activ
   expect(hand.hint).toBe('Click the first corner · Esc cancels');
   hand.click(A);
   expect(hand.hint).toBe(
-    'Click the opposite corner · type the horizontal side, Enter, then the other side · Esc cancels',
+    'Click the opposite corner · type the horizontal side, then the other · Esc cancels',
   );
   const upper = { id: 'plan:1', kind: 'plan', title: 'Upper', story: 1 } as const;
   hand.store.getState().openView(upper);

@@ -28,8 +28,7 @@ function clockwise(ring: PlanRing): PlanRing {
   return first && signedArea(ring) > 0 ? [first, ...rest.reverse()] : ring;
 }
 
-export const OPPOSITE_CORNER =
-  'Click the opposite corner · type the horizontal side, Enter, then the other side';
+export const OPPOSITE_CORNER = 'Click the opposite corner · type the horizontal side, then the other';
 
 export const cornerRectangle = (a: PlanPoint, b: PlanPoint): PlanRing =>
   clockwise([a, { x: b.x, y: a.y }, b, { x: a.x, y: b.y }]);
