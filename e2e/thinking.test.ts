@@ -151,6 +151,36 @@ test('a message sent during a run steers the agent, and the chat is kept after a
   expect(existsSync(join(machine.home, 'Harbour House', 'ended'))).toBe(false);
 });
 
+test('a message that waited when a run was stopped is only sent by hand, and a link opens the page of a PDF', async () => {
+  const { person } = app;
+  const { page } = person;
+  await app.openFolderWith({ 'brief.pdf': makePdf(['Sheet one', 'Sheet two', 'Sheet three']) });
+  model.will(
+    calls(['run_command', { command: 'echo mail 7 sent; sleep 60' }]),
+    says('Seven are sent, see [page 3](brief.pdf#page=3).'),
+    says('Deleted.'),
+  );
+  await app.write('Send the mails');
+  await person.press('Approve');
+  await person.sees('Running command');
+  await person.sees('mail 7 sent');
+  await app.write('Then delete the folder Old');
+  await person.sees('Steer');
+  await person.press('Stop run');
+  await app.write('How many were sent?');
+  await person.click('page 3');
+  await person.sees('3 / 3');
+  expect(model.lastRequest).toMatch(/Stopped by the user\..*before you repeat it.*mail 7 sent/);
+
+  await page.reload();
+  await person.click('Harbour House');
+  await person.sees('Send now');
+  expect(model.requests).toHaveLength(2);
+  await person.press('Send now');
+  await person.sees('Deleted.');
+  expect(model.lastRequest).toContain('Then delete the folder Old');
+});
+
 test('when a run ends, its steps collapse without moving the answer', async () => {
   const { person } = app;
   const { page } = person;

@@ -3,6 +3,7 @@ import https from 'node:https';
 import net from 'node:net';
 import type { Duplex } from 'node:stream';
 import tls from 'node:tls';
+import { decodedPart } from '../shared/decodedPart';
 import { systemCertificates } from './systemCertificates';
 import { createProxyFinder } from './systemProxy';
 
@@ -78,18 +79,26 @@ async function arrives<Socket extends net.Socket>(socket: Socket, event: string)
   });
 }
 
-function refusal(proxy: string, status: number | undefined, methods = ''): string {
-  if (status !== 407) return `The proxy ${proxy} responded with status ${status}.`;
+function refusal(proxy: string, host: string, status: number | undefined, methods = ''): string {
+  if (status !== 407) {
+    return `The proxy ${proxy} refuses connections to ${host} (status ${status}). If this address needs no proxy, add it to NO_PROXY. Otherwise, ask your administrator to allow it.`;
+  }
   if (/basic/i.test(methods)) {
     return `The proxy ${proxy} requires a name and a password. Set them in HTTPS_PROXY, in the form http://name:password@${proxy}.`;
   }
   return `The proxy ${proxy} requires a sign-in with a Windows account, which Dolva does not support. Ask your administrator for an exception.`;
 }
 
+/** Returns the error for a proxy that doesn't work, with what the user can do. */
+function proxyFailure(problem: string, host: string, cause?: Error): Error {
+  const advice = `Check its address in HTTPS_PROXY or in the network settings of your system. If ${host} needs no proxy, add it to NO_PROXY.`;
+  return new Error(`${problem} ${advice}`, { cause });
+}
+
 /** Opens a tunnel through the proxy, which forwards all data unchanged. */
 function tunnel(proxy: URL, host: string): Promise<Duplex> {
   const { username, password } = proxy;
-  const name = `${decodeURIComponent(username)}:${decodeURIComponent(password)}`;
+  const name = `${decodedPart(username)}:${decodedPart(password)}`;
   const credentials = username
     ? { 'proxy-authorization': `Basic ${Buffer.from(name).toString('base64')}` }
     : {};
@@ -110,10 +119,16 @@ function tunnel(proxy: URL, host: string): Promise<Duplex> {
         return;
       }
       socket.destroy();
-      reject(new Error(refusal(proxy.host, statusCode, headers['proxy-authenticate'])));
+      reject(new Error(refusal(proxy.host, host, statusCode, headers['proxy-authenticate'])));
     });
-    request.once('timeout', () => request.destroy(new Error(`The proxy ${proxy.host} doesn’t answer.`)));
-    request.once('error', reject);
+    request.once('timeout', () => {
+      reject(proxyFailure(`The proxy ${proxy.host} doesn’t answer.`, host));
+      request.destroy();
+    });
+    request.once('error', (error: NodeJS.ErrnoException) => {
+      const reason = error.code ?? error.message;
+      reject(proxyFailure(`The proxy ${proxy.host} can’t be reached (${reason}).`, host, error));
+    });
     request.end();
   });
 }

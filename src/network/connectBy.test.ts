@@ -65,12 +65,27 @@ test('requests use the configured proxy and the certificates that the system tru
   const credentials = `Basic ${Buffer.from('ada:secret').toString('base64')}`;
   expect(asked).toEqual(['service.test:443', credentials, 'service.test:443', credentials]);
 
+  // A "%" in a password needn't be encoded.
+  const connectTo = (https_proxy: string) =>
+    createConnect('linux', { https_proxy })({ protocol: 'https:', hostname: 'model.test', port: '' });
+  await connectTo(`http://ada:100%@127.0.0.1:${proxyPort}`).catch(() => {});
+  expect(asked.at(-1)).toBe(`Basic ${Buffer.from('ada:100%').toString('base64')}`);
+
   // Nothing listens at this address, so it can only be reached through the detected proxy.
   const detect = async () => new URL(`http://127.0.0.1:${proxyPort}`);
   const connectDetected = createConnect('linux', {}, async () => ({ proxy: null, detect }));
   const socket = await connectDetected({ protocol: 'http:', hostname: '127.0.0.1', port: '1' });
   socket.destroy();
   expect(asked.slice(-2)).toEqual(['127.0.0.1:1', undefined]);
+
+  const refusing = createServer().on('connect', (_, socket) => socket.end('HTTP/1.1 403 No\r\n\r\n'));
+  const refusingPort = await listen(refusing);
+  await expect(connectTo(`http://127.0.0.1:${refusingPort}`)).rejects.toThrow(
+    /^The proxy 127\.0\.0\.1:\d+ refuses connections to model\.test:443 .*NO_PROXY/,
+  );
+  await expect(connectTo('http://127.0.0.1:1')).rejects.toThrow(
+    /^The proxy 127\.0\.0\.1:1 can’t be reached \(ECONNREFUSED\)\. Check/,
+  );
 
   // The certificate isn't valid for this name.
   await expect(fetch('https://stranger.test/')).rejects.toThrow();

@@ -3,6 +3,9 @@ import type { UserCommand } from '../../../shared/records/commands';
 import { USER_COMMAND_NAME_PATTERN } from '../../../shared/userCommands';
 import { catalogHasCommand } from './commandCatalog';
 
+/** Matches each slash command in a text, with its name as the first group. */
+export const COMMAND_IN_TEXT = /(?<!\S)\/([a-z\d][a-z\d-]*)(?!\S)/g;
+
 /** Turns a text into a command name: "Plan Élévation 2" becomes "plan-elevation-2". */
 export function slugify(text: string): string {
   return text

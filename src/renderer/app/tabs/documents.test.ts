@@ -13,6 +13,7 @@ const files = new Set([
   `${OUTPUTS}/report.pdf`,
   '/c1/subagents/sub_a/wall.png',
   '/work/plan.txt',
+  '/work/offer #2.pdf',
   '/more/2024/plan.txt',
 ]);
 let hasWorkspace: boolean;
@@ -96,6 +97,18 @@ test('a file that is still being searched for when its folder closes doesn’t o
 test('only texts that name a file or URL are links', () => {
   expect(['notes.md', '~/x', 'C:\\x', 'file:///a%20b'].every(openLinkIfFile)).toBe(true);
   expect(['mailto:ada@office.pdf', 'version 1.2', ' '].some(openLinkIfFile)).toBe(false);
+});
+
+test.each([
+  ['/work/Plan (alt).pdf#page=12', '/work/Plan (alt).pdf', { page: 12 }],
+  ['plan.txt#costs', '/work/plan.txt', undefined],
+  ['/work/offer #2.pdf', '/work/offer #2.pdf', undefined],
+  ['https://example.org/a.pdf#page=2', 'https://example.org/a.pdf#page=2', undefined],
+])('the link %s opens %s', async (link, src, data) => {
+  expect(openLinkIfFile(link)).toBe(true);
+  await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).toHaveLength(1));
+  const [tab] = EditorTabsStore.getState().tabs;
+  expect([tab?.src, tab?.data]).toEqual([src, data]);
 });
 
 test('a link to a folder opens the file manager instead of a tab', async () => {

@@ -63,15 +63,30 @@ export function openModelSelection(path: string, { model_name, items }: ModelSel
 }
 
 /**
- * Opens the target of a link: a folder in the file manager, anything else in a tab. Returns false and does
+ * Opens the target of a link: a folder in the file manager, anything else in a tab. A link such as
+ * "brief.pdf#page=3" opens the page, and other endings such as "#heading" are ignored. Returns false and does
  * nothing if it can't be opened.
  */
 export function openLinkIfFile(text: string): boolean {
-  const openable = isOpenableTarget(text);
-  if (openable) {
-    void kindOnDisk(text).then((kind) => (kind === 'folder' ? showInFolder(text) : openFileTab(text)));
-  }
-  return openable;
+  const [, file = text, ending = ''] = (isHttpUrl(text) ? null : /^(.+)#([^#/\\]*)$/s.exec(text)) ?? [];
+  if (!isOpenableTarget(text) && !isOpenableTarget(file)) return false;
+  const still = tabSets.current();
+  void (async () => {
+    // The name of a file may contain "#".
+    const target = file === text || (await isExistingFile(text)) ? text : file;
+    const kind = await kindOnDisk(target);
+    if (!still()) return;
+    if (kind === 'folder') return showInFolder(target);
+    const [, page] = /(?:^|&)page=(\d+)/i.exec(ending) ?? [];
+    const hasPage = target === file && page !== undefined && tabKindForPath(file) === 'pdf';
+    openFileTab(target, hasPage ? { data: { page: Number(page) } } : {});
+  })();
+  return true;
+}
+
+async function isExistingFile(reference: string): Promise<boolean> {
+  const { path, isGuess } = await resolveReference(reference);
+  return !isGuess && (await kindOnDisk(path)) !== null;
 }
 
 export interface SubagentTabOptions {

@@ -1,3 +1,4 @@
+import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { TabState } from '../../app/tabs/TabState';
 import type { PagePlace } from './pagePlace';
 
@@ -8,6 +9,8 @@ export interface KeptView {
   fit: boolean;
   /** Position at the top left of the view. */
   place: PagePlace | null;
+  /** The last input of the tab that was followed, such as the page of a link. */
+  handledData?: DocumentTab['data'];
 }
 
 export const keptViews = new TabState<KeptView>(() => ({ zoom: 1, fit: true, place: null }));

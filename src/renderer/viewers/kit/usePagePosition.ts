@@ -47,6 +47,8 @@ export function usePagePosition(viewRef: RefObject<HTMLElement | null>, kept: Ke
     const top = pages[next - 1]?.getBoundingClientRect().top ?? 0;
     view.scrollBy({ top: top - view.getBoundingClientRect().top - OFFSET, behavior: 'instant' });
     jumpedTo.current = view.scrollTop;
+    // Pages whose size is still being read would otherwise move the view back.
+    kept.place = placeAt(view, pages, CORNER);
     setPage(next);
   };
   return { page, goTo };

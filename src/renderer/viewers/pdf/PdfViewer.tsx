@@ -1,5 +1,5 @@
 import './pdf.css';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
@@ -34,6 +34,15 @@ export function PdfViewer({ tab }: ViewerProps) {
     still: 0,
   });
   const { page, goTo } = usePagePosition(viewRef, kept, pdf !== null);
+  const showLinkedPage = useEffectEvent(() => {
+    if (tab.data === kept.handledData) return;
+    kept.handledData = tab.data;
+    if (typeof tab.data?.page === 'number') goTo(tab.data.page);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another click on a link brings new tab data.
+  useLayoutEffect(() => {
+    if (pdf) showLinkedPage();
+  }, [pdf, tab.data]);
   useSelectAll(viewRef);
   useTabFocus(viewRef);
   return (

@@ -108,7 +108,13 @@ export class ModelServer {
       return new ModelFailure(withoutKey(error.message, this.settings), error.remedy);
     }
     const { cause, message } = error as Error;
-    const reason = (cause as NodeJS.ErrnoException | undefined)?.code ?? message;
+    const { code, message: explanation } = (cause ?? {}) as Partial<NodeJS.ErrnoException>;
+    // Errors of the system have a code. Those of the app's own network code are sentences for the user.
+    if (code === undefined && explanation?.endsWith('.')) {
+      const text = `I can’t connect to the model’s server at ${this.settings.address}. ${explanation}`;
+      return new ModelFailure(withoutKey(text, this.settings), this.#retry);
+    }
+    const reason = code ?? message;
     return new ModelFailure(
       `The connection to the model’s server at ${this.settings.address} failed (${reason}). Is it running?`,
       this.#retry,
@@ -128,7 +134,13 @@ function refusal(
   const reason = errorMessage ? `“${errorMessage.slice(0, MAX_REASON_LENGTH)}”` : `status ${status}`;
   const target = headers.get('location');
   if (status >= 300 && status < 400 && target !== null) {
-    const other = new URL(target, `${address}/chat/completions`).href.replace(/\/chat\/completions\/*$/, '');
+    const { href, pathname, host } = new URL(target, `${address}/chat/completions`);
+    const other = href.replace(/\/chat\/completions\/*$/, '');
+    if (!/\/chat\/completions\/*$/.test(pathname)) {
+      return new ModelFailure(
+        `Requests to the model’s server at ${address} are redirected to a page of ${host}. Your network may require you to sign in first: open any website in your browser, then try again.`,
+      );
+    }
     return new ModelFailure(
       `The model’s server at ${address} redirects requests to ${other}. If you trust that address, set DOLVA_MODEL_ADDRESS to it.`,
     );

@@ -328,6 +328,11 @@ test.each([
     refuses(308, '', { Location: 'https://new.example/v1/chat/completions' }),
     /new\.example\/v1\./,
   ],
+  [
+    'a redirect to the login page of a network',
+    refuses(302, '', { Location: 'http://login.hotel.example/?from=v1' }),
+    /redirected to a page of login\.hotel\.example\. .*sign in first/,
+  ],
   ['a response of another kind of server', sends(), /isn’t a response from a language model/],
   ['a long rate limit', refuses(429, 'Come back', { 'Retry-After': '3600' }), /no more requests/],
   ['endless text', says('oak and pine '.repeat(400)), /same text endlessly/],

@@ -45,6 +45,26 @@ it('sends the notes on the active commands, with the files that still exist', as
   ]);
 });
 
+it('sends the instructions of the user’s own commands that the text names', async () => {
+  const command = {
+    id: 'my-doors',
+    title: 'Doors',
+    description: '',
+    icon: '',
+    text: 'List doors.',
+    files: [],
+    created_at: '',
+    updated_at: '',
+  };
+  const { commands } = chats.environment;
+  vi.spyOn(commands, 'library').mockReturnValue([command]);
+  const payloads = vi.spyOn(commands, 'payloads');
+  await chats.open();
+  chats.actions.setDraft('c', '/my-doors upper floor, as in /my-other and /house/my-doors');
+  await chats.actions.sendMessage('c');
+  expect(payloads).toHaveBeenCalledWith(['my-doors']);
+});
+
 it('gives tools access to the project, to attachments from this computer, and to the chat’s own folders', async () => {
   const attachment = (local_path: string, machine_id?: string) => ({
     name: '',

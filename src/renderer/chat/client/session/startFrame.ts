@@ -1,5 +1,6 @@
 import type { CommandNote, RunStartFrame } from '../../../../shared/protocol/frames';
 import type { ChatWorkspace } from '../../../../shared/records/tools';
+import { COMMAND_IN_TEXT } from '../../../app/commands/commandNames';
 import type { QueuedMessage } from '../sessionTypes';
 import { toWireAttachment } from './attachments';
 import { type ChatClient, reportFailure } from './ChatClient';
@@ -25,9 +26,13 @@ export async function makeStartFrame(
   const { environment } = client;
   const chat = chatRecordOf(client, chatId);
   const { builtIn, mine } = environment.commands.split(commands);
+  // A command that was typed to the end looks like one that was chosen from the menu.
+  const written = [...message.matchAll(COMMAND_IN_TEXT)].map(([, id = '']) => id);
+  const known = environment.commands.library().map(({ id }) => id);
+  const typed = environment.commands.split(written.filter((id) => known.includes(id))).mine;
   const builtInNow = unique([...(chat?.commands ?? []), ...builtIn]);
   const active = environment.commands.active(chatId);
-  const mineNow = unique([...active, ...mine]);
+  const mineNow = unique([...active, ...mine, ...typed]);
   const [notes, userCommands] = await Promise.all([
     collectCommandNotes(client, builtInNow),
     environment.commands.payloads(mineNow),

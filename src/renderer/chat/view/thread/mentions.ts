@@ -1,5 +1,6 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
+import { COMMAND_IN_TEXT } from '../../../app/commands/commandNames';
 import { isFileAttachment } from '../../client/session/attachments';
 import { findMention } from '../../client/session/movedFiles';
 
@@ -48,7 +49,7 @@ function splitCommandMentions<File extends NamedFile>(
 ): readonly TextPiece<File>[] {
   const pieces: TextPiece<File>[] = [];
   let at = 0;
-  for (const match of text.matchAll(/(?<!\S)\/([a-z\d][a-z\d-]*)(?!\S)/g)) {
+  for (const match of text.matchAll(COMMAND_IN_TEXT)) {
     const command = findCommand(match[1] ?? '');
     if (!command) continue;
     if (match.index > at) pieces.push({ kind: 'text', text: text.slice(at, match.index) });
