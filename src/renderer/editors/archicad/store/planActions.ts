@@ -123,27 +123,21 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
   const with3d = views.some(({ id }) => id === VIEW_3D.id) ? views : [...views, VIEW_3D];
   const elements = new Set(plan.elements.map(({ guid }) => guid));
   const selected = state.selected.filter((id) => elements.has(id));
+  const hiddenLayers = renumberedLayers(state, plan);
   return {
     phase: 'ready',
     plan,
     prepared,
     error: null,
     windowScale: null,
-    hiddenLayers: renumberedLayers(state, plan),
+    hiddenLayers,
     pendingPolygons: 0,
     ...shownViews(with3d, active?.id ?? null, plan),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
-    ...withoutHidden({ ...state, plan, selected }, newlyHiddenLayers(state.plan, plan)),
+    ...withoutHidden(state, { ...state, plan, hiddenLayers, selected }),
     sentMovements: movementsMissingIn(state.sentMovements, plan.revision, elements),
   };
-}
-
-/** Returns the layers that were hidden in Archicad since, for example by a layer combination. */
-function newlyHiddenLayers(before: PlanDocument | null, { layers }: PlanDocument): readonly number[] {
-  if (!before || layers === before.layers) return [];
-  const shown = new Set(before.layers.filter(({ hidden }) => !hidden).map(({ guid }) => guid));
-  return layers.filter(({ hidden, guid }) => hidden && shown.has(guid)).map(({ index }) => index);
 }
 
 /** Returns the current numbers of the hidden layers, without deleted ones. */
@@ -194,13 +188,14 @@ function withPatch(state: State, patch: ArchicadPlanPatch): Change {
 
   const touched = new Set([...removed, ...elements.map(({ guid }) => guid)]);
   const selected = without(state.selected, removed);
+  const hiddenLayers = renumberedLayers(state, plan);
   return {
     plan,
-    hiddenLayers: renumberedLayers(state, plan),
+    hiddenLayers,
     ...shownViews(story ? [planViewOf(story), ...views] : views, state.activeViewId, plan),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
-    ...withoutHidden({ ...state, plan, selected }, newlyHiddenLayers(state.plan, plan)),
+    ...withoutHidden(state, { ...state, plan, hiddenLayers, selected }),
     hiddenIds: without(state.hiddenIds, removed),
     sentMovements: movementsMissingIn(state.sentMovements, reach.to, touched),
     added: ghostsWithout(state.added, (created) => created.some((id) => touched.has(id))),

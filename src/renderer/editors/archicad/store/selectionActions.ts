@@ -11,25 +11,32 @@ export function holeFor(hole: State['pickedHole'], selected: readonly string[]):
   return hole && selected.length === 1 && selected[0] === hole.id ? hole : null;
 }
 
+type Shown = Pick<State, 'plan' | 'databases' | 'hiddenLayers'>;
+
+/** Returns the elements whose layer is hidden. Doors and windows are hidden together with their wall. */
+function hiddenAmong({ plan, databases, hiddenLayers }: Shown, ids: readonly string[]): readonly string[] {
+  const layers = new Set(hiddenLayers);
+  for (const { hidden, index } of plan?.layers ?? []) if (hidden) layers.add(index);
+  if (layers.size === 0 || ids.length === 0) return [];
+  const drawings = [plan, ...[...databases.values()].map(({ view }) => view)];
+  const elements = drawings.flatMap((drawing) => drawing?.elements ?? []);
+  const hidden = new Set(elements.filter(({ layer }) => layers.has(layer)).map(({ guid }) => guid));
+  const hung = elements.filter(({ opening }) => hidden.has(opening?.owner ?? ''));
+  for (const { guid } of hung) hidden.add(guid);
+  return ids.filter((id) => hidden.has(id));
+}
+
 /**
- * Removes the elements of hidden layers from the selection, because no command may change what the user can't
- * see. Archicad deselects them as well. Doors and windows are hidden together with their wall.
+ * Deselects the elements that a change has hidden, because no command may change what the user can't see.
+ * Archicad deselects them as well. Elements that were hidden before may have been selected in the 3D view,
+ * which shows the layers that are hidden in this tab only.
  */
-export function withoutHidden(
-  { plan, databases, selected, pickedHole }: State,
-  layers: readonly number[],
-): Partial<State> {
-  if (layers.length === 0 || selected.length === 0) return {};
-  const drawings = [...databases.values()].map(({ view }) => view);
-  const hidden = new Set(
-    [plan, ...drawings].flatMap((drawing) =>
-      (drawing?.elements ?? []).filter(({ layer }) => layers.includes(layer)).map(({ guid }) => guid),
-    ),
-  );
-  const hung = plan?.elements.filter(({ opening }) => hidden.has(opening?.owner ?? '')) ?? [];
-  const left = without(selected, [...hidden, ...hung.map(({ guid }) => guid)]);
-  if (left === selected) return {};
-  return { selected: left, selectionSource: 'editor', pickedHole: holeFor(pickedHole, left) };
+export function withoutHidden(before: Shown, after: Shown & Pick<State, 'selected' | 'pickedHole'>) {
+  const { selected, pickedHole } = after;
+  const vanished = without(hiddenAmong(after, selected), hiddenAmong(before, selected));
+  if (vanished.length === 0) return {};
+  const left = without(selected, vanished);
+  return { selected: left, selectionSource: 'editor', pickedHole: holeFor(pickedHole, left) } as const;
 }
 
 /** Actions for the selection, the clipboard, and the display of the drawing. */
@@ -49,8 +56,11 @@ export function selectionActions(set: SetState) {
     pickMany: (ids, additive) => set(({ selected }) => select(additive ? union(selected, ids) : ids)),
     pickHole: (pickedHole) => set(() => ({ pickedHole })),
     hover: (hovered) => set(() => ({ hovered })),
-    setSelected: (selected, selectionSource = 'editor') =>
-      set(({ pickedHole }) => ({ selected, selectionSource, pickedHole: holeFor(pickedHole, selected) })),
+    setSelected: (ids, selectionSource = 'editor') =>
+      set((state) => {
+        const selected = without(ids, hiddenAmong(state, ids));
+        return { selected, selectionSource, pickedHole: holeFor(state.pickedHole, selected) };
+      }),
     holdSelectionEcho: (ids) =>
       set(() => ({
         selectionEcho: {
@@ -66,10 +76,10 @@ export function selectionActions(set: SetState) {
 
     toggleLayer: (index) =>
       set((state) => {
-        const { hiddenLayers } = state;
-        return hiddenLayers.includes(index)
-          ? { hiddenLayers: hiddenLayers.filter((layer) => layer !== index) }
-          : { hiddenLayers: [...hiddenLayers, index], ...withoutHidden(state, [index]) };
+        const hiddenLayers = state.hiddenLayers.includes(index)
+          ? state.hiddenLayers.filter((layer) => layer !== index)
+          : [...state.hiddenLayers, index];
+        return { hiddenLayers, ...withoutHidden(state, { ...state, hiddenLayers }) };
       }),
     showAllLayers: () => set(() => ({ hiddenLayers: [] })),
     hide: (ids) =>

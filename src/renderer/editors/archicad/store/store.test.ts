@@ -249,4 +249,8 @@ test('elements are deselected when their layer is hidden here or in Archicad, wi
   expect(state()).toMatchObject({ selected: ['b', 'c'], selectionSource: 'editor' });
   state().applyPatch(patch({ attributes: { layers: layers(false, false, true) } }));
   expect(state().selected).toEqual(['c']);
+  state().setSelected(['b', 'c', 'copy'], 'archicad');
+  expect(state()).toMatchObject({ selected: ['c', 'copy'], selectionSource: 'archicad' });
+  state().applyPatch(patch({ elements: [planElement('Object', 'copy', { layer: 1 })] }));
+  expect(state().selected).toEqual(['c']);
 });
