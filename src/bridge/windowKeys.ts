@@ -1,3 +1,4 @@
+import { shortcutKey } from '../shared/shortcutKey';
 import type { Connection } from './Connection';
 
 const isMac = /mac/i.test(navigator.platform);
@@ -6,8 +7,8 @@ const isMac = /mac/i.test(navigator.platform);
 function acceleratorOf(event: KeyboardEvent): string {
   const command = isMac ? event.metaKey : event.ctrlKey;
   const parts = [command && 'CmdOrCtrl', event.altKey && 'Alt', event.shiftKey && 'Shift'].filter(Boolean);
-  const key = event.key.length === 1 ? event.key.toUpperCase() : event.key;
-  return [...parts, key].join('+');
+  const key = shortcutKey(event);
+  return [...parts, key.length === 1 ? key.toUpperCase() : key].join('+');
 }
 
 let accelerators: ReadonlySet<string> = new Set();

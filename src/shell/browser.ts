@@ -1,5 +1,6 @@
 import type { GuestClick } from '../shared/guestWire';
 import type { Notice, Question } from '../shared/lifecycle';
+import type { KeyWithCode } from '../shared/shortcutKey';
 import type { MenuEntry, ShellPage } from './shell';
 
 /**
@@ -60,9 +61,7 @@ export interface WebView {
   inspect(): void;
 }
 
-export interface KeyPress {
-  /** Value of `KeyboardEvent.key`. */
-  readonly key: string;
+export interface KeyPress extends KeyWithCode {
   readonly alt: boolean;
   readonly control: boolean;
   readonly meta: boolean;

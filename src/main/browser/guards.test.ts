@@ -72,7 +72,8 @@ function open() {
     done,
     ask,
     tabs: () => page.pushed.map(([, tab]) => tab),
-    press: (key: string) => ask<KeyPress>(view.onKeyDown, { key, alt: false, control: true, meta: false }),
+    press: (key: string) =>
+      ask<KeyPress>(view.onKeyDown, { key, keyCode: 0, alt: false, control: true, meta: false }),
     /** Returns the labels of the menu, with disabled entries in brackets. */
     menuOn: (click: Partial<GuestClick>) => {
       view.onContextMenu.emit({ ...NO_CLICK, ...click });

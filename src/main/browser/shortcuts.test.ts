@@ -16,5 +16,5 @@ test.each([
   ['+', { ...NONE, control: true, alt: true }, 'linux', 'zoom-in'],
   ['ArrowLeft', NONE, 'linux', null],
 ] as const)('%s with %o on %s is %s', (key, held, platform, action) => {
-  expect(browserShortcutOf({ key, ...held }, platform)).toBe(action);
+  expect(browserShortcutOf({ key, keyCode: 0, ...held }, platform)).toBe(action);
 });

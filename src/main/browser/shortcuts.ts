@@ -1,3 +1,4 @@
+import { shortcutKey } from '../../shared/shortcutKey';
 import type { KeyPress, WebView } from '../../shell/browser';
 
 export type BrowserAction =
@@ -22,7 +23,7 @@ const WITH_ALT: Readonly<Record<string, BrowserAction | undefined>> = {
 const ZOOM_STEP = 0.5;
 
 export function browserShortcutOf(press: KeyPress, platform: NodeJS.Platform): BrowserAction | null {
-  const key = press.key.toLowerCase();
+  const key = shortcutKey(press).toLowerCase();
   if (key === 'f5') return 'reload';
   if (platform === 'darwin') return (press.meta && WITH_MODIFIER[key]) || null;
   return (press.alt && WITH_ALT[key]) || (press.control && WITH_MODIFIER[key]) || null;

@@ -1,5 +1,10 @@
-import { expect, test } from 'vitest';
-import { lengthIn, numberIn, valueIn } from './typedNumber';
+import { afterEach, expect, test, vi } from 'vitest';
+import { lengthIn, numberIn, type TypedKind, valueIn } from './typedNumber';
+
+/** Simulates a system that writes 1.5 with this character. */
+const writeDecimals = (sign: string) =>
+  vi.spyOn(Number.prototype, 'toLocaleString').mockReturnValue(`1${sign}5`);
+afterEach(() => void vi.restoreAllMocks());
 
 test.each<[string, number | null]>([
   ['1,234.5', 1234.5],
@@ -20,8 +25,33 @@ test.each<[string, number | null]>([
   expect(numberIn(typed)).toBe(number);
 });
 
+// What "2,750" means depends on the system, but only for plain numbers.
+test.each<[typed: string, kind: TypedKind, withComma: number | null, withPoint: number | null]>([
+  ['2,750', 'number', 2.75, 2750],
+  ['-2,750', 'number', -2.75, -2750],
+  ['2.750', 'number', 2.75, 2.75],
+  ['1,234.5', 'number', 1234.5, 1234.5],
+  ['12,345,678', 'number', 12_345_678, 12_345_678],
+  ['1.234,5', 'number', null, null],
+  ['２，７５０', 'number', 2.75, 2750],
+  ['2,800', 'length', 2.8, 2.8],
+  ['2.800', 'length', 2.8, 2.8],
+  ['1.250 m', 'length', 1.25, 1.25],
+  ['２８００', 'length', 2.8, 2.8],
+  ['22,125', 'angle', 22.125, 22.125],
+])('"%s" as a %s is %s with a decimal comma and %s with a point', (typed, kind, withComma, withPoint) => {
+  writeDecimals(',');
+  expect(valueIn(kind, typed)).toBe(withComma);
+  writeDecimals('.');
+  expect(valueIn(kind, typed)).toBe(withPoint);
+});
+
 test.each<[string, number | null]>([
   ['3,000', 3],
+  ['12.800 mm', 12.8],
+  ['1.250,5', 1.2505],
+  ['0.125', 0.000125],
+  ['1.25', 0.00125],
   ['7 500 mm', 7.5],
   ['-300MM', -0.3],
   ['2500,5', 2.5005],

@@ -3,6 +3,7 @@ import { toast } from 'sonner';
 const PLAIN = /^(?:\d+[.,]?\d*|[.,]\d+)(?:e[-+]?\d+)?$/;
 /** Matches commas between groups of three digits. A group can't follow a lone zero: 0,125 is one eighth. */
 const COMMA_GROUPS = /^(?!0)\d{1,3}(?:,\d{3})+(?:\.\d*)?$/;
+const POINT_GROUPS = /^(?!0)\d{1,3}(?:\.\d{3})+(?:,\d*)?$/;
 const SPACE_GROUPS = /^\d{1,3}(?: \d{3})+(?:[.,]\d*)?$/;
 /** Matches 3/4, 1 3/4 and 1-3/4. */
 const FRACTION = /^(?:(\d+)[ -])?(\d+)\/([1-9]\d*)$/;
@@ -15,7 +16,8 @@ function unsignedIn(text: string): number | null {
   return PLAIN.test(plain) ? Number(plain.replace(',', '.')) : null;
 }
 
-const tidied = (typed: string) => typed.trim().toLowerCase().replace(/\s+/g, ' ');
+/** Also turns the wide characters of Japanese keyboards into ordinary ones. */
+const tidied = (typed: string) => typed.normalize('NFKC').trim().toLowerCase().replace(/\s+/g, ' ');
 
 /** Reads an optional sign, and passes the rest to `read`. */
 function signed(text: string, read: (unsigned: string) => number | null): number | null {
@@ -24,14 +26,20 @@ function signed(text: string, read: (unsigned: string) => number | null): number
   return value !== null && sign === '-' ? -value : value;
 }
 
-/** Reads "1,234.5", "1 234,5", "1234.5" and "1 3/4". Returns null for anything else. */
-export const numberIn = (typed: string): number | null => signed(tidied(typed), unsignedIn);
-
 /**
  * Turns a single comma into a decimal point. Metres, angles and percentages have no groups of digits: "1,250
  * m" is one and a quarter.
  */
 const ungrouped = (text: string) => text.replace(/^([^,.]*),([^,.]*)$/, '$1.$2');
+
+const hasDecimalComma = () => (1.5).toLocaleString().includes(',');
+
+/**
+ * Reads "1,234.5", "1 234,5", "1234.5" and "1 3/4". Returns null for anything else. "1,234" is a bit more than
+ * one where the system writes a decimal comma, and more than a thousand elsewhere.
+ */
+export const numberIn = (typed: string): number | null =>
+  signed(tidied(typed), (text) => unsignedIn(hasDecimalComma() ? ungrouped(text) : text));
 
 /** Matches feet, inches or both. A dash is only allowed between them. */
 const IMPERIAL = /^(?:([^'"a-z]+)(?:'|ft))?(?: ?-? ?([^'"a-z]+)(?:"|in))?$/;
@@ -46,7 +54,10 @@ function unsignedLengthIn(text: string): number | null {
     return wholeFeet === null || restInches === null ? null : wholeFeet * 0.3048 + restInches * 0.0254;
   }
   const [, amount = '', unit = 'mm'] = METRIC.exec(text) ?? [];
-  const number = unsignedIn(unit === 'm' ? ungrouped(amount) : amount);
+  // Nobody types thousandths of a millimetre, so "2.800" is 2800 as Germans write it.
+  const isGrouped = unit === 'mm' && POINT_GROUPS.test(amount);
+  const plain = isGrouped ? amount.replaceAll('.', '') : amount;
+  const number = unsignedIn(unit === 'm' ? ungrouped(plain) : plain);
   // The pattern allows no other unit.
   return number === null ? null : number / IN_A_METRE[unit as keyof typeof IN_A_METRE];
 }

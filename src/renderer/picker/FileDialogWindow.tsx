@@ -2,6 +2,7 @@ import { ArrowUp, FolderPlus } from 'lucide-react';
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { DialogRequest } from '../../shared/pageWire';
+import { shortcutKey } from '../../shared/shortcutKey';
 import { Dialog, DialogContent, DialogDescription, DialogTitle } from '../kit/Dialog';
 import { ToolbarIconButton } from '../kit/toolbar';
 import { DialogFoot } from './DialogFoot';
@@ -57,7 +58,7 @@ export function FileDialogWindow({ request, onAnswer }: FileDialogWindowProps) {
     event.stopPropagation();
     const command = event.ctrlKey || event.metaKey;
     if (command && event.key === 'Enter') void dialog.getState().confirm();
-    else if (command && event.key.toLowerCase() === 'l') typePath();
+    else if (command && shortcutKey(event).toLowerCase() === 'l') typePath();
     else if (event.altKey && event.key === 'ArrowUp') void dialog.getState().up();
     else return;
     event.preventDefault();

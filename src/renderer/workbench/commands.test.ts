@@ -7,7 +7,15 @@ import { WORKBENCH_COMMANDS } from './commands';
 
 const workbenchShortcut = (event: PressedKey) =>
   commandOfKey(Object.values(WORKBENCH_COMMANDS), event, undefined)?.run ?? null;
-const none = { key: '', code: '', ctrlKey: false, metaKey: false, altKey: false, shiftKey: false };
+const none = {
+  key: '',
+  code: '',
+  keyCode: 0,
+  ctrlKey: false,
+  metaKey: false,
+  altKey: false,
+  shiftKey: false,
+};
 
 beforeEach(() => {
   globalThis.dolva = fakeDolva().api;

@@ -1,3 +1,4 @@
+import { shortcutKey } from '../../shared/shortcutKey';
 import { focusDocument } from '../app/tabs/focusDocument';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
 import { hasMod } from '../kit/commands/command';
@@ -16,7 +17,7 @@ function isPastingNowhere(event: KeyboardEvent): boolean {
   const isField =
     event.target instanceof HTMLElement &&
     (event.target.isContentEditable || event.target.matches('input, textarea'));
-  return hasMod(event) && !event.altKey && event.key.toLowerCase() === 'v' && !isField;
+  return hasMod(event) && !event.altKey && shortcutKey(event).toLowerCase() === 'v' && !isField;
 }
 
 /**

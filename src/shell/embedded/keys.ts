@@ -1,3 +1,4 @@
+import { shortcutKey } from '../../shared/shortcutKey';
 import type { KeyInput, Modifiers } from '../../shared/webViewWire';
 import type { KeyPress } from '../browser';
 
@@ -6,9 +7,10 @@ export const CONTROL = 2;
 export const COMMAND = 4;
 export const SHIFT = 8;
 
-export function keyPressOf({ key, modifiers }: KeyInput): KeyPress {
+export function keyPressOf({ key, keyCode, modifiers }: KeyInput): KeyPress {
   return {
     key,
+    keyCode,
     alt: (modifiers & ALT) !== 0,
     control: (modifiers & CONTROL) !== 0,
     meta: (modifiers & COMMAND) !== 0,
@@ -59,6 +61,6 @@ export function keyParams(input: KeyInput, platform: NodeJS.Platform) {
     location: location === 3 ? 0 : location,
     isKeypad: location === 3,
     autoRepeat: isRepeat,
-    commands: type === 'keyDown' ? editingCommandsOf(key, modifiers, platform) : [],
+    commands: type === 'keyDown' ? editingCommandsOf(shortcutKey(input), modifiers, platform) : [],
   };
 }

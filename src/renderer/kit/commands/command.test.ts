@@ -2,9 +2,10 @@ import { expect, test } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { chordText, type KeyChord, matchesChord } from './command';
 
-const press = (key: string, held = '', code = '') => ({
+const press = (key: string, held = '', code = '', keyCode = 0) => ({
   key,
   code,
+  keyCode,
   ctrlKey: held.includes('ctrl'),
   metaKey: held.includes('cmd'),
   altKey: held.includes('alt'),
@@ -27,6 +28,27 @@ test.each<[KeyChord, ReturnType<typeof press>, boolean]>([
   ['F5', press('F5', 'shift'), false],
 ])('%s matches %j: %s', (chord, event, matches) => {
   expect(matchesChord(chord, event)).toBe(matches);
+});
+
+/** What keyboards report for keys, by their position on an American keyboard. */
+test.each<[keyboard: string, at: string, key: string, keyCode: number, held: string, chord: KeyChord]>([
+  ['German', 'Y', 'z', 90, 'ctrl', 'Mod+Z'],
+  ['German', 'Z', 'y', 89, 'ctrl', 'Mod+Y'],
+  ['French', 'Z', 'w', 87, '', 'W'],
+  ['French', 'M', ',', 188, 'ctrl', 'Mod+,'],
+  ['French', '7', '7', 55, 'ctrl shift', 'Mod+7'],
+  ['Russian', 'W', 'ц', 87, 'ctrl', 'Mod+W'],
+  ['Russian', 'Z', 'Я', 90, 'ctrl shift', 'Mod+Shift+Z'],
+  ['Russian', ',', 'б', 188, 'ctrl', 'Mod+,'],
+  ['Greek', 'W', 'ς', 87, '', 'W'],
+  ['Greek', 'Z', 'ζ', 90, 'ctrl', 'Mod+Z'],
+  ['Hebrew', 'W', "'", 87, 'ctrl', 'Mod+W'],
+  ['Japanese', 'Z', 'z', 90, 'ctrl', 'Mod+Z'],
+  ['Japanese', 'W', 'て', 87, 'ctrl', 'Mod+W'],
+  ['Japanese', '7', '7', 55, 'ctrl', 'Mod+7'],
+])('on a %s keyboard, the key at %s (%s, %i, %s) is %s', (_keyboard, _at, key, keyCode, held, chord) => {
+  const chords = ['Mod+W', 'Mod+Z', 'Mod+Shift+Z', 'Mod+Y', 'Mod+,', 'Mod+7', 'W', 'Z'] as const;
+  expect(chords.filter((each) => matchesChord(each, press(key, held, '', keyCode)))).toEqual([chord]);
 });
 
 test('a shortcut is shown in the style of the system', () => {

@@ -1,4 +1,5 @@
 import type { LucideIcon } from 'lucide-react';
+import { shortcutKey } from '../../../shared/shortcutKey';
 
 /** An action that menus, toolbars and keyboard shortcuts can offer. */
 export interface Command<Context = void> {
@@ -25,9 +26,13 @@ type NamedKey =
 /** A keyboard shortcut. "Mod" is Command or Control, and both work on every system. */
 export type KeyChord = `${'' | 'Mod+'}${'' | 'Alt+'}${'' | 'Shift+'}${Letter | Digit | Sign | NamedKey}`;
 
-export type PressedKey = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'>;
+export type PressedKey = Pick<
+  KeyboardEvent,
+  'key' | 'code' | 'keyCode' | 'ctrlKey' | 'metaKey' | 'altKey' | 'shiftKey'
+>;
 
-export const hasMod = ({ ctrlKey, metaKey }: PressedKey): boolean => ctrlKey || metaKey;
+export const hasMod = ({ ctrlKey, metaKey }: Pick<PressedKey, 'ctrlKey' | 'metaKey'>): boolean =>
+  ctrlKey || metaKey;
 
 function partsOf(chord: KeyChord) {
   const [, mod, alt, shift, key = ''] = /^(Mod\+)?(Alt\+)?(Shift\+)?(.+)$/.exec(chord) ?? [];
@@ -37,12 +42,12 @@ function partsOf(chord: KeyChord) {
 export function matchesChord(chord: KeyChord, event: PressedKey): boolean {
   const { mod, alt, shift, key } = partsOf(chord);
   if (mod !== hasMod(event) || alt !== event.altKey) return false;
-  // Whether a sign needs Shift depends on the keyboard.
-  if (shift !== event.shiftKey && !/^[^a-z\d]$/i.test(key)) return false;
+  // Whether a sign or a digit needs Shift depends on the keyboard.
+  if (shift !== event.shiftKey && !/^[^a-z]$/i.test(key)) return false;
   // Compares the position of the key, because macOS types another character while Option is held.
   if (alt && /^[A-Z]$/.test(key)) return event.code === `Key${key}`;
   if (alt && /^\d$/.test(key)) return event.code === `Digit${key}`;
-  return (event.key === ' ' ? 'space' : event.key.toLowerCase()) === key.toLowerCase();
+  return (event.key === ' ' ? 'space' : shortcutKey(event).toLowerCase()) === key.toLowerCase();
 }
 
 const KEY_TEXTS: Readonly<Record<string, string>> = {

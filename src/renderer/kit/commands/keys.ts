@@ -1,5 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent } from 'react';
 import type { Stop } from '../../../shared/lifecycle';
+import { shortcutKey } from '../../../shared/shortcutKey';
 import { type Command, commandOfKey, hasMod } from './command';
 
 /** Returns whether it handled the key. If so, no other listener gets the key. */
@@ -40,9 +41,12 @@ const NOTICES = '[data-sonner-toaster], [role=status], [role=alert], [data-keeps
 export const isOnNotice = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest(NOTICES) !== null;
 
-/** Whether a key types a character. A space doesn't count, because it also presses buttons. */
-export const isWriting = (event: KeyboardEvent): boolean =>
-  event.key.length === 1 && event.key !== ' ' && !hasMod(event) && !event.altKey;
+/** Whether a key types a character. On macOS, many of them need Option, such as "@" on a German keyboard. */
+export const typesCharacter = (event: KeyboardEvent): boolean =>
+  event.key.length === 1 && !hasMod(event) && (!event.altKey || dolva.platform === 'darwin');
+
+/** Like `typesCharacter`, but without the space, because it also presses buttons. */
+export const isWriting = (event: KeyboardEvent): boolean => event.key !== ' ' && typesCharacter(event);
 
 /** The pane that was used last. It gets the keys while no element has the focus. */
 let lastPane: Element | null = null;
@@ -69,7 +73,7 @@ function onKeyDown(event: KeyboardEvent): void {
 
   // Each step of undo or redo takes the program a moment. While the key is held, dozens of them would queue up.
   const isInText = element?.closest(FIELDS)?.matches('select') === false;
-  if (event.repeat && !isInText && hasMod(event) && /^[zy]$/i.test(event.key)) {
+  if (event.repeat && !isInText && hasMod(event) && /^[zy]$/i.test(shortcutKey(event))) {
     event.preventDefault();
     return;
   }

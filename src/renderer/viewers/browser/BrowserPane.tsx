@@ -1,6 +1,7 @@
 import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import type { FindWay } from '../../../shared/guestWire';
+import { shortcutKey } from '../../../shared/shortcutKey';
 import { closeDocumentWith } from '../../app/tabs/documentClosers';
 import { activeTabOf, type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
@@ -60,7 +61,7 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   );
   const pressed = (event: KeyboardEvent) => {
     const isCommand = dolva.platform === 'darwin' ? event.metaKey : event.ctrlKey;
-    const action = { l: 'focus-address', f: 'find' }[event.key.toLowerCase()];
+    const action = { l: 'focus-address', f: 'find' }[shortcutKey(event).toLowerCase()];
     if (!isCommand || !action) return;
     event.preventDefault();
     event.stopPropagation();

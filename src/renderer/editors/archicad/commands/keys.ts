@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from 'react';
 import { toast } from 'sonner';
+import { shortcutKey } from '../../../../shared/shortcutKey';
 import { matchesChord } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
@@ -28,7 +29,8 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   const { store } = editor;
   if (editor.areas.onKey(event)) return true;
   if (event.key === 'Escape') return stepBack(editor);
-  const isPlainP = event.key.toLowerCase() === 'p' && !event.ctrlKey && !event.metaKey && !event.altKey;
+  const isPlainP =
+    shortcutKey(event).toLowerCase() === 'p' && !event.ctrlKey && !event.metaKey && !event.altKey;
   if (isPlainP && nextPetRow(editor, event.shiftKey)) return true;
   if (event.key === ' ' && canHoldSpace(store.getState())) {
     holdSpace(store);

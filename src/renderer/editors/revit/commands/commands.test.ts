@@ -19,7 +19,7 @@ let calls: string[];
 let tool: { anchor(): object | null } | null;
 /** Whether the running tool can undo a step of its own sketch; undefined if it has no sketch. */
 let sketching: boolean | undefined;
-let press: (key: string, held?: string) => boolean;
+let press: (key: string, held?: string, keyCode?: number) => boolean;
 let click: () => void;
 
 const state = () => store.getState();
@@ -52,9 +52,10 @@ beforeEach(() => {
   const editor = { src: '/house.rvt', store, tools, edits: called('') } as unknown as RevitEditor;
   const { onKey, forget } = createRevitKeys(editor);
   click = forget;
-  press = (key, held = '') =>
+  press = (key, held = '', keyCode = 0) =>
     onKey({
       key,
+      keyCode,
       shiftKey: held.includes('shift'),
       ctrlKey: held.includes('ctrl'),
       altKey: held.includes('alt'),
@@ -181,6 +182,12 @@ test('two letters are a shortcut only if typed quickly', () => {
   expect(calls).toEqual([]);
   press('r');
   expect(calls).toEqual(['resetOverrides']);
+});
+
+test('two letters are a shortcut on a Russian keyboard', () => {
+  press('к', '', 82);
+  press('р', '', 72);
+  expect(calls).toEqual(['toggleReveal']);
 });
 
 const sentence = (text: string) => () => {

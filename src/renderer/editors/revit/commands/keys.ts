@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useMemo } from 'react';
+import { shortcutKey } from '../../../../shared/shortcutKey';
 import { hasMod } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import { SNAP_OVERRIDE_KEYS } from '../../../plans/snap/snapTypes';
@@ -46,15 +47,15 @@ export function createRevitKeys(editor: RevitEditor): RevitKeys {
     typing.reset();
   };
 
-  function chord({ key, shiftKey }: KeyboardEvent): boolean {
-    switch (key.toLowerCase()) {
+  function chord(event: KeyboardEvent): boolean {
+    switch (shortcutKey(event).toLowerCase()) {
       case 's':
         void edits.save();
         return true;
       case 'z':
         // The user takes back a command that has not run yet.
         if (typing.cancel()) return true;
-        void (shiftKey ? edits.redo() : undoLast(editor));
+        void (event.shiftKey ? edits.redo() : undoLast(editor));
         return true;
       case 'y':
         void edits.redo();
@@ -96,7 +97,7 @@ export function createRevitKeys(editor: RevitEditor): RevitKeys {
   }
 
   function onKey(event: KeyboardEvent): boolean {
-    const { key } = event;
+    const key = shortcutKey(event);
     if (MODIFIERS.has(key)) return false;
     const isLetter = /^[a-z]$/i.test(key);
     if (key === 'Escape') {

@@ -1,5 +1,6 @@
 import type { Command } from '../../../kit/commands/command';
-import { commandOfKey, hasMod } from '../../../kit/commands/command';
+import { commandOfKey } from '../../../kit/commands/command';
+import { typesCharacter } from '../../../kit/commands/keys';
 import type { RhinoTabEditor } from './editors';
 
 const command = (
@@ -62,6 +63,6 @@ export function onRhinoKey(editor: RhinoTabEditor, event: KeyboardEvent): boolea
     return true;
   }
   // The field is focused before the browser inserts the letter. Returning true would suppress the letter.
-  if (event.key.length === 1 && !hasMod(event) && !event.altKey) editor.focusCommandInput();
+  if (typesCharacter(event)) editor.focusCommandInput();
   return false;
 }

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { shortcutKey } from '../../../../shared/shortcutKey';
 
 /** Makes Control+A or Command+A select only the document. The browser would select the whole page. */
 export function useSelectAll(ref: RefObject<HTMLElement | null>): void {
@@ -6,7 +7,7 @@ export function useSelectAll(ref: RefObject<HTMLElement | null>): void {
     const box = ref.current;
     if (!box) return;
     const onKeyDown = (event: KeyboardEvent) => {
-      if (!(event.ctrlKey || event.metaKey) || event.key.toLowerCase() !== 'a') return;
+      if (!(event.ctrlKey || event.metaKey) || shortcutKey(event).toLowerCase() !== 'a') return;
       event.preventDefault();
       document.getSelection()?.selectAllChildren(box);
     };

@@ -1,5 +1,7 @@
 import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
 import { Owner } from '../../../../shared/lifecycle';
+import { shortcutKey } from '../../../../shared/shortcutKey';
+import { hasMod } from '../../../kit/commands/command';
 
 export interface ReadSelection {
   /** Reads the selected text where the browser's own plain text would lose its line breaks. */
@@ -73,8 +75,9 @@ export function useSelectedText(
       // The browser updates the selection after this event.
       setTimeout(() => evaluate({ x: clientX, y: clientY }));
     });
-    listen(document, 'keyup', ({ shiftKey, ctrlKey, metaKey, key }) => {
-      if (shiftKey || ((ctrlKey || metaKey) && key.toLowerCase() === 'a')) evaluate(null);
+    listen(document, 'keyup', (event) => {
+      const isSelectAll = hasMod(event) && shortcutKey(event).toLowerCase() === 'a';
+      if (event.shiftKey || isSelectAll) evaluate(null);
     });
     listen(document, 'keydown', ({ key }) => {
       if (key === 'Escape') setSelected(null);

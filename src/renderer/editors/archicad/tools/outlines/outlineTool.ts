@@ -1,6 +1,7 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { polylineWithArcs } from '../../../../../shared/geometry/arcs';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
+import { shortcutKey } from '../../../../../shared/shortcutKey';
 import { countedNoun } from '../../../../kit/text';
 import type { ScreenPoint } from '../../../../plans/planTypes';
 import { type SpaceOutline, spaceOutline } from '../../../../plans/rooms/spaceOutline';
@@ -275,12 +276,18 @@ function drawsOutlines<Name extends string, Item extends object>(
       warning = null;
       return 'consumed';
     },
-    key({ key }) {
+    key(event) {
+      const { key } = event;
       if (key === 'Enter' && points.length >= 2 && !RECTANGLES.includes(startedMethod)) finishCorners(false);
       else if (key === 'Backspace' && points.length > 0) {
         points = points.slice(0, -1);
         arcs = arcs.slice(0, Math.max(0, points.length - 1));
-      } else if (key.toLowerCase() === 'a' && kind.curves && !waiting && !RECTANGLES.includes(method())) {
+      } else if (
+        shortcutKey(event).toLowerCase() === 'a' &&
+        kind.curves &&
+        !waiting &&
+        !RECTANGLES.includes(method())
+      ) {
         isCurving = !isCurving;
       } else return false;
       return true;

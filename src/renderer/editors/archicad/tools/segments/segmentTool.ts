@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { arcThroughSweep } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { shortcutKey } from '../../../../../shared/shortcutKey';
 import { countedNoun } from '../../../../kit/text';
 import { closesAt, doubleClickDetector } from '../../../../plans/tools/clicks';
 import { drawDistance } from '../../../../plans/tools/dimensionLines';
@@ -186,12 +187,13 @@ function drawsSegments<Name extends string, Item extends Fields>(
       reset();
       return 'consumed';
     },
-    key({ key }) {
+    key(event) {
+      const { key } = event;
       if (key === 'Enter' && isChain() && chain.length > 0) create(chain);
       else if (key === 'Backspace' && points.length > 0) {
         points = points.slice(0, -1);
         chain = chain.slice(0, Math.max(0, points.length - 1));
-      } else if (key.toLowerCase() === 'a' && isChain() && kind.curves) isCurving = !isCurving;
+      } else if (shortcutKey(event).toLowerCase() === 'a' && isChain() && kind.curves) isCurving = !isCurving;
       else return false;
       return true;
     },
