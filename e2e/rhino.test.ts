@@ -164,6 +164,15 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   ]);
 
   await page.waitForSelector('[data-rhino-tool=""]');
+  await page.keyboard.type('delete the old line\n');
+  await person.sees('Run “delete the old line” as a command?');
+  await page.mouse.move(middle + 96, across);
+  // A click that slips moves nothing.
+  await page.mouse.down();
+  await page.mouse.move(middle + 103, across, { steps: 3 });
+  await page.mouse.up();
+  await wait(1000);
+  expect(boundsOf(line)?.[0][0]).toBe(0);
   await page.mouse.move(middle + 96, across);
   await page.mouse.down();
   await page.mouse.move(middle + 126, across + 20, { steps: 3 });

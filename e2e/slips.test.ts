@@ -1,3 +1,4 @@
+import { mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
@@ -67,4 +68,93 @@ test('clicks that slip or are repeated change nothing in Archicad, and short dra
 
   await slip(7, 400);
   await process.until('the wall has moved', () => walls() !== before);
+});
+
+test('files that slip into a neighbouring folder stay, and a moved folder can be moved back', async () => {
+  const app = await App.start();
+  ends.push(() => app.end());
+  const { person, machine } = app;
+  const { mouse, keyboard } = person.page;
+  const folder = join(machine.home, 'Harbour House');
+  for (const name of ['02 Models', '03 Letters']) mkdirSync(join(folder, name), { recursive: true });
+  await app.signIn();
+  await app.openFolder(folder);
+  const letters = await person.page.waitForSelector('::-p-aria([name="03 Letters"][role="treeitem"])');
+  const { x, y } = (await letters?.boundingBox()) ?? { x: 0, y: 0 };
+  await mouse.move(x + 40, y + 3);
+  await mouse.down();
+  await mouse.move(x + 40, y - 5, { steps: 4 });
+  await wait(100);
+  await mouse.move(x + 40, y - 6);
+  await mouse.up();
+  await wait(EDIT_MS);
+  expect(readdirSync(folder)).toEqual(['02 Models', '03 Letters']);
+
+  await person.drag('03 Letters', '02 Models');
+  await person.sees('Moved 03 Letters to 02 Models');
+  expect(readdirSync(folder)).toEqual(['02 Models']);
+  await person.press('Undo');
+  await person.sees('Moved 03 Letters to Harbour House');
+  expect(readdirSync(folder)).toEqual(['02 Models', '03 Letters']);
+
+  await person.page.focus('[role=tree]');
+  await keyboard.type('03 tyop');
+  await keyboard.down('Control');
+  await person.key('Backspace');
+  await keyboard.up('Control');
+  await person.sees('To delete 03 Letters, select it with a click or the arrow keys first.');
+  expect(readdirSync(folder)).toEqual(['02 Models', '03 Letters']);
+});
+
+test('a double-click on Send does not stop the agent, and one on a queued message removes only one', async () => {
+  const app = await App.start();
+  ends.push(() => app.end());
+  const { person } = app;
+  const { page } = person;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const doubleClick = async (name: string) => {
+    const buttons = await page.$$(`::-p-aria([name="${name}"][role="button"])`);
+    await buttons.at(-1)?.click({ count: 2, delay: 30 });
+  };
+  await page.locator('::-p-aria([name="Message Dolva"][role="textbox"])').click();
+  await page.keyboard.type('Run the command "sleep 9"');
+  await doubleClick('Send');
+  await person.press('Approve');
+  await person.sees('Running command');
+  for (const message of ['First', 'Second', 'Third']) await app.write(message);
+  await doubleClick('Remove queued message');
+  await wait(300);
+  const queue = () =>
+    page.$$eval('[aria-label="Queued messages"] li', (rows) => rows.map((row) => row.innerText));
+  expect((await queue()).map((text) => text.split('\n')[0])).toEqual(['First', 'Second']);
+});
+
+test('instructions that were cleared or closed without saving can be restored', async () => {
+  const app = await App.start();
+  ends.push(() => app.end());
+  const { person } = app;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  await person.page.keyboard.down('Control');
+  await person.key(',');
+  await person.page.keyboard.up('Control');
+  await person.press('Commands');
+
+  await person.press('New command');
+  await person.fill('Title', 'Door schedule');
+  await person.press('Cancel');
+  await person.sees('Closed without saving your changes');
+  // The settings open again to show the restored text.
+  await person.key('Escape');
+  await person.press('Undo');
+  await person.hasFocusOn('Door schedule');
+  await person.press('Cancel');
+
+  await person.press('Add instructions');
+  await person.page.keyboard.type('Use the template of the office.');
+  await person.sees('Saved on this computer.');
+  await person.press('Clear');
+  await person.sees('No instructions yet.');
+  await person.press('Done');
+  await person.page.locator('[data-sonner-toast]:first-child ::-p-text(Undo)').click();
+  await person.sees('Instructions added');
 });

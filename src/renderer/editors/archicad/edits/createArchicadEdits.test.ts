@@ -9,7 +9,7 @@ import {
 } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument, ViewDrawing } from '../../../../shared/cad/plan';
 import { fakeDolva } from '../../../dev/fakeDolva';
-import { planElement, planOf } from '../../../plans/testing/planOf';
+import { planDoor, planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorStore, CreateSpec, EditSpecOf } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { plannedChanges } from './ahead';
@@ -106,6 +106,19 @@ test('a drag is shown before Archicad responds, and reverted if Archicad refuses
   await running;
   expect(state()).toMatchObject({ sentMovements: [], inflightIds: [] });
   expect(messages.at(-1)).toBe('Drag element: Archicad refused it (locked)');
+});
+
+test.each<[selected: readonly string[], text: string]>([
+  [['a'], '2 doors and windows go with it. Dolva cannot undo'],
+  [['b', 'c'], '1 door goes with them. Dolva cannot undo'],
+  [['a', 'door', 'window'], 'Dolva cannot undo'],
+])('before deleting %j, the user reads: %s', (selected, text) => {
+  const walls = ['a', 'b', 'c'].map((guid) => planElement('Wall', guid));
+  const window = { ...planDoor('window', 'a', 4), type: 'Window' };
+  state().setPlan(planOf([...walls, planDoor('door', 'a', 2), window, planDoor('other', 'b', 2)]), null);
+  state().setSelected(selected);
+  edits.deleteSelection();
+  expect(state().confirm?.description).toMatch(new RegExp(`^${text}`));
 });
 
 test('elements that Archicad does not delete are shown and selected again, with each reason', async () => {

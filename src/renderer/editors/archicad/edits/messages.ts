@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome, RefusedElement } from '../../../../shared/cad/archicad/operations';
+import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { Owner } from '../../../../shared/lifecycle';
 import { countLabel } from '../../../kit/text';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
@@ -13,6 +14,7 @@ import type {
   EditSpec,
   PendingEdit,
 } from '../editorTypes';
+import { withOwnedIds } from '../geometry/openings';
 import { activeView } from '../store/readers';
 import { archicadUndoCan } from './labels';
 import { elementTypesOf, isOfProject, withoutKeepSelection } from './operations';
@@ -169,11 +171,23 @@ export function askToDelete(store: ArchicadEditorStore, ids: readonly string[], 
     : 'Dolva cannot undo deleting elements';
   ask({
     title: ids.length === 1 ? 'Delete this element?' : `Delete ${ids.length} elements?`,
-    description: `${storiesOutOfView(state, ids)}${warning}. ${archicadUndoCan()}.`,
+    description: `${storiesOutOfView(state, ids)}${openingsDeletedWith(plan, ids)}${warning}. ${archicadUndoCan()}.`,
     confirmLabel: 'Delete',
     destructive: true,
     onConfirm,
   });
+}
+
+/** Returns a sentence about the doors and windows in the deleted walls, or an empty text if there are none. */
+function openingsDeletedWith(plan: PlanDocument | null, ids: readonly string[]): string {
+  const elements = plan?.elements ?? [];
+  const types = [...elementTypesOf(plan, [...withOwnedIds(elements, ids)])].flatMap(([id, type]) =>
+    (type === 'Door' || type === 'Window') && !ids.includes(id) ? [type.toLowerCase()] : [],
+  );
+  const [first] = types;
+  if (first === undefined) return '';
+  const goes = types.length === 1 ? `1 ${first} goes` : `${types.length} doors and windows go`;
+  return `${goes} with ${ids.length === 1 ? 'it' : 'them'}. `;
 }
 
 /**
