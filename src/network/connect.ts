@@ -91,7 +91,7 @@ function refusal(proxy: string, host: string, status: number | undefined, method
 
 /** Returns the error for a proxy that doesn't work, with what the user can do. */
 function proxyFailure(problem: string, host: string, cause?: Error): Error {
-  const advice = `Check its address in HTTPS_PROXY or in the network settings of your system. If ${host} needs no proxy, add it to NO_PROXY.`;
+  const advice = `Check its address in HTTP_PROXY and HTTPS_PROXY, or in the network settings of your system. If ${host} needs no proxy, add it to NO_PROXY.`;
   return new Error(`${problem} ${advice}`, { cause });
 }
 

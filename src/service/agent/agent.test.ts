@@ -72,7 +72,8 @@ test('names the text files that are too large to be searched', async () => {
 
 test('says when a search ended before all files were searched', async () => {
   page.ask('find fire door', folder);
-  const output = { matches: [], truncated: true, files_scanned: 900, files_left_out: 0 };
+  const note = 'Not all files were searched.';
+  const output = { matches: [], truncated: true, note, files_scanned: 900, files_left_out: 0 };
   await page.runNextTool(async () => ({ ok: true, result: { output } }));
   expect(await page.answer()).toMatch(/^I haven’t found `fire door` .* yet\..*isn’t complete/s);
 });

@@ -41,6 +41,8 @@ export interface TextWindow {
 export interface FoundLines {
   readonly matches: readonly { readonly path: string; readonly line: number; readonly text: string }[];
   readonly truncated: boolean;
+  /** Tells the agent that the search ended before all files were searched. */
+  readonly note?: string;
   readonly files_scanned: number;
   /** Number of files that can't be searched, such as PDF and Office documents. */
   readonly files_left_out: number;

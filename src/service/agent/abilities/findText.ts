@@ -58,8 +58,7 @@ export const findText: Ability<FindWish> = {
       { purpose: `search ${name}`, detail: text },
     );
     const gaps = gapsOf(found, (file) => code(turn.workplace.nameOf(file)));
-    // The result is also truncated if there are as many lines as requested.
-    const isUnfinished = found.truncated && matches.length < MAX_FOUND;
+    const isUnfinished = found.note !== undefined;
     if (matches.length === 0) {
       const head = isUnfinished
         ? `I haven’t found ${code(text)} in ${name} yet.`

@@ -41,7 +41,10 @@ function withoutSecrets(found: Readonly<Record<string, unknown>>): object | null
   return {
     ...found,
     matches: open,
-    note: 'Files that may contain secrets were left out. read_file asks the user for permission to read them.',
+    note: [
+      ...(typeof found.note === 'string' ? [found.note] : []),
+      'Files that may contain secrets were left out. read_file asks the user for permission to read them.',
+    ].join(' '),
   };
 }
 

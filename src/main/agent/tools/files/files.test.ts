@@ -155,6 +155,8 @@ test('finds lines in text files, sorted by file name', () => {
     );
     return { found, ...rest };
   };
+  const outOfTime = { root: folder, pattern: 'oak', glob: null, maxResults: 9, timeMs: -1 };
+  expect(searchFiles(outOfTime)).toMatchObject({ truncated: true, note: expect.stringMatching(/^Not all/) });
   expect(search('fire.? door')).toEqual({
     found: [
       'a/1.log:1:fire\0 door',

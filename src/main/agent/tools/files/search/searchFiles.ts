@@ -22,6 +22,8 @@ export interface FileSearch {
 }
 
 const MAX_FILE_SIZE = 5 * 1024 * 1024;
+const UNFINISHED =
+  'Not all files were searched, because that takes too long. Search one of the subfolders, or name the files with “glob”.';
 const MAX_LINE_LENGTH = 500;
 /** Maximum number of files that a result names in each list. */
 const MAX_NAMED = 20;
@@ -48,9 +50,10 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
   let scanned = 0;
   let leftOut = 0;
   let inCloud = 0;
-  const result = (truncated: boolean): FoundLines => ({
+  const result = (truncated: boolean, note?: string): FoundLines => ({
     matches,
     truncated,
+    ...(note !== undefined && { note }),
     files_scanned: scanned,
     files_left_out: leftOut,
     ...(inCloud > 0 && { files_in_cloud: inCloud }),
@@ -59,7 +62,7 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
     ...(wanted.isPlainText && { searched_as_plain_text: true }),
   });
   for (const { path, name } of filesBelow(root)) {
-    if (performance.now() > latest) return result(true);
+    if (performance.now() > latest) return result(true, UNFINISHED);
     if (files && !files(name)) continue;
     const status = statSync(path, { throwIfNoEntry: false });
     if (status && isOnlyInCloud(status)) {
