@@ -1,5 +1,6 @@
 import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
 import { arcFromChord, normalizedAngle, pointOnCircle } from '../../../../shared/geometry/arcs';
+import { nearestOnArc } from '../../../../shared/geometry/curves';
 import { pointDistance, pointSegmentDistance } from '../../../../shared/geometry/rings';
 import type { ElementLookup } from '../../../plans/planTypes';
 import type { EditHit } from '../editorTypes';
@@ -28,6 +29,12 @@ export function distanceToCurve(point: PlanPoint, a: PlanPoint, b: PlanPoint, an
   return isBeside
     ? Math.abs(pointDistance(point, c) - r)
     : Math.min(pointDistance(point, a), pointDistance(point, b));
+}
+
+/** Returns the point of a segment or arc that is nearest to another point. */
+export function nearestOnCurve(point: PlanPoint, a: PlanPoint, b: PlanPoint, angle: number): PlanPoint {
+  const arc = arcFromChord(a, b, angle);
+  return arc ? nearestOnArc(arc, point) : footOn([a, b], point);
 }
 
 function footOn([a, b]: PointPair, point: PlanPoint): PlanPoint {

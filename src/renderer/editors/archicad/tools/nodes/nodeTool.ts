@@ -15,15 +15,19 @@ import type {
 } from '../../editorTypes';
 import { pointValue } from '../../fields/values';
 import { elementContours, vertexEdges } from '../../geometry/contours';
+import { distanceToCurve, nearestOnCurve } from '../../geometry/hits';
 import { roundPoint, unitVector } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
 import { MIN_DISTANCE } from '../modify/heldSelection';
 import { wallGhost } from '../segments/wall';
 import { joinedPlace, warnOfJoinGroups } from '../segments/wallEnds';
+import { scaleOf } from '../toolSession';
 import { type ContourAction, changedContour, distanceOut, pointOutside, SAME_NODE } from './contourEdits';
 import { contoursOf, type ElementGeometry, hasOutline, reshapeContour, reshapeSpec } from './elementOutline';
 import { holdElement } from './heldElement';
 import { curveWall, insertNodeOnLine, stretchWall } from './lineEdits';
+
+const EDGE_REACH_PX = 8;
 
 export type NodeAction = ContourAction | 'moveEnd';
 
@@ -98,7 +102,15 @@ function createNodeTool(
 
   const placeOf = (pointer: ToolPointer): PlanPoint => {
     const joins = isWall && (hit.kind === 'end' || action === 'insertNode');
-    return joins ? joinedPlace(context, pointer, anchor(), hit.id) : pointer.point;
+    if (joins) return joinedPlace(context, pointer, anchor(), hit.id);
+    const { point, raw, snap } = pointer;
+    if (action !== 'insertNode' || hit.kind !== 'edge' || snap?.kind !== 'alignment' || snap.index > 0) {
+      return point;
+    }
+    // An alignment must not move the new node off an edge that the pointer is on.
+    const { a, b, angle } = hit;
+    const isOnEdge = distanceToCurve(raw, a, b, angle) * scaleOf(context) <= EDGE_REACH_PX;
+    return isOnEdge ? nearestOnCurve(point, a, b, angle) : point;
   };
 
   /** Returns the edit, a text with the reason why it is impossible, or null if there is nothing to change. */

@@ -97,6 +97,15 @@ test('edits are refused if a hole would no longer lie inside the outline', async
   expect(hand.edited).toEqual([]);
 });
 
+test('a new node stays on the edge, even if the pointer is aligned with another corner', async () => {
+  open([SLAB, planElement('Line', 'line', { line: { begin: at(4, 9), end: at(5, 9.5), pen: 1 } })], 'slab');
+  hand.store.getState().changeSnaps({ off: false });
+  const spec = await nodeEdit('insertNode', TOP, 4.03, 6.04);
+  expect(spec).toMatchObject(
+    reshaped({ polygonOutline: closed([at(0, 0), at(8, 0), at(8, 6), at(4, 6), at(0, 6)]) }),
+  );
+});
+
 test('an offset for which the outline is too small is refused', async () => {
   open([SLAB], 'slab');
   await nodeEdit('offsetAll', TOP, 4, 2.5);
