@@ -204,7 +204,7 @@ async function openRevitModel(): Promise<World> {
 }
 
 async function openRhinoDocument(): Promise<World> {
-  const { home, path, rhino, facts, bridge, journals, models } = await openRhino({}, 20);
+  const { home, path, rhino, facts, bridge, journals, models } = await openRhino({}, { elements: 20 });
   const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages() });
   onTestEnd(live.stopAllRhinoLiveLinks);
   let tab = newPage();

@@ -23,6 +23,10 @@ export function buildingFor({ elements, placement }: BuildingOptions): House | u
   return placement ? placedBuilding(building ?? house, placement) : building;
 }
 
+/** Returns where a point of a building is if that building is placed there. */
+export const placedPoint = (point: Point, placement: Placement): Point =>
+  plus(placement, turned(point, placement.angle));
+
 export const placedBuilding = (building: House, placement: Placement): House => ({
   ...building,
   parts: building.parts.map((part) => placedPart(part, placement)),
@@ -51,7 +55,7 @@ function withPlacedPoints(value: unknown, placement: Placement): unknown {
   if (!isRecord(value)) return value;
   const { x, y } = value;
   if (typeof x === 'number' && typeof y === 'number') {
-    return 'z' in value ? value : plus(placement, turned({ x, y }, placement.angle));
+    return 'z' in value ? value : placedPoint({ x, y }, placement);
   }
   return Object.fromEntries(
     Object.entries(value).map(([name, field]) => [name, withPlacedPoints(field, placement)]),

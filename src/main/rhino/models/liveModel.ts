@@ -14,6 +14,7 @@ import { rhinoRequest } from '../bridge';
 import { readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoHolder } from '../parts';
 import { rhinoPointOf } from '../records';
+import { betterOrigin } from './betterOrigin';
 import type { RhinoModelFiles } from './RhinoModelFiles';
 import { type AskRhino, waitUntilFree } from './waitUntilFree';
 
@@ -74,7 +75,6 @@ async function exportModel(
   free: AskRhino,
 ): Promise<void> {
   const { files, changes } = model;
-  const before = await files.glbState();
   const { version } = changes;
   await files.beginExport();
   progress('Reading the model from Rhino…');
@@ -83,11 +83,25 @@ async function exportModel(
     signal.throwIfAborted();
     return free(step);
   };
-  const reply = await snapshotRhino3D(model, { output }, ask, (done, total) =>
-    progress(`Reading the model from Rhino… ${done} / ${total} objects`),
-  );
-  const after = await files.glbState();
-  if (after === null || after === before) throw new Error('Rhino finished the export but wrote no model.');
+  const write = async (request: Fields) => {
+    const before = await files.glbState();
+    const reply = await snapshotRhino3D(model, { ...request, output }, ask, (done, total) =>
+      progress(`Reading the model from Rhino… ${done} / ${total} objects`),
+    );
+    const after = await files.glbState();
+    if (after === null || after === before) throw new Error('Rhino finished the export but wrote no model.');
+    return { reply, after };
+  };
+  const first = await write({});
+  const origin = await betterOrigin(files.glb).catch(() => null);
+  const { reply } = origin
+    ? await write({ origin }).catch(async (error) => {
+        signal.throwIfAborted();
+        // A Rhino that refuses an origin leaves the first model as it is, which is coarse but complete.
+        if ((await files.glbState()) !== first.after) throw error;
+        return first;
+      })
+    : first;
   await files.write({
     session: document.session,
     // The counter from before the export: later changes may be missing in the model.

@@ -71,6 +71,28 @@ test('the model is exported once, and updated with all later changes', async () 
   expect(await prepare()).toMatchObject({ source: 'converted' });
 });
 
+test('a model is exported again around its middle if an object at the world’s origin has moved it', async () => {
+  const { rhino, models, sent } = await openRhino(
+    {},
+    { placement: { x: 400_123, y: 5_300_457, angle: 0.6 } },
+  );
+  const prepare = async () => {
+    const before = sent(EXPORT).length;
+    const { signal } = new AbortController();
+    const { path } = await models.prepareRhino3D(rhino.document.path, () => {}, signal, true);
+    const glb = readFileSync(path);
+    const { scenes } = JSON.parse(glb.toString('utf8', 20, 20 + glb.readUInt32LE(12)));
+    return { origin: scenes[0].extras.origin as readonly number[], requests: sent(EXPORT).length - before };
+  };
+  const clean = await prepare();
+  rhino.act('move', { ids: ['C-01'], by: [-400_123, -5_300_457] });
+  const moved = await prepare();
+  expect(moved.requests).toBe(2 * clean.requests);
+  // The middle of the house moves a little, because one of its columns is missing there.
+  const distances = moved.origin.map((value, axis) => Math.abs(value - (clean.origin[axis] ?? 0)));
+  expect(Math.max(...distances)).toBeLessThan(10_000);
+});
+
 test('each page gets every change, whichever page asks first', async () => {
   const { rhino, prepare, act, openPage, patch, sent } = await begin();
   await prepare();

@@ -98,6 +98,25 @@ test('a model far from the origin is moved there, in metres and with Y up', asyn
   expect(read3dm.catalog).toMatchObject({ title: 'Hütte.3dm', units: 'Millimeters', unit_scale_m: 0.001 });
 });
 
+test('a point left at the world’s origin neither moves nor coarsens a model far away, and stays small', async () => {
+  const site = (file: File3dm) => {
+    for (let post = 0; post < 12; post += 1) {
+      const x = 400_123_000 + post * 1000;
+      file.objects().add(line([x, 5_300_457_000, 0], [x, 5_300_457_000, 3000]), named(`Post ${post}`));
+    }
+  };
+  const clean = await read(site);
+  const withPoint = await read((file) => {
+    site(file);
+    file.objects().addPoint([0, 0, 0], named('Left'));
+  });
+  expect(withPoint.scene).toEqual(clean.scene);
+  expect(withPoint.shown('Post 3').bounds).toEqual(clean.shown('Post 3').bounds);
+  const { min, max } = withPoint.shown('Left').bounds;
+  expect(min.x).toBeCloseTo(-400_128, -2);
+  expect(max.x - min.x).toBeLessThan(1);
+});
+
 test('bodies are drawn with their edges, and black ones are lightened so that their shape is visible', async () => {
   const { meshed, unmeshed, undrawn, shown, nodes } = await read((file) => {
     file.objects().add(square([0, 0, 0], 1000), named('Plate'));

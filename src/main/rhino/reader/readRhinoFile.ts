@@ -7,15 +7,17 @@ import loadLibrary, {
 } from 'rhino3dm';
 import type { RhinoCatalog, RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
 import {
+  MAX_DRAWN_DISTANCE_M,
   type RhinoModelNode,
   rhinoDisplayColors,
   rhinoFrameAround,
   writeRhinoGlb,
 } from '../../../shared/cad/rhino/glb';
 import { replaceFile } from '../../files/replaceFile';
+import { mainBounds } from '../mainBounds';
 import { choiceNames, colorOf, itemsOf, readCatalog } from './catalog';
 import { drawnBuffers, ShapeReader } from './shapes';
-import { type Bounds, joinedBounds } from './transforms';
+import type { Bounds } from './transforms';
 
 export interface RhinoFileResult {
   readonly package: RhinoPackage;
@@ -56,9 +58,9 @@ export async function readRhinoFile(
     else placed.push({ geometry, attributes });
   }
   const boxes = placed.map(({ geometry }) => shapes.boundsOf(geometry));
-  const all = joinedBounds(boxes);
-  const frame = rhinoFrameAround(all, catalog.unit_scale_m);
-  const pointSize = Math.max(POINT_SIZE * diagonalOf(all), 10 * catalog.tolerance);
+  const main = mainBounds(boxes);
+  const frame = rhinoFrameAround(main, catalog.unit_scale_m, MAX_DRAWN_DISTANCE_M);
+  const pointSize = Math.max(POINT_SIZE * diagonalOf(main), 10 * catalog.tolerance);
 
   const recordOf = objectRecords(rhino, catalog);
   const objects: RhinoObject[] = [];

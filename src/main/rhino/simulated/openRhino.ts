@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import type { BuildingOptions } from '../../../simulators/house/placedBuilding';
 import { type RhinoSimulator, startRhinoSimulator } from '../../../simulators/rhino/startRhinoSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
@@ -15,13 +16,13 @@ import { testFacts } from '../testing/facts';
 const readHere: ReadRhinoFile = (path, glb, progress) => readRhinoFile(path, glb, progress);
 
 /**
- * Starts a simulated Rhino with a house open, or a building with about `elements` elements, and creates what
- * the parts of the link to Rhino need.
+ * Starts a simulated Rhino with a house or another building open, and creates what the parts of the link to
+ * Rhino need.
  */
-export async function openRhino(given: Partial<RhinoFacts> = {}, elements?: number) {
+export async function openRhino(given: Partial<RhinoFacts> = {}, building: BuildingOptions = {}) {
   const home = temporaryFolder();
   const path = join(home, 'House.3dm');
-  const rhino = await startRhinoSimulator({ port: 0, project: path, home, ...(elements && { elements }) });
+  const rhino = await startRhinoSimulator({ port: 0, project: path, home, ...building });
   onTestEnd(() => rhino.stop());
   const facts = testFacts({
     home,

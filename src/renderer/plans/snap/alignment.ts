@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
 import type { Segment } from '../planTypes';
+import { buildingAngle } from './buildingAngle';
 import { cellBlock, POINT_KINDS, type SnapIndex, snapCellIndex, snapPointsInCell } from './SnapIndex';
 
 /** Maximum distance in metres between the pointer and a point with which it is aligned. */
@@ -24,30 +25,49 @@ interface Alignment {
   readonly guides: readonly Segment[];
 }
 
-/** Aligns the pointer vertically and horizontally with the nearest points, or returns null. */
-export function alignPointer(raw: PlanPoint, context: AlignmentContext): Alignment | null {
-  const { reach, anchor } = context;
+export const ALONG_BUILDING = 'Along the building';
+
+/**
+ * Aligns the pointer with the nearest points, or returns null: vertically and horizontally, or along and across
+ * a building that is turned against the axes.
+ */
+export function alignPointer(pointer: PlanPoint, context: AlignmentContext): Alignment | null {
+  const { index, reach } = context;
+  const angle = index ? buildingAngle(index) : 0;
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
+  /** Convert between the plan and coordinates whose axes are parallel to the building. */
+  const toBuilding = ({ x, y }: PlanPoint) => ({ x: x * cos + y * sin, y: y * cos - x * sin });
+  const toPlan = ({ x, y }: PlanPoint) => ({ x: x * cos - y * sin, y: y * cos + x * sin });
+
+  const raw = toBuilding(pointer);
+  const anchor = context.anchor && toBuilding(context.anchor);
   const { x, y } = raw;
   let above: PlanPoint | null = null;
   let beside: PlanPoint | null = null;
   let toAbove = ALIGNMENT_REACH;
   let toBeside = ALIGNMENT_REACH;
-  for (const point of distantPoints(raw, context)) {
+  for (const distant of distantPoints(pointer, angle, context)) {
+    const point = toBuilding(distant);
     const distance = pointDistance(point, raw);
     if (distance < reach) continue;
     if (distance < toAbove && Math.abs(point.x - x) <= reach) [above, toAbove] = [point, distance];
     if (distance < toBeside && Math.abs(point.y - y) <= reach) [beside, toBeside] = [point, distance];
   }
-  const axis = axisThroughAnchor(raw, context, above !== null || beside !== null);
+  const axis = axisThroughAnchor(raw, anchor, reach, () => {
+    const round = above || beside ? context.atRoundAngle() : null;
+    return round && toBuilding(round);
+  });
   if (axis === 'vertical') above = anchor;
   if (axis === 'horizontal') beside = anchor;
   if (!above && !beside) return null;
   const point = { x: above?.x ?? x, y: beside?.y ?? y };
-  const both = above && beside ? 'Intersection of alignments' : null;
+  const single = above ? 'Vertical alignment' : 'Horizontal alignment';
+  const shown = toPlan(point);
   return {
-    point,
-    label: both ?? (above ? 'Vertical alignment' : 'Horizontal alignment'),
-    guides: [above, beside].flatMap((a) => (a ? [{ a, b: point }] : [])),
+    point: shown,
+    label: above && beside ? 'Intersection of alignments' : angle === 0 ? single : ALONG_BUILDING,
+    guides: [above, beside].flatMap((a) => (a ? [{ a: toPlan(a), b: shown }] : [])),
   };
 }
 
@@ -58,30 +78,29 @@ export function alignPointer(raw: PlanPoint, context: AlignmentContext): Alignme
  */
 function axisThroughAnchor(
   raw: PlanPoint,
-  { anchor, reach, atRoundAngle }: AlignmentContext,
-  isBesideOthers: boolean,
+  anchor: PlanPoint | null,
+  reach: number,
+  atRoundAngleBesideOthers: () => PlanPoint | null,
 ): 'vertical' | 'horizontal' | null {
   if (!anchor || pointDistance(anchor, raw) < reach) return null;
   const dx = Math.abs(anchor.x - raw.x);
   const dy = Math.abs(anchor.y - raw.y);
   if (Math.min(dx, dy) <= reach) return dx < dy ? 'vertical' : 'horizontal';
-  const round = isBesideOthers ? atRoundAngle() : null;
+  const round = atRoundAngleBesideOthers();
   if (!round) return null;
   if (Math.abs(round.x - anchor.x) < 1e-6) return 'vertical';
   return Math.abs(round.y - anchor.y) < 1e-6 ? 'horizontal' : null;
 }
 
-/** Returns the points in the cells above, below and beside the pointer. */
-function* distantPoints(raw: PlanPoint, { index, reach, extra }: AlignmentContext): Iterable<PlanPoint> {
+/** Returns the points in the cells above, below and beside the pointer, as seen from the building. */
+function* distantPoints(
+  raw: PlanPoint,
+  angle: number,
+  { index, reach, extra }: AlignmentContext,
+): Iterable<PlanPoint> {
   yield* extra;
   if (!index || reach >= ALIGNMENT_REACH) return;
-  const cx = Math.floor(raw.x / index.cell);
-  const cy = Math.floor(raw.y / index.cell);
-  const aside = Math.max(1, Math.ceil(reach / index.cell));
-  const far = Math.ceil(ALIGNMENT_REACH / index.cell);
-  const column = cellBlock(cx - aside, cx + aside, cy - far, cy + far);
-  const row = cellBlock(cx - far, cx + far, cy - aside, cy + aside);
-  for (const [x, y] of [...column, ...row]) {
+  for (const [x, y] of cellsAlong(raw, angle, index.cell, reach)) {
     const cell = snapCellIndex(index, x, y);
     if (cell < 0) continue;
     for (const at of snapPointsInCell(index, cell)) {
@@ -89,4 +108,29 @@ function* distantPoints(raw: PlanPoint, { index, reach, extra }: AlignmentContex
       if (kind === 'endpoint' || kind === 'connector') yield { x: index.px[at] ?? 0, y: index.py[at] ?? 0 };
     }
   }
+}
+
+/** Returns the columns and rows of the cells near the two lines through a point, which cross at right angles. */
+function cellsAlong(
+  { x, y }: PlanPoint,
+  angle: number,
+  size: number,
+  reach: number,
+): readonly (readonly [number, number])[] {
+  const aside = Math.max(1, Math.ceil(reach / size));
+  const far = Math.ceil(ALIGNMENT_REACH / size);
+  const cx = Math.floor(x / size);
+  const cy = Math.floor(y / size);
+  if (angle === 0) {
+    const column = cellBlock(cx - aside, cx + aside, cy - far, cy + far);
+    return [...column, ...cellBlock(cx - far, cx + far, cy - aside, cy + aside)];
+  }
+  const cos = Math.cos(angle);
+  const sin = Math.sin(angle);
+  const halfDiagonal = size * Math.SQRT1_2;
+  return cellBlock(cx - far, cx + far, cy - far, cy + far).filter(([column, row]) => {
+    const dx = (column + 0.5) * size - x;
+    const dy = (row + 0.5) * size - y;
+    return Math.min(Math.abs(dx * cos + dy * sin), Math.abs(dy * cos - dx * sin)) <= reach + halfDiagonal;
+  });
 }

@@ -3,7 +3,8 @@ import { type Arc, pointOnCircle } from '../../../shared/geometry/arcs';
 import { nearestOnArc, shareAlongArc } from '../../../shared/geometry/curves';
 import { pointDistance } from '../../../shared/geometry/rings';
 import type { Segment } from '../planTypes';
-import { alignPointer } from './alignment';
+import { ALONG_BUILDING, alignPointer } from './alignment';
+import { buildingAngle } from './buildingAngle';
 import {
   cellBlock,
   cellIntersections,
@@ -291,12 +292,24 @@ class Resolution {
     const length = pointDistance(anchor, this.#raw);
     if (length * this.#scale <= MIN_ANGLE_LENGTH) return null;
     const angle = (Math.atan2(this.#raw.y - anchor.y, this.#raw.x - anchor.x) * 180) / Math.PI;
-    const round = Math.round(angle / step) * step;
+    const along = this.#alongBuilding(angle);
+    const round = along ?? Math.round(angle / step) * step;
     if (Math.abs(angle - round) > ANGLE_REACH_DEG) return null;
     const radians = (round * Math.PI) / 180;
     const point = { x: anchor.x + length * Math.cos(radians), y: anchor.y + length * Math.sin(radians) };
     const shown = Number((((round % 360) + 360) % 360).toFixed(1));
-    return snapped('angle', point, `${shown}°`, [{ a: anchor, b: point }]);
+    return snapped('angle', point, along === null ? `${shown}°` : ALONG_BUILDING, [{ a: anchor, b: point }]);
+  }
+
+  /**
+   * Returns the direction along or across a turned building if an angle is close to it, otherwise null. It comes
+   * before round angles, or walls that are drawn along the building would be slightly crooked.
+   */
+  #alongBuilding(angle: number): number | null {
+    const building = this.#index ? (buildingAngle(this.#index) * 180) / Math.PI : 0;
+    if (building === 0) return null;
+    const along = building + Math.round((angle - building) / 90) * 90;
+    return Math.abs(angle - along) <= ANGLE_REACH_DEG ? along : null;
   }
 }
 

@@ -225,6 +225,45 @@ test.each<[name: string, x: number, y: number, context: Partial<SnapContext>, ex
   expect(found.candidates.filter(({ kind }) => kind === 'nearest').length).toBeLessThan(2);
 });
 
+test('walls drawn along or across a turned building are parallel to it, and a single sloping wall turns nothing', () => {
+  const angle = (37 * Math.PI) / 180;
+  /** Returns a point of a building that is turned and has survey coordinates. */
+  const inSite = (x: number, y: number) =>
+    at(
+      400_123 + x * Math.cos(angle) - y * Math.sin(angle),
+      5_300_457 + x * Math.sin(angle) + y * Math.cos(angle),
+    );
+  const corners = [inSite(0, 0), inSite(12, 0), inSite(12, 8), inSite(0, 8)];
+  const sides = corners.map((a, side) => {
+    const b = corners[(side + 1) % 4] ?? a;
+    return wall(`${side}`, a.x, a.y, b.x, b.y);
+  });
+  const building = buildSnapIndex({ elements: sides }, 0);
+  const anchor = inSite(3, 2);
+  const directionTo = (x: number, y: number, context: Partial<SnapContext> = {}) => {
+    const { point, label } = resolveSnap(building, inSite(x, y), { ...USUAL, anchor, ...context });
+    const degrees = (Math.atan2(point.y - anchor.y, point.x - anchor.x) * 180) / Math.PI;
+    return [Number(degrees.toFixed(6)), label];
+  };
+  expect(directionTo(8, 2.08)).toEqual([37, 'Along the building']);
+  expect(directionTo(2.93, 6)).toEqual([127, 'Along the building']);
+  // The pointer is further from the line than the snap distance.
+  expect(directionTo(9, 1.8)).toEqual([37, 'Along the building']);
+  expect(directionTo(9, 4.2, { angleStepDeg: 5 })).toEqual([55, '55°']);
+  // The pointer is also aligned with a corner.
+  expect(resolveSnap(building, inSite(15, 8.08), { ...USUAL, anchor: inSite(15.04, 2) })).toMatchObject({
+    label: 'Intersection of alignments',
+    point: { x: expect.closeTo(inSite(15.04, 8.1).x, 5), y: expect.closeTo(inSite(15.04, 8.1).y, 5) },
+  });
+
+  const single = buildSnapIndex({ elements: sides.slice(0, 1) }, 0);
+  const level = at(anchor.x + 5, anchor.y + 0.05);
+  expect(resolveSnap(single, level, { ...USUAL, anchor })).toMatchObject({
+    label: 'Horizontal alignment',
+    point: at(anchor.x + 5, anchor.y),
+  });
+});
+
 test('Shift keeps the point on an axis, on which it still snaps', () => {
   const withShift = { ...USUAL, anchor: at(-3, 0.05), ortho: true };
   const result = resolveSnap(index, at(0.02, 0.5), withShift);

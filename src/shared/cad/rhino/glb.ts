@@ -54,16 +54,27 @@ export interface RhinoSceneExtras {
  */
 const FAR = 100_000;
 
+/**
+ * Distance in metres from the viewer's origin beyond which shapes become visibly coarse, also in documents whose
+ * unit is longer than a millimetre.
+ */
+export const MAX_DRAWN_DISTANCE_M = 5000;
+
+/**
+ * Returns the position of a model with these bounds as Rhino's plug-in chooses it. `maxDistance` is the maximum
+ * distance in metres for which a model isn't moved.
+ */
 export function rhinoFrameAround(
   bounds: readonly [min: RhinoPoint, max: RhinoPoint] | null,
   scale: number,
+  maxDistance = Infinity,
 ): RhinoModelFrame {
   const [min, max] = bounds ?? [
     [0, 0, 0],
     [0, 0, 0],
   ];
   const center = [(min[0] + max[0]) / 2, (min[1] + max[1]) / 2, (min[2] + max[2]) / 2] as const;
-  const isNear = center.every((value) => Math.abs(value) < FAR);
+  const isNear = center.every((value) => Math.abs(value) < FAR && Math.abs(value) * scale <= maxDistance);
   const [x, y, z] = center;
   return { scale, origin: isNear ? [0, 0, 0] : [Math.round(x), Math.round(y), Math.round(z)] };
 }
