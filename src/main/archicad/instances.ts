@@ -3,7 +3,7 @@ import { classifyArchicadPlugin } from '../../shared/cad/archicad/plugin';
 import { isRecord } from '../../shared/isRecord';
 import { filledOr } from '../../shared/read';
 import { DocumentHolders, type PortReport } from '../cad/DocumentHolders';
-import { sameDocument } from '../cad/documents';
+import { resolveDocuments, sameDocument } from '../cad/documents';
 import { scanPorts } from '../cad/portRequest';
 import {
   ARCHICAD_PORTS,
@@ -95,6 +95,7 @@ async function askWhetherOpen(
   try {
     const project = await tapirCall(port, 'GetProjectInfo', {}, PROJECT_MS);
     const open = filledOr(project.projectPath, filledOr(project.projectLocation, null));
+    await resolveDocuments([open]);
     note({ path: open, name: filledOr(project.projectName, null) });
     return sameDocument(open, path) ? { status: 'open', holder: { port } } : { status: 'closed' };
   } catch (error) {
@@ -151,6 +152,7 @@ export function createArchicadInstances(
     const state = product.succeeded === true ? await askProject(port) : stateInRefusal(product);
     if (!state) return null;
     const { tapir, busy, empty, projectPath: path, projectName: name } = state;
+    await resolveDocuments([path]);
     if (!busy) {
       if (path === null && name === null) lastProjects.delete(port);
       else lastProjects.set(port, { path, name });

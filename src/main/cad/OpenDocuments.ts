@@ -1,6 +1,6 @@
 import { BridgeError } from './bridgeRequest';
 import { DocumentHolders, type PortReport } from './DocumentHolders';
-import { sameDocument } from './documents';
+import { resolveDocuments, sameDocument } from './documents';
 import type { LockPriority, PortLocks } from './PortLocks';
 import { scanPorts } from './portRequest';
 
@@ -63,7 +63,7 @@ export class OpenDocuments<Program extends RunningProgram> {
 
   /** Returns the running programs, ordered by port. */
   list(): Promise<readonly Program[]> {
-    return scanPorts(this.programs.ports, this.programs.look);
+    return scanPorts(this.programs.ports, (port) => this.#look(port));
   }
 
   /** Returns what the program on one port reports, or null if there is none. */
@@ -93,9 +93,15 @@ export class OpenDocuments<Program extends RunningProgram> {
     throw new BridgeError(held.status === 'waiting' ? 'busy' : 'unreachable', 0, held.message);
   }
 
+  async #look(port: number): Promise<Program | null> {
+    const instance = await this.programs.look(port);
+    await resolveDocuments(instance?.documents.map(({ path }) => path) ?? []);
+    return instance;
+  }
+
   async #ask(port: number, path: string): Promise<PortReport<HolderOf<Program>> | null> {
     try {
-      const instance = await this.programs.look(port);
+      const instance = await this.#look(port);
       if (!instance) return null;
       const holder = holderAmong([instance], path);
       return holder ? { status: 'open', holder } : { status: 'closed' };

@@ -1,10 +1,18 @@
-import { mkdirSync, mkdtempSync, realpathSync, renameSync, rmSync, symlinkSync } from 'node:fs';
+import {
+  mkdirSync,
+  mkdtempSync,
+  realpathSync,
+  renameSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import fs from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, vi } from 'vitest';
 import { posixTest } from '../../shell/testing/systems';
-import { documentKey, sameDocument } from './documents';
+import { documentKey, resolveDocuments, sameDocument } from './documents';
 
 function openFolder(): string {
   const folder = realpathSync.native(mkdtempSync(join(tmpdir(), 'dolva-documents-')));
@@ -33,6 +41,26 @@ posixTest('paths don’t wait for an unreachable server', () => {
   symlinkSync(join(folder, 'server'), join(folder, 'second'));
   expect(documentKey(join(folder, 'second'))).toBe(join(folder, 'second').toLowerCase());
   answer(join(folder, 'server'));
+  lookUp.mockRestore();
+});
+
+posixTest('a new document on an unreachable server delays only the first request for it', async () => {
+  const folder = openFolder();
+  const file = join(folder, 'link', 'house.pln');
+  writeFileSync(join(folder, 'server', 'house.pln'), '');
+  let answer = (_path: string) => {};
+  const asked = new Promise<string>((resolve) => {
+    answer = resolve;
+  });
+  const lookUp = vi.spyOn(fs, 'realpath').mockReturnValue(asked);
+  await resolveDocuments([5, 'house.pln', file]);
+  const startedAt = performance.now();
+  await resolveDocuments([file]);
+  expect(performance.now() - startedAt).toBeLessThan(500);
+  expect(lookUp).toHaveBeenCalledTimes(1);
+  expect(documentKey(file)).toBe(file.toLowerCase());
+  answer(join(folder, 'server', 'house.pln'));
+  await vi.waitFor(() => expect(sameDocument(file, join(folder, 'server', 'house.pln'))).toBe(true));
 });
 
 posixTest('notices that a link has another target', async () => {

@@ -1,7 +1,8 @@
 import { createHash } from 'node:crypto';
 import { realpathSync } from 'node:fs';
 import fs from 'node:fs/promises';
-import { join, resolve } from 'node:path';
+import { isAbsolute, join, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 
 /** Returns a key that is equal for all paths that lead to the same document. */
 export function documentKey(path: string): string {
@@ -33,22 +34,47 @@ const MAX_KNOWN = 10_000;
 
 /** Resolved paths, with the time in ms of each lookup. */
 const known = new Map<string, { readonly real: string; readonly at: number }>();
-/** Start time in ms of the lookup that is running in the background, or null. Only one runs at a time. */
-let lookupSince: number | null = null;
+
+interface Lookup {
+  /** Time in ms. */
+  readonly startedAt: number;
+  readonly done: Promise<void>;
+}
+
+/** Pending lookups, keyed by path. */
+const lookups = new Map<string, Lookup>();
+
+const CAD_FILE = /\.(?:pl[anp]|rvt|rfa|3dm)$/i;
+
+/**
+ * Resolves the links of CAD files among the values before `documentKey` needs them. Waits at most a second:
+ * while a lookup is delayed, new paths are returned as they are.
+ */
+export async function resolveDocuments(values: readonly unknown[]): Promise<void> {
+  for (const value of values) {
+    if (typeof value !== 'string' || !CAD_FILE.test(value) || !isAbsolute(value)) continue;
+    const path = resolve(value);
+    if (known.has(path)) continue;
+    if (isDelayed()) return;
+    await Promise.race([lookUp(path), wait(FRESH_MS, null, { ref: false })]);
+  }
+}
+
+const isDelayed = () => [...lookups.values()].some(({ startedAt }) => Date.now() - startedAt >= FRESH_MS);
 
 /**
  * Resolves links. The first lookup of a path is synchronous and blocks the whole app, for up to a minute if a
- * server is unreachable. Known paths are therefore looked up again in the background, and while that is
- * delayed, new paths are returned as they are.
+ * server is unreachable. So `resolveDocuments` looks up new paths beforehand. Known paths are looked up again
+ * in the background, and while that is delayed, new paths are returned as they are.
  */
 function realPathOf(path: string): string {
   const now = Date.now();
   const before = known.get(path);
   if (before) {
-    if (now - before.at > FRESH_MS && lookupSince === null) void lookUp(path);
+    if (now - before.at > FRESH_MS && lookups.size === 0) void lookUp(path);
     return before.real;
   }
-  if (lookupSince !== null && now - lookupSince > FRESH_MS) return path;
+  if (isDelayed()) return path;
   try {
     return keep(path, realpathSync.native(path));
   } catch {
@@ -56,15 +82,21 @@ function realPathOf(path: string): string {
   }
 }
 
-async function lookUp(path: string): Promise<void> {
-  lookupSince = Date.now();
-  try {
-    keep(path, await fs.realpath(path));
-  } catch (error) {
-    if ((error as NodeJS.ErrnoException).code === 'ENOENT') known.delete(path);
-  } finally {
-    lookupSince = null;
-  }
+function lookUp(path: string): Promise<void> {
+  const pending = lookups.get(path);
+  if (pending) return pending.done;
+  const run = async () => {
+    try {
+      keep(path, await fs.realpath(path));
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === 'ENOENT') known.delete(path);
+    } finally {
+      lookups.delete(path);
+    }
+  };
+  const done = run();
+  lookups.set(path, { startedAt: Date.now(), done });
+  return done;
 }
 
 function keep(path: string, real: string): string {

@@ -18,7 +18,7 @@ const noCheck: Check = async () => {};
  */
 export async function replaceFile(path: string, content: FileContent, check = noCheck): Promise<void> {
   // If the path is a link, its target is replaced and the link stays.
-  const target = realTarget(path);
+  const target = await realTarget(path);
   const before = await stat(target).catch(() => null);
   // Renaming only requires write access to the folder, so it would ignore the write protection of the file.
   if (before) await access(target, constants.W_OK);

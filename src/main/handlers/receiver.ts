@@ -2,6 +2,7 @@ import { CHANNEL_LISTS } from '../../shared/channels';
 import type { ChannelRow } from '../../shared/channels/table';
 import { systemReason } from '../../shared/reasonOf';
 import type { PageReceiver, ShellPage } from '../../shell/shell';
+import { resolveDocuments } from '../cad/documents';
 import type { MainWindows } from '../windows';
 import type { Caller, ServingParts } from './handler';
 
@@ -29,6 +30,7 @@ export function createReceiver(windows: Pick<MainWindows, 'mainWindows'>, parts:
   return {
     request: async (page, channel, args) => {
       try {
+        await resolveDocuments(args);
         return await handle('request', page, channel, args);
       } catch (error) {
         // Pages show the message unchanged, so it must be readable for users.

@@ -20,9 +20,9 @@ function openHome(platform: NodeJS.Platform = 'linux') {
   /**
    * Returns the path that the agent gets, relative to the home folder, or the beginning of the error message.
    */
-  const ask = (path: string, roots: readonly string[], policy: ToolPathPolicy = {}) => {
+  const ask = async (path: string, roots: readonly string[], policy: ToolPathPolicy = {}) => {
     try {
-      const found = paths.resolveToolPath(
+      const found = await paths.resolveToolPath(
         path.replace('HOME', home),
         roots.map((root) => join(home, root)),
         policy,
@@ -52,40 +52,44 @@ test.each([
   ['~/Dolva/.skills/run.py', ['.'], SKILLS],
   ['~/anything', [], '~/anything'],
   ['/etc/passwd', [], 'Path is outside your home directory: /etc/passwd'],
-])('%s with the roots %j', (path, roots, expected) => {
+])('%s with the roots %j', async (path, roots, expected) => {
   const { ask } = openHome();
-  expect(ask(path, roots).slice(0, expected.length)).toBe(expected);
+  expect((await ask(path, roots)).slice(0, expected.length)).toBe(expected);
 });
 
-posixTest('links outside the roots aren’t followed, not even to find out where they lead', () => {
+posixTest('links outside the roots aren’t followed, not even to find out where they lead', async () => {
   const { home, ask } = openHome();
   symlinkSync(join(home, 'Dolva/.skills'), join(home, 'scripts'));
-  expect(ask('HOME/scripts/run.py', ['project'])).toMatch(OUTSIDE);
-  expect(ask('HOME/scripts/run.py', [], { allowHomeFallback: false })).toMatch(/^This chat has no project/);
+  expect(await ask('HOME/scripts/run.py', ['project'])).toMatch(OUTSIDE);
+  expect(await ask('HOME/scripts/run.py', [], { allowHomeFallback: false })).toMatch(
+    /^This chat has no project/,
+  );
 });
 
-test('a chat without a project and roots has no access to files', () => {
-  expect(openHome().ask('~/a.txt', [], { allowHomeFallback: false })).toMatch(/^This chat has no project/);
+test('a chat without a project and roots has no access to files', async () => {
+  expect(await openHome().ask('~/a.txt', [], { allowHomeFallback: false })).toMatch(
+    /^This chat has no project/,
+  );
 });
 
-posixTest('a link gives no access to files outside the roots', () => {
+posixTest('a link gives no access to files outside the roots', async () => {
   const { home, ask } = openHome();
   const link = (name: string, target: string) => symlinkSync(join(home, target), join(home, 'project', name));
   link('out', 'project-old');
   link('nothing-yet', 'project-old/new.txt');
   link('inside', 'project/plans');
   link('scripts', 'Dolva/.skills');
-  expect(ask('out/deep/new.txt', ['project'])).toContain(
+  expect(await ask('out/deep/new.txt', ['project'])).toContain(
     `${OUTSIDE} the allowed roots of this chat (${home}/project): ${home}/project/out/deep/new.txt, a link to ${home}/project-old/deep/new.txt`,
   );
-  expect(ask('nothing-yet', ['project'])).toMatch(OUTSIDE);
-  expect(ask('inside/new.txt', ['project'])).toBe('~/project/inside/new.txt');
-  expect(ask('out/new.txt', ['project', 'project-old'])).toBe('~/project/out/new.txt');
-  expect(ask('scripts/run.py', ['project'])).toMatch(SKILLS);
-  expect(ask('scripts/run.py', ['project'], { allowSkills: true })).toBe('~/project/scripts/run.py');
+  expect(await ask('nothing-yet', ['project'])).toMatch(OUTSIDE);
+  expect(await ask('inside/new.txt', ['project'])).toBe('~/project/inside/new.txt');
+  expect(await ask('out/new.txt', ['project', 'project-old'])).toBe('~/project/out/new.txt');
+  expect(await ask('scripts/run.py', ['project'])).toMatch(SKILLS);
+  expect(await ask('scripts/run.py', ['project'], { allowSkills: true })).toBe('~/project/scripts/run.py');
   // A project that is itself opened through a link stays usable.
   symlinkSync(join(home, 'project-old'), join(home, 'project-link'));
-  expect(ask('a.txt', ['project-link'])).toBe('~/project-link/a.txt');
+  expect(await ask('a.txt', ['project-link'])).toBe('~/project-link/a.txt');
 });
 
 test.each<[NodeJS.Platform, string]>([
@@ -93,8 +97,10 @@ test.each<[NodeJS.Platform, string]>([
   ['win32', SKILLS],
   // On other systems, the file system treats both names as the same folder.
   ...(process.platform === 'linux' ? [['linux', '~/dolva/.SKILLS/run.py'] as [NodeJS.Platform, string]] : []),
-])('the scripts folder is protected in any upper or lower case: %s', (platform, expected) => {
-  expect(openHome(platform).ask('~/dolva/.SKILLS/run.py', ['.']).slice(0, expected.length)).toBe(expected);
+])('the scripts folder is protected in any upper or lower case: %s', async (platform, expected) => {
+  expect((await openHome(platform).ask('~/dolva/.SKILLS/run.py', ['.'])).slice(0, expected.length)).toBe(
+    expected,
+  );
 });
 
 test.each([
@@ -102,9 +108,9 @@ test.each([
   ['linux', OUTSIDE],
 ] as const)(
   'a folder created by Finder is found with either encoding of its umlaut: %s',
-  (platform, expected) => {
+  async (platform, expected) => {
     const { ask } = openHome(platform);
-    expect(ask('HOME/B\u00fcro/a.txt', ['Bu\u0308ro']).slice(0, expected.length)).toBe(expected);
+    expect((await ask('HOME/B\u00fcro/a.txt', ['Bu\u0308ro'])).slice(0, expected.length)).toBe(expected);
   },
 );
 

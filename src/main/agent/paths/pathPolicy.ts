@@ -1,11 +1,15 @@
 import { existsSync } from 'node:fs';
 import { isAbsolute, join, normalize, relative, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { ToolExecContext } from '../../../shared/records/tools';
 import { foldCase, isWithinPath } from '../../files/paths';
 import { realTarget } from '../../files/realTarget';
 import { ToolError } from '../../os/toolError';
 import { expandUserPath } from './expandUserPath';
 import { kindAt } from './kindAt';
+
+/** Time in ms within which the links of a path must be resolved. */
+const LINKS_MS = 5000;
 
 export interface ToolPathPolicy {
   /** Whether a chat without roots may use the whole home folder. Default: true. */
@@ -19,7 +23,7 @@ export interface PathPolicy {
   readonly skillsRoot: string;
   /** Returns the folder that relative paths start from. A root that doesn't exist is treated as a folder. */
   firstFolderRoot(roots: readonly string[]): string;
-  isUnderRoots(path: string, roots: readonly string[]): boolean;
+  isUnderRoots(path: string, roots: readonly string[]): Promise<boolean>;
   expandUserPath(text: string): string;
   /** Returns the full path for a path that contains only the id of a subagent. */
   resolveSubagentPath(path: string, roots: readonly string[]): string;
@@ -28,7 +32,7 @@ export interface PathPolicy {
    * Returns the absolute path for a path from the agent. Throws `path_not_allowed` if the chat may not access
    * it.
    */
-  resolveToolPath(path: string, roots: readonly string[], policy: ToolPathPolicy): string;
+  resolveToolPath(path: string, roots: readonly string[], policy: ToolPathPolicy): Promise<string>;
   /** Returns the path as it is shown to users: relative to the project folder if possible. */
   displayPath(path: string, roots: readonly string[]): string;
 }
@@ -55,16 +59,18 @@ export function createPathPolicy(
    * Whether both the path and the target of its links are inside the folders, since a link may lead out of a
    * folder.
    */
-  const isUnderRoots = (path: string, roots: readonly string[]) => {
+  const isUnderRoots = async (path: string, roots: readonly string[]) => {
     if (!isNamedIn(resolve(path), roots)) return false;
-    const target = realTarget(resolve(path));
-    return roots.some((root) => isWithin(target, realTarget(resolve(root))));
+    const target = await targetInTime(resolve(path));
+    const folders = await Promise.all(roots.map((root) => targetInTime(resolve(root))));
+    return folders.some((folder) => isWithin(target, folder));
   };
 
-  const leadsToSkills = (path: string) => isWithin(realTarget(path), realTarget(skillsRoot));
+  const leadsToSkills = async (path: string) =>
+    isWithin(await targetInTime(path), await targetInTime(skillsRoot));
 
-  const isInSkillsFolder = (path: string) =>
-    isWithin(resolve(path), skillsRoot) || leadsToSkills(resolve(path));
+  const isInSkillsFolder = async (path: string) =>
+    isWithin(resolve(path), skillsRoot) || (await leadsToSkills(resolve(path)));
 
   const resolveSubagentPath = (path: string, roots: readonly string[]) => {
     const [, id, rest = ''] = /^\/(?:subagents\/)?(sub_[A-Za-z0-9_-]+)(?:\/(.*))?$/.exec(path.trim()) ?? [];
@@ -87,7 +93,7 @@ export function createPathPolicy(
     resolveSubagentPath,
     resolveAgainstRoots,
 
-    resolveToolPath(path, roots, { allowHomeFallback = true, allowSkills = false }) {
+    async resolveToolPath(path, roots, { allowHomeFallback = true, allowSkills = false }) {
       const named = expandUserPath(resolveSubagentPath(path, roots), home, env);
       const candidate = resolveAgainstRoots(named, roots);
       const refuse = (place: string) => {
@@ -102,19 +108,22 @@ export function createPathPolicy(
       const folders = roots.length === 0 && allowHomeFallback ? [home] : roots;
       // Compares the text before any link is followed. Windows signs in to the computer that a path such as
       // `\\server\plans` names, even if the path is refused afterwards.
-      if (!isNamedIn(candidate, [...folders, skillsRoot, realTarget(skillsRoot)])) throw refuse(candidate);
+      if (!isNamedIn(candidate, [...folders, skillsRoot, await targetInTime(skillsRoot)]))
+        throw refuse(candidate);
       // Checked before the roots, so that a scripts folder inside a root stays protected.
-      if (isInSkillsFolder(candidate)) {
+      if (await isInSkillsFolder(candidate)) {
         if (!allowSkills) {
           throw notAllowed(
             'Skill files cannot be opened. Read instructions with read_skill, and use get_scripts to run a script.',
           );
         }
-        if (leadsToSkills(candidate)) return candidate;
+        if (await leadsToSkills(candidate)) return candidate;
       }
-      if (isUnderRoots(candidate, folders)) return candidate;
+      if (await isUnderRoots(candidate, folders)) return candidate;
       throw refuse(
-        isNamedIn(candidate, folders) ? `${candidate}, a link to ${realTarget(candidate)}` : candidate,
+        isNamedIn(candidate, folders)
+          ? `${candidate}, a link to ${await targetInTime(candidate)}`
+          : candidate,
       );
     },
 
@@ -125,6 +134,15 @@ export function createPathPolicy(
         : relativePath;
     },
   };
+}
+
+/** Resolves the links of a path. Throws if that takes too long, because the path may lead anywhere. */
+async function targetInTime(path: string): Promise<string> {
+  const target = await Promise.race([realTarget(path), wait(LINKS_MS, null, { ref: false })]);
+  if (target === null) {
+    throw notAllowed(`${path} doesn’t respond. Its server or disk can’t be reached.`);
+  }
+  return target;
 }
 
 function notAllowed(message: string): ToolError {

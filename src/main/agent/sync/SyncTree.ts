@@ -53,7 +53,7 @@ export class SyncTree {
     this.#chats.delete(chatId);
     this.#chats.add(chatId);
     if (this.#watcher) return;
-    this.#watch();
+    void this.#watch();
     this.scanAll();
   }
 
@@ -89,9 +89,11 @@ export class SyncTree {
     clearTimeout(this.#resumeTimer);
   }
 
-  #watch(): void {
+  async #watch(): Promise<void> {
+    const root = await realTarget(this.folder.root);
+    if (this.#watcher || !this.isTracked) return;
     try {
-      const watcher = watchTree(this.needs.platform, realTarget(this.folder.root), {
+      const watcher = watchTree(this.needs.platform, root, {
         changed: (path) => this.#noteSyncEvent(path),
         lost: () => {
           console.warn('[blob-sync] stopped watching a folder:', this.folder.root);

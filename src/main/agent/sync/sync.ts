@@ -38,6 +38,8 @@ export function createSync({ backend, settings, times = SYNC_TIMES, ...places }:
   const chats = new Map<string, TrackedChat>();
   const trees = new Map<string, SyncTree>();
   const uploads = createTaskQueue(UPLOADS_AT_ONCE);
+  /** Keeps the order of starts and ends, because finding the folders of a chat takes time. */
+  const inTurn = createTaskQueue();
   let stopping = new AbortController();
 
   const registerSyncTree = (folder: SyncFolder, chatId: string): SyncTree => {
@@ -85,18 +87,25 @@ export function createSync({ backend, settings, times = SYNC_TIMES, ...places }:
     track(request) {
       const chatId = request.chat_id;
       if (typeof chatId !== 'string' || chatId === '' || !service.takes(chatId)) return;
-      const before = chats.get(chatId);
-      clearTimeout(before?.linger);
-      const now = syncFoldersOf(request, places).map((folder) => registerSyncTree(folder, chatId));
-      chats.set(chatId, { trees: now });
-      for (const tree of before?.trees ?? []) if (!now.includes(tree)) void untrackSyncTree(tree, chatId);
+      const { signal } = stopping;
+      void inTurn(async () => {
+        const folders = await syncFoldersOf(request, places);
+        if (signal.aborted) return;
+        const before = chats.get(chatId);
+        clearTimeout(before?.linger);
+        const now = folders.map((folder) => registerSyncTree(folder, chatId));
+        chats.set(chatId, { trees: now });
+        for (const tree of before?.trees ?? []) if (!now.includes(tree)) void untrackSyncTree(tree, chatId);
+      });
     },
     runEnded({ chat_id: chatId }) {
-      const chat = chats.get(chatId);
-      if (!chat) return;
-      for (const tree of chat.trees) tree.scanAll();
-      clearTimeout(chat.linger);
-      chat.linger = setTimeout(untrackSyncChat, times.linger, chatId).unref();
+      void inTurn(async () => {
+        const chat = chats.get(chatId);
+        if (!chat) return;
+        for (const tree of chat.trees) tree.scanAll();
+        clearTimeout(chat.linger);
+        chat.linger = setTimeout(untrackSyncChat, times.linger, chatId).unref();
+      });
     },
   };
   return {

@@ -20,10 +20,10 @@ export interface SyncPlaces {
 }
 
 /** Returns the folders that the agent of a chat works in: the chat's own folder and the project folder. */
-export function syncFoldersOf(
+export async function syncFoldersOf(
   { chat_id: chatId, project_id: projectId, workspace }: SyncTrackRequest,
   places: SyncPlaces,
-): readonly SyncFolder[] {
+): Promise<readonly SyncFolder[]> {
   const folder = (key: string, area: SyncFolder['area'], root: string): SyncFolder => {
     return { key, area, root, manifestPath: join(places.userData, 'blob-sync', `${key}.json`) };
   };
@@ -33,7 +33,7 @@ export function syncFoldersOf(
   const project = workspace?.project;
   if (typeof project !== 'string' || !isAbsolute(project)) return [chat];
   const path = resolve(project);
-  const held = ownPlaceIn(path, places);
+  const held = await ownPlaceIn(path, places);
   if (held !== undefined || dirname(path) === path) {
     console.warn(`[blob-sync] the project folder holds ${held ?? 'a whole drive'}; it is not synced`);
     return [chat];
@@ -48,8 +48,15 @@ export function syncFoldersOf(
  * probably contains all other files of the user, too. A folder that contains the app's data changes with
  * every upload, so uploads would never end.
  */
-function ownPlaceIn(folder: string, { platform, home, userData }: SyncPlaces): string | undefined {
-  const real = (path: string) => foldCase(realTarget(path), platform);
+async function ownPlaceIn(
+  folder: string,
+  { platform, home, userData }: SyncPlaces,
+): Promise<string | undefined> {
+  const real = async (path: string) => foldCase(await realTarget(path), platform);
+  const outer = await real(folder);
   const places = { '~/Dolva': join(home, 'Dolva'), "the app's data": userData };
-  return Object.entries(places).find(([, place]) => isWithinPath(real(place), real(folder)))?.[0];
+  for (const [name, place] of Object.entries(places)) {
+    if (isWithinPath(await real(place), outer)) return name;
+  }
+  return undefined;
 }

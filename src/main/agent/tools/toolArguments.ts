@@ -78,10 +78,10 @@ export async function toolPath(path: string, { context }: ToolCall, services: To
   const { roots } = context;
   const resolve = (text: string) =>
     paths.resolveToolPath(withRootSpelling(text, roots), roots, pathPolicyFor(context));
-  const named = resolve(path.trim());
+  const named = await resolve(path.trim());
   // The name of a file may begin or end with a blank.
   const exact = paths.resolveAgainstRoots(path, roots);
-  if (path !== path.trim() && paths.isUnderRoots(exact, roots) && (await existsAt(exact))) {
+  if (path !== path.trim() && (await paths.isUnderRoots(exact, roots)) && (await existsAt(exact))) {
     return resolve(path);
   }
   const spelled = await spelledOnDisk(named);

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import fs from 'node:fs/promises';
 import { join } from 'node:path';
-import { afterEach, describe, expect, test, vi } from 'vitest';
+import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import { posixTest } from '../../../shell/testing/systems';
 import { SettingsStore } from '../../settings';
@@ -45,6 +46,34 @@ test('a context without roots gets those of its project, even after a restart', 
   const later = createProjectRoots(new SettingsStore(join(home, 'settings')));
   expect(later.get('p.1')).toEqual([home, join(home, 'plans')]);
 });
+
+posixTest(
+  'a folder on an unreachable server only affects calls that need it',
+  async () => {
+    const { call, home } = openAgent();
+    writeFileSync(join(home, 'a.txt'), 'local');
+    const stat = fs.stat;
+    const server = '/mnt/office';
+    const spy = vi
+      .spyOn(fs, 'stat')
+      .mockImplementation(((path: string, ...rest: []) =>
+        path.startsWith(server) ? new Promise(() => {}) : stat(path, ...rest)) as typeof fs.stat);
+    onTestFinished(() => spy.mockRestore());
+    const roots = [home, `${server}/plan.pdf`, `${server}/old/b.pdf`];
+    const read = (path: string, context = {}) =>
+      call('function', { name: 'read_file', arguments: { path } }, { roots, ...context });
+    expect(await read('a.txt')).toMatchObject({ ok: true });
+    const startedAt = performance.now();
+    expect(await read(join(home, 'a.txt'))).toMatchObject({ ok: true });
+    expect(await call('shell_call', { commands: ['echo hi'] }, { roots })).toMatchObject({ ok: true });
+    const error = { message: `${roots[1]} doesn’t respond. Its server or disk can’t be reached.` };
+    expect(await read(`${server}/plan.pdf`)).toMatchObject({ ok: false, error });
+    expect(await read('a.txt', { roots: [...roots].reverse().slice(1) })).toMatchObject({ ok: false, error });
+    expect(performance.now() - startedAt).toBeLessThan(2000);
+    expect(spy.mock.calls.filter(([path]) => String(path).startsWith(server))).toHaveLength(1);
+  },
+  20_000,
+);
 
 const MIB = 1024 * 1024;
 const picture = (call_id: string, name = 'view_image'): ToolExecRequest => ({

@@ -25,6 +25,32 @@ export interface ToolCalls {
 
 const SERVER_MS = 5000;
 
+/**
+ * Returns the folders of a chat that respond, because tools access some paths synchronously, and an unresponsive
+ * server would block the whole app. Throws if the call needs one of the others: relative paths start from the
+ * first folder.
+ */
+async function respondingRoots(roots: readonly string[], payload: unknown): Promise<readonly string[]> {
+  const responses = await Promise.all(roots.map((root) => answersWithin(root, SERVER_MS)));
+  const missing = roots.find((root, index) => !responses[index] && (index === 0 || isNamed(root, payload)));
+  if (missing !== undefined) {
+    throw new ToolError('exec_failed', `${missing} doesn’t respond. Its server or disk can’t be reached.`);
+  }
+  return roots.filter((_, index) => responses[index]);
+}
+
+/** Whether a path occurs in the arguments of a call, also within a command. */
+function isNamed(path: string, payload: unknown): boolean {
+  // Arguments may be JSON within JSON, which doubles each backslash more than once.
+  const plain = (text: string) =>
+    text
+      .normalize('NFC')
+      .replace(/[\\/]+/g, '/')
+      .toLowerCase();
+  const [, ...rests] = plain(JSON.stringify(payload)).split(plain(path).replace(/\/$/, ''));
+  return rests.some((rest) => !/^[\p{L}\p{N}_-]/u.test(rest));
+}
+
 const TOOL_KINDS: Readonly<Record<ToolKind, ToolWorker>> = {
   shell_call: (payload, call, services) =>
     services.shells.runShellCall(payload, call.context, call.window, call.id),
@@ -53,13 +79,10 @@ export function createToolCalls(
       throw new ToolError('unsupported_kind', `Unsupported tool kind: ${request.kind}`);
     }
     if (!isRecord(request.payload)) throw new ToolError('exec_failed', 'The tool call has no payload.');
-    for (const root of context.roots) {
-      // Tools access paths synchronously, so an unresponsive server would block the whole app.
-      if (await answersWithin(root, SERVER_MS)) continue;
-      throw new ToolError('exec_failed', `${root} doesn’t respond. Its server or disk can’t be reached.`);
-    }
+    const roots = await respondingRoots(context.roots, request.payload);
     services.refuseWhenStopped(context.run_id);
-    return worker(request.payload, { id: request.call_id, context, window }, services);
+    const call = { id: request.call_id, context: { ...context, roots }, window };
+    return worker(request.payload, call, services);
   };
 
   return {

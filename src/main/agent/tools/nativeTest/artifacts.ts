@@ -27,7 +27,7 @@ export async function collectArtifacts(
   const images: string[] = [];
 
   const describe = async (given: string): Promise<object> => {
-    const path = resolve(given);
+    const path = await resolve(given);
     const ext = extensionOf(path);
     const kind = ext === 'jpg' ? 'jpeg' : ext || 'file';
     const found = await stat(path).catch(() => null);

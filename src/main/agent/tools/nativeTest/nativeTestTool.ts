@@ -31,14 +31,14 @@ export async function nativeTestTool(
   const prefix = subagent ? `[${subagent}] ` : '';
   const log = (text: string) => logLine(prefix + text, call, services);
   const policy = { ...pathPolicyFor(call.context), allowSkills: true };
-  const resolve: PathResolver = (path) =>
-    requireRoot(services.paths.resolveToolPath(path, roots, policy), call, services);
+  const resolve: PathResolver = async (path) =>
+    requireRoot(await services.paths.resolveToolPath(path, roots, policy), call, services);
 
   const client = join(services.paths.skillsRoot, 'rhino', 'scripts', 'cad_client.py');
   if (kindAt(client) !== 'file') {
     throw nativeTestError(`${client} is missing; call get_scripts for this script, then try again`);
   }
-  const statePath = resolve(requiredStringArg(args, 'state_path'));
+  const statePath = await resolve(requiredStringArg(args, 'state_path'));
   const projectPath = optionalStringArg(args, 'project_path');
   const waitSeconds = intArg(args, 'wait_seconds', WAIT_SECONDS);
   const priority = priorityIn(args);
@@ -95,7 +95,7 @@ export async function nativeTestTool(
     artifacts,
     common: common(),
     review: reviewed?.review ?? null,
-    receiptPath: receiptOf(line, request, resolve),
+    receiptPath: await receiptOf(line, request, resolve),
   });
   const pictures = [...images, ...(reviewed?.images ?? [])];
   return pictures.length > 0 ? { output, images: pictures } : { output };
@@ -115,16 +115,16 @@ function isForArchicad(statePath: string, projectPath = ''): boolean {
 }
 
 /** Returns the path of the file in which the client has written the full result. */
-function receiptOf(
+async function receiptOf(
   { receipt, job }: ResultLine,
   { receiptDir }: RequestFile,
   resolve: PathResolver,
-): string | undefined {
+): Promise<string | undefined> {
   const usual = job ? join(receiptDir, `native-receipt-${job}.json`) : undefined;
   for (const place of [writtenText(receipt), usual]) {
     if (place === undefined) continue;
     try {
-      const path = resolve(place);
+      const path = await resolve(place);
       if (kindAt(path) === 'file') return path;
     } catch {
       // The chat may not access this path.

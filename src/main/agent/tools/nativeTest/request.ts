@@ -14,7 +14,7 @@ import type { ToolPayload } from '../toolCall';
 export type NativeRequest = Readonly<Record<string, unknown>>;
 
 /** Resolves a path from the agent. Throws if its chat may not access the path. */
-export type PathResolver = (path: string) => string;
+export type PathResolver = (path: string) => Promise<string>;
 
 const MAX_NAMES = 5;
 
@@ -54,7 +54,7 @@ export async function requestFileOf(
   const inline = parseNativeRequest(args.request);
   const receiptDir = optionalStringArg(args, 'receipt_dir');
   if (given !== undefined) {
-    const path = resolve(given);
+    const path = await resolve(given);
     if (kindAt(path) !== 'file') throw nativeTestError(`request file does not exist: ${path}`);
     const request = parsedJson(await readFile(path, 'utf8'));
     return {
@@ -77,7 +77,7 @@ function keyOf(request: unknown, path: string): string {
 }
 
 async function ensureReceiptDir(folder: string, resolve: PathResolver): Promise<string> {
-  const path = resolve(folder);
+  const path = await resolve(folder);
   const kind = kindAt(path);
   if (kind !== null && kind !== 'folder') throw nativeTestError(`receipt_dir is not a folder: ${path}`);
   await mkdir(path, { recursive: true }).catch((error: Error) => {

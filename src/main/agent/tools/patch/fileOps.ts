@@ -51,7 +51,7 @@ export async function createFileOp(request: PatchRequest): Promise<AppliedPatch>
     throw new PatchFailure(`create_file for ${file.label} without a diff`);
   }
   const beginning = before && (await readBeginning(file.path, Math.min(before.size, MAX_FILE_SIZE)));
-  refuseBinary(file, beginning ?? undefined);
+  await refuseBinary(file, beginning ?? undefined);
   const content = addFileContent(diff ?? '');
   const bytes = encodeNewText(file.path, beginning && decodeUserText(beginning), content);
   await mkdir(dirname(file.path), { recursive: true });
@@ -67,7 +67,7 @@ export async function updateFileOp(request: PatchRequest): Promise<AppliedPatch>
   if (!before) throw new PatchFailure(`File not found: ${label}`);
   if (before.size > MAX_FILE_SIZE)
     throw new PatchFailure(`Refusing to patch ${label}: file larger than 20 MB`);
-  refuseBinary(file);
+  await refuseBinary(file);
   const bytes = await readFile(path);
   const former = decodeUserText(bytes);
   if (former.text.includes('\0')) throw new PatchFailure(`Refusing to patch ${label}: binary file`);
@@ -124,9 +124,12 @@ async function statusOf({ path, label }: PatchTarget): Promise<Stats | null> {
 }
 
 /** Throws if the file is binary, because writing text would destroy an image or a workbook. */
-function refuseBinary({ path, label }: PatchTarget, content: Uint8Array = new Uint8Array()): void {
+async function refuseBinary(
+  { path, label }: PatchTarget,
+  content: Uint8Array = new Uint8Array(),
+): Promise<void> {
   // The name of a link doesn't tell the type of the file.
-  const kind = binaryKindOf(realTarget(path));
+  const kind = binaryKindOf(await realTarget(path));
   const reason = kind === null ? '' : ` (${kind} don’t contain plain text)`;
   if (reason || looksBinary(content)) {
     throw new PatchFailure(`Refusing to patch ${label}: binary file${reason}`);
@@ -165,7 +168,7 @@ async function move(
   if (await statusOf(to)) {
     throw new PatchFailure(`Cannot move ${from.label} to ${to.label}: it exists already`);
   }
-  refuseBinary(to);
+  await refuseBinary(to);
   return withFormer(request, before, output, async () => {
     await mkdir(dirname(to.path), { recursive: true });
     await writeNewFile(to.path, content);
