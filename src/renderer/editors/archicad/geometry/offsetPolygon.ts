@@ -43,40 +43,102 @@ interface MovingEdge {
   readonly along: PlanPoint;
 }
 
-/** Moves straight edges to their right, in steps that end whenever an edge has shrunk to nothing. */
+/** Returns null if nothing remains or if the outline falls apart. */
 function offsetStraightEdges(points: PlanRing, toRight: number): PlanRing | null {
-  let edges = withoutVanished(
-    points.flatMap((from, at) => {
-      const along = unitVector(minus(points[(at + 1) % points.length] ?? from, from));
-      return along ? [{ from, along }] : [];
-    }),
-  );
-  let left = Math.abs(toRight);
-  while (edges.length >= 3) {
-    const moving = edges;
-    const movements = moving.map(({ along }, at) => {
-      const { x, y } = mitre(moving.at(at - 1)?.along ?? along, along);
-      return { x: x * Math.sign(toRight), y: y * Math.sign(toRight) };
-    });
-    const vanishing = moving.map(({ from, along }, at) => {
-      const next = (at + 1) % moving.length;
-      const length = dot(minus(moving[next]?.from ?? from, from), along);
-      const growth = dot(minus(movements[next] ?? along, movements[at] ?? along), along);
-      return growth < 0 ? -length / growth : Number.POSITIVE_INFINITY;
-    });
-    const step = Math.min(left, ...vanishing);
-    edges = withoutVanished(
-      moving.map(({ from, along }, at) => {
-        const { x, y } = movements[at] ?? from;
-        return { from: { x: from.x + x * step, y: from.y + y * step }, along };
-      }),
-    );
-    left -= step;
-    if (left <= 0) return edges.map(({ from }) => from);
-    // Every step but the last one removes an edge, so that the loop ends.
-    if (edges.length === moving.length) return null;
+  const edges = points.flatMap((from, at) => {
+    const along = unitVector(minus(points[(at + 1) % points.length] ?? from, from));
+    return along ? [{ from, along }] : [];
+  });
+  const [ring, ...more] = movedToRight(withoutVanished(edges), toRight);
+  return ring && more.length === 0 ? ring : null;
+}
+
+/**
+ * Moves the edges of a ring to their right, in steps that end whenever an edge has shrunk to nothing or a corner
+ * has reached another edge. Returns the rings that remain.
+ */
+function movedToRight(edges: readonly MovingEdge[], distance: number): readonly PlanRing[] {
+  if (edges.length < 3) return [];
+  const side = Math.sign(distance);
+  const movements = edges.map(({ along }, at) => {
+    const { x, y } = mitre(edges.at(at - 1)?.along ?? along, along);
+    return { x: x * side, y: y * side };
+  });
+  const corners = edges.map(({ from }) => from);
+  const vanishing = edges.map((edge, at) => {
+    const growth = lengthOf(movements, edge, at);
+    return growth < 0 ? -lengthOf(corners, edge, at) / growth : Number.POSITIVE_INFINITY;
+  });
+  const untilVanished = Math.min(...vanishing);
+  const split = firstSplit(edges, movements, side);
+  const isSplit = split !== null && split.after < untilVanished - NOTHING;
+  const step = Math.min(Math.abs(distance), isSplit ? split.after : untilVanished);
+  const moved = edges.map(({ from, along }, at) => ({
+    from: plus(from, movements[at] ?? from, step),
+    along,
+  }));
+  const rest = distance - side * step;
+  if (step >= Math.abs(distance)) {
+    const ring = withoutVanished(moved).map(({ from }) => from);
+    return ring.length >= 3 ? [ring] : [];
   }
-  return null;
+  if (isSplit) {
+    return halvesAt(moved, split).flatMap((half) => movedToRight(withoutVanished(half), rest));
+  }
+  const remaining = withoutVanished(moved);
+  return remaining.length < edges.length ? movedToRight(remaining, rest) : [];
+}
+
+/** Returns the length of an edge, or its growth if the points are the movements of the corners. */
+const lengthOf = (corners: PlanRing, { along }: MovingEdge, at: number): number =>
+  dot(minus(corners[(at + 1) % corners.length] ?? along, corners[at] ?? along), along);
+
+const plus = (point: PlanPoint, way: PlanPoint, distance: number): PlanPoint => ({
+  x: point.x + way.x * distance,
+  y: point.y + way.y * distance,
+});
+
+interface Split {
+  /** Distance that the edges move until the corner reaches the edge. */
+  readonly after: number;
+  readonly corner: number;
+  readonly edge: number;
+}
+
+/** Returns the first corner that reaches an edge on the other side of the ring, or null if none does. */
+function firstSplit(edges: readonly MovingEdge[], movements: PlanRing, side: number): Split | null {
+  let first: Split | null = null;
+  for (const [corner, { from, along }] of edges.entries()) {
+    const before = edges.at(corner - 1)?.along ?? along;
+    const movement = movements[corner] ?? along;
+    // Only a corner that points in the direction of the movement can reach an edge.
+    if ((before.x * along.y - before.y * along.x) * side <= 0) continue;
+    for (const [index, edge] of edges.entries()) {
+      if (index === corner || (index + 1) % edges.length === corner) continue;
+      const ahead = { x: edge.along.y * side, y: -edge.along.x * side };
+      const speed = 1 - dot(movement, ahead);
+      const after = dot(minus(from, edge.from), ahead) / speed;
+      if (speed <= 0 || after < 0 || after >= (first?.after ?? Number.POSITIVE_INFINITY)) continue;
+      const at = plus(from, movement, after);
+      const [start = at, end = at] = [index, (index + 1) % edges.length].map((end) =>
+        plus(edges[end]?.from ?? at, movements[end] ?? at, after),
+      );
+      const isOn = dot(minus(at, start), edge.along) >= 0 && dot(minus(end, at), edge.along) >= 0;
+      if (isOn) first = { after, corner, edge: index };
+    }
+  }
+  return first;
+}
+
+/** Divides a ring where one of its corners lies on an edge. */
+function halvesAt(edges: readonly MovingEdge[], { corner, edge }: Split): readonly (readonly MovingEdge[])[] {
+  const from = edges[corner]?.from;
+  const divided = edges[edge];
+  if (!from || !divided) return [];
+  const count = edges.length;
+  const fromCorner = edges.map((_, at) => edges[(corner + at) % count] ?? divided);
+  const length = (edge - corner + count) % count;
+  return [fromCorner.slice(0, length + 1), [{ ...divided, from }, ...fromCorner.slice(length + 1)]];
 }
 
 /** Returns the movement of the corner between two edges that each move to their right by 1. */

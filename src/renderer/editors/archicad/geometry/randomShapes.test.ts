@@ -88,7 +88,7 @@ function crossesItself(ring: PlanRing): boolean {
 }
 
 test.each<[shape: string, isCurved: boolean, reach: number, maxRefusals: number]>([
-  ['straight edges', false, 1.5, 5],
+  ['straight edges', false, 1.5, 3],
   // No edge is so short that it could vanish.
   ['curved edges', true, 0.09, 0],
   ['curved edges that can vanish', true, 1.5, 200],
