@@ -114,9 +114,14 @@ test('a double-click on Send does not stop the agent, and one on a queued messag
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   const doubleClick = async (name: string) => {
     const buttons = await page.$$(`::-p-aria([name="${name}"][role="button"])`);
-    await buttons.at(-1)?.click({ count: 2, delay: 30 });
+    const { x, y } = (await buttons.at(-1)?.clickablePoint()) ?? { x: 0, y: 0 };
+    await page.mouse.click(x, y);
+    await wait(150);
+    await page.mouse.click(x, y, { clickCount: 2 });
   };
-  await page.locator('::-p-aria([name="Message Dolva"][role="textbox"])').click();
+  // In a new chat, the button is disabled until the chat has been created.
+  await app.write('list');
+  await person.sees(/Worked for/);
   await page.keyboard.type('Run the command "sleep 9"');
   await doubleClick('Send');
   await person.press('Approve');

@@ -1,6 +1,8 @@
+import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Profile, SignInSession } from '../../../shared/protocol/rest';
 import { fakeDolva } from '../../dev/fakeDolva';
+import { offerUndo } from '../../kit/offerUndo';
 import { deferredResponse, fakeService, noConnection, refusal } from '../backend/fakeService';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
@@ -87,6 +89,16 @@ test('the sign-in isn’t completed if the name can’t be saved, and the form s
   const error = 'Cannot reach the Dolva backend. Check your connection.';
   expect(await auth().completeProfile('Ada')).toEqual({ error });
   expect(auth().status).toBe('signed_out');
+});
+
+test('a sign-out closes the offers to undo something', async () => {
+  await launch({ 'GET /auth/me': () => profileOf('ada') }, sessionOf('ada', 'token'));
+  vi.spyOn(toast, 'message').mockReturnValue('offer');
+  const dismiss = vi.spyOn(toast, 'dismiss').mockReturnValue('');
+  offerUndo('Closed a chat with an unsent message', () => {});
+  expect(dismiss).not.toHaveBeenCalled();
+  await auth().signOut();
+  expect(dismiss).toHaveBeenCalledWith('offer');
 });
 
 test('a sign-out during a sign-in takes effect', async () => {

@@ -7,7 +7,7 @@ import type { ArchicadEditor, EditHit } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
 import { deleteEdge, deleteHole, filletNode } from './areaEdits';
 import { type NodeAction, nodeTool } from './nodeTool';
-import { petPaletteRows } from './petPaletteRows';
+import { choosePetRow, openPetPalette, petPaletteRows } from './petPaletteRows';
 import { polygonTool } from './polygonTool';
 
 const OUTLINE = [at(0, 0), at(8, 0), at(8, 6), at(0, 6)];
@@ -80,6 +80,33 @@ test.each<[NodeAction, EditHit, [number, number], outline: PlanPoint[], arcs?: o
   expect(spec).toMatchObject(reshaped({ polygonOutline: closed(outline), polygonArcs: arcs, holes }));
   expect(hand.store.getState().modifyTool).toBeNull();
 });
+
+test.each<[row: string, feature: EditHit, at: readonly [number, number]]>([
+  ['pet.moveNode', CORNER, [8, 6]],
+  ['pet.insertNode', TOP, [4, 6]],
+  ['edit.drag', { id: 'slab', kind: 'body', a: at(0, 0), b: at(8, 0) }, [4, 3]],
+])(
+  '%s ignores another click where the palette was opened, unless the user chose it',
+  async (row, feature, [x, y]) => {
+    open([SLAB], 'slab');
+    const { store, tools } = hand;
+    // The palette uses only these parts of an editor.
+    const editor = {
+      store,
+      tools,
+      canvas: () => ({ view: () => ({ scale: 100 }) }),
+    } as unknown as ArchicadEditor;
+    openPetPalette(editor, feature, hand.pointer(x, y), 'click');
+    expect(store.getState().petPalette?.active).toBe(row);
+    hand.click([x + 0.04, y + 0.04]);
+    await new Promise((done) => setTimeout(done));
+    expect(hand.edited).toEqual([]);
+
+    choosePetRow(editor, row);
+    hand.click([x + 0.04, y + 0.04]);
+    await vi.waitFor(() => expect(hand.edited).toHaveLength(1));
+  },
+);
 
 test('moving the first corner of a closed polyline moves its first and last point', async () => {
   open([planElement('PolyLine', 'ring', { polyline: { points: closed(OUTLINE), pen: 1 } })], 'ring');
