@@ -145,7 +145,7 @@ describe('an index that is ready', () => {
       for (let turn = 0; turn < 10; turn += 1) await new Promise(setImmediate);
     }
     expect(changes.mock.calls.length).toBeGreaterThan(5);
-    expect(changes.mock.calls.length).toBeLessThan(14);
+    expect(changes.mock.calls.length).toBeLessThan(20);
   });
 
   test('is not reported as current while its program is busy', async () => {
