@@ -19,7 +19,8 @@ const FINE = Math.PI / 360;
 
 /** Returns a generator of numbers between two limits. */
 function randomFrom(seed: number): (from: number, to: number) => number {
-  let state = seed;
+  // Neighbouring seeds would otherwise begin with similar numbers.
+  let state = Math.imul(seed + 1, 2654435761) >>> 0;
   return (from, to) => {
     state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
     return from + (state / 2 ** 32) * (to - from);
@@ -91,11 +92,12 @@ test.each<[shape: string, isCurved: boolean, reach: number, maxRefusals: number]
   ['straight edges', false, 1.5, 3],
   // No edge is so short that it could vanish.
   ['curved edges', true, 0.09, 0],
-  ['curved edges that can vanish', true, 1.5, 200],
+  ['curved edges that can vanish', true, 1.5, 130],
 ])('an outline with %s keeps its distance when it is offset', (_, isCurved, reach, maxRefusals) => {
-  const random = randomFrom(1);
   let refusals = 0;
   for (let round = 0; round < 300; round++) {
+    // Each round has its own numbers, so that a refusal doesn't change the following shapes.
+    const random = randomFrom(round);
     const floor = randomFloor(random, isCurved);
     const before = drawn(floor);
     const distance = random(-reach, reach);
