@@ -28,10 +28,12 @@ export function buildingAngle(index: SnapIndex): number {
   return angle;
 }
 
-function commonAngle({ sax, say, sbx, sby }: SnapIndex): number {
+function commonAngle({ sax, say, sbx, sby, sc }: SnapIndex): number {
   const groups = new Map<number, LineGroup>();
   let total = 0;
   for (let at = 0; at < sax.length; at += 1) {
+    // Pieces of curves run in all directions.
+    if (sc[at]) continue;
     const dx = (sbx[at] ?? 0) - (sax[at] ?? 0);
     const dy = (sby[at] ?? 0) - (say[at] ?? 0);
     const length = Math.hypot(dx, dy);

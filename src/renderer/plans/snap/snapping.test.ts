@@ -250,10 +250,11 @@ test('walls drawn along or across a turned building are parallel to it, and a si
   // The pointer is further from the line than the snap distance.
   expect(directionTo(9, 1.8)).toEqual([37, 'Along the building']);
   expect(directionTo(9, 4.2, { angleStepDeg: 5 })).toEqual([55, '55°']);
-  // The pointer is also aligned with a corner.
+  // The pointer is also aligned with a corner of a wall, whose faces lie 0.1 m above and below its axis.
+  const aligned = inSite(15.04, 8 + 0.1 * Math.cos(angle));
   expect(resolveSnap(building, inSite(15, 8.08), { ...USUAL, anchor: inSite(15.04, 2) })).toMatchObject({
     label: 'Intersection of alignments',
-    point: { x: expect.closeTo(inSite(15.04, 8.1).x, 5), y: expect.closeTo(inSite(15.04, 8.1).y, 5) },
+    point: { x: expect.closeTo(aligned.x, 5), y: expect.closeTo(aligned.y, 5) },
   });
 
   const single = buildSnapIndex({ elements: sides.slice(0, 1) }, 0);
