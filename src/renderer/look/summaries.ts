@@ -33,7 +33,10 @@ export function modelSummary({ source, model, bounds, elements }: LookModel): Mo
     })),
     ...(model.storeys.some(({ isGuessed }) => isGuessed) && { levels_note: GUESSED_LEVELS }),
     element_count: elements.length,
-    types: countsByType(elements, MAX_TYPES),
+    types: {
+      ...(model.roomCount && { 'IfcSpace (rooms, not drawn)': model.roomCount }),
+      ...countsByType(elements, MAX_TYPES),
+    },
     warnings: model.warnings.slice(0, MAX_WARNINGS),
   };
 }

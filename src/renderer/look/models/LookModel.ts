@@ -159,7 +159,10 @@ export async function indexLookModel(source: LookModelSource, model: PreparedMod
     model.root.traverse((object) => (object as Partial<Mesh>).geometry?.dispose());
     emptyObject(model.root);
     const indexed = new LookModel(source, model, { buckets, elements: [...elements, ...curves] });
-    if (indexed.bounds.isEmpty()) throw new Error('The model has no geometry to show.');
+    if (indexed.bounds.isEmpty()) {
+      // A warning may name the reason, such as texts that only Rhino can draw.
+      throw new Error(['The model has no geometry to show.', ...model.warnings].join(' '));
+    }
     return indexed;
   } catch (error) {
     model.dispose();

@@ -10,15 +10,23 @@ import type { Point3 } from '../../../shared/records/look';
 
 export const toScene = ([x, y, z]: Point3): Vector3 => new Vector3(x, z, -y);
 
+/** Returns the number of decimals that describe places in a box in metres: 2 for buildings, more for small parts. */
+export function decimalsFor(box: Box3): number {
+  const size = box.getSize(new Vector3()).length();
+  return size > 0 ? Math.min(6, Math.max(2, 2 - Math.floor(Math.log10(size)))) : 2;
+}
+
 export const toModel = ({ x, y, z }: Vector3, decimals = 2): Point3 => [
   roundTo(x, decimals),
   roundTo(-z, decimals),
   roundTo(y, decimals),
 ];
 
-export function modelBounds({ min, max }: Box3): { readonly min: Point3; readonly max: Point3 } {
+export function modelBounds(box: Box3): { readonly min: Point3; readonly max: Point3 } {
+  const { min, max } = box;
+  const decimals = decimalsFor(box);
   return {
-    min: toModel(new Vector3(min.x, min.y, max.z)),
-    max: toModel(new Vector3(max.x, max.y, min.z)),
+    min: toModel(new Vector3(min.x, min.y, max.z), decimals),
+    max: toModel(new Vector3(max.x, max.y, min.z), decimals),
   };
 }

@@ -44,7 +44,7 @@ export function presetDirection({
 /** Places the camera so that the box fills the image, and then moves it closer by the factor `zoom`. */
 export function framePerspective(camera: PerspectiveCamera, box: Box3, direction: Vector3, zoom = 1): void {
   camera.up.copy(Math.abs(direction.y) > 0.97 ? NORTH : UP);
-  fitPerspective(camera, box, { direction, zoom, least: 0.5 });
+  fitPerspective(camera, box, { direction, zoom });
 }
 
 /** Places the camera so that the box fills the image. Returns the size of a pixel in metres. */
@@ -67,7 +67,7 @@ export function frameOrthographic(
     halfWidth = Math.max(halfWidth, Math.abs(corner.dot(right)));
     halfHeight = Math.max(halfHeight, Math.abs(corner.dot(up)));
   }
-  const half = Math.max(halfHeight, halfWidth / aspect, 0.5) * MARGIN;
+  const half = Math.max(halfHeight, halfWidth / aspect, 0.001) * MARGIN;
   Object.assign(camera, { top: half, bottom: -half, right: half * aspect, left: -half * aspect });
   const distance = diagonal + 10;
   camera.up.copy(upHint);

@@ -1,5 +1,6 @@
 import { type Box3, Plane, Vector3 } from 'three';
 import { LOOK_LIMITS, type LookShot, type ShotSection } from '../../../shared/records/look';
+import { groundStorey } from '../../models/loading/levels';
 import { metres } from '../numbers';
 import type { LookModel } from './LookModel';
 import type { ShotLevel } from './selection';
@@ -45,8 +46,9 @@ export function planCut(
   level: ShotLevel | null,
   { cut_height = LOOK_LIMITS.defaultCutHeight }: LookShot,
 ): ShotCut & { readonly title: string } {
-  const base = level?.floor ?? model.model.storeys[0]?.elevation ?? visible.min.y;
-  const name = level?.name ?? model.model.storeys[0]?.name;
+  const ground = groundStorey(model.model.storeys);
+  const base = level?.floor ?? ground?.elevation ?? visible.min.y;
+  const name = level?.name ?? ground?.name;
   const height = base + cut_height;
   return {
     planes: [cutPlane('y', height - CUT_OFFSET, -1)],

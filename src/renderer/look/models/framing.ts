@@ -5,7 +5,7 @@ import { mainElements } from '../../models/elements/mainElements';
 import type { SceneElement } from '../../models/elements/SceneElement';
 import { metres } from '../numbers';
 import { type Outlier, outlierNote } from '../outlierNote';
-import { toModel, toScene } from './axes';
+import { decimalsFor, toModel, toScene } from './axes';
 import { frameOrthographic, framePerspective, NORTH, presetDirection, UP } from './cameras';
 import { type CutPlane, keptBox, levelCut, planCut, sectionCut } from './cuts';
 import type { LookModel } from './LookModel';
@@ -44,7 +44,7 @@ export function frameShot(
   const frameOf = (planes: readonly CutPlane[]) => {
     const frame = frameBox(model, shot, selection, visible);
     const remaining = keptBox(frame, planes);
-    // Without a level, a plan shows the lowest storey.
+    // Without a level, a plan shows the ground floor.
     const advice = shot.view === 'plan' && !selection.level ? ': pass `level` to see another storey' : '';
     if (!remaining) notes.push(`nothing is left on the kept side of the cut${advice}`);
     return remaining ?? frame;
@@ -52,11 +52,12 @@ export function frameShot(
   const fromSide = (box: Box3, direction: Vector3, up: Vector3) => {
     const camera = new OrthographicCamera();
     const metresPerPixel = frameOrthographic(camera, box, direction, up, aspect, height);
+    const decimals = decimalsFor(box);
     const cameraInfo = {
       projection: 'orthographic',
-      position: toModel(camera.position),
-      look_at: toModel(box.getCenter(new Vector3())),
-      metres_per_pixel: roundTo(metresPerPixel, 4),
+      position: toModel(camera.position, decimals),
+      look_at: toModel(box.getCenter(new Vector3()), decimals),
+      metres_per_pixel: roundTo(metresPerPixel, decimals + 2),
     } as const;
     return { camera, cameraInfo, metresPerPixel };
   };
@@ -88,11 +89,12 @@ export function frameShot(
 
 function perspectiveView(model: LookModel, shot: LookShot, frame: Box3, aspect: number) {
   const { position, look_at, zoom, ...turn } = shot.camera ?? {};
+  const decimals = decimalsFor(frame);
   const describeCamera = (camera: PerspectiveCamera, target: Vector3) =>
     ({
       projection: 'perspective',
-      position: toModel(camera.position),
-      look_at: toModel(target),
+      position: toModel(camera.position, decimals),
+      look_at: toModel(target, decimals),
       fov: camera.fov,
     }) as const;
   if (position && look_at) {
@@ -146,7 +148,9 @@ function frameBox(model: LookModel, { area }: LookShot, { focus }: ShotSelection
   }
   if (!box.isEmpty()) {
     const size = box.getSize(new Vector3());
-    return box.expandByScalar(Math.max(1, 0.15 * Math.max(size.x, size.y, size.z)));
+    // Shows what is around the elements, but no more than there is around small parts.
+    const surroundings = Math.min(1, 0.15 * visible.getSize(new Vector3()).length());
+    return box.expandByScalar(Math.max(surroundings, 0.15 * Math.max(size.x, size.y, size.z)));
   }
   if (area?.length === 6) {
     const [x0 = 0, y0 = 0, z0 = 0, x1 = 0, y1 = 0, z1 = 0] = area;

@@ -55,7 +55,8 @@ function frame(model: LookModel, shot: LookShot) {
 }
 
 test('describes a model to the agent in its own coordinate system', async () => {
-  expect(modelSummary(await open())).toMatchObject({
+  const house = await open();
+  expect(modelSummary({ ...house, model: { ...house.model, roomCount: 99 } } as LookModel)).toMatchObject({
     path: '/House.pln',
     source_path: '/cache/model.ifc',
     source: 'converted',
@@ -65,7 +66,7 @@ test('describes a model to the agent in its own coordinate system', async () => 
       { index: 1, name: 'Upper', elevation: 3 },
     ],
     element_count: 6,
-    types: { IfcWall: 3, IfcWallStandardCase: 1, IfcDoor: 1, IfcSlab: 1 },
+    types: { 'IfcSpace (rooms, not drawn)': 99, IfcWall: 3, IfcWallStandardCase: 1, IfcDoor: 1, IfcSlab: 1 },
   });
   await expect(open([])).rejects.toThrow('The model has no geometry to show.');
 });
@@ -178,6 +179,19 @@ test('an element far from the rest is left out of the image, and the agent hears
     cameraInfo: { look_at: [2000, 500, expect.any(Number)] },
     notes: [],
   });
+});
+
+test('a plan begins with the storey nearest to zero', async () => {
+  const storeys = [{ name: 'Foundation', elevation: -2.1 }, ...STOREYS];
+  expect(frame(await open(BOXES, storeys), { view: 'plan' }).title).toBe('Plan · Ground · cut 1.20 m');
+});
+
+test('a small part fills the image, and its size isn’t rounded away', async () => {
+  const model = await open([{ ...box('hinge', 'Brep', '', [0, 0, 0]), size: [0.04, 0.0125, 0.03] }], []);
+  expect(modelSummary(model).bounds.max).toEqual([0.02, 0.015, 0.0125]);
+  expect(frame(model, { view: 'elevation' }).metresPerPixel).toBeLessThan(0.04 / 600);
+  const { position } = frame(model, { view: '3d' }).cameraInfo;
+  expect(Math.hypot(...position)).toBeLessThan(0.15);
 });
 
 test('a model without storeys is cut above its lowest point', async () => {

@@ -6,7 +6,7 @@ import type { ElementDescriptor, PreparedModel } from '../preparedModel';
 import { isMesh } from './isMesh';
 import { levelsOf, type NamedLevel } from './levels';
 
-export interface ModelParts extends Pick<PreparedModel, 'frameOrigin'> {
+export interface ModelParts extends Pick<PreparedModel, 'frameOrigin' | 'roomCount'> {
   /** Returns the details of an element. Called with the first object that carries its tag. */
   readonly describe: (object: Object3D, tag: string) => ElementDescriptor;
   readonly levels?: readonly NamedLevel[];
@@ -19,7 +19,7 @@ export interface ModelParts extends Pick<PreparedModel, 'frameOrigin'> {
  */
 export async function buildPreparedModel(
   root: Group,
-  { describe, levels = [], frameOrigin, signal }: ModelParts,
+  { describe, levels = [], frameOrigin, roomCount, signal }: ModelParts,
 ): Promise<PreparedModel> {
   const elements: ElementDescriptor[] = [];
   const objectsByElement = new Map<string, Object3D[]>();
@@ -64,6 +64,7 @@ export async function buildPreparedModel(
     objectsByElement,
     meshCount,
     frameOrigin,
+    roomCount,
     storeys: levelsOf(levels, elements, bottoms),
     warnings: [],
     dispose: () => {

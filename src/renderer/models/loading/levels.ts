@@ -51,6 +51,12 @@ export function levelsOf(
   return levels.length > 0 ? levels.sort((a, b) => a.elevation - b.elevation) : detectLevels(ofMeshes);
 }
 
+/** Returns the storey that a plan shows first: the one nearest to zero, since the lowest may be a foundation. */
+export function groundStorey(storeys: readonly Storey[]): Storey | undefined {
+  const distance = ({ elevation }: Storey) => Math.abs(elevation);
+  return [...storeys].sort((a, b) => distance(a) - distance(b))[0];
+}
+
 /**
  * Returns the storeys of a file that have elements. A storey lies where its file says, unless the file gives
  * all storeys one height at which none of its elements stand.

@@ -29,22 +29,20 @@ interface Framing {
   readonly direction?: Vector3;
   /** Magnification compared to showing the whole box. */
   readonly zoom?: number;
-  /** Minimum distance in metres between the camera and the centre of the box, before margin and zoom. */
-  readonly least?: number;
 }
 
 /** Places the camera as close as possible while the whole box is visible. */
 export function fitPerspective(
   camera: PerspectiveCamera,
   box: Box3,
-  { direction = CORNER, zoom = 1, least = 0.01 }: Framing = {},
+  { direction = CORNER, zoom = 1 }: Framing = {},
 ): void {
   const { centre, diagonal } = extentOf(box);
   const right = camera.up.clone().cross(direction).normalize();
   const up = direction.clone().cross(right);
   const slopeUp = Math.tan(MathUtils.degToRad(camera.fov / 2));
   const slopeRight = slopeUp * camera.aspect;
-  let distance = Math.max(0.05 * diagonal, least);
+  let distance = Math.max(0.05 * diagonal, 0.01);
   for (const corner of cornersOf(box)) {
     corner.sub(centre);
     const depth = corner.dot(direction);

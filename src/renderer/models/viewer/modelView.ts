@@ -2,6 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { TabState } from '../../app/tabs/TabState';
 import type { ElementScene } from '../elements/ElementScene';
+import { groundStorey } from '../loading/levels';
 import type { Storey } from '../preparedModel';
 import type { CameraPlace } from '../scene/ModelViewport';
 import type { LoadedModel } from './LoadedModel';
@@ -9,8 +10,10 @@ import type { LoadedModel } from './LoadedModel';
 /** The user's settings for viewing a model. */
 export interface ModelView {
   readonly mode: '3d' | 'plan';
-  /** Index of the storey whose plan is shown, cut a little above its floor. */
-  readonly storey: number;
+  /**
+   * Index of the storey whose plan is shown, cut a little above its floor. Null until the user chooses one.
+   */
+  readonly storey: number | null;
   /** Height in metres that the user chose for the cut, or null to use that of the storey. */
   readonly cutHeight: number | null;
   readonly wireframe: boolean;
@@ -27,7 +30,7 @@ interface KeptModelView {
 }
 
 const kept = new TabState<KeptModelView>(() => ({
-  view: { mode: '3d', storey: 0, cutHeight: null, wireframe: false, selection: [] },
+  view: { mode: '3d', storey: null, cutHeight: null, wireframe: false, selection: [] },
   places: {},
   handledData: undefined,
 }));
@@ -68,7 +71,7 @@ const PLAN_CUT_ABOVE_STOREY_M = 1.2;
 
 /** Returns the storey whose plan is shown. A new version of the file may have fewer storeys. */
 export const planStorey = ({ storey }: ModelView, storeys: readonly Storey[]): Storey | undefined =>
-  storeys[storey] ?? storeys[0];
+  storeys[storey ?? -1] ?? groundStorey(storeys);
 
 /**
  * Returns the height in metres above which a plan hides the model, or null if it is unknown because there are

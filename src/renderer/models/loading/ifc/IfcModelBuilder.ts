@@ -56,11 +56,15 @@ export class IfcModelBuilder {
     return group;
   }
 
-  finish({ storeys, frameOrigin }: Omit<IfcEnd, 'kind'>, signal?: AbortSignal): Promise<PreparedModel> {
+  finish(
+    { storeys, frameOrigin, roomCount }: Omit<IfcEnd, 'kind'>,
+    signal?: AbortSignal,
+  ): Promise<PreparedModel> {
     return buildPreparedModel(this.#root, {
       describe: (_object, id) => this.#elements.get(id) ?? { id },
       levels: storeyLevels(storeys, this.#bottoms),
       frameOrigin,
+      roomCount,
       signal,
     });
   }

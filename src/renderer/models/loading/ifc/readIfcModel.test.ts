@@ -14,7 +14,7 @@ beforeAll(() => api.Init());
 /** Loads a file as the loader does, but without workers. */
 async function load(file: string, readers = 1): Promise<PreparedModel> {
   const builder = new IfcModelBuilder();
-  let end: Omit<IfcEnd, 'kind'> = { storeys: [], frameOrigin: [0, 0, 0] };
+  let end: Omit<IfcEnd, 'kind'> = { storeys: [], frameOrigin: [0, 0, 0], roomCount: 0 };
   for (let index = 0; index < readers; index += 1) {
     const model = api.OpenModel(new TextEncoder().encode(file), { COORDINATE_TO_ORIGIN: true });
     const take = (message: IfcMessage) => {
@@ -36,9 +36,12 @@ function materialOf({ objectsByElement }: PreparedModel, id: string): MeshStanda
   return (group.children[0] as Mesh).material as MeshStandardMaterial;
 }
 
-test('products of an IFC file become elements with storeys and styles', async () => {
-  const model = await load(walls);
+const ROOM = "#9100=IFCSPACE('2O2Fr$t4X7Zf8NOew3FLRoom',$,'1',$,$,$,$,$,.ELEMENT.,.INTERNAL.,$);\n";
+
+test('products of an IFC file become elements with storeys and styles, and rooms are counted', async () => {
+  const model = await load(walls.replace('ENDSEC;\nEND-', `${ROOM}ENDSEC;\nEND-`));
   expect(model.elements).toHaveLength(6);
+  expect(model.roomCount).toBe(1);
   expect(model.elements).toContainEqual({
     id: guidOf('wall', 3),
     name: 'Wall 3',

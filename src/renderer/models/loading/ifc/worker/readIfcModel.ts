@@ -107,6 +107,7 @@ export function readIfcModel(
     kind: 'end',
     storeys: placedStoreys(api, model, lines, storeys, up),
     frameOrigin: [shift[0] - east, south - shift[2], up - zero],
+    roomCount: lines.idsOf(IFCSPACE).length,
   });
 }
 
