@@ -74,14 +74,20 @@ test('lists folders up to the requested depth', async () => {
 test.skipIf(isUnderWine)(
   'lists at most 2,000 entries, and finds a file behind them by its name',
   async () => {
-    const numbers = Array.from({ length: 2001 }, (_, number) => [`${number}.txt`, '']);
-    const { use } = openFolder({ ...Object.fromEntries(numbers), 'z/House.ifc': '' });
+    const numbers = Array.from({ length: 2001 }, (_, number) => [`plan ${number}.txt`, '']);
+    const { use } = openFolder({ ...Object.fromEntries(numbers), 'z/House.ifc': '', 'z/Plan.pdf': '' });
     const { entries, truncated } = await use('list_dir', { path: '.', depth: 9 });
     expect([entries.length, truncated]).toEqual([2000, true]);
     expect(await use('list_dir', { path: '.', name: 'house' })).toMatchObject({
       entries: [{ path: 'z/House.ifc' }],
       truncated: false,
     });
+    const plans = await use('list_dir', { path: '.', name: 'plan' });
+    expect([plans.entries.length, plans.entries[0].path, plans.truncated]).toEqual([
+      2000,
+      'z/Plan.pdf',
+      true,
+    ]);
   },
 );
 

@@ -18,6 +18,11 @@ const ENDED_EARLY = `There are more than these ${MAX_ENTRIES} entries. To find a
 const MAX_DEPTH = 10;
 const STATUS_READS_AT_ONCE = 64;
 
+interface FoundEntry {
+  readonly path: string;
+  readonly isFolder: boolean;
+}
+
 export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidden'> = async (
   args,
   call,
@@ -25,23 +30,18 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
 ) => {
   const path = await pathArg(args, 'path', call, services);
   const name = optionalStringArg(args, 'name');
-  const beginning = name === undefined ? null : foldedText(name);
-  const depth = intArg(args, 'depth', {
-    fallback: beginning === null ? 1 : MAX_DEPTH,
-    min: 0,
-    max: MAX_DEPTH,
-  });
+  const beginning = foldedText(name ?? '');
+  const depth = intArg(args, 'depth', { fallback: name ? MAX_DEPTH : 1, min: 0, max: MAX_DEPTH });
   const includeHidden = boolArg(args, 'include_hidden', false);
-  logLine(
-    `ƒ list_dir ${path} (depth ${depth})${beginning === null ? '' : ` ${JSON.stringify(name)}`}`,
-    call,
-    services,
-  );
+  const only = name ? ` ${JSON.stringify(name)}` : '';
+  logLine(`ƒ list_dir ${path} (depth ${depth})${only}`, call, services);
   const found = await stat(path).catch(() => null);
   if (!found) throw new ToolError('exec_failed', `list_dir: path does not exist: ${path}`);
   if (!found.isDirectory()) return answer([fileEntry(path, found)], false);
 
-  const paths: { readonly path: string; readonly isFolder: boolean }[] = [];
+  const paths: FoundEntry[] = [];
+  /** Files with exactly this name, which mustn't be missing because many other names begin in the same way. */
+  const exact: FoundEntry[] = [];
   let truncated = false;
   const walk = async (folder: string, levels: number): Promise<void> => {
     if (levels === 0) return;
@@ -50,33 +50,36 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
     const isLeftOut = leftOutFolders(folder, children);
     // Sorting is slow in a folder with many files, so the files with other names are removed first.
     const listed = withCloudEntries(folder, children).filter(
-      (child) => beginning === null || child.isDirectory() || foldedText(child.name).startsWith(beginning),
+      (child) => child.isDirectory() || foldedText(child.name).startsWith(beginning),
     );
     for (const child of listed.sort(byName)) {
       const isFolder = child.isDirectory();
       if ((!includeHidden && isHidden(child.name)) || (isFolder && isLeftOut(child.name))) continue;
       if (!isFolder && !child.isFile()) continue;
       const childPath = join(folder, child.name);
-      if (!isFolder || beginning === null) {
-        truncated ||= paths.length === MAX_ENTRIES;
-        if (truncated) return;
-        paths.push({ path: childPath, isFolder });
+      if (!isFolder || !name) {
+        const whole = foldedText(child.name);
+        const isExact = [whole, whole.replace(/\.[^.]*$/, '')].includes(beginning);
+        const list = isExact ? exact : paths;
+        if (list.length < MAX_ENTRIES) list.push({ path: childPath, isFolder });
+        else truncated = true;
       }
+      if (truncated && !name) return;
       if (isFolder) await walk(childPath, levels - 1);
-      if (truncated) return;
     }
   };
   await walk(path, depth);
 
+  const all = [...exact, ...paths];
   const entries = await inBatches(
-    paths,
+    all.slice(0, MAX_ENTRIES),
     STATUS_READS_AT_ONCE,
     async (entry): Promise<Entry> =>
       entry.isFolder
         ? { path: entry.path, kind: 'folder', size: 0, ext: '' }
         : fileEntry(entry.path, await lstat(entry.path).catch(() => null)),
   );
-  return answer(entries, truncated);
+  return answer(entries, truncated || all.length > MAX_ENTRIES);
 };
 
 function answer(entries: readonly Entry[], truncated: boolean): { readonly output: FolderList } {
