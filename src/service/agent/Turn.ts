@@ -57,13 +57,30 @@ export class Turn {
   readonly #thinks: boolean;
   readonly #run: ActiveRun;
   readonly #pauses: boolean;
+  readonly #chosenModels: Map<string, string>;
 
-  constructor(run: ActiveRun, request: RunStartFrame, pauses: boolean) {
+  /** `chosenModels` holds the path of the model that was last chosen in each chat. */
+  constructor(
+    run: ActiveRun,
+    request: RunStartFrame,
+    pauses: boolean,
+    chosenModels: Map<string, string> = new Map(),
+  ) {
     this.workplace = new Workplace(request);
     this.looksOnly = request.model === LOOK_ONLY;
     this.#thinks = request.reasoning_effort !== LOW_EFFORT;
     this.#run = run;
     this.#pauses = pauses;
+    this.#chosenModels = chosenModels;
+  }
+
+  /** Path of the model to which questions in this chat refer if they don't name one. */
+  get chosenModel(): string | undefined {
+    return this.#chosenModels.get(this.#run.chatId);
+  }
+
+  chooseModel(path: string): void {
+    this.#chosenModels.set(this.#run.chatId, path);
   }
 
   /** Whether the user has stopped the run. */

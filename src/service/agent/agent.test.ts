@@ -106,7 +106,7 @@ test('writes and replaces files only with the user’s consent', async () => {
   expect(await page.answer()).toBe(
     `I’ve written \`${join('lists', 'wood.txt')}\`.\n\n\`\`\`dolva-output\n${file}\n\`\`\``,
   );
-  expect(readFileSync(file, 'utf8')).toBe('“oak, “pine” & $HOME”\n');
+  expect(readFileSync(file, 'utf8')).toBe('oak, “pine” & $HOME\n');
 
   page.ask('write “beech” to lists/wood.txt', folder);
   await page.next('run.started');

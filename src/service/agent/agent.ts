@@ -21,10 +21,11 @@ export interface AgentOptions {
  * it doesn't understand one.
  */
 export function agentWorker({ scenarios, pauses, model, memory }: AgentOptions): Worker {
+  const chosenModels = new Map<string, string>();
   return async (run, request) => {
     if (await scenarios?.play(run, request.message)) return;
     if (model) return answerWithModel(run, request, model, memory);
-    const turn = new Turn(run, request, pauses);
+    const turn = new Turn(run, request, pauses, chosenModels);
     const answer = await respond(abilities, requestInWords(request), turn).catch((error) => {
       if (error instanceof Unable) return error.message;
       throw error;

@@ -2,15 +2,19 @@ import { plainRequests } from '../../../shared/plainRequests';
 import type { MessageAttachment } from '../../../shared/protocol/frames';
 import { projectFiles } from '../findFile';
 import { bullets } from '../markdown';
-import { plain } from '../Phrases';
+import { plain, withoutOpening } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 
 export interface PlainRequest {
   /** Text without polite words. See `plain`. */
   readonly text: string;
+  /** Text with the polite words at its end, which may belong to what the user wants to have written. */
+  readonly fullText: string;
   /** Paths of the attached files. */
   readonly files: readonly string[];
   readonly folders: readonly string[];
+  /** Paths of the models whose elements are attached. */
+  readonly models: readonly string[];
 }
 
 export interface Ability<Wish = unknown> {
@@ -25,6 +29,11 @@ export interface Ability<Wish = unknown> {
   readonly example: string;
   /** Returns what the message asks of this ability, or null if it asks for something else. */
   understand(request: PlainRequest): Wish | null;
+  /**
+   * Says what is unclear about a request that asks for this ability but can't be understood as a whole, and gives
+   * an example. Returns null for other requests.
+   */
+  explain?(request: PlainRequest): string | null;
   /** Carries out the request and describes the result in Markdown. */
   carryOut(wish: Wish, turn: Turn): Promise<string>;
 }
@@ -32,10 +41,20 @@ export interface Ability<Wish = unknown> {
 export function plainRequest(message: string, attachments: readonly MessageAttachment[] = []): PlainRequest {
   const paths = (...kinds: readonly string[]) =>
     attachments.filter(({ kind }) => kinds.includes(kind)).map(({ local_path }) => local_path);
-  return { text: plain(message), files: paths('file', 'image'), folders: paths('folder') };
+  const fullText = withoutOpening(message);
+  return {
+    text: plain(message),
+    fullText,
+    files: paths('file', 'image'),
+    folders: paths('folder'),
+    models: paths('elements'),
+  };
 }
 
-/** Carries out the request with the first ability that understands it. */
+/**
+ * Carries out the request with the first ability that understands all of its words. If none does, says what is
+ * unclear.
+ */
 export async function respond(
   abilities: readonly Ability[],
   request: PlainRequest,
@@ -49,6 +68,10 @@ export async function respond(
       throw new Unable('I only look in this mode. Choose “Work” below the message box, and I’ll do it.');
     }
     return ability.carryOut(wish, turn);
+  }
+  for (const ability of abilities) {
+    const explanation = ability.explain?.(request);
+    if (explanation) return explanation;
   }
   const examples = plainRequests([...turn.workplace.openFiles, ...(await projectFiles(turn, 'files'))]);
   return [

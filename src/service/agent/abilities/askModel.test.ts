@@ -116,7 +116,7 @@ test('counts the doors of all rooms in a large model, and says how many names it
 test('says at once that a file can’t be indexed', async () => {
   page.ask('how many walls are in Harbour.ifc', '/p');
   expect(await page.answer()).toBe(
-    '`Harbour.ifc` can’t be indexed. Only Archicad, Revit and Rhino models can.',
+    '`Harbour.ifc` can’t be indexed, so I can’t count anything in it. Only Archicad, Revit and Rhino models can.',
   );
 });
 
@@ -144,13 +144,16 @@ test('asks which model is meant, accepts a typed name, and refuses unknown param
     page.send({ type: 'user.answer', call_id, answer: typed, answers: [typed] });
     return page.answer();
   };
+  expect(await ask('which doors have no fire rating', 'Barn')).toContain('There is no indexed model `Barn`');
   expect(await ask('which doors have no fire rating', 'villa anna')).toContain(
     '`Villa Anna.rvt` has 1 door without `fire rating`:\n\n- `D2`',
   );
-  expect(await ask('which doors have no firerateing', 'Villa Anna.rvt')).toBe(
+  page.ask('which doors have no firerateing', '/p');
+  expect(await page.answer()).toBe(
     'This model has no parameter "firerateing". Near it: "FIRE", "Fire Rating".',
   );
-  expect(await ask('which doors have no fire rating', 'Barn')).toContain('There is no indexed model `Barn`');
-  expect(await ask('which objects have no cost', 'shape.3dm')).toContain('has 2 objects without `cost`:');
-  expect(await ask('which roofs have no cost', 'shape')).toContain('has 0 objects without `cost`.');
+  page.ask('which objects in shape.3dm have no cost', '/p');
+  expect(await page.answer()).toContain('has 2 objects without `cost`:');
+  page.ask('which roofs have no cost', '/p');
+  expect(await page.answer()).toContain('has 0 objects without `cost`.');
 });

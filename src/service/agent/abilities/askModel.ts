@@ -1,30 +1,28 @@
-import { projectProgram } from '../../../shared/cad/programs';
-import { foldedText } from '../../../shared/foldedText';
-import type { ModelIndexState } from '../../../shared/records/models';
 import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code, codeBlock, count } from '../markdown';
-import { HOW_TO_INDEX, offerIndex } from '../offerIndex';
-import { looksLikeFile, Phrases } from '../Phrases';
+import { Phrases } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 import type { Ability } from './ability';
+import { chooseModel } from './chooseModel';
 import { type Condition, countOnLayers } from './modelLayers';
 import { findPlace, knownInRooms, type Place } from './modelPlaces';
 
 // Longer phrases come first, because a name in a phrase matches all the remaining words.
 const WHICH =
   'how many|which|what|count the|count all|list all the|list all|list the|list|show me all|show all';
-const HERE = 'in the model|in this model|in my model|in the building|in the house|in the project';
+const ALL = 'in all|in total|altogether';
+const HERE = `${ALL}|in the model|in this model|in my model|in the building|in the house|in the project`;
 const LACK = 'have no|have not got|are without|without|with no|lack';
 
 const phrases = new Phrases(
   'ask [the|my] (model|index)',
   'ask [the|my] (model|index) : <sql...>',
   'search [in] [the|my] model for <words>',
-  `(${WHICH}) <things> [are] [there] (on|in) [the] [level|room] <place> (${LACK}) [a|an|any] <lacking>`,
+  `(${WHICH}) <things> [are] [there] (on|in) [the] <place> (${LACK}) [a|an|any] <lacking>`,
   `(${WHICH}) <things> (${LACK}) [a|an|any] <lacking>`,
-  `(${WHICH}) <things> [are] [there] (${HERE})`,
-  `(${WHICH}) <things> [are] [there] (on|in) [the] [level|room] <place>`,
-  `(${WHICH}) <things> [are] [there]`,
+  `(${WHICH}) <things> [${ALL}] [are] [there] (${HERE}) [${ALL}]`,
+  `(${WHICH}) <things> [are] [there] (on|in) [the] <place> [${ALL}]`,
+  `(${WHICH}) <things> [${ALL}] [are] [there]`,
 );
 
 /** Categories in which Archicad and Revit store each kind of thing. */
@@ -42,6 +40,9 @@ const CATEGORIES: Readonly<Record<string, readonly string[]>> = {
   objects: ['Object', 'OST_Furniture', 'OST_GenericModel'],
 };
 
+/** Matches questions about things that a model contains, whatever else they say. */
+const ASKS_FOR = new RegExp(`^(?:${WHICH})\\s(?:.*\\s)?(${Object.keys(CATEGORIES).join('|')})\\b`, 'is');
+
 interface ModelWish {
   readonly things?: string;
   /** Name of a storey, a room or a model. */
@@ -50,6 +51,8 @@ interface ModelWish {
   readonly lacking?: string;
   readonly words?: string;
   readonly sql?: string;
+  /** Paths of the attached files, and of the models whose elements are attached. */
+  readonly attached?: readonly string[];
 }
 
 type Row = Readonly<Record<string, unknown>>;
@@ -58,29 +61,8 @@ interface Freshness {
   readonly fresh: boolean;
 }
 
-interface ToolError {
+export interface Found {
   readonly error?: string;
-}
-
-interface IndexedModel {
-  readonly model: string;
-  /** Program that the model belongs to. */
-  readonly app: string;
-  readonly usable: boolean;
-  readonly state: ModelIndexState;
-  /** Whether the user chose to continue without an index of this model. */
-  readonly skipped?: boolean;
-  readonly stage?: string;
-  /** Reason why the model can't be indexed now. */
-  readonly error?: string;
-}
-
-interface IndexStatus extends ToolError {
-  readonly indexing?: 'off';
-  readonly models?: readonly IndexedModel[];
-}
-
-export interface Found extends ToolError {
   readonly freshness?: Freshness;
   /** Warning that the index lacks a part of the model. */
   readonly incomplete?: string;
@@ -92,7 +74,6 @@ export interface Found extends ToolError {
 
 export type AskIndex = (turn: Turn, tool: AgentFunction, args: object, detail: string) => Promise<Found>;
 
-const IN_PROGRESS: ReadonlySet<ModelIndexState> = new Set(['queued', 'building', 'syncing']);
 const MAX_LISTED = 40;
 const MAX_HITS = 500;
 
@@ -102,18 +83,27 @@ export const askModel: Ability<ModelWish> = {
   title: 'Ask the model',
   example: 'how many doors are in the model',
 
-  understand({ text }) {
+  understand({ text, files, models }) {
     const wish = phrases.match(text);
     if (!wish) return null;
     const things = wish.things?.toLowerCase();
-    return things === undefined || Object.hasOwn(CATEGORIES, things) ? { ...wish, things } : null;
+    if (things !== undefined && !Object.hasOwn(CATEGORIES, things)) return null;
+    const attached = [...files, ...models];
+    return { ...wish, things, ...(attached.length > 0 && { attached }) };
+  },
+
+  explain({ text }) {
+    const [things = ''] = ASKS_FOR.exec(text)?.slice(1) ?? [];
+    if (things === '') return null;
+    const name = things.toLowerCase();
+    return `I can count and list the ${name} of a model, a storey or a room, and those without a value. I don’t understand the rest of your question. For example: How many ${name} are in the model?`;
   },
 
   async carryOut(given, turn) {
-    const { model, app, place } = await chooseModel(turn, given.place);
+    const { model, app, place } = await chooseModel(turn, given);
     const isOpen = !given.things && !given.words && !given.sql;
     const wish = isOpen ? { ...given, words: await turn.ask('What should I look for in the model?') } : given;
-    const name = code(turn.workplace.fileNameOf(model));
+    const name = code(turn.workplace.nameOf(model));
     if (wish.words) {
       const args = { model, text: wish.words, limit: MAX_HITS };
       const found = await ask(turn, 'model_search', args, wish.words);
@@ -138,12 +128,12 @@ export const askModel: Ability<ModelWish> = {
     const { things = '', lacking } = wish;
     const without = await lackingCondition(turn, model, lacking);
     if (app === 'rhino') {
-      const words = [...(things === 'objects' ? [] : [singular(things)]), ...(place ? [place] : [])];
-      const { head, body, found } = await countOnLayers(turn, model, words, without, ask);
+      const layers = { thing: things === 'objects' ? undefined : singular(things), place };
+      const { head, body, found } = await countOnLayers(turn, model, layers, without, ask);
       return answer(`${head}${lacking ? ` without ${code(lacking)}` : ''}${body ? ':' : '.'}`, body, found);
     }
     const where = place === undefined ? undefined : await findPlace(turn, model, place, ask);
-    return answerAboutThings(turn, model, wish, without, where);
+    return answerAboutThings(turn, model, wish, conditionOf(things, app), without, where);
   },
 };
 
@@ -168,42 +158,82 @@ async function lackingCondition(turn: Turn, model: string, lacking: string | und
 
 const singular = (things: string): string => things.replace(/s$/, '');
 
+/** Returns the condition for a kind of thing. */
+function conditionOf(things: string, app: string): Condition {
+  // In Archicad, objects are a kind of element of their own. In Revit, everything in the model is an object.
+  if (things === 'objects' && app === 'revit') return { sql: "e.kind = 'element'", params: [] };
+  const params = CATEGORIES[things] ?? [];
+  return { sql: `e.category IN (${params.map(() => '?').join(', ')}) AND e.kind != 'type'`, params };
+}
+
 async function answerAboutThings(
   turn: Turn,
   model: string,
   { things = '', lacking }: ModelWish,
+  kind: Condition,
   without: Condition,
   place: Place | undefined,
 ): Promise<string> {
-  const categories = CATEGORIES[things] ?? [];
-  const marks = categories.map(() => '?').join(', ');
   const sql = [
     'SELECT e.native_id AS id, e.name, l.name AS level, count(*) OVER () AS total FROM entities e',
     'LEFT JOIN entities l ON l.native_id = e.level_ref',
-    `WHERE e.category IN (${marks}) AND e.kind != 'type'`,
+    `WHERE ${kind.sql}`,
     ...(place ? [place.sql] : []),
     without.sql,
     'ORDER BY l.name, e.name',
   ].join('\n');
-  const params = [...categories, ...(place?.ids ?? []), ...without.params];
+  const params = [...kind.params, ...(place?.ids ?? []), ...without.params];
   const found = await ask(turn, 'model_query', { model, sql, params, limit: MAX_LISTED }, things);
   const rows = found.rows ?? [];
   if (place?.isRoom && rows.length === 0) {
-    const known = { model, sql: knownInRooms(marks), params: categories };
+    const known = { model, sql: knownInRooms(kind.sql), params: kind.params };
     if ((await ask(turn, 'model_query', known, things)).rows?.length === 0) {
       throw new Unable(`The index only contains the storeys of ${things}, not their rooms.`);
     }
   }
+  const note = lacking && rows.length > 0 ? await otherOwners(turn, model, things, lacking) : null;
   const where = [place?.name, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
   const total = Number(rows[0]?.total ?? 0);
   const many = count(total, singular(things), things);
-  const head = `${code(turn.workplace.fileNameOf(model))} has ${many}${where && ` ${where}`}`;
+  const head = `${code(turn.workplace.nameOf(model))} has ${many}${where && ` ${where}`}`;
   const lines = rows.map((row) => `${nameOf(row)}${row.level && !place ? `, ${row.level}` : ''}`);
   const more = total - lines.length;
   return answer(
     rows.length > 0 ? `${head}:` : `${head}.`,
-    [bullets(lines), ...(more > 0 ? [`… and ${more} more.`] : [])].join('\n\n'),
+    [bullets(lines), ...(more > 0 ? [`… and ${more} more.`] : []), ...(note ? [note] : [])].join('\n\n'),
     found,
+  );
+}
+
+const OWNERS = `
+  SELECT DISTINCT coalesce(e.category, o.category) AS category
+  FROM props p JOIN prop_keys k ON k.kid = p.kid JOIN entities o ON o.eid = p.eid
+  LEFT JOIN entities e ON o.kind = 'type' AND e.type_ref = o.native_id
+  WHERE k.name LIKE ?`;
+
+/**
+ * Says which elements have a parameter if none of the things has it. In Revit, for example, only rooms have a
+ * "Number", so all doors lack it.
+ */
+async function otherOwners(turn: Turn, model: string, things: string, param: string): Promise<string | null> {
+  const found = await ask(turn, 'model_query', { model, sql: OWNERS, params: [param] }, param);
+  const categories = (found.rows ?? []).flatMap(({ category }) => (category ? [String(category)] : []));
+  if (things === 'objects' || categories.some((category) => CATEGORIES[things]?.includes(category)))
+    return null;
+  const names = new Set(categories.map(thingsIn));
+  const others = names.size > 0 ? ` Only these have it: ${[...names].sort().join(', ')}.` : '';
+  return `No ${singular(things)} has the parameter ${code(param)}.${others}`;
+}
+
+/** Returns the name for the elements of a category, such as "rooms" for "OST_Rooms". */
+function thingsIn(category: string): string {
+  const known = Object.keys(CATEGORIES).find((things) => CATEGORIES[things]?.includes(category));
+  return (
+    known ??
+    category
+      .replace(/^OST_/, '')
+      .replace(/(?<=[a-z])(?=[A-Z])/g, ' ')
+      .toLowerCase()
   );
 }
 
@@ -225,67 +255,3 @@ const ask: AskIndex = async (turn, tool, args, detail) => {
   if (found.error) throw new Unable(found.error);
   return found;
 };
-
-/**
- * Returns the model that the user named as a place. Otherwise, returns the only model or asks the user to
- * choose one.
- */
-async function chooseModel(
-  turn: Turn,
-  place: string | undefined,
-): Promise<IndexedModel & { readonly place?: string }> {
-  if (place !== undefined && looksLikeFile(place) && projectProgram(place) === null) {
-    throw new Unable(`${code(place)} can’t be indexed. Only Archicad, Revit and Rhino models can.`);
-  }
-  const purpose = 'look at the indexes of the models';
-  const status = await turn.use<IndexStatus>('model_index_status', {}, { purpose, detail: 'models' });
-  if (status.error) throw new Unable(status.error);
-  if (status.indexing === 'off') {
-    await offerIndex(turn);
-    return chooseModel(turn, place);
-  }
-  const models = status.models ?? [];
-  // Models in different folders may have the same name.
-  const nameOfModel = ({ model }: IndexedModel) => turn.workplace.nameOf(model);
-  const isNamed = (model: IndexedModel, written: string) =>
-    [nameOfModel(model), turn.workplace.fileNameOf(model.model)]
-      .flatMap((name) => [name, name.replace(/\.\w+$/, '')])
-      .some((name) => foldedText(name) === foldedText(written.trim()));
-  const named = place === undefined ? undefined : models.find((model) => isNamed(model, place));
-  if (named?.usable) return named;
-  const usable = named ? [] : models.filter((model) => model.usable);
-  const [first] = usable;
-  if (first === undefined) {
-    if (models.length === 0) {
-      throw new Unable(
-        'This project contains no Archicad, Revit or Rhino models, and other models can’t be indexed.',
-      );
-    }
-    throw notIndexed(named ? [named] : models, nameOfModel);
-  }
-  const names = usable.map(nameOfModel);
-  const unknown = (written: string) =>
-    new Unable(
-      `There is no indexed model ${code(written)}. The indexed models are:\n\n${bullets(names.map(code))}`,
-    );
-  if (place !== undefined && looksLikeFile(place)) throw unknown(place);
-  if (usable.length === 1) return { ...first, place };
-  const written = await turn.ask('Which model do you mean?', names);
-  const chosen = usable.find((model) => isNamed(model, written));
-  if (!chosen) throw unknown(written);
-  return { ...chosen, place };
-}
-
-/** Explains why none of these models can be queried. */
-function notIndexed(models: readonly IndexedModel[], nameOf: (model: IndexedModel) => string): Unable {
-  const isInProgress = models.some(({ state, skipped }) => IN_PROGRESS.has(state) && !skipped);
-  const reasons = models.map((model) => `${nameOf(model)}: ${model.error ?? model.stage ?? model.state}`);
-  const wasSkipped = models.some(({ skipped }) => skipped);
-  return new Unable(
-    [
-      isInProgress ? 'Still being indexed:' : 'Couldn’t be indexed:',
-      bullets(reasons),
-      ...(wasSkipped ? [`Indexing was skipped. ${HOW_TO_INDEX}`] : []),
-    ].join('\n\n'),
-  );
-}

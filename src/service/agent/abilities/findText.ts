@@ -1,21 +1,37 @@
 import { escapeRegExp } from '../../../shared/escapeRegExp';
 import type { FoundLines } from '../../../shared/records/fileTools';
-import { findFile } from '../findFile';
+import { filesNamed, findFile } from '../findFile';
 import { bullets, code, count, fileLink } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { requireText } from '../requireText';
+import type { Turn } from '../Turn';
 import type { Ability } from './ability';
 
-const FIND = 'find|grep|look for|search|search for';
+const FIND = 'find|grep|look for|search for|search';
 const THING =
   '[all|any|every|the|a] [text|word|words|phrase|mentions of|mention of|places with|occurrences of]';
-const HERE = 'here|the folder|this folder|my folder|the project|this project|my project|all files|the files';
+const PROJECT = 'the project|this project|my project|all files|the files';
+const HERE = 'here|the folder|this folder|my folder';
+
+/** These phrases mean the whole project, even if files are attached. */
+const everywhere = new Phrases(
+  `(${FIND}) ${THING} "<text>" in (${PROJECT})`,
+  `search [in|through] (${PROJECT}) for ${THING} <text>`,
+  `(${FIND}) ${THING} <text> in (${PROJECT})`,
+);
+
+const inFile = new Phrases(
+  `search [in|through] [the|my] [file] <path> for ${THING} <text>`,
+  `(${FIND}) ${THING} <text> in [the|my] [file] <path>`,
+);
+
+const file = new Phrases(`(${FIND}) [the|my|a] file [called|named] <text>`);
 
 const phrases = new Phrases(
   `(${FIND}) [a|some|the] (text|word)`,
   `(${FIND}) ${THING} "<text>" [in] [${HERE}]`,
   `(${FIND}) ${THING} "<text>" in [the|my] [folder|directory|file] <path> [folder|directory]`,
-  `search [in] (${HERE}) for ${THING} <text>`,
+  `search [in|through] (${HERE}) for ${THING} <text>`,
   `(${FIND}) ${THING} <text> in (${HERE})`,
   `(${FIND}) ${THING} <text> in [the|my] (folder|directory|file) <path>`,
   `(${FIND}) ${THING} <text>`,
@@ -25,7 +41,12 @@ const phrases = new Phrases(
 
 interface FindWish {
   readonly text?: string;
+  /** File or folder as the user wrote it. */
   readonly path?: string;
+  /** Paths of the attached files or folders, in which the user wants to search. */
+  readonly attached?: readonly string[];
+  /** Whether the text may be the name of a file that the user wants to find. */
+  readonly isName?: true;
 }
 
 const MAX_FOUND = 100;
@@ -40,47 +61,75 @@ export const findText: Ability<FindWish> = {
   title: 'Find a text',
   example: 'find “fire door”',
 
-  understand({ text, folders }) {
-    const wish = phrases.match(text);
-    return wish && { text: wish.text, path: wish.path ?? folders[0] };
+  understand({ text, files, folders }) {
+    const anywhere = everywhere.match(text);
+    if (anywhere) return { text: anywhere.text };
+    const single = inFile.match(text);
+    if (single && looksLikeFile(single.path ?? '')) return { text: single.text, path: single.path };
+    const wish = file.match(text) ?? phrases.match(text);
+    if (!wish) return null;
+    const { text: wanted, path } = wish;
+    const [attached] = [files, folders].filter((paths) => paths.length > 0);
+    const isName = path === undefined && !attached && !/\btext\b/i.test(text) && looksLikeFile(wanted ?? '');
+    return {
+      text: wanted,
+      path,
+      ...(path === undefined && attached && { attached }),
+      ...(isName && { isName }),
+    };
   },
 
   async carryOut(wish, turn) {
-    const text = wish.text ?? (await turn.ask('Which text should I look for?'));
-    const { path = '' } = wish;
-    const folder = looksLikeFile(path) ? await findFile(turn, path) : turn.workplace.resolve(path);
-    const name = code(turn.workplace.nameOf(folder));
-    requireText(turn, folder, 'search');
-    await turn.say(`I’ll look for ${code(text)} in ${name}.`);
-    const { matches, ...found } = await turn.use<FoundLines>(
-      'search_files',
-      { root: folder, pattern: escapeRegExp(text), max_results: MAX_FOUND },
-      { purpose: `search ${name}`, detail: text },
-    );
-    const gaps = gapsOf(found, (file) => code(turn.workplace.nameOf(file)));
-    const isUnfinished = found.note !== undefined;
-    if (matches.length === 0) {
-      const head = isUnfinished
-        ? `I haven’t found ${code(text)} in ${name} yet.`
-        : `No text file in ${name} contains ${code(text)}.`;
-      return [head, ...(isUnfinished ? [UNFINISHED] : []), ...gaps].join('\n\n');
+    const text = wish.text || (await turn.ask('Which text should I look for?'));
+    const named = wish.isName ? await filesNamed(turn, text) : [];
+    if (named.length > 0) {
+      const links = named.map((path) => fileLink(turn.workplace.nameOf(path), path));
+      return `I’ve found ${count(named.length, 'file')} called ${code(text)}:\n\n${bullets(links)}`;
     }
-    const files = new Set(matches.map(({ path }) => path));
-    const shown = matches.slice(0, MAX_LINES);
-    return [
-      `${code(text)} is in ${found.truncated ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
-      ...[...files].flatMap((file) => {
-        const lines = shown.filter(({ path }) => path === file);
-        if (lines.length === 0) return [];
-        const rows = lines.map((match) => `${match.line}: ${code(match.text.slice(0, MAX_LINE))}`);
-        return [`${fileLink(turn.workplace.nameOf(file), file)}\n${bullets(rows)}`];
-      }),
-      ...(matches.length > shown.length ? ['Only the first lines are shown.'] : []),
-      ...(isUnfinished ? [UNFINISHED] : []),
-      ...gaps,
-    ].join('\n\n');
+    const { path = '', attached } = wish;
+    const places = attached ?? [
+      looksLikeFile(path) ? await findFile(turn, path) : turn.workplace.resolve(path),
+    ];
+    const answers: string[] = [];
+    for (const place of places) answers.push(await searchIn(turn, place, text));
+    return answers.join('\n\n');
   },
 };
+
+/** Searches a file or folder, and describes the result in Markdown. */
+async function searchIn(turn: Turn, place: string, text: string): Promise<string> {
+  const name = code(turn.workplace.nameOf(place));
+  requireText(turn, place, 'search');
+  await turn.say(`I’ll look for ${code(text)} in ${name}.`);
+  const { matches, ...found } = await turn.use<FoundLines>(
+    'search_files',
+    // People type either apostrophe, whichever the file has.
+    { root: place, pattern: escapeRegExp(text).replace(/['’]/g, "['’]"), max_results: MAX_FOUND },
+    { purpose: `search ${name}`, detail: text },
+  );
+  const gaps = gapsOf(found, (file) => code(turn.workplace.nameOf(file)));
+  const isUnfinished = found.note !== undefined;
+  if (matches.length === 0) {
+    const head = isUnfinished
+      ? `I haven’t found ${code(text)} in ${name} yet.`
+      : `No text file in ${name} contains ${code(text)}.`;
+    return [head, ...(isUnfinished ? [UNFINISHED] : []), ...gaps].join('\n\n');
+  }
+  const files = new Set(matches.map(({ path }) => path));
+  const shown = matches.slice(0, MAX_LINES);
+  return [
+    `${code(text)} is in ${found.truncated ? 'at least ' : ''}${count(matches.length, 'line')} of ${count(files.size, 'file')}:`,
+    ...[...files].flatMap((file) => {
+      const lines = shown.filter(({ path }) => path === file);
+      if (lines.length === 0) return [];
+      const rows = lines.map((match) => `${match.line}: ${code(match.text.slice(0, MAX_LINE))}`);
+      return [`${fileLink(turn.workplace.nameOf(file), file)}\n${bullets(rows)}`];
+    }),
+    ...(matches.length > shown.length ? ['Only the first lines are shown.'] : []),
+    ...(isUnfinished ? [UNFINISHED] : []),
+    ...gaps,
+  ].join('\n\n');
+}
 
 /** Returns a paragraph for each reason why files weren't searched completely. */
 function gapsOf(

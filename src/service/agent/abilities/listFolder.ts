@@ -15,8 +15,15 @@ const wholeFolder = new Phrases(
   `(what’s|what is) [there] [in] (${HERE})`,
 );
 
+/**
+ * A folder is named by a single word or in quotes, unless the sentence says that it is one. Otherwise, "list all
+ * walls thicker than 20 cm" would name a folder.
+ */
 const namedFolder = new Phrases(
-  `(list|ls|dir) [all] [the|my] [${THINGS}] [in|of] [the|my] [folder|directory] [called|named] <path> [folder|directory]`,
+  '(list|ls|dir) [the|my] {path}',
+  '(list|ls|dir) [the|my] (folder|directory) [called|named] <path>',
+  '(list|ls|dir) [the|my] <path> (folder|directory)',
+  `(list|ls|dir) [all] [the|my] (${THINGS}) (in|of) [the|my] [folder|directory] [called|named] <path> [folder|directory]`,
   `show [me] [all] [the|my] (${THINGS}) (in|of) [the|my] [folder|directory] <path> [folder|directory]`,
   'show [me] [the|my] (folder|directory) <path>',
   `(what|which) (${THINGS}) (are|is) [there] in [the|my] [folder|directory] <path> [folder|directory]`,

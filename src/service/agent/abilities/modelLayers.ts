@@ -1,6 +1,7 @@
 import { bullets, code, count } from '../markdown';
 import { type Turn, Unable } from '../Turn';
 import type { AskIndex, Found } from './askModel';
+import { hasWordBeginning, namesFitting } from './namesFitting';
 
 /** SQL condition on the entity `e`, with a question mark for each value. */
 export interface Condition {
@@ -19,14 +20,20 @@ export interface LayerAnswer {
   readonly found: Found;
 }
 
+interface LayerNames {
+  /** Kind of thing in the singular, such as "wall". */
+  readonly thing: string | undefined;
+  readonly place: string | undefined;
+}
+
 /**
- * Counts the objects on layers whose names contain all the words. Rhino has no walls or doors, only objects
+ * Counts the objects on layers that are named after a thing and a place. Rhino has no walls or doors, only objects
  * on layers.
  */
 export async function countOnLayers(
   turn: Turn,
   model: string,
-  words: readonly string[],
+  { thing, place }: LayerNames,
   { sql: condition, params }: Condition,
   ask: AskIndex,
 ): Promise<LayerAnswer> {
@@ -40,11 +47,12 @@ export async function countOnLayers(
   );
   const listOf = (listed: readonly Layer[]) =>
     bullets(listed.map((layer) => `${code(layer.name)}: ${count(layer.objects, 'object')}`));
-  const meant = layers.filter((layer) =>
-    words.every((word) => layer.name.toLowerCase().includes(word.toLowerCase())),
-  );
+  const ofThing = thing === undefined ? layers : layers.filter(({ name }) => hasWordBeginning(name, thing));
+  // Each layer has the names of those above it in front of its own.
+  const meant =
+    place === undefined ? ofThing : namesFitting(ofThing, place, (layer) => layer.name.split('::'));
   if (meant.length === 0 && layers.length > 0) {
-    const wanted = words.map(code).join(' and ');
+    const wanted = [thing, place].flatMap((word) => (word === undefined ? [] : [code(word)])).join(' and ');
     throw new Unable(
       `Rhino only sorts objects by layer, and ${name} has no layer with ${wanted} in its name. Its layers are:\n\n${listOf(layers)}`,
     );

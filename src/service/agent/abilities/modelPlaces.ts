@@ -1,6 +1,7 @@
 import type { AgentFunction } from '../../../shared/records/tools';
 import { bullets, code } from '../markdown';
 import { type Turn, Unable } from '../Turn';
+import { namesFitting } from './namesFitting';
 
 /** Storeys or rooms to which a question is limited. */
 export interface Place {
@@ -34,11 +35,24 @@ const PLACES = `
   WHERE kind IN ('level', 'room') AND name != '' ORDER BY kind, name, native_id LIMIT -1 OFFSET ?`;
 
 /**
- * Returns a query for whether the index has any rooms for these categories. For most categories, it only has
- * the storeys.
+ * Returns a query for whether the index has the room of any entity `e` that meets the condition. For most
+ * categories, it only has the storeys.
  */
-export const knownInRooms = (marks: string): string =>
-  `SELECT 1 FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE ${IN_ROOM} AND e.category IN (${marks}) LIMIT 1`;
+export const knownInRooms = (condition: string): string =>
+  `SELECT 1 FROM relations r JOIN entities e ON e.eid = r.from_eid WHERE ${IN_ROOM} AND ${condition} LIMIT 1`;
+
+/** Matches a name behind the word for its kind, as in "room Kitchen" or "floor 1". */
+const KIND = /^(?:(?<level>level|storey|story|floor)|room|zone|space)\s+(?<name>.+)$/is;
+
+/** Returns the places that are meant. "Room Kitchen" only means the room "Kitchen" if no name contains both words. */
+function placesNamed(all: readonly PlaceRow[], written: string): readonly PlaceRow[] {
+  const nameOf = ({ name }: PlaceRow) => [name];
+  const found = namesFitting(all, written, nameOf);
+  const { name, level } = KIND.exec(written)?.groups ?? {};
+  if (found.length > 0 || name === undefined) return found;
+  const ofKind = all.filter(({ kind }) => kind === (level === undefined ? 'room' : 'level'));
+  return namesFitting(ofKind, name, nameOf);
+}
 
 /** Returns all storeys and rooms with a name. The tool returns them in parts. */
 async function namedPlaces(
@@ -63,9 +77,7 @@ async function namedPlaces(
  */
 export async function findPlace(turn: Turn, model: string, written: string, ask: Ask): Promise<Place> {
   const all = await namedPlaces(turn, model, written, ask);
-  const wanted = written.toLowerCase();
-  const exact = all.filter(({ name }) => name.toLowerCase() === wanted);
-  const fitting = exact.length > 0 ? exact : all.filter(({ name }) => name.toLowerCase().includes(wanted));
+  const fitting = placesNamed(all, written);
   const kind = fitting[0]?.kind;
   const places = fitting.filter((place) => place.kind === kind);
   const ids = places.map(({ id }) => id);
