@@ -59,7 +59,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
       const childPath = join(folder, child.name);
       if (!isFolder || !name) {
         const whole = foldedText(child.name);
-        const isExact = [whole, whole.replace(/\.[^.]*$/, '')].includes(beginning);
+        const isExact = beginning !== '' && [whole, whole.replace(/\.[^.]*$/, '')].includes(beginning);
         const list = isExact ? exact : paths;
         if (list.length < MAX_ENTRIES) list.push({ path: childPath, isFolder });
         else truncated = true;
