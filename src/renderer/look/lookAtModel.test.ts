@@ -46,13 +46,11 @@ const ask = (path: string, ...shots: Partial<LookShot>[]): LookRequest => ({
 test.each<[string, readonly Partial<LookShot>[], string]>([
   ['busy.pln', [{}], 'Archicad is busy.'],
   ['a.obj', [{}], 'No viewer for .obj files.'],
-  ['a.pdf', [{}], 'A PDF has no 3D model: look at its pages with view "drawing".'],
   [
     'a.glb',
     [{ view: 'drawing' }],
     'A .glb file has no 2D drawings of its own; look at it with view "plan", "section" or "elevation", drawn from the 3D model.',
   ],
-  ['a.glb', [], 'Nothing to draw.'],
 ])("explains why %s can't be shown", async (path, shots, error) => {
   openCore();
   expect(await lookAtModel(ask(path, ...shots))).toEqual({ id: path, ok: false, error });
@@ -80,7 +78,7 @@ test("a failed shot contains the reason, and doesn't affect the others", async (
   expect(reads()).toBe(3);
 });
 
-test('a look at a PDF waits neither for an export nor for the drawing of models', async () => {
+test('a look at a PDF or another model doesn’t wait for an export', async () => {
   const { calls, push } = openCore();
   startModelLookBridge();
   startModelLookBridge();
@@ -91,7 +89,12 @@ test('a look at a PDF waits neither for an export nor for the drawing of models'
     calls
       .filter(({ method }) => method === 'modelLook.respond')
       .map(({ args }) => (args[0] as LookResult).id);
-  await vi.waitFor(() => expect(answered()).toEqual(['a.pdf', 'slow.glb']), 10_000);
+  await vi.waitFor(() => expect(answered().sort()).toEqual(['a.pdf', 'slow.glb']), 10_000);
   endExport();
   await vi.waitFor(() => expect(answered()).toHaveLength(3));
+});
+
+test('without shots, the elements are counted', async () => {
+  openCore();
+  expect(await lookAtModel(ask('a.glb'))).toMatchObject({ ok: true, model: { element_count: 1 }, shots: [] });
 });

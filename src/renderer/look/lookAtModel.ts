@@ -29,7 +29,8 @@ const queues = new Map<string, Promise<unknown>>();
  * Draws the requested shots. Never rejects; errors are part of the result. Requests wait for each other only
  * while they use the same resources, and never while a program exports a model.
  */
-export async function lookAtModel(request: LookRequest): Promise<LookResult> {
+export async function lookAtModel(given: LookRequest): Promise<LookResult> {
+  const request = isPdf(given) ? withPages(given) : given;
   clearTimeout(release);
   runningCount += 1;
   try {
@@ -51,8 +52,16 @@ function releaseAll(): void {
 }
 
 const isPdf = ({ path }: LookRequest): boolean => pathExtension(path) === 'pdf';
-const wantsModel = ({ shots }: LookRequest): boolean => shots.some(({ view }) => view !== 'drawing');
 const wantsDrawings = ({ shots }: LookRequest): boolean => shots.some(({ view }) => view === 'drawing');
+/** Whether a 3D model is needed. Without shots, the agent only wants to know what a file contains. */
+const wantsModel = (request: LookRequest): boolean =>
+  request.shots.length === 0 ? !isPdf(request) : request.shots.some(({ view }) => view !== 'drawing');
+
+/** Returns the request with the only view that PDFs have, whatever the agent asked for. */
+const withPages = (request: LookRequest): LookRequest => ({
+  ...request,
+  shots: request.shots.map((shot) => ({ ...shot, view: 'drawing' })),
+});
 
 /** Only one PDF is open at a time, and all 3D models share a canvas. The plans of projects share nothing. */
 function queueOf(request: LookRequest): string {
@@ -89,13 +98,13 @@ interface Prepared {
 
 async function prepare(request: LookRequest): Promise<Prepared> {
   const { path, refresh } = request;
-  let model: Prepared['model'] = { failure: '' };
-  if (wantsModel(request) && isPdf(request)) {
-    model = { failure: 'A PDF has no 3D model: look at its pages with view "drawing".' };
-  } else if (wantsModel(request)) model = await load(() => prepareLookModel(path, refresh));
-  const drawings: Prepared['drawings'] = wantsDrawings(request)
-    ? await load(() => prepareDrawings(path, refresh))
+  const model: Prepared['model'] = wantsModel(request)
+    ? await load(() => prepareLookModel(path, refresh))
     : { failure: '' };
+  const drawings: Prepared['drawings'] =
+    wantsDrawings(request) || isPdf(request)
+      ? await load(() => prepareDrawings(path, refresh))
+      : { failure: '' };
   return { model, drawings };
 }
 
@@ -106,7 +115,7 @@ async function look(request: LookRequest, prepared: Prepared): Promise<LookResul
   const drawings = 'loaded' in read ? await load(() => loadDrawingSet(path, refresh, read.loaded)) : read;
   if ('failure' in model && 'failure' in drawings) {
     const reasons = [model.failure, drawings.failure].filter((reason) => reason !== '');
-    return { id, ok: false, error: reasons.join(' ') || 'Nothing to draw.' };
+    return { id, ok: false, error: reasons.join(' ') };
   }
 
   const results: ShotResult[] = [];

@@ -48,6 +48,7 @@ export function drawingsSummary({ app, drawings, plan, warnings }: DrawingSet): 
   return {
     app,
     drawings: drawings.slice(0, MAX_DRAWINGS).map(({ source: _source, ...drawing }) => drawing),
+    ...(app === 'pdf' && { page_count: drawings.length }),
     ...(plan && { types: countsByType(plan.document.elements, MAX_TYPES) }),
     warnings:
       more > 0 ? [...warnings, `${more} more drawings are not listed; name one to look at it`] : warnings,

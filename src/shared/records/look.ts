@@ -157,6 +157,8 @@ export interface ListedDrawing {
 export interface DrawingsSummary {
   readonly app: string;
   readonly drawings: readonly ListedDrawing[];
+  /** Number of pages of a PDF, which are named 1, 2 and so on. */
+  readonly page_count?: number;
   readonly types?: CountsByType;
   readonly warnings: readonly string[];
 }

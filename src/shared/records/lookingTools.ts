@@ -32,11 +32,19 @@ export function objectSchema<Name extends string>(
   return { type: 'object', properties, required } as const;
 }
 
+const point = listed({ type: 'number' });
+
 const model = text('Path of the model, its file name or a part of it; required if there are several models');
 
 const shot = objectSchema({
   view: oneOf(LOOK_VIEWS),
-  camera: oneOf(Object.keys(CAMERA_PRESETS)),
+  camera: {
+    anyOf: [
+      oneOf(Object.keys(CAMERA_PRESETS)),
+      objectSchema({ position: point, look_at: point }, 'position', 'look_at'),
+    ],
+    description: 'A position lets you look around inside a room',
+  },
   side: oneOf(LOOK_SIDES),
   level: text('Name or position of a storey'),
   drawing: text('Name or position of a drawing or page'),
@@ -92,7 +100,7 @@ export const LOOKING_TOOLS = {
   },
   search_files: {
     description:
-      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them. files_in_cloud counts files that are not on this computer; tell the user. Files above 5 MB aren’t searched: files_too_large names them. Search them with a command, or tell the user.',
+      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them. IFC files up to 5 MB are text: “= *IFCSPACE\\(” finds the rooms. files_in_cloud counts files that are not on this computer; tell the user. Files above 5 MB aren’t searched: files_too_large names them. Search them with a command, or tell the user.',
     parameters: objectSchema(
       { root: text('Folder'), pattern: text('Regular expression'), glob: text('Such as *.csv') },
       'root',
@@ -109,13 +117,19 @@ export const LOOKING_TOOLS = {
     ),
   },
   model_index_status: {
-    description: 'List the indexed CAD models and the tables for model_query.',
+    description:
+      'List the indexed CAD models and the tables for model_query. One name may stand for several keys: an Archicad window has three called “Height”. Choose by grp or key.',
     parameters: objectSchema({}),
   },
   model_query: {
     description: 'Query the index of a CAD model with one SQLite SELECT statement.',
     parameters: objectSchema(
-      { model, sql: text('SELECT or WITH'), params: listed({}), limit: whole('Rows, 200 to 2000') },
+      {
+        model,
+        sql: text('SELECT or WITH'),
+        params: listed({}),
+        limit: whole('Rows, 200 by default, at most 2000'),
+      },
       'sql',
     ),
   },

@@ -22,9 +22,10 @@ export type ToolCategory =
 
 /**
  * What the description of a function call mentions after the verb: a path, a file name (plain or in quotes),
- * the text that is searched for, or a program.
+ * the text that is searched for, a program, or a
+ * model.
  */
-export type ToolSubject = 'path' | 'file' | 'quotedFile' | 'search' | 'program';
+export type ToolSubject = 'path' | 'file' | 'quotedFile' | 'search' | 'program' | 'model';
 
 /** How the chat describes a function call of the agent. */
 export interface ToolWords {

@@ -22,7 +22,7 @@ export function seenOutcome(result: unknown): Outcome<Seen> {
   const pictures = (listOf(text)(images) ?? []).map((image) =>
     image.startsWith('data:') ? image : `data:image/png;base64,${image}`,
   );
-  const answer = { output: withoutSecrets(fields) ?? output, pictures };
+  const answer = { output: withoutSecrets(fields) ?? withoutPages(fields) ?? output, pictures };
   return { answer, summary: '', pictures: pictures.length > 0 ? pictureFiles(fields) : undefined };
 }
 
@@ -31,6 +31,13 @@ function pictureFiles({ path, shown, shots }: Readonly<Record<string, unknown>>)
   if (images) return { images };
   const { width, height } = record(shown) ?? {};
   return { image: { path: text(path), width: number(width), height: number(height) } };
+}
+
+/** Replaces the list of a PDF's pages by their number. Null if there is no such list. */
+function withoutPages(seen: Readonly<Record<string, unknown>>): object | null {
+  const pages = number(record(seen.drawings)?.page_count);
+  if (pages === undefined) return null;
+  return { ...seen, drawings: pages === 1 ? '1 page' : `${pages} pages, named 1 to ${pages}` };
 }
 
 /** Removes matches in files with secrets, which the user has to allow one by one. Null if there are none. */

@@ -23,6 +23,8 @@ import { offerIndex } from '../offerIndex';
 import type { ShellAnswer, WrittenFile } from '../outcomes';
 import { type Turn, Unable } from '../Turn';
 import { editOf } from './editOf';
+import { folderLines } from './folderLines';
+import { isFormula } from './isFormula';
 import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
 
@@ -77,6 +79,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
         return outcome.answer;
       };
       const seen = await look();
+      if (name === 'list_dir') return { ...seen, output: folderLines(seen.output) };
       if (name === 'read_file') return noteSeen(String(given.path), seen, context);
       if (seen.indexing !== 'off') return seen;
       context.indexed ??= offerIndex(context.turn);
@@ -97,9 +100,8 @@ function refuseBinary(path: string): void {
 function refuseText(path: string): void {
   const kind = binaryKindOf(path);
   if (kind === null) return;
-  throw new Unable(
-    `${kind} don’t contain plain text, so nothing was written. save_table writes Excel files.`,
-  );
+  const hint = kind === 'Excel files' ? ' save_table writes them.' : '';
+  throw new Unable(`${kind} don’t contain plain text, so nothing was written.${hint}`);
 }
 
 /**
@@ -182,7 +184,8 @@ function refuseLoss(
 
 const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> => ({
   write_file: {
-    description: 'Write a text file. Replaces the whole content of an existing file.',
+    description:
+      'Write a text file. Replaces the whole content of an existing file; to change a part, use edit_file.',
     parameters: objectSchema({ path: text('File'), text: text('Whole content of the file') }, 'path', 'text'),
     async run(args, context) {
       const { turn } = context;
@@ -226,7 +229,8 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     },
   },
   save_table: {
-    description: 'Write an Excel workbook (.xlsx) with one table.',
+    description:
+      'Write an Excel workbook (.xlsx) with one table. It can’t contain formulas: write their results.',
     parameters: objectSchema(
       {
         path: text('File that ends in .xlsx'),
@@ -241,6 +245,9 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       const { turn } = context;
       const path = await pathOf(args.text('path'), context);
       const rows = args.list('rows');
+      if (rows.flat().some(isFormula)) {
+        throw new Unable('Formulas would be saved as plain text. Write their results instead.');
+      }
       const shown = rows.map((row) => (Array.isArray(row) ? row.join('\t') : String(row))).join('\n');
       if (!(await approveWriting(turn, path, shown, await formerFileAt(turn, path)))) return DECLINED;
       await turn.use('save_table', { path, rows }, { purpose: 'write the table', detail: path });

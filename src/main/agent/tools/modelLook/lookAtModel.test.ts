@@ -115,7 +115,7 @@ test.each([
   ],
   [
     { max_labels: 200, drawing: 0 },
-    { view: '3d', max_labels: 80, drawing: 0 },
+    { view: 'drawing', max_labels: 80, drawing: 0 },
   ],
   [{ camera: 'TOP' }, { view: '3d', camera: { preset: 'top' } }],
   [{ camera: { zoom: 100, orbit: -30, tilt: null } }, { view: '3d', camera: { zoom: 20, orbit: -30 } }],

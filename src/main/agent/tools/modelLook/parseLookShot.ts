@@ -33,10 +33,12 @@ export function parseLookShot(value: unknown, index: number): LookShot {
   const name = `shots[${index}]`;
   if (!isRecord(value)) throw lookFailure(`${name} must be an object`);
   const isFlatView = typeof value.view === 'string' && value.view.trim().toLowerCase() === '2d';
+  const wanted = drawing(value.drawing, `${name}.drawing`);
+  const usual = wanted === undefined ? '3d' : 'drawing';
   return withoutAbsent({
-    view: (isFlatView ? 'plan' : choice(value.view, LOOK_VIEWS, `${name}.view`)) ?? '3d',
+    view: (isFlatView ? 'plan' : choice(value.view, LOOK_VIEWS, `${name}.view`)) ?? usual,
     camera: parseShotCamera(value.camera, index),
-    drawing: drawing(value.drawing, `${name}.drawing`),
+    drawing: wanted,
     center: center(value.center, `${name}.center`),
     zoom: numberWithin(value.zoom, ZOOM, `${name}.zoom`),
     level: textOrIndex(value.level),

@@ -34,6 +34,15 @@ test.each<[string, string | null, Fields, string, string]>([
   ['view_image', null, { label: 'A picture' }, 'A picture', 'A picture'],
   ['view_image', 'C:\\shots\\north.png', {}, 'Viewing “north.png”', 'Viewed “north.png”'],
   ['look_at_model', '\n  /m/House.ifc\nstorey 1', {}, 'Looking at “House.ifc”', 'Looked at “House.ifc”'],
+  ['model_query', 'House.pln', {}, 'Looking through “House.pln”', 'Looked through “House.pln”'],
+  [
+    'model_query',
+    `{"sql":"SELECT * FROM elements WHERE type = 'Door' AND name LIKE '%fire%'"}`,
+    {},
+    'Looking through the model for “Door, fire”',
+    'Looked through the model for “Door, fire”',
+  ],
+  ['model_get', '{"ids":["1"]}', {}, 'Reading elements of the model', 'Read elements of the model'],
   [
     'native_test',
     null,

@@ -31,8 +31,20 @@ const SUBJECTS: Readonly<Record<ToolSubject, (parts: PhraseParts) => string>> = 
   file: ({ detail }) => fileNameOf(detail),
   quotedFile: ({ detail }) => detail && quote(fileNameOf(detail)),
   search: ({ detail }) => detail && `for ${quote(detail)}`,
+  model: ({ detail }) => modelOrSubject(detail),
   program: ({ label }) => /^running in the app\b\s*:?\s*(.+)$/i.exec(label.trim())?.[1] ?? '',
 };
+
+/** Returns the model that a query names, or else the texts that it searches for. */
+function modelOrSubject(detail: string): string {
+  if (/\.\w{2,5}$/.test(detail)) return quote(fileNameOf(detail));
+  // Without the name of a model, the detail contains all arguments as JSON.
+  const texts = detail.startsWith('{')
+    ? [...detail.matchAll(/'%?([^'%]+)%?'/g)].map(([, text]) => text)
+    : [detail];
+  const wanted = [...new Set(texts)].slice(0, 3).join(', ');
+  return wanted && `the model for ${quote(wanted)}`;
+}
 
 function functionPhrase({ phrase, about }: ToolWords, parts: PhraseParts): string {
   const words = parts.tense(...phrase);

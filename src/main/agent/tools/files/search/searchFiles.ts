@@ -36,6 +36,9 @@ const SEARCHED_EXTENSIONS = new Set([
 /** Extensions of files that may be text, but contain only numbers. */
 const SHAPE_EXTENSIONS = new Set(['stl', 'step', 'stp']);
 
+/** Kinds of files that contain no text to search for, so nobody misses them in the result. */
+const NO_DOCUMENTS: ReadonlySet<string> = new Set(['pictures', 'films and recordings', 'fonts', 'programs']);
+
 /**
  * Returns the matching lines, sorted by file name. It runs synchronously and blocks its thread, because that
  * reads many small files ten times as fast.
@@ -75,7 +78,7 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
       continue;
     }
     if (found === null) {
-      leftOut += 1;
+      if (!NO_DOCUMENTS.has(binaryKindOf(path) ?? '')) leftOut += 1;
       continue;
     }
     scanned += 1;

@@ -1,0 +1,38 @@
+import { join } from 'node:path';
+import { expect, test } from 'vitest';
+import { folderLines } from './folderLines';
+import { isFormula } from './isFormula';
+import { seenOutcome } from './seen';
+
+test.each([
+  ['=SUM(B2:B3)', true],
+  ['= -(B2+B3)', true],
+  ["='Upper floor'!$B$2", true],
+  ['=2*3.5', true],
+  ['= see above', false],
+  ['=== Total ===', false],
+  ['=2x door', false],
+  ['B2', false],
+  [12, false],
+])('%j is a formula: %s', (cell, expected) => expect(isFormula(cell)).toBe(expected));
+
+test('a full folder doesn’t hide the others', () => {
+  const root = join('/', 'project');
+  const file = (...names: string[]) => ({ path: join(root, ...names), kind: 'file', size: 1, ext: '' });
+  const photos = Array.from({ length: 400 }, (_, number) => file('Archive', 'old', `${number}.jpg`));
+  const archive = { path: join(root, 'Archive'), kind: 'folder', size: 0, ext: '' };
+  const old = { ...archive, path: join(root, 'Archive', 'old') };
+  const entries = [archive, old, ...photos, file('House.ifc')];
+  const { content, ...rest } = folderLines({ truncated: false, entries }) as { readonly content: string };
+  const lines = content.split('\n');
+  expect(rest).toEqual({ truncated: false });
+  expect(lines.slice(0, 2)).toEqual([`${root}: Archive/ | House.ifc`, `${join(root, 'Archive')}: old/`]);
+  expect(lines[2]).toMatch(/: 0\.jpg \| 1\.jpg .* \| 39\.jpg \| … and 360 more$/);
+});
+
+test('the pages of a PDF are counted instead of listed', () => {
+  const drawings = { app: 'pdf', drawings: [{ id: 'page:1' }], page_count: 352, warnings: [] };
+  expect(seenOutcome({ output: { drawings, shots: [] } })).toMatchObject({
+    answer: { output: { drawings: '352 pages, named 1 to 352', shots: [] } },
+  });
+});
