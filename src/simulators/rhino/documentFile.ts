@@ -5,7 +5,7 @@ import loadLibrary, { type Brep, type GeometryBase, type ObjectAttributes, type 
 import type { RhinoPoint } from '../../shared/cad/rhino/document';
 import { Refusal } from '../frame/bridge';
 import { signedArea } from '../geometry/points';
-import { type Matrix, moved } from './matrix';
+import { combined, type Matrix, moved, translation } from './matrix';
 import { drawingIn } from './records';
 import { type Drawing, drawingOf, type Shape } from './shapes';
 import { emptyState, type State, type Thing } from './state';
@@ -147,15 +147,19 @@ function prismOf(
   { outline, holes, height, matrix }: Extract<Shape, { kind: 'prism' }>,
   drawing: Drawing,
 ): Brep {
+  // An extrusion loses its holes if it is far from the origin, so it is created there and then moved.
+  const { x: left = 0, y: front = 0 } = outline[0] ?? {};
   const ring = (points: typeof outline) => {
     // An outline that runs clockwise would be extruded downwards.
     const turned = signedArea(points) > 0 ? points : points.toReversed();
-    return new rhino.PolylineCurve([...turned, ...turned.slice(0, 1)].map(({ x, y }) => [x, y, 0]));
+    return new rhino.PolylineCurve(
+      [...turned, ...turned.slice(0, 1)].map(({ x, y }) => [x - left, y - front, 0]),
+    );
   };
   const extrusion = rhino.Extrusion.create(ring(outline), height, true);
   for (const hole of holes) extrusion.addInnerProfile(ring(hole));
   const brep = extrusion.toBrep(true);
-  brep.transform(xform(rhino, matrix));
+  brep.transform(xform(rhino, combined(matrix, translation([left, front, 0]))));
   // Rhino also stores render meshes in the file, but with a separate mesh for each face.
   const face = brep.faces().get(0) as unknown as { setMesh(mesh: unknown, type: unknown): boolean };
   face.setMesh(meshOf(rhino, drawing), rhino.MeshType.Render);
@@ -164,13 +168,22 @@ function prismOf(
 
 function meshOf(rhino: RhinoModule, { triangles }: Drawing) {
   const mesh = new rhino.Mesh();
+  const vertices = mesh.vertices();
+  // Far from the origin, Rhino keeps vertices in double precision as well.
+  const isFar = triangles.flat(2).some((value) => Math.abs(value) > FAR);
   for (const [index, triangle] of triangles.entries()) {
-    for (const [x, y, z] of triangle) mesh.vertices().add(x, y, z);
+    for (const [x, y, z] of triangle) {
+      if (isFar) vertices.addPoint3d(x, y, z);
+      else vertices.add(x, y, z);
+    }
     mesh.faces().addTriFace(index * 3, index * 3 + 1, index * 3 + 2);
   }
   mesh.normals().computeNormals();
   return mesh;
 }
+
+/** Distance from the origin in units of the document beyond which single precision isn't enough. */
+const FAR = 1_000_000;
 
 const CHUNK_HEADER = 8;
 

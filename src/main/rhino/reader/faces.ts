@@ -105,7 +105,7 @@ const outward = (face: BrepFace, normal: Point): Point =>
   face.orientationIsReversed ? normal.map((part) => -part) : normal;
 
 const buffers = (points: Line, normals: Line, index: readonly number[]): MeshBuffers => ({
-  position: Float32Array.from(points.flat()),
+  position: Float64Array.from(points.flat()),
   normal: Float32Array.from(normals.flat()),
   index: Uint32Array.from(index),
 });

@@ -104,6 +104,18 @@ test('a point left at the world’s origin neither moves nor coarsens a model fa
       const x = 400_123_000 + post * 1000;
       file.objects().add(line([x, 5_300_457_000, 0], [x, 5_300_457_000, 3000]), named(`Post ${post}`));
     }
+    // Rhino saves the vertices of a distant mesh in double precision as well.
+    const mesh = square([0, 0, 0], 160);
+    mesh
+      .vertices()
+      .toPoint3dArray()
+      .forEach(([x = 0, y = 0, z = 0], vertex) => {
+        mesh.vertices().setPoint3dAt(vertex, [400_123_000 + x, 5_300_457_000 + y, z]);
+      });
+    file.objects().add(mesh, named('Meshed'));
+    const body = box(160);
+    body.transform(rhino.Transform.translationXYZ(400_123_000, 5_300_457_000, 0));
+    file.objects().add(body, named('Body'));
   };
   const clean = await read(site);
   const withPoint = await read((file) => {
@@ -112,6 +124,10 @@ test('a point left at the world’s origin neither moves nor coarsens a model fa
   });
   expect(withPoint.scene).toEqual(clean.scene);
   expect(withPoint.shown('Post 3').bounds).toEqual(clean.shown('Post 3').bounds);
+  for (const name of ['Meshed', 'Body']) {
+    const { x, z } = withPoint.shown(name).bounds.getSize(new Vector3());
+    expect([x, z]).toEqual([expect.closeTo(0.16, 4), expect.closeTo(0.16, 4)]);
+  }
   const { min, max } = withPoint.shown('Left').bounds;
   expect(min.x).toBeCloseTo(-400_128, -2);
   expect(max.x - min.x).toBeLessThan(1);

@@ -278,7 +278,20 @@ function transformOf({ xform }: InstanceReference): Transform {
   ];
 }
 
-const buffersOf = (mesh: Mesh): MeshBuffers => mesh.toThreejsBuffers(false) as MeshBuffers;
+/** Distance from the origin in units of the model beyond which single precision is visibly coarse. */
+const COARSE_FROM = 100_000;
+
+/** Returns the triangles of a mesh, in double precision if it is far from the origin. */
+function buffersOf(mesh: Mesh): MeshBuffers {
+  const buffers = mesh.toThreejsBuffers(false) as MeshBuffers;
+  const { position } = buffers;
+  // One corner tells where the mesh is. Copying all of them in double precision is slow.
+  if (!position.subarray(0, 3).some((value) => Math.abs(value) > COARSE_FROM)) return buffers;
+  const exact = mesh.vertices().toPoint3dArray();
+  return exact.length * 3 === position.length
+    ? { ...buffers, position: Float64Array.from(exact.flat()) }
+    : buffers;
+}
 
 /** Appends line segments to a shared list, because large files have millions of them. */
 function addSegments(points: readonly (readonly number[])[], into: number[]): readonly number[] {

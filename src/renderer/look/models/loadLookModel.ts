@@ -3,8 +3,10 @@ import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import { fileNameOf } from '../../kit/text';
+import { distanceToMove } from '../../models/loading/distanceToMove';
 import { loaderForPath } from '../../models/loading/loaderForPath';
 import { prepareModel } from '../../models/loading/prepareModel';
+import type { PreparedModel } from '../../models/preparedModel';
 import { MAX_VIEWER_MODEL_BYTES } from '../../models/viewer/loadFile';
 import { MAX_FBX_BYTES } from '../../models/viewer/loadModel';
 import { indexLookModel, type LookModel } from './LookModel';
@@ -57,12 +59,31 @@ export async function loadLookModel(path: string, prepared: PrepareResult): Prom
     name: fileNameOf(prepared.path),
     isForeign: prepared.source === 'original',
   });
-  const model = await withPatches(exported, patches);
+  const model = atProjectHeight(await withPatches(exported, patches));
   if (prepared.approximate) model.approximate = true;
   if (prepared.warning) model.warnings.unshift(prepared.warning);
   const loaded = await indexLookModel({ key, path, prepared }, model);
   keepOnly([...cachedModels.filter(({ source }) => source.path !== path), loaded].slice(-MAX_KEPT));
   return loaded;
+}
+
+/**
+ * Moves a model to its height in the project, so that the agent hears of the same heights as the user sees.
+ * Rhino moves distant models to their middle, also in height.
+ */
+function atProjectHeight(model: PreparedModel): PreparedModel {
+  const { root, storeys, frameOrigin } = model;
+  if (!frameOrigin) return model;
+  const [x, y, height] = frameOrigin;
+  // Further up, the graphics card would draw coarse shapes.
+  if (height === 0 || distanceToMove(height) !== 0) return model;
+  root.position.y += height;
+  root.updateMatrixWorld();
+  return {
+    ...model,
+    frameOrigin: [x, y, 0],
+    storeys: storeys.map((storey) => ({ ...storey, elevation: storey.elevation + height })),
+  };
 }
 
 async function statOf(path: string): Promise<{ readonly size: number | null; readonly mtimeMs: number }> {

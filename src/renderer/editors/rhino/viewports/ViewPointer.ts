@@ -121,12 +121,14 @@ export class ViewPointer {
 
   /**
    * Returns the point at a position: on an object if the pointer snaps to one, otherwise on the construction
-   * plane.
+   * plane. Returns null until the model is loaded, because its unit and its origin aren't known before.
    */
   #pointAt({ view, x, y }: Place): { readonly point: RhinoPoint; readonly snap: RhinoSnapHit | null } | null {
-    const { wires, frame } = this.editor.scene();
+    const drawn = this.editor.drawn();
+    if (!drawn) return null;
+    const { wires, frame } = drawn;
     const { osnaps, runner } = this.#state;
-    const snap = wires && this.editor.snaps.find(view, wires, frame, x, y, osnaps, runner.snap, runner.base);
+    const snap = this.editor.snaps.find(view, wires, frame, x, y, osnaps, runner.snap, runner.base);
     if (snap) return { point: snap.point, snap };
     const through = runner.base ? rhinoToViewer(frame, runner.base) : drawingPlaneOrigin(view.name, frame);
     const point = this.engine.planePoint(view, x, y, through);
