@@ -42,6 +42,8 @@ export function hasEvent(runId: string, seq: number): boolean {
 function replay(start: AgentRun, frames: readonly RunFrame[]): AgentRun {
   const empty: AgentRun = {
     ...start,
+    // Steps that come after the end count as ended, so the run must not begin as an ended one.
+    status: 'running',
     steps: [],
     reasoning_draft: '',
     message_draft: '',
@@ -66,9 +68,12 @@ function applyStoredEvent(run: AgentRun, frame: RunFrame): AgentRun {
 /** Rebuilds a run from its buffered events, after older ones have been loaded. */
 export function resetRunForReplay(run: AgentRun, frames: readonly RunFrame[]): AgentRun {
   const replayed = replay(run, frames);
+  // The service may have reported the end only in its record.
+  const isEnded = isFinishedRunStatus(run.status) && !isFinishedRunStatus(replayed.status);
   return keepLocalParts(
     {
-      ...replayed,
+      // An ended run has one of these outcomes.
+      ...(isEnded ? finishRun(replayed, run.status as RunOutcome) : replayed),
       status: run.status,
       finished_at: run.finished_at,
       duration_ms: run.duration_ms,
@@ -89,7 +94,7 @@ export function runFromHistory(
   old: AgentRun | undefined,
 ): AgentRun {
   const start = { ...old, ...runFromRecord(record) };
-  const replayed = replay({ ...start, status: 'running' }, frames);
+  const replayed = replay(start, frames);
   const run: AgentRun = {
     ...closedWith(record, replayed),
     finished_at: record.finished_at ?? replayed.finished_at,

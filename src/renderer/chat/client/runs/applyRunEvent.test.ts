@@ -262,6 +262,32 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
       ],
     },
   ],
+  [
+    'stays ended, whatever its agents send afterwards',
+    [
+      { type: 'run.completed', duration_ms: 5 },
+      question('q', { pauses_clock: true, subagent_id: 's' }),
+      { type: 'approval.request', call_id: 'a', kind: 'install', detail: 'LibreOffice' },
+      { type: 'approval.request', call_id: 'a', kind: 'install', detail: 'LibreOffice' },
+      { type: 'user.answered', call_id: 'q', timed_out: true },
+      call('c', 'computer_call'),
+      thought('Hm'),
+      helper({ type: 'subagent.started', title: 'Doors', kind: 'worker' }),
+    ],
+    {
+      status: 'completed',
+      duration_ms: 5,
+      paused_since: undefined,
+      computer_active: false,
+      reasoning_draft: '',
+      steps: [
+        expect.objectContaining({ id: 'q', timedOut: true }),
+        expect.objectContaining({ id: 'a' }),
+        expect.objectContaining({ id: 'c', status: 'ok' }),
+        expect.objectContaining({ type: 'subagent', status: 'completed' }),
+      ],
+    },
+  ],
 ];
 
 it.each(cases)('%s', (_name, events, expected) => {

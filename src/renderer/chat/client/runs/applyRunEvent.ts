@@ -1,5 +1,7 @@
 import type { RunFrame } from '../../../../shared/protocol/frames';
+import { isFinishedRunStatus } from '../runs';
 import type { AgentRun } from '../runTypes';
+import { withEndedSteps } from './finishRun';
 import { gateEvents } from './gateEvents';
 import type { EventHandlers, EventType } from './handlers';
 import { runEvents } from './runEvents';
@@ -41,5 +43,17 @@ export function applyRunEvent(run: AgentRun, frame: RunFrame): AgentRun {
   if (!Object.hasOwn(HANDLERS, frame.type)) return next;
   // The table has the matching handler for each type, which the compiler can't infer from a variable.
   const handle = HANDLERS[frame.type] as (run: AgentRun, frame: RunFrame) => AgentRun;
-  return handle(next, frame);
+  if (!isFinishedRunStatus(run.status)) return handle(next, frame);
+  // Streamed reasoning isn't shown after the end, and each piece would become a step of its own.
+  return frame.type === 'reasoning.delta' ? next : stayEnded(handle(next, frame), run);
+}
+
+/**
+ * Keeps a run ended. Several agents work for a run, and what one of them does just after the end may add steps,
+ * but must neither continue the run nor wait for the user.
+ */
+function stayEnded(run: AgentRun, ended: AgentRun): AgentRun {
+  const { paused_ms, paused_since } = ended;
+  const status = isFinishedRunStatus(run.status) ? run.status : ended.status;
+  return withEndedSteps({ ...run, status, paused_ms, paused_since, computer_active: false });
 }
