@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { App } from './driver/App';
+import { clickWebPage, webPicture } from './driver/webPage';
 
 /** Makes an element fill the whole page, so that a click anywhere hits it. */
 const FILLING = 'style="position:fixed;inset:0;background:#008000"';
@@ -68,24 +69,6 @@ afterEach(async () => {
   site.close();
 });
 
-/** Returns the centre of the canvas that shows the web page, and the colour in its lower half. */
-const picture = ({ person }: App) =>
-  person.page.evaluate(() => {
-    const canvas = [...document.querySelectorAll('canvas')].find((one) =>
-      one.checkVisibility({ visibilityProperty: true }),
-    );
-    if (!canvas) throw new Error('No web page is shown.');
-    const { x, y, width, height } = canvas.getBoundingClientRect();
-    const pixel = new OffscreenCanvas(1, 1).getContext('2d');
-    pixel?.drawImage(canvas, -width / 2, -height * 0.9);
-    return { x: x + width / 2, y: y + height / 2, colour: String(pixel?.getImageData(0, 0, 1, 1).data) };
-  });
-
-async function pressPage(used: App): Promise<void> {
-  const { x, y } = await picture(used);
-  await used.person.page.mouse.click(x, y);
-}
-
 /** Opens a page of the test site in a tab, as a link in a message does. */
 async function openSite(path = ''): Promise<App> {
   const started = await App.start();
@@ -102,11 +85,11 @@ test('a website that forbids framing is shown, works as in a browser, and keeps 
   const shown = await openSite();
   const { person, machine } = shown;
   await person.sees('Who are you?');
-  await pressPage(shown);
+  await clickWebPage(shown.person);
   await person.page.keyboard.type('ada');
   await person.key('Enter');
   await person.sees('Plans of ada');
-  const colour = async () => (await picture(shown)).colour;
+  const colour = async () => (await webPicture(shown.person)).colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,128,0,255');
 
   await person.page.keyboard.down('Control');
@@ -117,7 +100,7 @@ test('a website that forbids framing is shown, works as in a browser, and keeps 
   await person.sees('2/2');
 
   // The button first tries to open a local file.
-  await pressPage(shown);
+  await clickWebPage(shown.person);
   await person.sees('Details');
   expect(await person.shown()).not.toContain('hostname');
   await person.press('Back');
@@ -171,7 +154,7 @@ test('a web page with unsaved input asks before its tab or project is closed, an
     await person.page.keyboard.up('Control');
   };
   await person.sees('Form');
-  await pressPage(shown);
+  await clickWebPage(shown.person);
   await person.page.keyboard.type('Two stairs');
   await person.sees('Two stairs');
   await closeTab();
@@ -188,7 +171,7 @@ test('a web page with unsaved input asks before its tab or project is closed, an
     await person.page.evaluate((to) => void window.open(to), `${address}?${tab}`);
     await person.page.waitForSelector(`[aria-label=Documents] > :nth-child(${tab})`);
     // Only pages that were used are asked before they close, which takes a moment.
-    await pressPage(shown);
+    await clickWebPage(shown.person);
   }
   await closeTab();
   await closeTab();
@@ -199,7 +182,7 @@ test('a full-screen web page receives keys, and its context menu opens above it'
   const shown = await openSite('film');
   const { page } = shown.person;
   await shown.person.sees('Film');
-  await pressPage(shown);
+  await clickWebPage(shown.person);
   await page.waitForFunction(() => document.fullscreenElement !== null);
   await shown.person.key('m');
   await shown.person.sees('Pressed m');
@@ -211,9 +194,9 @@ test('new windows of a web page open as tabs, and its downloads are saved', asyn
   const shown = await openSite('details');
   const { person, machine } = shown;
   await person.sees('Details');
-  await pressPage(shown);
+  await clickWebPage(shown.person);
   await person.sees('Opened apart');
-  await pressPage(shown);
+  await clickWebPage(shown.person);
   await person.press('Save');
   await person.sees('Saved plans.zip');
   expect(readFileSync(join(machine.home, 'plans.zip'), 'utf8')).toBe('all plans');
@@ -237,12 +220,14 @@ test("a website inside a local page can't open local files", async () => {
   await person.fill('Address', `file://${report}`);
   await person.key('Enter');
   await person.sees('Report');
-  await expect.poll(async () => (await picture(shown)).colour, { timeout: 10_000 }).toBe('0,0,128,255');
+  await expect
+    .poll(async () => (await webPicture(shown.person)).colour, { timeout: 10_000 })
+    .toBe('0,0,128,255');
 
   await person.page.keyboard.down('Control');
   // The first click requests the local file, the second a page of the site.
-  await pressPage(shown);
-  await pressPage(shown);
+  await clickWebPage(shown.person);
+  await clickWebPage(shown.person);
   await person.page.keyboard.up('Control');
   await person.sees('Opened apart');
   expect(await person.shown()).not.toContain('hostname');
@@ -250,11 +235,11 @@ test("a website inside a local page can't open local files", async () => {
 
 test("a link to an external program doesn't change the web page", async () => {
   const shown = await openSite('twice?first=ssh://host');
-  const colour = async () => (await picture(shown)).colour;
+  const colour = async () => (await webPicture(shown.person)).colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,0,128,255');
-  await pressPage(shown);
+  await clickWebPage(shown.person);
   // After this time, the browser engine would have asked the user in an invisible dialog.
   await new Promise((wait) => setTimeout(wait, 3000));
-  await pressPage(shown);
+  await clickWebPage(shown.person);
   await shown.person.sees('Opened apart');
 });

@@ -44,12 +44,14 @@ export type ViewMessage =
   | readonly ['full-screen', isFull: boolean]
   | readonly ['pointer-lock', isLocked: boolean]
   | readonly ['download', DownloadNotice]
+  /** A window that this web page had opened was in front and has closed itself. */
+  | readonly ['in-front']
   /** The engine's inspector for this web page, which is an embedded page as well. */
   | readonly ['inspector', contentsId: number];
 
 /** Code with which the connection is closed if the app doesn't allow the address. */
 export const VIEW_REFUSED = 4403;
-/** Code with which the connection is closed after the web page was closed as requested. */
+/** Code with which the connection is closed after the web page was closed, as requested or by itself. */
 export const VIEW_CLOSED = 4410;
 
 export interface ViewState {

@@ -40,10 +40,10 @@ export interface WebView {
   /** Zoom level, where 0 is the original size. */
   zoomLevel: number;
   /**
-   * Emitted when a web page tried to open a window, which is never allowed. `askedBy` is the address of the
-   * page, or empty if a frame of another site asked.
+   * Emitted when a web page wants to open an address apart. No window becomes visible, but the app may open a
+   * tab. `askedBy` is the address of the page, or empty if a frame of another site asked.
    */
-  readonly onNewWindowRefused: Notice<[address: string, askedBy: string]>;
+  readonly onNewWindowRefused: Notice<[address: string, askedBy: string, opened?: OpenedWindow]>;
   /** Emitted before the view loads another page. A refusal cancels the navigation. */
   readonly onNavigate: Notice<[address: string, question: Question]>;
   /** Emitted for each key press. After a refusal, the web page doesn't receive the key. */
@@ -59,6 +59,14 @@ export interface WebView {
   copyImage(): void;
   /** Opens the developer tools for the web page. */
   inspect(): void;
+}
+
+/** Invisible window that a web page has opened. The window is paused until a tab shows it. */
+export interface OpenedWindow {
+  /** Address of the tab that shows the window. */
+  readonly tabAddress: string;
+  /** Closes the window at once. The page that opened it waits until then. */
+  refuse(): void;
 }
 
 export interface KeyPress extends KeyWithCode {

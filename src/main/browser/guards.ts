@@ -2,7 +2,7 @@ import type { GuestClick } from '../../shared/guestWire';
 import type { WebView } from '../../shell/browser';
 import type { DesktopShell, ShellPage } from '../../shell/shell';
 import { browserContextMenu } from './contextMenu';
-import { becomesTab, isFileAddress, isMailAddress, mayEmbed, mayNavigate } from './rules';
+import { becomesTab, isFileAddress, isMailAddress, isOwnDocument, mayEmbed, mayNavigate } from './rules';
 import { setupBrowserSession } from './session';
 import { browserShortcutOf, runBrowserShortcut } from './shortcuts';
 
@@ -40,9 +40,14 @@ function guardBrowserContents(view: WebView, { shell, platform, webSearch }: Gua
       console.warn('[browser] no program could open the address:', error);
     });
   };
-  view.onNewWindowRefused.on((address, askedBy) => {
+  view.onNewWindowRefused.on((address, askedBy, opened) => {
     // Otherwise, a web site could open files of this machine or its network.
-    if (!isFileAddress(address) || isFileAddress(askedBy)) openAsBrowserTab(host, address);
+    const isAllowed = !isFileAddress(address) || isFileAddress(askedBy);
+    if (!opened) {
+      if (isAllowed) openAsBrowserTab(host, address);
+    } else if (isAllowed && !host.destroyed && (becomesTab(address) || isOwnDocument(address))) {
+      host.push('BROWSER_OPEN_TAB', opened.tabAddress);
+    } else opened.refuse();
   });
   view.onNavigate.on((address, question) => {
     // The browser passes mail addresses to the mail program, once for each click, and doesn't leave the page.

@@ -12,6 +12,11 @@ export function becomesTab(address: string): boolean {
   return /^(?:https?|file):/i.test(address);
 }
 
+/** Whether a web page may open an empty window, which it fills itself, or a document that it has created. */
+export function isOwnDocument(address: string): boolean {
+  return /^(?:about:blank$|blob:)/i.test(address);
+}
+
 export function isWebAddress(address: string): boolean {
   return /^https?:/i.test(address);
 }

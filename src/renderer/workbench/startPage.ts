@@ -9,7 +9,7 @@ import { introFilmEnabled } from '../app/launch/film/introFilmSetting';
 import { followLostProjects } from '../app/projects/leaveProject';
 import { persistWorkbenchSession } from '../app/session/workbenchSession';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
-import { openFileTab } from '../app/tabs/documents';
+import { openAddressTab } from '../app/tabs/documents';
 import { applyPageTheme, onSystemColorSchemeChange } from '../app/theme/pageTheme';
 import type { Command } from '../kit/commands/command';
 import { keysOf, listenInPage } from '../kit/commands/keys';
@@ -45,7 +45,7 @@ export function startPage(): Stop {
       if (UiSettingsStore.getState().theme === 'system') applyPageTheme('system');
     }),
   );
-  page.own(dolva.browser.onOpenTab((address) => openFileTab(address)));
+  page.own(dolva.browser.onOpenTab(openAddressTab));
   page.own(dolva.unsent.onProblem(showUnsentProblem));
   page.own(followLostProjects());
   page.own(persistWorkbenchSession());

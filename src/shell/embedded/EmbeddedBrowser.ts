@@ -12,9 +12,11 @@ import { EmbeddedView, type ViewKeeper } from './EmbeddedView';
 import { fillFileField } from './fillFileField';
 import { HiddenClipboard } from './HiddenClipboard';
 import { Inspectors } from './Inspectors';
-import { PageOpener } from './PageOpener';
+import { ignored } from './ignored';
+import { type NewWindow, PageOpener } from './PageOpener';
 import { PageSessions } from './PageSessions';
 import { writeFirstPreferences } from './preferences';
+import { WaitingWindows } from './WaitingWindows';
 
 export interface EmbeddedOptions {
   readonly program: string;
@@ -67,6 +69,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   readonly platform: NodeJS.Platform;
   readonly #process: ChromiumProcess;
   readonly #opener: PageOpener;
+  readonly #windows: WaitingWindows;
   readonly #downloads: Downloads;
   readonly #clipboard: HiddenClipboard;
   /** Views, keyed by their contents id. */
@@ -75,6 +78,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   #started: Promise<string> | null = null;
   #restTimer: NodeJS.Timeout | undefined;
   #ending: Promise<void> | null = null;
+  #updating: Promise<void> = Promise.resolve();
   #lastId = 0;
   #scale = 1;
 
@@ -84,6 +88,8 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     this.#process = process;
     this.platform = platform;
     this.#opener = new PageOpener(process);
+    this.#windows = new WaitingWindows((target) => this.#opener.reject(target));
+    this.#opener.onWindow.on((opened) => this.#offer(opened));
     this.#inspectors = new Inspectors(process);
     this.#downloads = new Downloads(process, join(profileFolder, 'Loading'), ({ host }, name) =>
       options.dialogs.save(options.windowOf(host), {
@@ -121,12 +127,15 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     await this.#ending;
     this.#started ??= this.#start(request.userAgent);
     const guestScript = await this.#started;
-    const target = await (inspected === null
-      ? this.#opener.open({ url: address, newWindow: true })
-      : this.#inspectors.targetFor(inspected));
+    const opened = inspected === null ? this.#windows.take(host, address) : null;
+    const target =
+      opened?.target ??
+      (await (inspected === null
+        ? this.#opener.open({ url: address, newWindow: true })
+        : this.#inspectors.targetFor(inspected)));
     const sessions = new PageSessions(this.#process, target, guestScript);
     this.#lastId += 1;
-    const view = new EmbeddedView(this.#lastId, host, sessions, socket, this, address);
+    const view = new EmbeddedView(this.#lastId, host, sessions, socket, this, address, opened?.opener);
     this.#views.set(view.contentsId, view);
     socket.once('close', () => {
       this.#views.delete(view.contentsId);
@@ -183,13 +192,27 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     for (const each of views) each.fit();
   }
 
-  async setVisible({ sessions: { target } }: EmbeddedView, isVisible: boolean): Promise<void> {
-    const { targetId } = target;
-    const { windowId } = await this.#process.call<{ windowId: number }>('Browser.getWindowForTarget', {
-      targetId,
-    });
-    const bounds = { windowState: isVisible ? 'normal' : 'minimized' };
+  updateVisibility(view: EmbeddedView): Promise<void> {
+    // One after the other, because several pages may share an invisible window.
+    const update = this.#updating.then(() => this.#updateWindowOf(view));
+    this.#updating = update.catch(ignored);
+    return update;
+  }
+
+  async #updateWindowOf(view: EmbeddedView): Promise<void> {
+    view.windowId ??= await this.#windowIdOf(view);
+    const { windowId } = view;
+    const shown = [...this.#views.values()].find((each) => each.isShown && each.windowId === windowId);
+    const bounds = { windowState: shown ? 'normal' : 'minimized' };
     await this.#process.call('Browser.setWindowBounds', { windowId, bounds });
+    if (shown)
+      await this.#process.call('Target.activateTarget', { targetId: shown.sessions.target.targetId });
+  }
+
+  async #windowIdOf({ sessions }: EmbeddedView): Promise<number> {
+    const { targetId } = sessions.target;
+    const found = await this.#process.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
+    return found.windowId;
   }
 
   fillClipboard(content: ClipboardContent): Promise<void> {
@@ -224,6 +247,21 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     return readFile(join(this.options.scriptFolder, 'guest', 'guest.js'), 'utf8');
   }
 
+  /** Lets the view whose page has opened a window offer it to the app. */
+  #offer(opened: NewWindow): void {
+    const views = [...this.#views.values()];
+    const opener = views.find(({ sessions }) => sessions.target.targetId === opened.openerId);
+    const asked = opener?.takeWindowRequest(opened.openerFrameId);
+    if (!opener || !asked) {
+      this.#opener.reject(opened);
+      return;
+    }
+    const { address, sessionId } = asked;
+    const isTaken = views.some((view) => view.host === opener.host && view.address === address);
+    const tabAddress = this.#windows.add(opener, opened, address, isTaken);
+    opener.offerWindow(address, sessionId, { tabAddress, refuse: () => this.#windows.refuse(tabAddress) });
+  }
+
   #notice(method: string, params: Params): void {
     const viewWith = (fits: (view: EmbeddedView) => boolean) => [...this.#views.values()].find(fits);
     switch (method) {
@@ -237,7 +275,8 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       }
       case 'Target.detachedFromTarget': {
         const view = viewWith(({ sessions }) => sessions.target.sessionId === params.sessionId);
-        if (view?.isClosing) view.end(VIEW_CLOSED);
+        if (view?.isShown) view.opener?.post('in-front');
+        view?.end(VIEW_CLOSED);
         return;
       }
       default:

@@ -9,7 +9,7 @@ import type {
   Surface,
   ViewMessage,
 } from '../../shared/webViewWire';
-import type { KeyPress, WebView } from '../browser';
+import type { KeyPress, OpenedWindow, WebView } from '../browser';
 import type { Params } from '../chromium/ChromiumProcess';
 import type { PageConnection } from '../door/PageConnection';
 import type { MenuEntry } from '../shell';
@@ -28,8 +28,11 @@ export interface ViewKeeper {
   readonly platform: NodeJS.Platform;
   /** Sets the size and scale of the view, after adapting the browser's screen to this scale. */
   fitView(view: EmbeddedView): Promise<void>;
-  /** Minimizes the view's invisible window or restores it. This tells the web page whether it is visible. */
-  setVisible(view: EmbeddedView, isVisible: boolean): Promise<void>;
+  /**
+   * Minimizes the view's invisible window, or restores it with the page that is shown. This tells the web pages
+   * whether they are visible.
+   */
+  updateVisibility(view: EmbeddedView): Promise<void>;
   fillClipboard(content: ClipboardContent): Promise<void>;
   chooseFiles(view: EmbeddedView, params: Params, sessionId: string): Promise<void>;
   inspect(view: EmbeddedView): Promise<void>;
@@ -45,7 +48,7 @@ const ZOOM_STEP = 1.2;
  * connection.
  */
 export class EmbeddedView implements WebView {
-  readonly onNewWindowRefused = new Notice<[address: string, askedBy: string]>();
+  readonly onNewWindowRefused = new Notice<[address: string, askedBy: string, opened?: OpenedWindow]>();
   readonly onNavigate = new Notice<[address: string, question: Question]>();
   readonly onKeyDown = new Notice<[key: KeyPress, question: Question]>();
   readonly onContextMenu = new Notice<[GuestClick]>();
@@ -54,8 +57,10 @@ export class EmbeddedView implements WebView {
   readonly screencast: Screencast;
   surface: Surface = { width: 800, height: 600, scale: 1, isDark: false };
   hasFocus = false;
-  /** Whether the app's page has asked to close the web page. */
-  isClosing = false;
+  /** Whether the app's page shows the web page at the moment. */
+  isShown = false;
+  /** Id of the browser's invisible window, or null until it is known. */
+  windowId: number | null = null;
   menu: readonly MenuEntry[] = [];
   /** Element on which the last menu was opened, with the frame that contains it. */
   clicked: { readonly click: GuestClick; readonly world: GuestWorld } | null = null;
@@ -64,6 +69,8 @@ export class EmbeddedView implements WebView {
   #zoomLevel = 0;
   /** Times of clicks and key presses in the web page that haven't been used to open a window yet. */
   #presses: readonly number[] = [];
+  /** Addresses for which windows were last requested, keyed by the session of the requesting frame. */
+  readonly #windowRequests = new Map<string, string>();
 
   constructor(
     readonly contentsId: number,
@@ -71,7 +78,10 @@ export class EmbeddedView implements WebView {
     readonly sessions: PageSessions,
     private readonly socket: WebSocket,
     readonly keeper: ViewKeeper,
-    address: string,
+    /** Address with which the tab was opened. */
+    readonly address: string,
+    /** View whose web page opened this one in a new window. */
+    readonly opener?: EmbeddedView,
   ) {
     this.progress = new PageProgress(sessions, address);
     this.input = new PageInput(sessions, keeper.platform);
@@ -120,16 +130,30 @@ export class EmbeddedView implements WebView {
   }
 
   /**
-   * Reports that a web page tried to open a window. The browser opens none, but the app may show the address
-   * in a tab.
+   * Returns the request for a window that the browser has just opened. A frame waits while its window is being
+   * opened, so its last request is the right one. Earlier requests were blocked by the browser.
    */
-  refuseWindow(address: string, sessionId: string): void {
+  takeWindowRequest(frameId: string): { readonly address: string; readonly sessionId: string } | null {
+    const sessionId = this.sessions.sessionOf(frameId) ?? '';
+    const address = this.#windowRequests.get(sessionId);
+    this.#windowRequests.delete(sessionId);
+    return address === undefined ? null : { address, sessionId };
+  }
+
+  /**
+   * Reports that a web page wants to open an address in a window, so that the app can show it in a tab. `opened`
+   * is the window if the browser has already opened it.
+   */
+  offerWindow(address: string, sessionId: string, opened?: OpenedWindow): void {
     const presses = this.#recentPresses();
-    if (presses.length === 0) return;
+    if (presses.length === 0) {
+      opened?.refuse();
+      return;
+    }
     this.#presses = presses.slice(1);
     // Frames of other sites have separate sessions.
     const isPage = sessionId === this.sessions.target.sessionId;
-    this.onNewWindowRefused.emit(address, isPage ? this.progress.document : '');
+    this.onNewWindowRefused.emit(address, isPage ? this.progress.document : '', opened);
   }
 
   post(...message: ViewMessage): void {
@@ -209,7 +233,7 @@ export class EmbeddedView implements WebView {
         this.screencast.take(params as unknown as CastFrame);
         return;
       case 'Page.windowOpen':
-        this.refuseWindow(params.url as string, sessionId);
+        this.#windowRequests.set(sessionId, params.url as string);
         return;
       case 'Page.frameStartedNavigating':
         if (params.frameId === this.sessions.target.targetId) this.#askToLeave(params);

@@ -1,11 +1,28 @@
+import { Notice } from '../../shared/lifecycle';
 import type { ChromiumProcess, OpenedTarget, Params } from '../chromium/ChromiumProcess';
 import { ignored } from './ignored';
 
+/** Window that a web page has opened. */
+export interface NewWindow extends OpenedTarget {
+  /** Target of the page that opened the window. */
+  readonly openerId: string;
+  /** Frame of that page which opened the window. */
+  readonly openerFrameId: string;
+}
+
+interface TargetInfo {
+  readonly targetId: string;
+  readonly openerId?: string;
+  readonly openerFrameId?: string;
+}
+
 /**
- * Opens web pages for the app, and closes those that other pages try to open. The browser pauses each new
+ * Opens web pages for the app, and reports the windows that other pages open. The browser pauses each new
  * page, so a rejected one is closed before it has loaded anything.
  */
 export class PageOpener {
+  /** Emitted with a paused window, which must be shown or passed to `reject`. */
+  readonly onWindow = new Notice<[NewWindow]>();
   /** Sessions of new pages, keyed by their target. */
   readonly #arrived = new Map<string, string>();
   #opening: Promise<unknown> = Promise.resolve();
@@ -14,8 +31,10 @@ export class PageOpener {
     browser.onEvent.on((method, params) => {
       // Only new pages are paused. All others are existing pages that the app has attached itself to.
       if (method !== 'Target.attachedToTarget' || !params.waitingForDebugger) return;
-      const { targetId } = params.targetInfo as { targetId: string };
-      void this.#receive(targetId, params.sessionId as string);
+      const { targetId, openerId, openerFrameId = openerId } = params.targetInfo as TargetInfo;
+      const target = { targetId, sessionId: params.sessionId as string };
+      if (openerId === undefined || openerFrameId === undefined) void this.#receive(target);
+      else this.onWindow.emit({ ...target, openerId, openerFrameId });
     });
   }
 
@@ -39,11 +58,8 @@ export class PageOpener {
     return { targetId, sessionId };
   }
 
-  async #receive(targetId: string, sessionId: string): Promise<void> {
-    this.#arrived.set(targetId, sessionId);
-    // Only after a running `open` has finished is it clear whether the app opened this page.
-    await this.#opening;
-    if (!this.#arrived.delete(targetId)) return;
+  /** Closes a paused page. */
+  reject({ targetId, sessionId }: OpenedTarget): void {
     const steps: readonly (readonly [string, Params, string?])[] = [
       // A paused page can't be closed, so it is resumed with all its network requests blocked.
       ['Fetch.enable', {}, sessionId],
@@ -51,5 +67,12 @@ export class PageOpener {
       ['Target.closeTarget', { targetId }],
     ];
     for (const step of steps) this.browser.call(...step).catch(ignored);
+  }
+
+  async #receive(target: OpenedTarget): Promise<void> {
+    this.#arrived.set(target.targetId, target.sessionId);
+    // Only after a running `open` has finished is it clear whether the app opened this page.
+    await this.#opening;
+    if (this.#arrived.delete(target.targetId)) this.reject(target);
   }
 }

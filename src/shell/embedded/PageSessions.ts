@@ -26,6 +26,8 @@ export class PageSessions {
   readonly #sessions = new Set<string>();
   /** JavaScript contexts of the guest scripts, keyed by session and context id. */
   readonly #worlds = new Map<string, GuestWorld>();
+  /** Sessions of the frames, keyed by frame id. Also contains frames that haven't loaded a document. */
+  readonly #frames = new Map<string, string>();
   /** Latest parameters of each `tellAll` call, which are also applied to frames that are added later. */
   readonly #sharedCalls = new Map<string, Params>();
 
@@ -34,6 +36,7 @@ export class PageSessions {
     readonly target: OpenedTarget,
     private readonly guestScript: string,
   ) {
+    this.#frames.set(target.targetId, target.sessionId);
     this.#add(target.sessionId);
   }
 
@@ -74,7 +77,11 @@ export class PageSessions {
   }
 
   hasFrame(frameId: string): boolean {
-    return frameId === this.target.targetId || this.#all().some((world) => world.frameId === frameId);
+    return this.#frames.has(frameId);
+  }
+
+  sessionOf(frameId: string): string | undefined {
+    return this.#frames.get(frameId);
   }
 
   async #evaluate<Result>(expression: string, { contextId, sessionId }: GuestWorld): Promise<Result | null> {
@@ -120,8 +127,18 @@ export class PageSessions {
 
   #notice(method: string, params: Params, sessionId: string): void {
     switch (method) {
-      case 'Target.attachedToTarget':
+      case 'Target.attachedToTarget': {
+        const { targetId } = params.targetInfo as { targetId: string };
+        this.#frames.set(targetId, params.sessionId as string);
         this.#add(params.sessionId as string);
+        return;
+      }
+      case 'Page.frameAttached':
+        this.#frames.set(params.frameId as string, sessionId);
+        return;
+      case 'Page.frameDetached':
+        // Frames also leave a session when another process takes them over.
+        if (params.reason === 'remove') this.#frames.delete(params.frameId as string);
         return;
       case 'Target.detachedFromTarget':
         this.#sessions.delete(params.sessionId as string);

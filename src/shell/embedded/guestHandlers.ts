@@ -17,7 +17,7 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
     cursor: (cursor) => view.post('cursor', cursor),
     caret: (box) => view.post('caret', zoomed(box)),
     titled: () => void view.progress.refresh().catch(ignored),
-    window: (address) => view.refuseWindow(address, world.sessionId),
+    window: (address) => view.offerWindow(address, world.sessionId),
     menu: (click) => {
       view.clicked = { click, world };
       view.onContextMenu.emit(click);

@@ -15,10 +15,7 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
   const { sessions, input, screencast, keeper } = view;
   return {
     load: (url) => sessions.tell('Page.navigate', { url }),
-    close: () => {
-      view.isClosing = true;
-      sessions.tell('Page.close');
-    },
+    close: () => sessions.tell('Page.close'),
     go: (where) => {
       if (where === 'back') view.goBack();
       else if (where === 'forward') view.goForward();
@@ -37,8 +34,12 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       keeper.fitView(view).catch(ignored);
     },
     shown: (isShown) => {
-      keeper.setVisible(view, isShown).catch(ignored);
-      screencast.show(isShown);
+      view.isShown = isShown;
+      // Pictures of a page that isn't in front of its window yet would stay white.
+      keeper
+        .updateVisibility(view)
+        .catch(ignored)
+        .then(() => screencast.show(view.isShown));
     },
     drawn: () => screencast.drawn(),
     focus: (hasFocus) => {

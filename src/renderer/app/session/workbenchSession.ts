@@ -12,7 +12,7 @@ import {
   localPathOf,
   movedTab,
 } from '../tabs/EditorTabsStore';
-import { isTabKind } from '../tabs/tabKinds';
+import { isTabKind, isWindowAddress } from '../tabs/tabKinds';
 
 /** Tabs that were open in a folder when it was closed. */
 interface WorkbenchSession {
@@ -269,7 +269,9 @@ function snapshotOf(projectId: string): WorkbenchSession | null {
   const { chatTabs, activeTabKey, tabsProjectId } = ProjectsStore.getState();
   if (tabsProjectId !== projectId) return null;
   const editor = EditorTabsStore.getState();
-  const tabs = editor.tabs.filter(({ kind }) => kind !== 'subagent').map(({ data: _data, ...tab }) => tab);
+  const tabs = editor.tabs
+    .filter(({ kind, src }) => kind !== 'subagent' && !isWindowAddress(src ?? ''))
+    .map(({ data: _data, ...tab }) => tab);
   return {
     editor: { tabs, activeTabId: tabs.find(({ id }) => id === editor.activeTabId)?.id ?? null },
     chats: {

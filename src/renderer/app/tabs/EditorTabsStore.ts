@@ -6,7 +6,7 @@ import { onSignOut } from '../auth/resetAllStores';
 import { Turns } from '../backend/turns';
 import { isInsidePath, samePath, withoutTrailingSeparators } from '../explorer/paths';
 import { pathKey } from '../folders/pathKey';
-import { isHttpUrl, type TabKind } from './tabKinds';
+import { isHttpUrl, isWindowAddress, type TabKind } from './tabKinds';
 
 /** Open document in the tab bar. */
 export interface DocumentTab {
@@ -55,7 +55,7 @@ export function fileTabId(src: string): string {
 }
 
 function isLocalTab({ kind, src }: DocumentTab): boolean {
-  return kind !== 'subagent' && src !== undefined && !isHttpUrl(src);
+  return kind !== 'subagent' && src !== undefined && !isHttpUrl(src) && !isWindowAddress(src);
 }
 
 /** Returns the path of the tab's file, or null for web pages and sub-agents. */

@@ -6,7 +6,7 @@ import { showInFolder } from '../files/showInFolder';
 import { type DocumentTab, EditorTabsStore, fileTabId, tabSets } from './EditorTabsStore';
 import { type ReferencePlace, resolveReference } from './fileSearch';
 import { focusDocument } from './focusDocument';
-import { isHttpUrl, isOpenableTarget, type TabKind, tabKindForPath } from './tabKinds';
+import { isHttpUrl, isOpenableTarget, isWindowAddress, type TabKind, tabKindForPath } from './tabKinds';
 import { cleanTarget } from './targets';
 
 export interface FileTabOptions extends ReferencePlace {
@@ -31,6 +31,13 @@ export function openFileTab(target: string, options: FileTabOptions = {}): void 
   });
 }
 
+/** Opens an address that a web page or a link of this window wants to show apart. */
+export function openAddressTab(address: string): void {
+  // Files keep their viewers. Anything from the web needs the cookies of the browser.
+  if (/^file:/i.test(address)) openFileTab(address);
+  else EditorTabsStore.getState().openTab(makeFileTab(address, { kind: 'url' }));
+}
+
 /** Focuses the document, unless the user has started typing elsewhere. */
 function focusDocumentUnlessTyping(): void {
   if (!document.activeElement?.matches('input, textarea, [contenteditable]')) focusDocument();
@@ -44,6 +51,7 @@ export function makeFileTab(
 }
 
 function titleOf(src: string, kind: TabKind): string {
+  if (isWindowAddress(src)) return 'Web page';
   if (kind !== 'url' || !isHttpUrl(src)) return fileNameOf(src);
   if (!URL.canParse(src)) return src;
   const { host, pathname } = new URL(src);

@@ -62,6 +62,14 @@ export function isHttpUrl(text: string): boolean {
 }
 
 /**
+ * Whether a tab shows a window that a web page has opened, for example to fill it with a document of its own.
+ * Such a window can't be opened again.
+ */
+export function isWindowAddress(src: string): boolean {
+  return /^about:blank#\d+$/.test(src);
+}
+
+/**
  * Returns the extension in lower case without its dot. For URLs, uses the path. Names such as ".gitignore"
  * count as extensions.
  */

@@ -4,7 +4,7 @@ import type { FindWay } from '../../../shared/guestWire';
 import { shortcutKey } from '../../../shared/shortcutKey';
 import { closeDocumentWith } from '../../app/tabs/documentClosers';
 import { activeTabOf, type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
-import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { isHttpUrl, isWindowAddress } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
 import { ViewerFrame } from '../../kit/toolbar';
 import { useTabFocus } from '../kit/useTabFocus';
@@ -36,12 +36,19 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
       client.close(done, () => EditorTabsStore.getState().setActive(tab.id)),
     );
   }, [client, tab.id, isUsed]);
+  useEffect(() => {
+    const { closeTab, setActive } = EditorTabsStore.getState();
+    const stops = [client.onClosed.on(() => closeTab(tab.id)), client.onFront.on(() => setActive(tab.id))];
+    return () => {
+      for (const stop of stops) stop();
+    };
+  }, [client, tab.id]);
   const [isFinding, setFinding] = useState(false);
   const [showsSource, setShowsSource] = useState(false);
   const addressRef = useRef<HTMLInputElement>(null);
   const findRef = useRef<HTMLInputElement>(null);
 
-  const isWebPage = isHttpUrl(src);
+  const isWebPage = isHttpUrl(src) || isWindowAddress(src);
   useEffect(() => {
     if (isWebPage && title.trim() !== '') EditorTabsStore.getState().retitle(tab.id, title);
   }, [isWebPage, title, tab.id]);

@@ -1,7 +1,7 @@
 import { ArrowLeft, ArrowRight, Code, ExternalLink, Eye, RotateCw, Search, X } from 'lucide-react';
 import type { RefObject } from 'react';
 import { useStore } from 'zustand';
-import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { isHttpUrl, isWindowAddress } from '../../app/tabs/tabKinds';
 import { ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
 import { AddressField } from './AddressField';
 import { openOutside } from './openOutside';
@@ -42,7 +42,7 @@ export function BrowserToolbar(props: BrowserToolbarProps) {
       <ToolbarTool label="Find in page" active={isFinding} onClick={onFind}>
         <Search aria-hidden="true" />
       </ToolbarTool>
-      {!isHttpUrl(src) && (
+      {!isHttpUrl(src) && !isWindowAddress(src) && (
         <ToolbarTool
           label={showsSource ? 'Rendered page' : 'Page source'}
           active={showsSource}

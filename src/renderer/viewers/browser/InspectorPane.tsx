@@ -1,4 +1,5 @@
 import { X } from 'lucide-react';
+import { useEffect } from 'react';
 import { ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
 import { useWebView } from './useWebView';
 import { WebView } from './webView/WebView';
@@ -13,6 +14,7 @@ export interface InspectorPaneProps {
 /** Shows the browser's own inspector below the page that it inspects. */
 export function InspectorPane({ inspected, isShown, onClose }: InspectorPaneProps) {
   const client = useWebView({ inspected: String(inspected) });
+  useEffect(() => client.onClosed.on(onClose), [client, onClose]);
   return (
     <div className="flex h-1/2 flex-col border-t">
       <ViewerToolbar>

@@ -42,7 +42,6 @@ export type WebViewQuery = { readonly address: string } | { readonly inspected: 
 const CLOSE_TIMEOUT_MS = 3000;
 
 interface Closing {
-  readonly timer: ReturnType<typeof setTimeout> | undefined;
   readonly onQuestion: () => void;
   readonly done: () => void;
 }
@@ -58,11 +57,16 @@ export class WebViewClient {
   readonly onPicture = new Notice<[Blob]>();
   /** Emitted when the web page should get the focus. */
   readonly onKeyboard = new Notice();
+  /** Emitted when this web page should come to the front. */
+  readonly onFront = new Notice();
+  /** Emitted when the web page has closed itself. */
+  readonly onClosed = new Notice();
   /** Position of the last click in the window. Menus and lists open there. */
   pressedAt = { x: 0, y: 0 };
   readonly #lasting = new Map<string, HostMessage>();
   #socket: WebSocket | null = null;
   #closing: Closing | null = null;
+  #closeTimer: ReturnType<typeof setTimeout> | undefined;
 
   constructor(private readonly query: WebViewQuery) {
     this.state = createStore<WebViewData>(() => ({
@@ -111,12 +115,16 @@ export class WebViewClient {
       done();
       return;
     }
-    clearTimeout(this.#closing?.timer);
+    this.#closing = { done, onQuestion };
     // A page that already asks doesn't respond to a second request, and must not be closed without an answer.
     const isAsking = this.state.getState().dialog?.type === 'beforeunload';
-    this.#closing = { done, onQuestion, timer: isAsking ? undefined : setTimeout(done, CLOSE_TIMEOUT_MS) };
-    if (isAsking) onQuestion();
-    else this.post('close');
+    if (isAsking) {
+      onQuestion();
+      return;
+    }
+    this.post('close');
+    // A second request doesn't extend the time.
+    this.#closeTimer ??= setTimeout(() => this.#closing?.done(), CLOSE_TIMEOUT_MS);
   }
 
   async paste(): Promise<void> {
@@ -135,18 +143,24 @@ export class WebViewClient {
     dialog: (dialog) => {
       this.state.setState({ dialog });
       if (dialog.type !== 'beforeunload' || !this.#closing) return;
-      clearTimeout(this.#closing.timer);
+      this.#stopCloseTimer();
       this.#closing.onQuestion();
     },
     'dialog-gone': () => this.state.setState({ dialog: null }),
     'full-screen': (isFullScreen) => this.state.setState({ isFullScreen }),
     'pointer-lock': (hasPointer) => this.state.setState({ hasPointer }),
+    'in-front': () => this.onFront.emit(),
     inspector: (inspected) => this.state.setState({ inspected }),
     // Fails if another program has the focus by now. The system's clipboard then stays unchanged.
     clipboard: (content) => void dolvaShell.writeClipboard(content).catch(() => {}),
     'paste-wanted': () => void this.paste(),
     download: showDownload,
   };
+
+  #stopCloseTimer(): void {
+    clearTimeout(this.#closeTimer);
+    this.#closeTimer = undefined;
+  }
 
   get #isConnected(): boolean {
     return this.#socket?.readyState === WebSocket.OPEN;
@@ -166,13 +180,15 @@ export class WebViewClient {
       else handle(this.#handlers, JSON.parse(data) as ViewMessage);
     };
     socket.onclose = ({ code }) => {
-      clearTimeout(this.#closing?.timer);
+      this.#stopCloseTimer();
       const isClosed = code === VIEW_CLOSED;
       const { page } = this.state.getState();
       const reason = isClosed ? 'This page was closed.' : 'The browser has stopped working.';
       const failure = code === VIEW_REFUSED ? null : { address: page.address, reason };
       this.state.setState({ contentsId: null, dialog: null, page: { ...page, loading: false, failure } });
-      if (isClosed) this.#closing?.done();
+      if (!isClosed) return;
+      if (this.#closing) this.#closing.done();
+      else this.onClosed.emit();
     };
   }
 }
