@@ -84,3 +84,10 @@ test('renaming a folder updates its tabs and keeps the state of their viewers', 
   tabs().closeTab(idOf('/p/new/a.txt'));
   expect(end).toHaveBeenCalledWith({ page: 7 });
 });
+
+test('on macOS, tabs find their files in a renamed folder, however its name was spelled', () => {
+  globalThis.dolva = fakeDolva({ platform: 'darwin' }).api;
+  open('/p/Bu\u0308ro/Pla\u0308ne/A.pdf', '/p/B\u00FCro/B.pdf');
+  tabs().renamePrefix('/p/B\u00FCro', '/p/Office');
+  expect(openPaths()).toEqual(['/p/Office/Pla\u0308ne/A.pdf', '/p/Office/B.pdf']);
+});

@@ -96,11 +96,16 @@ function pathUnder(tab: DocumentTab, folder: string): string | null {
   return samePath(folderKey, key) || isInsidePath(folderKey, key) ? path : null;
 }
 
+/** Splits a path before its separators, so that the parts can be joined again. */
+const partsOf = (path: string) => path.split(/(?=[\\/])/);
+
 /** Returns the tab as it is after a file or folder was moved. Tabs of other files are returned unchanged. */
 export function movedTab(tab: DocumentTab, from: string, to: string): DocumentTab {
   const path = pathUnder(tab, from);
   if (path === null) return tab;
-  const src = to + path.slice(from.length);
+  // Counts folders, because two spellings of the same folder can have different lengths on macOS.
+  const depth = partsOf(from).length;
+  const src = to + partsOf(path).slice(depth).join('');
   const title = tab.title === fileNameOf(path) ? fileNameOf(src) : tab.title;
   return { ...tab, id: fileTabId(src), src, title };
 }

@@ -181,6 +181,8 @@ export interface RhinoQuestions {
   getPoint(question: RhinoPointQuestion & { readonly optional: true }): Promise<RhinoPoint | null>;
   getPoint(question: RhinoPointQuestion): Promise<RhinoPoint>;
   getNumber(prompt: string, fallback?: number): Promise<number>;
+  /** Returns a length in the model's unit. The user can also type other units. */
+  getLength(prompt: string, fallback?: number): Promise<number>;
   /** Waits until the user has selected objects. */
   getObjects(prompt: string): Promise<void>;
 }
@@ -276,7 +278,11 @@ export interface RhinoHandles {
 
 /** Replaceable parts of the viewer, which `parts.ts` provides. */
 export interface RhinoEditorParts {
-  createRunner(publish: (state: RhinoRunnerState) => void): RhinoRunner;
+  createRunner(
+    publish: (state: RhinoRunnerState) => void,
+    /** Returns the length of the model's unit in metres, or undefined if it isn't known yet. */
+    unit: () => number | undefined,
+  ): RhinoRunner;
   createCommands(store: RhinoDocStore, context: RhinoCommandContext): RhinoCommands;
   createSnapFinder(fetch: (ids: readonly string[]) => Promise<readonly RhinoSnapPoints[]>): RhinoSnapFinder;
   createHandles(engine: RhinoEngine): RhinoHandles;

@@ -5,7 +5,7 @@ import { SnapFinder } from './snaps/RhinoSnapFinder';
 import { RhinoGumball } from './viewports/RhinoGumball';
 
 export const parts: RhinoEditorParts = {
-  createRunner: (publish) => new RhinoCommandRunner(publish),
+  createRunner: (publish, unit) => new RhinoCommandRunner(publish, unit),
   createCommands,
   createSnapFinder: (fetch) => new SnapFinder(fetch),
   createHandles: (engine) => new RhinoGumball(engine),

@@ -131,6 +131,8 @@ class Editor {
   }
 }
 
+const withShift = (x: number, y: number) => ({ ...pointerAt(x, y), shift: true });
+
 /** Returns a pointer event at 20 pixels per metre, the default scale without a canvas. */
 function pointerAt(x: number, y: number): PlanPointer {
   const screen = { x: x * 20, y: y * -20 };
@@ -184,6 +186,19 @@ test('a length can be typed after the first point, and an invalid one can be cor
   expect(editor.tool?.last?.point).toEqual({ x: 0, y: 3.5 });
   editor.type('Enter');
   expect(editor.tool?.points).toHaveLength(2);
+});
+
+test('Shift locks the direction of a real movement or a click, not while it is held for digits', () => {
+  editor.click(0, 0);
+  const { move, down } = editor.session.handlers;
+  move(pointerAt(3, 1));
+  move(withShift(3.1, 1));
+  expect(editor.tool?.last).toMatchObject({ point: { x: 3.1, y: 1 }, shift: false });
+  move(withShift(3.3, 1));
+  expect(editor.tool?.last).toMatchObject({ point: { x: 3.3, y: 0 }, shift: true });
+  move(pointerAt(3.3, 1));
+  down(withShift(3.3, 1));
+  expect(editor.tool?.points.at(-1)).toMatchObject({ x: 3.3, y: 0 });
 });
 
 test('a click discards an invalid length, and sets the direction of a valid one', () => {

@@ -24,6 +24,8 @@ import { isValueKey, pointTowards, typedValue } from './typedLength';
 const SNAP_REACH = 10;
 /** Distance in CSS pixels that the pointer may move before the snap chosen with Tab is reset. */
 const TAB_REACH = 4;
+/** Distance in CSS pixels that the pointer must move while Shift is held before Shift locks the direction. */
+const SHIFT_REACH = 4;
 
 /** Why a tool ends: the user has finished it, it is cancelled or replaced, or the editor has ended it. */
 type StopReason = 'exit' | 'cancel' | 'external';
@@ -36,6 +38,8 @@ interface Progress {
   override: SnapOverride | null;
   cycle: number;
   tabbedAt: ScreenPoint | null;
+  /** Position of the pointer when Shift was pressed, or null if Shift isn't held. */
+  shiftedAt: ScreenPoint | null;
   pointer: PlanPointer | null;
   snap: SnapResult | null;
   placed: readonly string[];
@@ -48,6 +52,7 @@ const initialProgress = (): Progress => ({
   override: null,
   cycle: 0,
   tabbedAt: null,
+  shiftedAt: null,
   pointer: null,
   snap: null,
   placed: [],
@@ -314,10 +319,24 @@ export class DrawingToolSession<State> {
     return { ...pointer, point, raw: point, snap: null };
   }
 
-  #snapped(tool: DrawingTool<State>, pointer: PlanPointer, force: boolean): ToolPointer {
+  /**
+   * Whether Shift locks the direction. It counts at once for a click, but otherwise only after a real movement,
+   * because French keyboards need Shift for digits.
+   */
+  #isLocking({ shift, screen }: PlanPointer): boolean {
     const progress = this.#progress;
-    const { plan: raw, screen } = pointer;
-    progress.pointer = pointer;
+    if (!shift) progress.shiftedAt = null;
+    else progress.shiftedAt ??= progress.pointer?.screen ?? screen;
+    const { shiftedAt } = progress;
+    return shiftedAt !== null && Math.hypot(screen.x - shiftedAt.x, screen.y - shiftedAt.y) > SHIFT_REACH;
+  }
+
+  #snapped(tool: DrawingTool<State>, given: PlanPointer, force: boolean, isClick = force): ToolPointer {
+    const progress = this.#progress;
+    const { plan: raw, screen } = given;
+    const isLocking = this.#isLocking(given);
+    const pointer = { ...given, shift: isClick ? given.shift : isLocking };
+    progress.pointer = given;
     if (tool.noSnaps) {
       progress.snap = null;
       return { ...pointer, point: raw, raw, snap: null };
@@ -396,7 +415,7 @@ export class DrawingToolSession<State> {
     const { pointer } = this.#progress;
     if (!from || !pointer) return false;
     if (this.#typedSide === null) this.#progress.side = { from, length: value };
-    else tool.down(this.#atTypedSides(tool, this.#snapped(tool, pointer, true), value));
+    else tool.down(this.#atTypedSides(tool, this.#snapped(tool, pointer, true, false), value));
     return true;
   }
 

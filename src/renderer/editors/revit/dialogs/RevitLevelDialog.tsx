@@ -57,7 +57,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   }
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
-    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
     event.preventDefault();
     event.stopPropagation();
     const field = event.currentTarget;

@@ -27,7 +27,7 @@ export function RhinoCommandLine() {
         break;
       case 'Enter':
         setText('');
-        commands.submit(text);
+        commands.submit(narrow(text));
         // Releases the keyboard, so that keys such as Undo apply to the document. The next letter focuses the
         // field again.
         event.currentTarget.blur();
@@ -41,6 +41,18 @@ export function RhinoCommandLine() {
         return;
     }
     event.preventDefault();
+  }
+
+  /**
+   * Types a point for the comma of the number pad, because commas separate coordinates. Unlike `keydown`, this
+   * event also reaches the field for the key that has just focused it.
+   */
+  function onKeyPress(event: KeyboardEvent<HTMLInputElement>): void {
+    if (event.code !== 'NumpadDecimal' || event.key !== ',') return;
+    event.preventDefault();
+    const { currentTarget: field } = event;
+    field.setRangeText('.', field.selectionStart ?? 0, field.selectionEnd ?? 0, 'end');
+    setText(field.value);
   }
 
   return (
@@ -69,6 +81,7 @@ export function RhinoCommandLine() {
             value={text}
             onChange={({ target }) => setText(target.value)}
             onKeyDown={onKeyDown}
+            onKeyPress={onKeyPress}
           />
         </div>
         {isRhinoBusy && <RunningCommandButtons />}
@@ -76,6 +89,13 @@ export function RhinoCommandLine() {
     </section>
   );
 }
+
+/**
+ * Replaces the wide letters, digits and signs of Japanese keyboards with ordinary ones. Other characters such
+ * as "²" stay as they are.
+ */
+const narrow = (text: string) =>
+  text.replace(/[\uFF01-\uFF5E]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0));
 
 function promptOf({ command, runner }: RhinoDocState): string {
   if (!command?.active) return runner.prompt || 'Command';

@@ -10,7 +10,7 @@ import type {
 import { idleRunner } from '../store/createRhinoDocStore';
 import { rhinoViewCPlanes } from '../viewports/viewPresets';
 import { cplaneCoordinates, cplaneOffset } from './cplane';
-import { constrainPoint, parseRhinoPoint } from './typedPoint';
+import { constrainPoint, parseRhinoPoint, rhinoLengthIn } from './typedPoint';
 
 /** Thrown at the pending question of a command that was cancelled. */
 class CommandCancelled extends Error {
@@ -27,7 +27,7 @@ type Question =
       readonly answer: (point: RhinoPoint | null) => void;
     })
   | {
-      readonly kind: 'number';
+      readonly kind: 'number' | 'length';
       readonly fallback: number | undefined;
       readonly answer: (value: number) => void;
     }
@@ -52,7 +52,11 @@ export class RhinoCommandRunner implements RhinoRunner {
   /** Position of the pointer when it was last moved. */
   #pointer: RhinoPoint | null = null;
 
-  constructor(private readonly onState: (state: RhinoRunnerState) => void) {}
+  constructor(
+    private readonly onState: (state: RhinoRunnerState) => void,
+    /** Returns the length of the model's unit in metres. */
+    private readonly unit: () => number | undefined,
+  ) {}
 
   get running(): boolean {
     return this.#run !== null;
@@ -116,14 +120,18 @@ export class RhinoCommandRunner implements RhinoRunner {
         },
       }));
     }
-    return {
-      getPoint,
-      getNumber: (prompt, fallback) =>
+    const askValue =
+      (kind: 'number' | 'length'): RhinoQuestions['getNumber'] =>
+      (prompt, fallback) =>
         ask({ prompt: fallback === undefined ? prompt : `${prompt} <${fallback}>` }, (answer) => ({
-          kind: 'number',
+          kind,
           fallback,
           answer,
-        })),
+        }));
+    return {
+      getPoint,
+      getNumber: askValue('number'),
+      getLength: askValue('length'),
       getObjects: (prompt) => ask<void>({ prompt }, (answer) => ({ kind: 'objects', answer })),
     };
   }
@@ -147,7 +155,7 @@ export class RhinoCommandRunner implements RhinoRunner {
     const question = this.#run?.question;
     if (question?.kind === 'objects') question.answer();
     else if (question?.kind === 'point' && question.optional) question.answer(null);
-    else if (question?.kind === 'number' && question.fallback !== undefined)
+    else if (question && 'fallback' in question && question.fallback !== undefined)
       question.answer(question.fallback);
     else if (question) this.cancel();
   }
@@ -162,8 +170,9 @@ export class RhinoCommandRunner implements RhinoRunner {
     switch (question.kind) {
       case 'objects':
         return false;
-      case 'number': {
-        const value = numberIn(text);
+      case 'number':
+      case 'length': {
+        const value = question.kind === 'length' ? rhinoLengthIn(text, this.unit()) : numberIn(text);
         if (value === null) return false;
         question.answer(value);
         return true;
@@ -177,7 +186,7 @@ export class RhinoCommandRunner implements RhinoRunner {
     { answer, typedDistance, typedSides }: Question & { readonly kind: 'point' },
     text: string,
   ): boolean {
-    const typed = parseRhinoPoint(text, this.#base, this.plane);
+    const typed = parseRhinoPoint(text, this.#base, this.plane, this.unit());
     if (!typed) return false;
     const { base } = this.#state;
     switch (typed.kind) {

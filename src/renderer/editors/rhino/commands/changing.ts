@@ -34,7 +34,7 @@ export const changeObjects = (label: string, operation: (ids: Ids) => RhinoObjec
   changing(label.toLowerCase(), (ids, _ask, { edit }) => edit(label, [operation(ids)]));
 
 export const extrudeCurves = changing('extrude', async (ids, ask, context) => {
-  const distance = await ask.getNumber('Extrusion distance', 1);
+  const distance = await ask.getLength('Extrusion distance', 1);
   const along = cplaneNormal(context.plane()).multiplyScalar(distance).toArray();
   const operations = ids.map(
     (curve) => ({ op: 'rh.create', kind: 'extrude', curve, vector: along }) as const,

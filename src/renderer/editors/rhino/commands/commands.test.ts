@@ -18,7 +18,10 @@ const settle = () => new Promise((resolve) => setTimeout(resolve));
 function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Promise.resolve()) {
   const store = createRhinoDocStore(PATH);
   const state = () => store.getState();
-  const runner = new RhinoCommandRunner((next) => state().setRunner(next));
+  const runner = new RhinoCommandRunner(
+    (next) => state().setRunner(next),
+    () => 0.3048,
+  );
   const sent: { readonly label: string; readonly operations: readonly RhinoOp[] }[] = [];
   const nothing = async () => {};
   const context: RhinoCommandContext = {
@@ -96,6 +99,10 @@ test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operati
   ['Top', ['line', O, '10', '<90', [1, 1, 0]], { to: [0, 10, 0] }],
   ['Top', ['polyline', O, [1, 0, 0], [1, 1, 0], ''], { kind: 'polyline', points: [O, [1, 0, 0], [1, 1, 0]] }],
   ['Top', ['curve', O, [1, 0, 0], ''], { kind: 'curve', points: [O, [1, 0, 0]], interpolate: true }],
+  // The model is in feet.
+  ['Top', ['line', O, `10'6"`, [1, 0, 0]], { to: [10.5, 0, 0] }],
+  ['Top', ['line', O, '3.048m', [1, 0, 0]], { to: [10, 0, 0] }],
+  ['Top', ['box', O, [4, 3, 0], `10'`], { min: O, max: [4, 3, 10] }],
   ['Top', ['circle', O, '2.5'], { kind: 'circle', center: O, radius: 2.5, plane: AXES }],
   ['Top', ['arc', O, [2, 0, 0], [1, 1, 0]], { kind: 'arc', start: O, through: [1, 1, 0], end: [2, 0, 0] }],
   ['Front', ['rectangle', O, [2, 5, 3]], { points: [O, [2, 0, 0], [2, 0, 3], [0, 0, 3]], closed: true }],

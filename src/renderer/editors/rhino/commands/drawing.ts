@@ -101,7 +101,7 @@ export const rhinoBoxCommand = drawing('Box', async (ask, context) => {
   const first = await ask.getPoint({ prompt: 'First corner of base' });
   const plane = context.plane();
   const other = await askCorner(ask, 'Other corner of base', first, plane);
-  const height = await ask.getNumber('Height', distanceBetween(first, other) / 2);
+  const height = await ask.getLength('Height', distanceBetween(first, other) / 2);
   const top = cplaneOffset(other, plane, 0, 0, height);
   const corner = (pick: (...values: number[]) => number): RhinoPoint => [
     pick(first[0], top[0]),
@@ -122,6 +122,6 @@ export const rhinoCylinderConeCommand = (kind: 'cylinder' | 'cone'): RhinoComman
     const center = await ask.getPoint({ prompt: `Base of ${kind}` });
     const plane = context.plane();
     const radius = await askRadius(ask, center, plane);
-    const height = await ask.getNumber('Height', radius * 2);
+    const height = await ask.getLength('Height', radius * 2);
     return { op: 'rh.create', kind, center, radius, height, plane: axesOf(plane) };
   });

@@ -1,6 +1,6 @@
 import { MathUtils } from 'three';
 import type { RhinoPoint, RhinoSnapKind } from '../../../../shared/cad/rhino/document';
-import { numberIn } from '../../../kit/typedNumber';
+import { lengthIn, numberIn } from '../../../kit/typedNumber';
 import type { CPlane, RhinoRunnerState } from '../editorTypes';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 import { cplaneCoordinates, cplaneOffset, distanceBetween, vector } from './cplane';
@@ -25,15 +25,31 @@ const COORDINATES = new RegExp(String.raw`^${NUMBER}\s*,\s*${NUMBER}(?:\s*,\s*${
 const RELATIVE = /^(?:@|r(?=[\d.+\-<\s]))/;
 const WORLD = /^w(?=[\d.+\-\s])/;
 
+/**
+ * Reads a length in the model's unit, which is given in metres. Plain numbers are in this unit already, and
+ * texts such as 10'6" and 350cm are converted.
+ */
+export function rhinoLengthIn(typed: string, unit: number | undefined): number | null {
+  const number = numberIn(typed);
+  if (number !== null || !unit || !/['"a-z]/i.test(typed)) return number;
+  const metres = lengthIn(typed);
+  return metres === null ? null : metres / unit;
+}
+
 /** Parses typed text. Returns null if it is not valid. Relative coordinates start at `last`. */
-export function parseRhinoPoint(text: string, last: RhinoPoint | null, plane: CPlane): TypedPoint | null {
+export function parseRhinoPoint(
+  text: string,
+  last: RhinoPoint | null,
+  plane: CPlane,
+  unit: number | undefined,
+): TypedPoint | null {
   const typed = text.trim().toLowerCase();
   const snap = SNAPS.get(typed);
   if (snap) return { kind: 'snap', snap };
   const angle = ANGLE.exec(typed);
   if (angle) return { kind: 'angle', angle: Number(angle[1]) };
   // A comma separates coordinates, so text with a comma is never a distance.
-  const distance = typed.includes(',') ? null : numberIn(typed);
+  const distance = typed.includes(',') ? null : rhinoLengthIn(typed, unit);
   if (distance !== null) return { kind: 'distance', distance };
 
   const isRelative = RELATIVE.test(typed);

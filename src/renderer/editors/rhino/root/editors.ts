@@ -41,7 +41,10 @@ function createRhinoEditor(src: string): RhinoTabEditor {
   const state = () => store.getState();
   const edits = createRhinoEdits(store);
   owner.own(edits.end);
-  const runner = parts.createRunner((next) => state().setRunner(next));
+  const runner = parts.createRunner(
+    (next) => state().setRunner(next),
+    () => state().catalog?.unit_scale_m,
+  );
   owner.own(() => runner.cancel());
   const snaps = parts.createSnapFinder(async (ids) => {
     const answer = await dolva.rhino.snaps(src, ids);
