@@ -232,3 +232,23 @@ test('F6 moves the focus between the panes, and Tab skips the conversation in on
   await person.page.keyboard.up('Control');
   await expect.poll(written).toBe('And the roof, too');
 });
+
+test('on a Russian keyboard, Ctrl+W closes a tab, and never the window', async () => {
+  const { person } = await startApp('House.pln');
+  await person.press('notes.txt', 'treeitem');
+  await person.sees('Ask about the stairs');
+  const session = await person.page.createCDPSession();
+  const closeTab = async () => {
+    const key = { key: 'ц', code: 'KeyW', windowsVirtualKeyCode: 87, modifiers: 2 };
+    await session.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+    await session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...key });
+  };
+  await closeTab();
+  await person.page.waitForFunction(() => !document.body.innerText.includes('Ask about the stairs'));
+  // Without a tab, the browser would close its window.
+  await person.page.evaluate(() =>
+    addEventListener('keydown', (event) => setTimeout(() => (document.title = `${event.defaultPrevented}`))),
+  );
+  await closeTab();
+  await expect.poll(() => person.page.title()).toBe('true');
+});
