@@ -48,7 +48,7 @@ export interface Environment {
   readonly onNewToken: (listener: () => void) => Stop;
   /** Returns null if the user is signed out. */
   readonly userId: () => string | null;
-  readonly appInfo: () => Pick<AppInfoState, 'info' | 'display' | 'init' | 'refreshPermissions'>;
+  readonly appInfo: () => Pick<AppInfoState, 'info' | 'display' | 'models' | 'init' | 'refreshPermissions'>;
   readonly settings: () => Pick<
     UiSettings,
     'approvalModeOf' | 'subagentsEnabled' | 'commandNotes' | 'setSubagentsEnabled' | 'setComputer'

@@ -105,7 +105,7 @@ export interface SubagentStep extends StepBase<'subagent'> {
   readonly progress: readonly string[];
   readonly folder?: string;
   readonly from_run_id?: string;
-  /** Time in ms since 1970, by the clock of this page. */
+  /** Time in ms since 1970, by the clock of the service. */
   readonly started_at: number;
   readonly finished_at?: number;
   readonly summary?: string;
@@ -140,6 +140,7 @@ export interface QuestionStep extends StepBase<'question'> {
   readonly answer?: string;
   readonly answers?: readonly string[] | null;
   readonly selections?: readonly (readonly string[] | null)[] | null;
+  /** Time in ms since 1970, by the clock of the service. */
   readonly askedAt?: number;
   readonly windowMs?: number;
   readonly held?: boolean;

@@ -1,11 +1,12 @@
 import type { AgentRun, RunStep } from '../runTypes';
+import { serviceNow } from '../serviceClock';
 import { endPause } from './pauses';
 
 export type RunOutcome = 'completed' | 'failed' | 'cancelled';
 
 /** Ends a run and every step that is still in progress. */
 export function finishRun(run: AgentRun, outcome: RunOutcome): AgentRun {
-  const finishedAt = run.finished_at ?? new Date().toISOString();
+  const finishedAt = run.finished_at ?? new Date(serviceNow()).toISOString();
   const end = Date.parse(finishedAt);
   const rested = endPause(run, end);
   const worked = end - Date.parse(run.started_at) - (rested.paused_ms ?? 0);
@@ -20,7 +21,7 @@ export function finishRun(run: AgentRun, outcome: RunOutcome): AgentRun {
 
 /** Ends the steps of an ended run that are still in progress. */
 export function withEndedSteps(run: AgentRun): AgentRun {
-  const now = Date.now();
+  const now = serviceNow();
   const steps = run.steps.map((step) => finishStep(step, run.status === 'completed', now));
   const isChanged = steps.some((step, at) => step !== run.steps[at]);
   // An unchanged list keeps its identity, by which views and caches recognise it.

@@ -1,13 +1,14 @@
 import { compareText } from '../../../../shared/compareText';
 import type { RunRecord } from '../../../../shared/protocol/rest';
 import type { AgentRun } from '../runTypes';
+import { serviceNow } from '../serviceClock';
 
 export function newAgentRun(fields: Pick<AgentRun, 'id' | 'chat_id'> & Partial<AgentRun>): AgentRun {
   return {
     status: 'running',
     model: '',
     reasoning_effort: 'high',
-    started_at: new Date().toISOString(),
+    started_at: new Date(serviceNow()).toISOString(),
     finished_at: null,
     duration_ms: null,
     steps: [],

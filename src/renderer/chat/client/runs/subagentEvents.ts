@@ -4,7 +4,8 @@ import type { EventHandlers } from './handlers';
 import { finishReasoning } from './reasoning';
 import { appendStep, moveStepToEnd, putStep, updateStep } from './stepList';
 
-const PROGRESS_LINES = 50;
+/** Number of lines of progress that are kept for each agent. */
+export const MAX_PROGRESS_LINES = 50;
 
 export const subagentEvents = {
   'subagent.started': (run, frame) => {
@@ -78,7 +79,7 @@ export const subagentEvents = {
 } satisfies EventHandlers<'subagent'>;
 
 function withLine(progress: readonly string[], line: string): readonly string[] {
-  return [...progress, line].slice(-PROGRESS_LINES);
+  return [...progress, line].slice(-MAX_PROGRESS_LINES);
 }
 
 /** Returns a folder only if its path is absolute. Other names mean nothing outside the service. */

@@ -168,6 +168,11 @@ it('opens the files that the agent wants to show, and creates the folders of its
   chats.actions.flushFrames();
   expect(chats.calls).toEqual([['openFileTab', '/a.pdf', { chatId: 'c' }]]);
   expect(asked('workspace.ensureSubagent')).toEqual([['/chat/sub', 's', 'doors']]);
+  // Another project may be open by now.
+  chats.actions.leaveChat('c');
+  chats.socket.receive(frame({ ...show, call_id: 'c' }, 5));
+  chats.actions.flushFrames();
+  expect(chats.calls).toHaveLength(1);
 });
 
 it('closes the chats of a project that is no longer shared', async () => {

@@ -131,7 +131,11 @@ function addEffects(
       const { open_path, subagent_id } = frame;
       if (open_path && !subagent_id) {
         effects.push(() => {
-          if (client.isOwnRun(chatId, run.id)) client.environment.openFileTab(open_path, { chatId });
+          // The run may continue in the background while another project is open.
+          const isShown = !client.hiddenChats.has(chatId);
+          if (isShown && client.isOwnRun(chatId, run.id)) {
+            client.environment.openFileTab(open_path, { chatId });
+          }
         });
       }
       break;

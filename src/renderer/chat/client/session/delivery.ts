@@ -1,5 +1,6 @@
 import type { ChatMessage, RunStartFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 import type { ChatSocket } from '../ChatSocket';
+import { learnServiceTime } from '../serviceClock';
 import type { ChatSession, QueuedMessage } from '../sessionTypes';
 import { type ChatClient, reportFailure } from './ChatClient';
 import { loadPreviews } from './previews';
@@ -20,8 +21,11 @@ export type UnconfirmedMessage = { readonly content: QueuedMessage } & DeliveryS
 type DeliveryState =
   /** The message waits for a connection. */
   | { readonly status: 'waiting'; readonly frame: RunStartFrame }
-  /** The message was sent on the current connection, or before the page was reloaded. */
-  | { readonly status: 'sent' }
+  /**
+   * The message was sent on the current connection at this time in ms since 1970, or before the page was
+   * reloaded, without a time.
+   */
+  | { readonly status: 'sent'; readonly at?: number }
   /**
    * Another connection has opened since, at this time in ms since 1970, and the message may have been lost.
    */
@@ -32,7 +36,10 @@ const RESPONSE_TIMEOUT_MS = 20_000;
 const ASK_AGAIN_MS = 5_000;
 
 type RunStarted = Extract<ServiceFrame, { readonly type: 'run.started' }>;
-type ArrivedMessage = Pick<RunStarted, 'client_run_id' | 'user_message_id' | 'run_id' | 'message'>;
+type ArrivedMessage = Pick<
+  RunStarted,
+  'client_run_id' | 'user_message_id' | 'run_id' | 'message' | 'started_at'
+>;
 
 /** Returns the messages of a chat that are not confirmed, with the `client_run_id` of each. */
 export function unconfirmedIn(
@@ -61,7 +68,7 @@ export function expectResponse(socket: ChatSocket, hasResponded: () => boolean):
 export function sendWaiting(client: ChatClient, chatId: string, socket: ChatSocket): void {
   for (const [id, message] of unconfirmedIn(client, client.session(chatId))) {
     if (message.status !== 'waiting' || !socket.isOpen) continue;
-    client.unconfirmed.set(id, { status: 'sent', content: message.content });
+    client.unconfirmed.set(id, { status: 'sent', at: Date.now(), content: message.content });
     expectResponse(socket, () => !client.unconfirmed.has(id));
     socket.send(message.frame);
   }
@@ -128,6 +135,9 @@ export function messageArrived(
 ): ChatSession {
   const { client_run_id } = arrived;
   const returned = client.returned.get(client_run_id);
+  const sent = client.unconfirmed.get(client_run_id);
+  // A message from before a reconnection may have been answered long ago.
+  if (sent?.status === 'sent' && sent.at) learnServiceTime(sent.at, Date.parse(arrived.started_at));
   client.unconfirmed.delete(client_run_id);
   client.returned.delete(client_run_id);
   return {

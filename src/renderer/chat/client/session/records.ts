@@ -2,6 +2,7 @@ import type { ToolSwitches } from '../../../../shared/protocol/frames';
 import { isActiveRunStatus } from '../runs';
 import { runOrderOf } from '../runs/newRun';
 import type { AgentRun } from '../runTypes';
+import { serviceNow } from '../serviceClock';
 import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
 
 export const NO_TOOLS: ToolSwitches = { web_search: false, computer_use: false, image_generation: false };
@@ -56,8 +57,8 @@ export function withRun(session: ChatSession, run: AgentRun): ChatSession {
 }
 
 /**
- * Returns the current time, or a later one that follows everything in the chat. The chat is sorted by time,
- * and the clock of this computer may be behind the service's.
+ * Returns the current time, or a later one that follows everything in the chat. The chat is sorted by time, and
+ * the difference between the clocks of this computer and the service is only learned from a response.
  */
 export function nextMessageTime({ messages, runs }: Pick<ChatSession, 'messages' | 'runs'>): string {
   const times = [
@@ -65,7 +66,7 @@ export function nextMessageTime({ messages, runs }: Pick<ChatSession, 'messages'
     ...Object.values(runs).map(({ started_at }) => started_at),
   ];
   const latest = times.map(Date.parse).filter(Number.isFinite);
-  return new Date(latest.reduce((after, time) => Math.max(after, time + 1), Date.now())).toISOString();
+  return new Date(latest.reduce((after, time) => Math.max(after, time + 1), serviceNow())).toISOString();
 }
 
 /** Returns the id that a message has until the service has stored it. */

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import type { RunEvent } from '../../../../shared/protocol/frames';
+import type { RunEvent, RunStartFrame } from '../../../../shared/protocol/frames';
 import type { FakeDolva } from '../../../dev/fakeDolva';
 import { eventsOf, runStarted } from '../testing/events';
 import { fakeCore, WORKSPACE } from '../testing/fakeCore';
@@ -43,6 +43,20 @@ it('sends the notes on the active commands, with the files that still exist', as
   expect(Object.keys((chats.socket.sent[0] as { command_notes?: object }).command_notes ?? {})).toEqual([
     'plan',
   ]);
+});
+
+it.each([
+  ['while the list of models is not loaded', null, { model: 'm', reasoning_effort: 'high' }],
+  ['if the service offers it', ['m', 'n'], { model: 'm', reasoning_effort: 'high' }],
+  ['not if the service no longer offers it', ['n'], { model: undefined, reasoning_effort: undefined }],
+])('sends the stored model and its effort %s', async (_name, offered, expected) => {
+  const models = offered?.map((id) => ({ id, label: id, reasoning_efforts: [] }));
+  chats.settings.models = models ? { models, modes: [], default_reasoning_effort: 'low' } : null;
+  await chats.open();
+  chats.actions.setDraft('c', 'Go');
+  await chats.actions.sendMessage('c');
+  const [{ model, reasoning_effort } = {}] = chats.socket.sent as readonly Partial<RunStartFrame>[];
+  expect({ model, reasoning_effort }).toEqual(expected);
 });
 
 it('sends the instructions of the user’s own commands that the text names', async () => {

@@ -1,4 +1,5 @@
 import type { CommandNote, RunStartFrame } from '../../../../shared/protocol/frames';
+import type { ChatSummary, ModelCatalog } from '../../../../shared/protocol/rest';
 import type { ChatWorkspace } from '../../../../shared/records/tools';
 import { COMMAND_IN_TEXT } from '../../../app/commands/commandNames';
 import type { QueuedMessage } from '../sessionTypes';
@@ -46,8 +47,7 @@ export async function makeStartFrame(
     client_run_id: crypto.randomUUID(),
     message,
     attachments: attachments.map(toWireAttachment),
-    model: chat?.model ?? undefined,
-    reasoning_effort: chat?.reasoning_effort ?? undefined,
+    ...offeredModel(chat, environment.appInfo().models),
     tools: { web_search: true, computer_use: true, subagents: environment.settings().subagentsEnabled },
     required_tools: tools,
     commands: builtInNow,
@@ -58,6 +58,22 @@ export async function makeStartFrame(
     ...(open_files.length > 0 && { open_files }),
     workspace: project ? { ...workspace, outputs: project, project } : workspace,
   };
+}
+
+/**
+ * Returns the model and effort of a chat. Returns neither if the service no longer offers the model: the user
+ * sees the default one then, which the service chooses. Until the list of models is loaded, the stored model
+ * counts.
+ */
+function offeredModel(
+  chat: Pick<ChatSummary, 'model' | 'reasoning_effort'> | undefined,
+  catalog: ModelCatalog | null,
+): Pick<RunStartFrame, 'model' | 'reasoning_effort'> {
+  const { model, reasoning_effort } = chat ?? {};
+  // Services that offer modes choose the model themselves.
+  const offered = catalog?.modes.length ? catalog.modes : catalog?.models;
+  if (model && offered && !offered.some(({ id }) => id === model)) return {};
+  return { model: model ?? undefined, reasoning_effort: reasoning_effort ?? undefined };
 }
 
 /** Returns the user's notes on built-in commands, with the files that still exist. */

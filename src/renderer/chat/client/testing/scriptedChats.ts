@@ -1,5 +1,5 @@
 import type { ChatMessage, RunFrame } from '../../../../shared/protocol/frames';
-import type { ChatSummary, RunRecord } from '../../../../shared/protocol/rest';
+import type { ChatSummary, ModelCatalog, RunRecord } from '../../../../shared/protocol/rest';
 import { existingFiles } from '../../../app/commands/existingFiles';
 import type { Environment } from '../environment';
 import { resetEventBuffer } from '../history';
@@ -30,6 +30,7 @@ export function scriptedChats() {
   const settings = {
     autoApproved: null as string | null,
     shownChat: 'c' as string | null,
+    models: null as ModelCatalog | null,
     approvalModeOf: (projectId: string | null): 'ask' | 'auto' =>
       projectId !== null && projectId === settings.autoApproved ? 'auto' : 'ask',
     subagentsEnabled: false,
@@ -97,6 +98,7 @@ export function scriptedChats() {
       // The chat client reads no other field.
       info: machine.machine_id ? (machine as ReturnType<Environment['appInfo']>['info']) : null,
       display: { width: 10, height: 5, scale: 1 },
+      models: settings.models,
       async init() {
         machine.machine_id = 'here';
       },

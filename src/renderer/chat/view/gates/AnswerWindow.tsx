@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useNow } from '../../../kit/useNow';
 import type { QuestionStep } from '../../client/runTypes';
+import { serviceNow } from '../../client/serviceClock';
 import { formatTimeLeft, windowOf } from './timeLeft';
 
 export interface AnswerWindowProps {
@@ -10,11 +11,12 @@ export interface AnswerWindowProps {
 
 /** Shows how long the agent still waits for an answer, with a button that stops the timer. */
 export function AnswerWindow({ step, onHold }: AnswerWindowProps) {
-  const [shownAt] = useState(Date.now);
-  const now = useNow(!step.held, 1000);
+  const [shownAt] = useState(serviceNow);
+  useNow(!step.held, 1000);
 
   if (step.held) return 'Timer stopped. Dolva waits for your answer.';
-  const left = (step.askedAt ?? shownAt) + windowOf(step.windowMs) - now;
+  const answerWindow = windowOf(step.windowMs);
+  const left = Math.min(answerWindow, (step.askedAt ?? shownAt) + answerWindow - serviceNow());
   if (left <= 0) return 'Dolva is continuing on its own…';
   return (
     <>

@@ -11,8 +11,8 @@ import type { StepContext } from './stepContext';
 
 const STATUS_WORDS: Readonly<Record<string, string>> = {
   running: 'Running',
+  completed: 'Finished',
   failed: 'Failed',
-  cancelled: 'Stopped',
 };
 
 export interface SubagentRowProps {
@@ -39,7 +39,7 @@ export function SubagentRow({ step, ctx }: SubagentRowProps) {
         <div className="flex min-w-0 items-baseline gap-1.5">
           <span className="truncate font-medium text-ink">{step.title}</span>
           <span className="shrink-0 text-ink-3 text-sm">
-            {STATUS_WORDS[step.status] ?? 'Finished'}
+            {STATUS_WORDS[step.status] ?? 'Stopped'}
             {step.from_run_id && ' · from an earlier message'}
           </span>
         </div>

@@ -3,6 +3,7 @@ import { useStore } from 'zustand';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { formatClock, formatDuration } from '../../../kit/text';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
+import { MAX_PROGRESS_LINES } from '../../client/runs/subagentEvents';
 import type { SubagentStep } from '../../client/runTypes';
 import { AnswerText } from '../markdown/AnswerText';
 import { subagentSteps } from '../model/stepLists';
@@ -41,7 +42,8 @@ export function SubagentPanel({ chatId, runId, subagentId }: SubagentPanelProps)
         {steps.length > 0 && (
           <AgentSteps key={agent.id} agent={agent} steps={steps} ctx={{ chatId, runId }} />
         )}
-        {steps.length === 0 && !summary && (
+        {steps.length === 0 && agent.progress.length > 0 && <ProgressLines lines={agent.progress} />}
+        {steps.length === 0 && agent.progress.length === 0 && !summary && (
           <p className="text-ink-3">
             {running ? 'Waiting for the agent to report…' : 'No activity was recorded for this agent.'}
           </p>
@@ -72,6 +74,25 @@ function AgentSteps({
       defaultOpen={running}
       {...rest}
     />
+  );
+}
+
+/** Shows what an agent has reported about its work. Some agents report nothing else. */
+function ProgressLines({ lines }: { readonly lines: readonly string[] }) {
+  return (
+    <div className="text-ink-2">
+      {lines.length >= MAX_PROGRESS_LINES && (
+        <p className="mb-2 text-ink-3">The latest {MAX_PROGRESS_LINES} lines:</p>
+      )}
+      <ul className="selectable flex flex-col gap-1.5">
+        {lines.map((line, index) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: the lines have no ids, and texts may repeat.
+          <li key={index} className="[overflow-wrap:anywhere]">
+            {line}
+          </li>
+        ))}
+      </ul>
+    </div>
   );
 }
 
