@@ -208,6 +208,8 @@ export interface ToolPointerHandlers {
   move(pointer: PlanPointer): void;
   up(pointer: PlanPointer): void;
   cancel(): void;
+  /** Called if a drag that the tool took over was only a click that slipped. Defaults to `cancel`. */
+  slip?(): void;
   escape?(): void;
 }
 

@@ -433,7 +433,8 @@ export class InteractivePlan implements PlanCanvasHandle {
         this.#setGesture(state);
         const dragTime = event.timeStamp - this.#dragTakenAt;
         if (step.late && drag && isSlip(drag.press.screen, pointer.screen, dragTime)) {
-          onToolPointer?.cancel();
+          if (onToolPointer?.slip) onToolPointer.slip();
+          else onToolPointer?.cancel();
           return;
         }
         const release = { ...pointer, hit: this.#hitTest(pointer.plan) };

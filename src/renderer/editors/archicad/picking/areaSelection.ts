@@ -139,7 +139,15 @@ export function createAreaSelection(
   return {
     begin: (press) => (openAt(press) ? undefined : 'box'),
     dragStart: openAt,
-    handlers: { down, move, up: () => open?.ending && finish(), cancel, escape: cancel },
+    handlers: {
+      down,
+      move,
+      up: () => open?.ending && finish(),
+      cancel,
+      // The click has set the first corner.
+      slip() {},
+      escape: cancel,
+    },
     onKey({ key }) {
       if (!open) return false;
       const { shape, points } = open;
