@@ -62,21 +62,31 @@ export async function findFile(turn: Turn, written: string): Promise<string> {
 
 const CONNECTING = /\s(?:of|in|into|to|at|on|from|and|or|as|with|after|before|instead)\s/i;
 
+/** Whether a part of a message is in quotes. */
+export function isQuoted(message: string, part: string): boolean {
+  return /["“”„«»'‘’`]/.test(message.charAt(message.lastIndexOf(part) - 1));
+}
+
 /**
  * Whether a name may be more than that, such as "last line of notes.txt". A name in quotes is always only a
  * name.
  */
 export function isVagueName(message: string, name: string): boolean {
-  const start = message.lastIndexOf(name);
-  return CONNECTING.test(name) && !/["“”„«»'‘’`]/.test(message.charAt(start - 1));
+  return CONNECTING.test(name) && !isQuoted(message, name);
+}
+
+/** Whether there is a file or folder with this path. */
+export async function isThere(turn: Turn, path: string): Promise<boolean> {
+  const purpose = `look for ${code(turn.workplace.nameOf(path))}`;
+  const about = { purpose, detail: path, shownAs: 'file_search', otherwise: null };
+  return (await turn.use<FolderList | null>('list_dir', { path, depth: 0 }, about)) !== null;
 }
 
 /** Ends the turn if there is no file with a vague name, because the user then meant something else. */
 export async function requireFile(turn: Turn, file: string, example: string): Promise<void> {
-  const name = turn.workplace.nameOf(file);
-  const about = { purpose: `look for ${code(name)}`, detail: file, shownAs: 'file_search', otherwise: null };
-  if (await turn.use<FolderList | null>('list_dir', { path: file }, about)) return;
+  if (await isThere(turn, file)) return;
+  const name = code(turn.workplace.nameOf(file));
   throw new Unable(
-    `There is no file ${code(name)}. I can only work with a whole file, named at the end, for example: ${example}`,
+    `There is no file ${name}. I can only work with a whole file, named at the end, for example: ${example}`,
   );
 }

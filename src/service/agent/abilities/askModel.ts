@@ -18,11 +18,12 @@ const phrases = new Phrases(
   'ask [the|my] (model|index)',
   'ask [the|my] (model|index) : <sql...>',
   'search [in] [the|my] model for <words>',
-  `(${WHICH}) <things> [are] [there] (on|in) [the] <place> (${LACK}) [a|an|any] <lacking>`,
-  `(${WHICH}) <things> (${LACK}) [a|an|any] <lacking>`,
-  `(${WHICH}) <things> [${ALL}] [are] [there] (${HERE}) [${ALL}]`,
-  `(${WHICH}) <things> [are] [there] (on|in) [the] <place> [${ALL}]`,
-  `(${WHICH}) <things> [${ALL}] [are] [there]`,
+  `(${WHICH}) {things} [are] [there] (on|in) [the] <place> (${LACK}) [a|an|any] <lacking>`,
+  `(${WHICH}) {things} (${LACK}) [a|an|any] <lacking>`,
+  `(${WHICH}) {things} (${ALL}) [are] [there]`,
+  `(${WHICH}) {things} [${ALL}] [are] [there] (${HERE}) [${ALL}]`,
+  `(${WHICH}) {things} [are] [there] (on|in) [the] <place> [${ALL}]`,
+  `(${WHICH}) {things} [are] [there]`,
 );
 
 /** Categories in which Archicad and Revit store each kind of thing. */

@@ -1,6 +1,6 @@
 import { escapeRegExp } from '../../../shared/escapeRegExp';
 import type { FoundLines } from '../../../shared/records/fileTools';
-import { filesNamed, findFile } from '../findFile';
+import { filesNamed, findFile, isQuoted, isThere } from '../findFile';
 import { bullets, code, count, fileLink } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { requireText } from '../requireText';
@@ -18,20 +18,24 @@ const everywhere = new Phrases(
   `(${FIND}) ${THING} "<text>" in (${PROJECT})`,
   `search [in|through] (${PROJECT}) for ${THING} <text>`,
   `(${FIND}) ${THING} <text> in (${PROJECT})`,
+  `(${FIND}) [all|the|my] files (with|containing|mentioning) ${THING} <text>`,
 );
 
-const inFile = new Phrases(
-  `search [in|through] [the|my] [file] <path> for ${THING} <text>`,
-  `(${FIND}) ${THING} <text> in [the|my] [file] <path>`,
-);
+const file = new Phrases(`(${FIND}) ${THING} <text> in [the|my] [file] <path>`);
 
-const file = new Phrases(`(${FIND}) [the|my|a] file [called|named] <text>`);
+const place = new Phrases(`search [in|through] [the|my] [folder|directory|file] <path> for ${THING} <text>`);
+
+const aFile = new Phrases(`(${FIND}) [the|my|a] (file|files) [called|named] <name>`);
+
+/** Matches a text such as "oak in plans", which may name a folder at its end. */
+const PERHAPS_IN_FOLDER = /^(.+) in (?:(?:the|my) )?(\S+)$/is;
+
+const IS_HERE = /^(?:here|(?:(?:the|this|my) )?folder)$/i;
 
 const phrases = new Phrases(
   `(${FIND}) [a|some|the] (text|word)`,
   `(${FIND}) ${THING} "<text>" [in] [${HERE}]`,
   `(${FIND}) ${THING} "<text>" in [the|my] [folder|directory|file] <path> [folder|directory]`,
-  `search [in|through] (${HERE}) for ${THING} <text>`,
   `(${FIND}) ${THING} <text> in (${HERE})`,
   `(${FIND}) ${THING} <text> in [the|my] (folder|directory|file) <path>`,
   `(${FIND}) ${THING} <text>`,
@@ -45,8 +49,10 @@ interface FindWish {
   readonly path?: string;
   /** Paths of the attached files or folders, in which the user wants to search. */
   readonly attached?: readonly string[];
-  /** Whether the text may be the name of a file that the user wants to find. */
-  readonly isName?: true;
+  /** Name of a file that the user wants to find. If there is none, the text is searched for, if it is given. */
+  readonly name?: string;
+  /** Another meaning, which holds if there is a folder with this path. */
+  readonly inFolder?: { readonly text: string; readonly path: string };
 }
 
 const MAX_FOUND = 100;
@@ -64,34 +70,41 @@ export const findText: Ability<FindWish> = {
   understand({ text, files, folders }) {
     const anywhere = everywhere.match(text);
     if (anywhere) return { text: anywhere.text };
-    const single = inFile.match(text);
-    if (single && looksLikeFile(single.path ?? '')) return { text: single.text, path: single.path };
-    const wish = file.match(text) ?? phrases.match(text);
-    if (!wish) return null;
-    const { text: wanted, path } = wish;
-    const [attached] = [files, folders].filter((paths) => paths.length > 0);
-    const isName = path === undefined && !attached && !/\btext\b/i.test(text) && looksLikeFile(wanted ?? '');
-    return {
-      text: wanted,
-      path,
-      ...(path === undefined && attached && { attached }),
-      ...(isName && { isName }),
-    };
+    const named = aFile.match(text);
+    if (named) return { name: named.name };
+    const attached = files.length > 0 ? files : folders;
+    const here = attached.length > 0 ? { attached } : {};
+    const inPlace = /^search for\b/i.test(text) ? null : place.match(text);
+    if (inPlace)
+      return { text: inPlace.text, ...(IS_HERE.test(inPlace.path ?? '') ? here : { path: inPlace.path }) };
+    const inFile = file.match(text);
+    if (inFile && looksLikeFile(inFile.path ?? '')) return { text: inFile.text, path: inFile.path };
+    const wish = phrases.match(text);
+    if (!wish?.text || wish.path !== undefined) return wish;
+    if (attached.length > 0) return { ...wish, attached };
+    const { text: wanted } = wish;
+    if (looksLikeFile(wanted) && !/\btext\b/i.test(text)) return { text: wanted, name: wanted };
+    const [, inner, path] = (!isQuoted(text, wanted) && PERHAPS_IN_FOLDER.exec(wanted)) || [];
+    return { ...wish, ...(inner && path && { inFolder: { text: inner, path } }) };
   },
 
   async carryOut(wish, turn) {
-    const text = wish.text || (await turn.ask('Which text should I look for?'));
-    const named = wish.isName ? await filesNamed(turn, text) : [];
-    if (named.length > 0) {
-      const links = named.map((path) => fileLink(turn.workplace.nameOf(path), path));
-      return `I’ve found ${count(named.length, 'file')} called ${code(text)}:\n\n${bullets(links)}`;
+    const { workplace } = turn;
+    if (wish.name !== undefined) {
+      const found = await filesNamed(turn, wish.name);
+      const links = found.map((path) => fileLink(workplace.nameOf(path), path));
+      if (links.length > 0) {
+        return `I’ve found ${count(links.length, 'file')} called ${code(wish.name)}:\n\n${bullets(links)}`;
+      }
+      if (wish.text === undefined) return `There is no file called ${code(wish.name)} in this project.`;
     }
-    const { path = '', attached } = wish;
-    const places = attached ?? [
-      looksLikeFile(path) ? await findFile(turn, path) : turn.workplace.resolve(path),
-    ];
+    const { inFolder, attached } = wish;
+    const isFolder = inFolder && (await isThere(turn, workplace.resolve(inFolder.path)));
+    const { text: given, path = '' } = isFolder ? inFolder : wish;
+    const text = given || (await turn.ask('Which text should I look for?'));
+    const places = attached ?? [looksLikeFile(path) ? await findFile(turn, path) : workplace.resolve(path)];
     const answers: string[] = [];
-    for (const place of places) answers.push(await searchIn(turn, place, text));
+    for (const each of places) answers.push(await searchIn(turn, each, text));
     return answers.join('\n\n');
   },
 };

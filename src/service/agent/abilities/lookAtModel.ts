@@ -10,6 +10,7 @@ import { code, picture } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { Unable } from '../Turn';
 import type { Ability } from './ability';
+import { hasWordBeginning } from './namesFitting';
 
 const FILE = '[the|my|this] [model|file] <path>';
 
@@ -52,7 +53,7 @@ const VIEWS: readonly (readonly [name: RegExp, shot: (said: Said, extension: str
   [/^elevation from (?:the )?(?<name>north|south|east|west)$/i, elevation],
   [/^drawing$/i, () => ({ view: 'drawing' })],
   [
-    /^(?:page|sheet|drawing) (?<name>.+)$/i,
+    /^(?:page|sheet|drawing) (?!.*\s(?:of|in)\s)(?<name>.+)$/i,
     // The drawings of a PDF are called “Page 1” and so on.
     ({ name }, extension) => ({ view: 'drawing', drawing: extension === '.pdf' ? `Page ${name}` : name }),
   ],
@@ -122,11 +123,8 @@ export const lookAtModel: Ability<LookWish> = {
       { purpose: `look at ${name}`, detail: model },
     );
     if (error) throw new Unable(`I couldn’t look at ${name}: ${error}`);
-    // If a storey is missing, the tool shows another one and says so in a note.
-    const missing = seen.flatMap(({ notes = [] }) => notes).find((note) => /^level .* not found/.test(note));
-    if (missing && wish.shots === undefined) {
-      throw new Unable(`I can’t show that part of ${name}: ${missing}`);
-    }
+    const other = wish.shots === undefined && otherPicture(wish, seen);
+    if (other) throw new Unable(`I can’t find that in ${name}: ${other}`);
     // The notes of an image are for language models, but those of a missing image explain why it is missing.
     const pictures = seen.map(({ title, path, notes = [] }) =>
       path === undefined ? `${name}: ${notes.join('. ')}` : `${name}, ${title}\n\n${picture(path)}`,
@@ -177,6 +175,23 @@ function requirePossible({ view, side }: LookWish, fileName: string): void {
   throw new Unable(
     `I can’t show ${code(wanted.join(' '))} alone. I can show the whole model, also from the north or from above, the floor plan of a storey, a section, an elevation, and a drawing or sheet. For example: look at the floor plan of ${fileName}`,
   );
+}
+
+/**
+ * Returns a sentence about the picture that the tool has drawn instead of the one that was asked for, or null. The
+ * tool accepts parts of names, so it may show "Level 10" for "Level 1".
+ */
+function otherPicture({ view = '' }: LookWish, seen: readonly ShotResult[]): string | null {
+  const { level, drawing } = shotOf(view, '') ?? {};
+  const wanted = String(level ?? drawing ?? '');
+  for (const { title, notes = [] } of seen) {
+    const missing = notes.find((note) => /^level .* not found/.test(note));
+    if (missing) return missing;
+    if (title && /\p{N}/u.test(wanted) && !hasWordBeginning(title, wanted)) {
+      return `there is no ${code(wanted)}, only “${title}”`;
+    }
+  }
+  return null;
 }
 
 function wishedShots({ view, side, shots }: LookWish, extension: string): unknown {

@@ -1,5 +1,5 @@
 import type { ShownImage, TextWindow } from '../../../shared/records/fileTools';
-import { findFile } from '../findFile';
+import { findFile, isVagueName, requireFile } from '../findFile';
 import { code, codeBlock, picture } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { requireText } from '../requireText';
@@ -20,6 +20,8 @@ const PICTURE = /\.(?:png|jpe?g|gif|webp|bmp|tiff?)$/i;
 
 interface ReadWish {
   readonly path?: string;
+  /** Whether the path may be more than a name. See `isVagueName`. */
+  readonly mustExist?: true;
 }
 
 export const readFile: Ability<ReadWish> = {
@@ -32,7 +34,7 @@ export const readFile: Ability<ReadWish> = {
     if (someFile.match(text)) return { path: files[0] };
     const { path } = namedFile.match(text) ?? {};
     const named = path !== undefined && (looksLikeFile(path) || /^(?:read|cat)\b/i.test(text));
-    return named ? { path } : null;
+    return named ? { path, ...(isVagueName(text, path) && { mustExist: true }) } : null;
   },
 
   async carryOut(wish, turn) {
@@ -40,6 +42,7 @@ export const readFile: Ability<ReadWish> = {
     const file = wish.path
       ? await findFile(turn, wish.path)
       : (inFront ?? (await findFile(turn, await turn.ask('Which file should I read?'))));
+    if (wish.mustExist) await requireFile(turn, file, 'read notes.txt');
     const name = code(turn.workplace.nameOf(file));
     if (!PICTURE.test(file)) requireText(turn, file, 'read');
     await turn.say(`I’ll read ${name}.`);

@@ -19,6 +19,7 @@ const FILES: Readonly<Record<string, string>> = {
   'commas.csv': 'Door,Width,Height\nD-01,80,200\nD-02,"80,5",210\n',
   'walls.txt': 'Stahlbeton C30/37\n',
   "O'Neill.txt": 'Call Shaun.\n',
+  'old/list.txt': 'Call Ada\n',
   'old/Plans.pdf': '%PDF-1.7',
   'House.ifc': 'ISO-10303-21;',
 };
@@ -109,9 +110,13 @@ async function answerOf({ kind, payload }: ToolCall, call: ReturnType<typeof ope
     requested.push(...args.shots);
     const isMissing = args.shots.some((shot) => 'level' in shot && shot.level === 'Cellar');
     const notes = isMissing ? ['level "Cellar" not found (levels: 0: Level 1)'] : [];
+    const [shot = {}] = args.shots;
+    // Like the real tool, this one accepts a part of a storey's name.
+    const level = 'level' in shot ? String(shot.level).replace('Level 2', 'Level 20') : 'Page 3';
+    const title = `Picture · ${level}`;
     return {
       ok: true,
-      result: { output: { shots: [{ title: 'Picture', path: '/a.png', notes }] } },
+      result: { output: { shots: [{ title, path: '/a.png', notes }] } },
     } as const;
   }
   if (payload.name !== 'search_files') return call(kind, payload);
@@ -199,12 +204,17 @@ test.each([
   ['Find oak in notes.txt', /^`oak` is in 3 lines of 1 file/],
   ['search notes.txt for oak', /^`oak` is in 3 lines of 1 file/],
   ['find Plans.pdf', /^I’ve found 1 file called `Plans.pdf`:\n\n- \[`old.Plans.pdf`\]/],
+  ['find files called Rooms.pdf', /^There is no file called `Rooms.pdf`/],
+  ['look for call in old', /^`call` is in 1 line of 1 file/],
+  ['search old for call', /^`call` is in 1 line of 1 file/],
+  ['read the first line of notes.txt', /^There is no file `first line of notes.txt`.*: read notes.txt$/],
   ["find l'entrée", /^`l'entrée` is in 1 line/],
   ["read O'Neill.txt", /Call Shaun/],
   ['read O’Neill.txt', /Call Shaun/],
   ['List all walls thicker than 20 cm', /don’t understand the rest.*How many walls are in the model\?$/],
   ['How many doors are on Level 1?', /has 2 doors on Level 1:/],
   ['how many doors are there in all?', /has 5 doors:/],
+  ['how many doors are there on Level 1 in total?', /has 2 doors on Level 1:/],
   ['how many doors are in the room Kitchen', /has 1 door in Kitchen:/],
   ['how many doors are in room 1', /has 0 doors in Room 1/],
   ['how many doors are on Level 2', /There is no storey or room `Level 2`/],
@@ -232,8 +242,9 @@ test('says what it can show instead of something else', async () => {
     /^I can’t show `kitchen` alone\. I can show /,
   );
   expect(requested).toEqual([]);
-  expect(await ask('look at the Cellar plan of House.ifc')).toMatch(
-    /^I can’t show that part.*levels: 0: Level 1/,
+  expect(await ask('look at the Cellar plan of House.ifc')).toMatch(/levels: 0: Level 1/);
+  expect(await ask('look at the plan of Level 2 of House.ifc')).toContain(
+    'no `Level 2`, only “Picture · Level 20”',
   );
   writeFileSync(join(folder, 'House of Anna.ifc'), '');
   expect(await ask('look at House of Anna.ifc')).toContain('`House of Anna.ifc`, Picture');
@@ -244,8 +255,8 @@ test('searches and counts in the attached file', async () => {
   expect(await ask('find oak', { attachments: [attached('walls.txt')] })).toMatch(
     /^No text file in `walls.txt`/,
   );
-  await ask('look at page 2', { attachments: [attached('old/Plans.pdf')] });
-  expect(requested).toEqual([{ view: 'drawing', drawing: 'Page 2', labels: false }]);
+  await ask('look at page 3', { attachments: [attached('old/Plans.pdf')] });
+  expect(requested).toEqual([{ view: 'drawing', drawing: 'Page 3', labels: false }]);
   const inBarn = { attachments: [attached('Barn.rvt')] };
   expect(await ask('how many doors are there', inBarn)).toContain('`Barn.rvt` has 5 doors');
   const inIfc = { attachments: [attached('House.ifc')] };

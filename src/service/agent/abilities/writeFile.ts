@@ -9,12 +9,9 @@ import type { Ability } from './ability';
 
 const WRITE = 'write|save|put|create|make';
 
-const NAME = '[a|the] [new] [text] [file] [called|named] <path>';
+const NAME = '[a|an|the] [new] [empty] [text] [file] [called|named] <path>';
 
-const someFile = new Phrases(
-  `(${WRITE}) [a|an|the] [new] [empty] [text] file`,
-  `(${WRITE}) [a|the] [new] [text] [file] [called|named] <path>`,
-);
+const someFile = new Phrases(`(${WRITE}) [a|an|the] [new] [empty] [text] file`, `(${WRITE}) ${NAME}`);
 
 /**
  * Only a text in quotes, behind a colon or behind "with the text" is written to a file. Other words may describe
