@@ -1,5 +1,7 @@
-import { createServer, type IncomingMessage, type Server } from 'node:http';
+import { existsSync, readFileSync } from 'node:fs';
+import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { App } from './driver/App';
 import { makePdf } from './driver/documents';
@@ -14,6 +16,8 @@ let site: Server;
 let address: string;
 /** Requests with their results, such as "GET /login 200". */
 let requests: string[];
+/** Downloads that are complete when their response is ended. */
+let slow: ServerResponse[];
 
 const cookieOf = ({ headers }: IncomingMessage) => headers.cookie ?? '';
 
@@ -44,16 +48,49 @@ const PAGES: Readonly<Record<string, (request: IncomingMessage) => string>> = {
     const script = "window.open(this.title || '/found', '_blank', 'noopener'); this.title = ''";
     return `<title>Two windows</title><button title="ssh://host" onclick="${script}" ${FILLING}>Open</button>`;
   },
+  '/files': () => {
+    // Starts a download in four ways. The names of the last two come from the page itself.
+    const script = `
+      const link = (href, download) => Object.assign(document.createElement('a'), { href, download }).click();
+      const starts = [
+        () => link('/files/plan.zip', ''),
+        () => document.forms[0].submit(),
+        () => { document.body.append(Object.assign(document.createElement('iframe'), { src: '/files/frame.zip', hidden: true })); },
+        () => link(URL.createObjectURL(new Blob(['blob'])), 'blob.zip'),
+        () => link('data:application/zip,data', 'data.zip'),
+      ];
+      onclick = () => starts.shift()();`;
+    return `<title>Files</title><form action="/files/form.zip" method="post"></form>
+      <div ${FILLING}></div><script>${script}</script>`;
+  },
+  '/many': () => {
+    const frame = `Object.assign(document.createElement('iframe'), { src: '/files/' + number + '.zip' })`;
+    const script = `for (let number = 0; number < 40; number += 1) document.body.append(${frame})`;
+    return `<title>Many</title><body><div ${FILLING}></div><script>${script}</script>`;
+  },
+  '/same': () => {
+    // The files are only complete after both places were chosen.
+    const links = ['first', 'second'].map((name) => `<iframe src="/slow/${name}/plan.zip"></iframe>`);
+    return `<title>Same names</title><body>${links.join('')}<div ${FILLING}></div>`;
+  },
 };
 
 beforeEach(async () => {
   requests = [];
+  slow = [];
   site = createServer((request, response) => {
     const { url = '/', method } = request;
     response.on('finish', () => requests.push(`${method} ${url} ${response.statusCode}`));
     response.setHeader('content-type', 'text/html; charset=utf-8');
     const page = PAGES[url];
-    if (url === '/plan.pdf' && cookieOf(request).includes('session=')) {
+    if (url.startsWith('/files/')) {
+      response.setHeader('content-type', 'application/zip');
+      response.end(url);
+    } else if (url.startsWith('/slow/')) {
+      response.setHeader('content-type', 'application/zip');
+      response.write(url);
+      slow.push(response);
+    } else if (url === '/plan.pdf' && cookieOf(request).includes('session=')) {
       response.setHeader('content-type', 'application/pdf');
       response.end(makePdf(['Ground floor']));
     } else if (page) response.end(page(request));
@@ -125,4 +162,33 @@ test('forms and documents of a web page open in tabs', async () => {
   await person.sees('Plans');
   await pressPage(person);
   await person.sees('Print view');
+});
+
+test('downloads are saved however a web page starts them', async () => {
+  const { person, machine } = await openSite('/files');
+  await person.sees('Files');
+  for (const name of ['plan', 'form', 'frame', 'blob', 'data']) {
+    await pressPage(person);
+    await person.press('Save');
+    await person.sees(`Saved ${name}.zip`);
+    expect(existsSync(join(machine.home, `${name}.zip`))).toBe(true);
+  }
+});
+
+test('a web page can’t fill the window with downloads', async () => {
+  const { person } = await openSite('/many');
+  await person.press('Cancel');
+  await pressPage(person);
+  expect(await person.shown()).not.toMatch(/Save file|Downloading/);
+});
+
+test('two downloads with the same name are both saved, even if their tab is closed meanwhile', async () => {
+  const { person, machine } = await openSite('/same');
+  await person.press('Save');
+  await person.press('Save');
+  await person.press('Close Same names');
+  for (const response of slow) response.end();
+  await person.sees('Saved plan (2).zip');
+  const saved = ['plan.zip', 'plan (2).zip'].map((name) => readFileSync(join(machine.home, name), 'utf8'));
+  expect(saved.toSorted()).toEqual(['/slow/first/plan.zip', '/slow/second/plan.zip']);
 });

@@ -43,7 +43,6 @@ export type ViewMessage =
   | readonly ['paste-wanted']
   | readonly ['full-screen', isFull: boolean]
   | readonly ['pointer-lock', isLocked: boolean]
-  | readonly ['download', DownloadNotice]
   /** A window that this web page had opened was in front and has closed itself. */
   | readonly ['in-front']
   /** The engine's inspector for this web page, which is an embedded page as well. */
@@ -133,7 +132,7 @@ export interface PageDialog {
 export interface DownloadNotice {
   readonly id: string;
   readonly name: string;
-  readonly state: 'running' | 'saved' | 'failed' | 'cancelled';
+  readonly state: 'running' | 'saved' | 'failed';
   /** Progress from 0 to 100; null while the size isn't known. */
   readonly percent: number | null;
   /** Path at which the file is saved. */

@@ -13,6 +13,7 @@ import { openAddressTab } from '../app/tabs/documents';
 import { applyPageTheme, onSystemColorSchemeChange } from '../app/theme/pageTheme';
 import type { Command } from '../kit/commands/command';
 import { keysOf, listenInPage } from '../kit/commands/keys';
+import { showDownload } from '../viewers/browser/webView/showDownload';
 
 const SETTINGS_COMMAND: Command = {
   id: 'settings',
@@ -46,6 +47,7 @@ export function startPage(): Stop {
     }),
   );
   page.own(dolva.browser.onOpenTab(openAddressTab));
+  page.own(dolva.browser.onDownload(showDownload));
   page.own(dolva.unsent.onProblem(showUnsentProblem));
   page.own(followLostProjects());
   page.own(persistWorkbenchSession());

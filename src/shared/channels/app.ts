@@ -9,6 +9,7 @@ import type {
   UpdateState,
   WindowNews,
 } from '../records/app';
+import type { DownloadNotice } from '../webViewWire';
 import { of, push, request, send } from './table';
 
 // biome-ignore format: each row stays on one line, so that the list reads as a table.
@@ -71,5 +72,6 @@ export const updatesChannels = {
 // biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const browserChannels = {
   BROWSER_OPEN_TAB: push('dolva:browser:open-tab', 'browser', 'onOpenTab', of<(address: string) => void>()),
+  BROWSER_DOWNLOAD: push('dolva:browser:download', 'browser', 'onDownload', of<(notice: DownloadNotice) => void>()),
   BROWSER_SHORTCUT: push('dolva:browser:shortcut', 'browser', 'onShortcut', of<(shortcut: BrowserShortcut) => void>()),
 } as const;

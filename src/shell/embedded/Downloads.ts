@@ -1,5 +1,6 @@
+import { existsSync } from 'node:fs';
 import { copyFile, rename, rm } from 'node:fs/promises';
-import { join } from 'node:path';
+import { join, parse } from 'node:path';
 import { Notice } from '../../shared/lifecycle';
 import type { DownloadNotice } from '../../shared/webViewWire';
 import type { BrowserDownload } from '../browser';
@@ -7,23 +8,45 @@ import type { ChromiumProcess, Params } from '../chromium/ChromiumProcess';
 import type { EmbeddedView } from './EmbeddedView';
 import { ignored } from './ignored';
 
+interface Destination {
+  readonly path: string;
+  /** Whether to replace a file that exists at this path when the download is complete. */
+  readonly replaces: boolean;
+}
+
 interface Running {
-  readonly view: EmbeddedView;
+  readonly id: string;
   readonly name: string;
-  /** Chosen path, or null if the user has cancelled the download. */
-  readonly path: Promise<string | null>;
+  readonly view: EmbeddedView;
+  /** Time of the last click, key press or typed address in the web page before the download began. */
+  readonly usedAt: number;
+  percent: number | null;
+  isLoaded: boolean;
+  /** Null until the user has chosen where to save the file. */
+  destination: Destination | null;
+  /** Resolves when the user has chosen or cancelled. */
+  chosen: Promise<void>;
 }
 
 /** Manages downloads. The browser already loads the file while the user chooses where to save it. */
 export class Downloads {
   readonly onDownload = new Notice<[BrowserDownload]>();
   readonly #running = new Map<string, Running>();
+  /** Last save dialog of each page of the app, after which the next one may open. */
+  readonly #dialogs = new WeakMap<EmbeddedView['host'], Promise<void>>();
+  /** Times at which the user has cancelled a download of a web page. */
+  readonly #cancelledAt = new WeakMap<EmbeddedView, number>();
 
   constructor(
     private readonly browser: ChromiumProcess,
     private readonly folder: string,
     private readonly askForPath: (view: EmbeddedView, name: string) => Promise<string | null>,
-  ) {}
+  ) {
+    browser.onGone.on(() => {
+      for (const download of this.#running.values()) this.#tell(download, 'failed');
+      this.#running.clear();
+    });
+  }
 
   /** Names of the files that are being downloaded. */
   get names(): readonly string[] {
@@ -43,52 +66,107 @@ export class Downloads {
   begin({ guid, suggestedFilename, frameId }: Params, view: EmbeddedView): void {
     const id = guid as string;
     const name = suggestedFilename as string;
-    let chosen: string | null = null;
+    const download: Running = {
+      id,
+      name,
+      view,
+      usedAt: view.usedAt,
+      percent: null,
+      isLoaded: false,
+      destination: null,
+      chosen: Promise.resolve(),
+    };
+    this.#running.set(id, download);
     this.onDownload.emit({
       suggestedName: name,
       // A frame may belong to another site than the page.
       startedBy: frameId === view.sessions.target.targetId ? view.progress.document : '',
       saveAs: (path) => {
-        chosen = path;
+        download.destination = { path, replaces: true };
       },
     });
-    const path = chosen === null ? this.askForPath(view, name) : Promise.resolve(chosen);
-    this.#running.set(id, { view, name, path });
-    path.then((answer) => {
-      if (answer === null) this.browser.call('Browser.cancelDownload', { guid }).catch(ignored);
-    });
+    if (!download.destination) download.chosen = this.#choose(download);
   }
 
   async follow({ guid, state, receivedBytes, totalBytes }: Params): Promise<void> {
-    const id = guid as string;
-    const download = this.#running.get(id);
+    const download = this.#running.get(guid as string);
     if (!download) return;
-    const { view, name, path } = download;
-    const tell = (notice: Pick<DownloadNotice, 'state'> & Partial<DownloadNotice>) =>
-      view.post('download', { id, name, percent: null, path: null, ...notice });
     if (state === 'inProgress') {
-      const percent = totalBytes ? Math.floor((100 * Number(receivedBytes)) / Number(totalBytes)) : null;
-      tell({ state: 'running', percent });
+      download.percent = totalBytes ? Math.floor((100 * Number(receivedBytes)) / Number(totalBytes)) : null;
+      this.#tell(download, 'running');
       return;
     }
-    this.#running.delete(id);
-    const loaded = join(this.folder, id);
-    const target = await path;
-    if (target === null) {
-      await rm(loaded, { force: true });
-      tell({ state: 'cancelled' });
-      return;
+    download.isLoaded = true;
+    await download.chosen;
+    const loaded = join(this.folder, download.id);
+    const { destination } = download;
+    if (destination === null) await rm(loaded, { force: true });
+    else if (state === 'completed') await this.#save(download, loaded, destination);
+    else this.#tell(download, 'failed');
+    this.#running.delete(download.id);
+  }
+
+  async #save(download: Running, loaded: string, { path, replaces }: Destination): Promise<void> {
+    // Another program may have saved a file here since the user has chosen the path.
+    const target = replaces || !existsSync(path) ? path : this.#freePath(path);
+    try {
+      await move(loaded, target);
+      this.#tell(download, 'saved', target);
+    } catch (error) {
+      console.warn('[browser] a download could not be saved:', error);
+      this.#tell(download, 'failed');
     }
-    const isSaved =
-      state === 'completed' &&
-      (await move(loaded, target).then(
-        () => true,
-        (error: unknown) => {
-          console.warn('[browser] a download could not be saved:', error);
-          return false;
-        },
-      ));
-    tell(isSaved ? { state: 'saved', path: target } : { state: 'failed' });
+  }
+
+  /**
+   * Asks the user where to save a download, one after the other. After "Cancel", the web page can't ask again
+   * until the user has clicked in it.
+   */
+  #choose(download: Running): Promise<void> {
+    const { view, name, id } = download;
+    const choose = async () => {
+      const isUnwanted = (this.#cancelledAt.get(view) ?? Number.NEGATIVE_INFINITY) >= download.usedAt;
+      const path = isUnwanted ? null : await this.askForPath(view, name).catch(() => null);
+      if (path !== null) {
+        const isTaken = this.#isTaken(path);
+        download.destination = {
+          path: isTaken ? this.#freePath(path) : path,
+          replaces: !isTaken && existsSync(path),
+        };
+        if (!download.isLoaded) this.#tell(download, 'running');
+        return;
+      }
+      if (!isUnwanted) this.#cancelledAt.set(view, Date.now());
+      this.browser.call('Browser.cancelDownload', { guid: id }).catch(ignored);
+    };
+    const chosen = (this.#dialogs.get(view.host) ?? Promise.resolve()).then(choose);
+    this.#dialogs.set(view.host, chosen);
+    return chosen;
+  }
+
+  /** Whether another download will be saved at this path. Some disks don't distinguish upper and lower case. */
+  #isTaken(path: string): boolean {
+    const key = path.toLowerCase();
+    return [...this.#running.values()].some(({ destination }) => destination?.path.toLowerCase() === key);
+  }
+
+  /** Returns the path with the lowest number after its name that is still free, such as "plan (2).pdf". */
+  #freePath(path: string): string {
+    const { dir, name, ext } = parse(path);
+    for (let number = 2; ; number += 1) {
+      const candidate = join(dir, `${name} (${number})${ext}`);
+      if (!this.#isTaken(candidate) && !existsSync(candidate)) return candidate;
+    }
+  }
+
+  /** Shows the state of a download in the app. The tab with its web page may be closed by now. */
+  #tell(
+    { id, name, percent, destination, view }: Running,
+    state: DownloadNotice['state'],
+    path?: string,
+  ): void {
+    if (destination === null || view.host.destroyed) return;
+    view.host.push('BROWSER_DOWNLOAD', { id, name, state, percent, path: path ?? null });
   }
 }
 

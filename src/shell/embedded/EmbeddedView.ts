@@ -66,6 +66,8 @@ export class EmbeddedView implements WebView {
   clicked: { readonly click: GuestClick; readonly world: GuestWorld } | null = null;
   /** Frame that contains the field which the app's page is filling. */
   fieldWorld: GuestWorld | undefined;
+  /** Time of the last click, key press or typed address in the web page. */
+  usedAt = 0;
   #zoomLevel = 0;
   /** Times of clicks and key presses in the web page that haven't been used to open a window yet. */
   #presses: readonly number[] = [];
@@ -126,7 +128,8 @@ export class EmbeddedView implements WebView {
 
   /** Records a click or key press in the web page, which allows it to open one window. */
   press(): void {
-    this.#presses = [...this.#recentPresses(), Date.now()];
+    this.usedAt = Date.now();
+    this.#presses = [...this.#recentPresses(), this.usedAt];
   }
 
   /**

@@ -14,7 +14,10 @@ const LEAVING = {
 export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
   const { sessions, input, screencast, keeper } = view;
   return {
-    load: (url) => sessions.tell('Page.navigate', { url }),
+    load: (url) => {
+      view.usedAt = Date.now();
+      sessions.tell('Page.navigate', { url });
+    },
     close: () => sessions.tell('Page.close'),
     go: (where) => {
       if (where === 'back') view.goBack();

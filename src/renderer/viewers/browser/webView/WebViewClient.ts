@@ -12,7 +12,6 @@ import {
   type ViewMessage,
   type ViewState,
 } from '../../../../shared/webViewWire';
-import { showDownload } from './showDownload';
 
 export interface WebViewData {
   /** Id of this view in the core, or null until the browser shows it. */
@@ -154,7 +153,6 @@ export class WebViewClient {
     // Fails if another program has the focus by now. The system's clipboard then stays unchanged.
     clipboard: (content) => void dolvaShell.writeClipboard(content).catch(() => {}),
     'paste-wanted': () => void this.paste(),
-    download: showDownload,
   };
 
   #stopCloseTimer(): void {

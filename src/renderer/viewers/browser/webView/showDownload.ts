@@ -18,9 +18,6 @@ export function showDownload({ id, name, state, percent, path }: DownloadNotice)
     case 'failed':
       toast.error(`${name} could not be downloaded.`, { id });
       return;
-    case 'cancelled':
-      toast.dismiss(id);
-      return;
     default:
       state satisfies never;
   }
