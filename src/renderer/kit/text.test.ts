@@ -10,6 +10,7 @@ import {
   hashString,
   initials,
   middleEllipsis,
+  narrowText,
 } from './text';
 
 test.each([
@@ -86,4 +87,8 @@ test('relative times become a date after a week', () => {
   ]);
   expect(ago(7 * DAY)).toBe(new Date(now - 7 * DAY * 60_000).toLocaleDateString());
   expect(formatRelativeTime('no time')).toBe('');
+});
+
+test('wide characters become ordinary ones, and other signs are kept', () => {
+  expect(narrowText('＠２，５　ｍ² ½ 壁')).toBe('@2,5　m² ½ 壁');
 });

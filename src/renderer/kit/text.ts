@@ -99,3 +99,10 @@ export function formatCost(dollars: number | null | undefined): string {
   if (dollars === 0) return '$0.00';
   return `$${dollars.toFixed(dollars < 0.01 ? 4 : dollars < 1 ? 3 : 2)}`;
 }
+
+/**
+ * Replaces the wide letters, digits and signs of Japanese keyboards with ordinary ones. Other characters such
+ * as "²" stay as they are.
+ */
+export const narrowText = (text: string): string =>
+  text.replace(/[\uFF01-\uFF5E]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0));

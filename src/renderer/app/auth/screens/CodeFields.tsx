@@ -1,6 +1,7 @@
 import type { ClipboardEvent, InputEvent, KeyboardEvent, RefObject } from 'react';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
+import { narrowText } from '../../../kit/text';
 
 export const EMPTY_CODE: readonly string[] = ['', '', '', '', '', ''];
 
@@ -20,7 +21,7 @@ export function CodeFields({ digits, disabled, invalid, first, onChange }: CodeF
   };
 
   const fill = (field: HTMLInputElement, place: number, digit: string) => {
-    onChange(digits.with(place, digit));
+    onChange(digits.with(place, narrowText(digit)));
     if (digit) focus(field, place + 1);
   };
 
@@ -29,7 +30,9 @@ export function CodeFields({ digits, disabled, invalid, first, onChange }: CodeF
    */
   const type = (event: InputEvent<HTMLInputElement>, place: number) => {
     event.preventDefault();
-    const digit = event.data?.replace(/[^0-9]/g, '').at(-1);
+    const digit = narrowText(event.data ?? '')
+      .replace(/[^0-9]/g, '')
+      .at(-1);
     if (digit) fill(event.currentTarget, place, digit);
   };
 
@@ -42,7 +45,7 @@ export function CodeFields({ digits, disabled, invalid, first, onChange }: CodeF
 
   const paste = (event: ClipboardEvent<HTMLInputElement>) => {
     event.preventDefault();
-    const pasted = event.clipboardData.getData('text').replace(/[^0-9]/g, '');
+    const pasted = narrowText(event.clipboardData.getData('text')).replace(/[^0-9]/g, '');
     if (pasted.length !== digits.length) return;
     onChange([...pasted]);
     focus(event.currentTarget, digits.length - 1);

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { narrowText } from '../../../kit/text';
 import { VARIES_TEXT } from '../fields/fields';
 import type { ShownSetting } from '../infoBox/settings';
 import { categorySetting } from './GeneralTab';
@@ -79,7 +80,7 @@ function propertySetting(
   property: Data['properties'][number],
   { changes, block, stage }: SettingsTabProps,
 ): ShownSetting {
-  const { guid, name, isEditable, choices, value } = property;
+  const { guid, name, type, isEditable, choices, value } = property;
   const key = `prop.${guid}`;
   return {
     key,
@@ -90,7 +91,9 @@ function propertySetting(
     value: changes.get(key)?.shown ?? value,
     blocked: isEditable ? block : 'Read only (an expression or a locked property)',
     commit(shown) {
-      const refusal = choices ? null : refusalOfProperty(property, String(shown ?? ''));
+      const text = String(shown ?? '');
+      const typed = type === 'Real' || type === 'Integer' ? narrowText(text) : text;
+      const refusal = choices ? null : refusalOfProperty(property, typed);
       if (refusal !== null) {
         toast.message(refusal, { id: 'typed' });
         return false;
@@ -98,7 +101,7 @@ function propertySetting(
       const spec = {
         op: 'ac.property',
         propertyId: guid,
-        value: String(shown ?? ''),
+        value: typed,
         named: name,
       } as const;
       stage(key, { shown: spec.value, edit: () => spec });

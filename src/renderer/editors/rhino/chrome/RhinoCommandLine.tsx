@@ -4,6 +4,7 @@ import { OpenInAppButton } from '../../../app/files/OpenInAppButton';
 import { cn } from '../../../kit/cn';
 import { GlassButton } from '../../../kit/GlassButton';
 import { Hint } from '../../../kit/Tooltip';
+import { narrowText } from '../../../kit/text';
 import { useRhino, useRhinoState } from '../editorContext';
 import type { RhinoDocState, RhinoHistoryLine } from '../editorTypes';
 
@@ -27,7 +28,7 @@ export function RhinoCommandLine() {
         break;
       case 'Enter':
         setText('');
-        commands.submit(narrow(text));
+        commands.submit(narrowText(text));
         // Releases the keyboard, so that keys such as Undo apply to the document. The next letter focuses the
         // field again.
         event.currentTarget.blur();
@@ -89,13 +90,6 @@ export function RhinoCommandLine() {
     </section>
   );
 }
-
-/**
- * Replaces the wide letters, digits and signs of Japanese keyboards with ordinary ones. Other characters such
- * as "²" stay as they are.
- */
-const narrow = (text: string) =>
-  text.replace(/[\uFF01-\uFF5E]/g, (wide) => String.fromCharCode(wide.charCodeAt(0) - 0xfee0));
 
 function promptOf({ command, runner }: RhinoDocState): string {
   if (!command?.active) return runner.prompt || 'Command';
