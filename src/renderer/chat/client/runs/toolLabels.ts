@@ -64,8 +64,12 @@ function subjectOf(given: unknown): string | null {
   } catch {
     return asText(given);
   }
-  const { pattern, path, root, model } = (args ?? {}) as Readonly<Record<string, unknown>>;
-  return [pattern, path, root, model].find((value) => typeof value === 'string') ?? asText(given);
+  const { pattern, path, root, model, sql, ids } = (args ?? {}) as Readonly<Record<string, unknown>>;
+  // Queries of one model differ only in what they search for.
+  const isQuery = sql !== undefined || ids !== undefined;
+  return (
+    [pattern, path, root, isQuery ? null : model].find((value) => typeof value === 'string') ?? asText(given)
+  );
 }
 
 function asText(value: unknown): string | null {

@@ -42,6 +42,20 @@ test.each<[string, string | null, Fields, string, string]>([
     'Looking through the model for “Door, fire”',
     'Looked through the model for “Door, fire”',
   ],
+  [
+    'model_query',
+    'doors',
+    {},
+    'Looking through the model for “doors”',
+    'Looked through the model for “doors”',
+  ],
+  [
+    'model_get',
+    '{"model":"House","ids":["1"]}',
+    {},
+    'Reading elements of “House”',
+    'Read elements of “House”',
+  ],
   ['model_get', '{"ids":["1"]}', {}, 'Reading elements of the model', 'Read elements of the model'],
   [
     'native_test',

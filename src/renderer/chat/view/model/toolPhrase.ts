@@ -31,19 +31,23 @@ const SUBJECTS: Readonly<Record<ToolSubject, (parts: PhraseParts) => string>> = 
   file: ({ detail }) => fileNameOf(detail),
   quotedFile: ({ detail }) => detail && quote(fileNameOf(detail)),
   search: ({ detail }) => detail && `for ${quote(detail)}`,
-  model: ({ detail }) => modelOrSubject(detail),
+  model: ({ detail }) => modelAndTexts(detail),
   program: ({ label }) => /^running in the app\b\s*:?\s*(.+)$/i.exec(label.trim())?.[1] ?? '',
 };
 
-/** Returns the model that a query names, or else the texts that it searches for. */
-function modelOrSubject(detail: string): string {
-  if (/\.\w{2,5}$/.test(detail)) return quote(fileNameOf(detail));
-  // Without the name of a model, the detail contains all arguments as JSON.
-  const texts = detail.startsWith('{')
-    ? [...detail.matchAll(/'%?([^'%]+)%?'/g)].map(([, text]) => text)
-    : [detail];
-  const wanted = [...new Set(texts)].slice(0, 3).join(', ');
-  return wanted && `the model for ${quote(wanted)}`;
+/**
+ * Returns the model that a query names, and the texts that it searches for. The detail is one of them, or all
+ * arguments as JSON.
+ */
+function modelAndTexts(detail: string): string {
+  if (detail === '') return '';
+  if (!detail.startsWith('{')) {
+    return /\.\w{2,5}$/.test(detail) ? quote(fileNameOf(detail)) : `the model for ${quote(detail)}`;
+  }
+  const [, named] = /"model":\s*"([^"]+)"/.exec(detail) ?? [];
+  const texts = new Set([...detail.matchAll(/'%?([^'%]+)%?'/g)].map(([, text]) => text));
+  const wanted = texts.size > 0 ? ` for ${quote([...texts].slice(0, 3).join(', '))}` : '';
+  return `${named ? quote(fileNameOf(named)) : 'the model'}${wanted}`;
 }
 
 function functionPhrase({ phrase, about }: ToolWords, parts: PhraseParts): string {
