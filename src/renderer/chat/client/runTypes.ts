@@ -46,7 +46,9 @@ export interface AgentRun {
   readonly paused_ms?: number;
   /** Time in ms since 1970. */
   readonly paused_since?: number | null;
+  /** Whether the service has earlier events of the run. */
   readonly history_has_more?: boolean;
+  /** Number of the earliest event that was loaded. Missing if none were requested yet. */
   readonly history_oldest_seq?: number | null;
   readonly history_loading?: boolean;
 }

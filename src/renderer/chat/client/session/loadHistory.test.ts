@@ -54,15 +54,18 @@ function holdEvents(): () => Promise<void> {
   };
 }
 
-it('loads the latest 25 runs, each with the data of the service', async () => {
+it('loads the events of the latest 25 runs, and those of older ones on request', async () => {
   chats.stored.messages.push(message('m1'));
   for (let at = 0; at < 26; at++) chats.stored.runs.push(runRecord(`r${at}`, 'completed'));
   chats.stored.runs[0] = { ...runRecord('r0', 'failed'), error: { code: 'x', message: '' }, input_tokens: 5 };
+  chats.stored.runs[25] = runRecord('r25', 'cancelled');
   const unreadable = { type: 'message.segment' } as unknown as RunEvent;
   vi.spyOn(console, 'error').mockImplementation(() => {});
   chats.stored.events.push(...eventsOf('r0', runStarted('x'), unreadable, call('a')));
+  chats.stored.events.push(...eventsOf('r25', runStarted('y'), call('b')));
+  const events = vi.spyOn(chats.environment.service.runs, 'events');
   await chats.open();
-  expect(Object.keys(chats.session.runs)).toHaveLength(25);
+  expect(events).toHaveBeenCalledTimes(25);
   expect(chats.session).toMatchObject({ messagesLoaded: true, activeRunId: null, messages: [{ id: 'm1' }] });
   expect(run('r0')).toMatchObject({
     status: 'failed',
@@ -70,6 +73,13 @@ it('loads the latest 25 runs, each with the data of the service', async () => {
     usage: { input_tokens: 5 },
     history_has_more: false,
     steps: [{ id: 'a', status: 'cancelled' }],
+  });
+  expect(run('r25')).toMatchObject({ status: 'cancelled', history_has_more: true, steps: [] });
+  await chats.actions.loadEarlier('c', 'r25');
+  expect(run('r25')).toMatchObject({
+    status: 'cancelled',
+    history_has_more: false,
+    steps: [{ id: 'b', status: 'cancelled' }],
   });
 });
 

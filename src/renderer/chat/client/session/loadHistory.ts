@@ -23,12 +23,13 @@ const HISTORY_TOOL_CALLS = 300;
 
 interface LoadedRun {
   readonly record: RunRecord;
-  /** Null if the events could not be loaded. */
+  /** Null if the events were not or could not be loaded. */
   readonly page: RunEventsPage | null;
 }
 
 /**
- * Loads the messages and the latest runs of a chat, and keeps what happens meanwhile. Returns false if
+ * Loads the messages of a chat with the events of its latest runs, and keeps what happens meanwhile. The events
+ * of older runs are loaded when the user scrolls up to them. Returns false if
  * anything could not be loaded, or if a later load has replaced this one.
  */
 export async function loadHistory(client: ChatClient, chatId: string): Promise<boolean> {
@@ -49,7 +50,8 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     );
     const session = client.latest(chatId);
     if (!session || client.loads.get(chatId) !== load) return false;
-    take(client, before, session, messages.items.map(readMessage), loaded);
+    const older = runs.items.slice(HISTORY_RUN_LIMIT).map((record): LoadedRun => ({ record, page: null }));
+    take(client, before, session, messages.items.map(readMessage), [...loaded, ...older]);
     const isWhole = loaded.every(({ page }) => page !== null);
     if (isWhole) {
       client.incomplete.delete(chatId);
@@ -185,7 +187,7 @@ function rebuilt(
 
 /** Returns a run without its events. A run that the page already knows stays as it is. */
 function bare(record: RunRecord, session: ChatSession): AgentRun {
-  return session.runs[record.id] ?? runFromHistory(record, [], undefined);
+  return session.runs[record.id] ?? { ...runFromHistory(record, [], undefined), history_has_more: true };
 }
 
 /** Returns the service's messages, followed by those that are newer or not stored yet. */

@@ -74,19 +74,20 @@ export function runActions(client: ChatClient): RunActions {
 
     async loadEarlier(chatId, runId) {
       const run = client.latest(chatId)?.runs[runId];
-      const oldest = run?.history_oldest_seq ?? 0;
-      if (!run?.history_has_more || run.history_loading || oldest <= 1) return;
+      const oldest = run?.history_oldest_seq;
+      const isWhole = oldest === null || (oldest !== undefined && oldest <= 1);
+      if (!run?.history_has_more || run.history_loading || isWhole) return;
       client.changeRun(chatId, runId, (latest) => ({ ...latest, history_loading: true }));
       try {
         const page = await readEvents(client, runId, oldest);
         const latest = client.latest(chatId)?.runs[runId];
         // The history was loaded again meanwhile, so this page may not connect to it.
-        if (latest?.history_oldest_seq !== oldest) return;
+        if (!latest || latest.history_oldest_seq !== oldest) return;
         bufferEvents(runId, answerableEvents(page.items, client.isOwnRun(chatId, runId)));
         const rebuilt = client.answers.restoreIn({
           ...resetRunForReplay(latest, bufferedEvents(runId)),
           history_has_more: page.has_more,
-          history_oldest_seq: page.oldest_seq ?? oldest,
+          history_oldest_seq: page.oldest_seq ?? oldest ?? null,
         });
         client.changeRun(chatId, runId, () => rebuilt);
         void loadRunPictures(client, chatId, [rebuilt]);

@@ -102,7 +102,10 @@ export default {
       </div>
       {(['recording', 'transcribing'] as const).map((state) => (
         <div key={state} className="@container w-99 rounded-2xl border bg-field">
-          <VoiceRecordingBar canSend voice={{ state, levels: LEVELS, finish: later, cancel: nothing }} />
+          <VoiceRecordingBar
+            canSend
+            voice={{ state, levels: LEVELS, finish: later, cancel: nothing, leave: nothing }}
+          />
         </div>
       ))}
     </div>

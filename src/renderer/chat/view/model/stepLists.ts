@@ -31,6 +31,16 @@ const stepsBySubagent = perStepList((steps) => {
   return lists as ReadonlyMap<string, readonly RunStep[]>;
 });
 
+/**
+ * Whether earlier steps are missing without which a run can't be understood: nothing of the main agent is
+ * loaded, or an agent has steps but no card.
+ */
+export const lacksBeginning = perStepList((steps) => {
+  if (!mainSteps(steps).some((step) => step.type !== 'reasoning')) return true;
+  const agents = new Set(steps.flatMap((step) => (step.type === 'subagent' ? step.id : [])));
+  return steps.some(({ subagent_id }) => subagent_id && !agents.has(subagent_id));
+});
+
 const NO_STEPS: readonly RunStep[] = [];
 
 /** Returns the steps of a subagent without its reasoning. */

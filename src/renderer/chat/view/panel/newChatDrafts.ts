@@ -7,6 +7,7 @@ import type { ComposerContent } from '../../client/sessionTypes';
 import { keepMessage, messagesKey, takeMessages } from '../../client/unsent/keptMessages';
 import { readContent, storedContent } from '../../client/unsent/storedMessage';
 import { hasContent } from '../composer/composerProps';
+import { withTranscript } from '../voice/useDictation';
 
 /** Drafts for chats that don't exist yet, keyed by their tabs. */
 const restored = new Map<string, ComposerContent>();
@@ -33,12 +34,15 @@ export function restoredDraft(tabKey: string): ComposerContent {
   return restored.get(tabKey) ?? EMPTY_COMPOSER;
 }
 
-/** Stores the draft of a tab until the tab is closed. Switching to another project doesn't delete it. */
+/**
+ * Stores the draft of a tab until the tab is closed. Switching to another project doesn't delete it. Returns a
+ * function that adds a transcript to the stored draft after that.
+ */
 export function useKeptDraft(
   projectId: string,
   tabKey: string,
   { sending, ...content }: ComposerContent & { readonly sending: boolean },
-): void {
+): (transcript: string) => void {
   const [place] = useState(() => draftPlace(projectId));
   const { draft, attachments, commands, tools } = content;
   useEffect(() => {
@@ -48,11 +52,14 @@ export function useKeptDraft(
   }, [place, tabKey, draft, attachments, commands, tools]);
   const latest = useRef({ content, sending });
   latest.current = { content, sending };
+  const isClosed = () => {
+    const { tabsProjectId, chatTabs } = ProjectsStore.getState();
+    return tabsProjectId === projectId && !chatTabs.some(({ key }) => key === tabKey);
+  };
+  // biome-ignore lint/correctness/useExhaustiveDependencies: `isClosed` only depends on the ids.
   useEffect(
     () => () => {
-      const { tabsProjectId, chatTabs } = ProjectsStore.getState();
-      const isClosed = tabsProjectId === projectId && !chatTabs.some(({ key }) => key === tabKey);
-      if (place === null || !isClosed) return;
+      if (place === null || !isClosed()) return;
       keepMessage(place, tabKey, null);
       if (!latest.current.sending && hasContent(latest.current.content)) {
         offerToRestore(place, projectId, tabKey, latest.current.content);
@@ -60,6 +67,12 @@ export function useKeptDraft(
     },
     [place, projectId, tabKey],
   );
+  return (transcript) => {
+    if (place === null || isClosed()) return;
+    const { content: last } = latest.current;
+    const kept = { ...last, draft: withTranscript(last.draft, transcript) };
+    keepMessage(place, tabKey, storedContent(kept));
+  };
 }
 
 /** Offers to restore a draft, because tabs are easily closed by mistake. */

@@ -40,7 +40,7 @@ export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft
   /** Null until the user chooses a model. */
   const [chosen, setChosen] = useState<NewChatOptions | null>(null);
   const [sending, setSending] = useState(false);
-  useKeptDraft(projectId, tabKey, { draft, attachments, commands, tools, sending });
+  const onLateTranscript = useKeptDraft(projectId, tabKey, { draft, attachments, commands, tools, sending });
 
   const latest = useRef({ draft, attachments });
   latest.current = { draft, attachments };
@@ -95,6 +95,7 @@ export function useNewChatDraft(projectId: string, tabKey: string): NewChatDraft
     sending,
     running: false,
     onDraftChange: setDraft,
+    onLateTranscript,
     onAddPaths: add,
     onRemoveAttachment: remove,
     onToolsChange: setTools,

@@ -2,10 +2,11 @@ import { memo, useMemo } from 'react';
 import type { AgentRun } from '../../client/runTypes';
 import { GateCard } from '../gates/GateCard';
 import { isWaitingForSubagents, openSubagentGates, showsThinking } from '../model/liveActivity';
-import { mainSteps } from '../model/stepLists';
+import { lacksBeginning, mainSteps } from '../model/stepLists';
 import { AgentGlyph } from './CategoryIcon';
 import { ShimmerText } from './ShimmerText';
 import { StepList } from './StepList';
+import { useEarlierSteps } from './useEarlierSteps';
 import './run.css';
 
 export interface RunBodyProps {
@@ -16,6 +17,7 @@ export interface RunBodyProps {
 export const RunBody = memo(function RunBody({ chatId, run }: RunBodyProps) {
   const ctx = useMemo(() => ({ chatId, runId: run.id }), [chatId, run.id]);
   const waiting = isWaitingForSubagents(run);
+  useEarlierSteps(chatId, run, lacksBeginning(run.steps));
   return (
     <div className="run-body">
       {(run.history_has_more || run.history_loading) && (

@@ -8,6 +8,7 @@ import type { SubagentStep } from '../../client/runTypes';
 import { AnswerText } from '../markdown/AnswerText';
 import { subagentSteps } from '../model/stepLists';
 import { followScrollBottom } from '../run/followScrollBottom';
+import { useEarlierSteps } from '../run/useEarlierSteps';
 import { useElapsed } from '../run/useElapsed';
 import { StepGroupRow } from './StepGroupRow';
 
@@ -32,6 +33,8 @@ export function SubagentPanel({ chatId, runId, subagentId }: SubagentPanelProps)
   const agent = run?.steps.find((step) => step.type === 'subagent' && step.id === subagentId);
   const running = agent?.type === 'subagent' && agent.status === 'running';
   const { scroller, content } = useScrollToEnd(running);
+  useEarlierSteps(chatId, run, !agent);
+  if (run?.history_loading && !agent) return <Note>Loading earlier steps…</Note>;
   if (!run || agent?.type !== 'subagent') return <Note>This agent is no longer available.</Note>;
 
   const steps = subagentSteps(run.steps, subagentId);

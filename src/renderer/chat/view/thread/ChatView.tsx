@@ -8,6 +8,7 @@ import { useChatDrop } from '../attachments/useChatDrop';
 import { Composer } from '../composer/Composer';
 import { ChatInFront } from '../gates/ChatInFront';
 import type { WorkingAgent } from '../model/liveActivity';
+import { withTranscript } from '../voice/useDictation';
 import { AppRatingPrompt } from './AppRatingPrompt';
 import { ChatThread, type ChatThreadHandle } from './ChatThread';
 import { ConnectionBanner } from './ConnectionBanner';
@@ -97,6 +98,10 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
           attachmentCount: attachments.length,
         }))}
         onDraftChange={(text) => chats.setDraft(chatId, text)}
+        onLateTranscript={(text) => {
+          const draft = ChatSessionStore.getState().sessions[chatId]?.draft ?? '';
+          chats.setDraft(chatId, withTranscript(draft, text));
+        }}
         onAddPaths={(files) => void chats.addAttachments(chatId, files)}
         onRemoveAttachment={(id) => chats.removeAttachment(chatId, id)}
         onToolsChange={(tools) => chats.setTools(chatId, tools)}

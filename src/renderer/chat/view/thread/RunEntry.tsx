@@ -1,10 +1,11 @@
-import { memo } from 'react';
+import { memo, useRef } from 'react';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
 import type { AgentRun } from '../../client/runTypes';
 import { ErrorNote } from '../ErrorNote';
 import { mainSteps } from '../model/stepLists';
 import { RunView } from '../run/RunView';
 import { useRunOpen } from '../run/runOpen';
+import { isUnread, useEarlierSteps, useWasNear } from '../run/useEarlierSteps';
 import { AnswerActions, AssistantMessage } from './AssistantMessage';
 import { FinalAnswerRow } from './FinalAnswerRow';
 
@@ -24,9 +25,12 @@ export interface RunEntryProps {
 /** Shows a run together with its answer. */
 export const RunEntry = memo(function RunEntry({ chatId, run, hasAnswer, collapsedAnswer }: RunEntryProps) {
   const [open, toggle] = useRunOpen(run, collapsedAnswer !== null);
+  const place = useRef<HTMLDivElement>(null);
+  const unread = isUnread(run);
+  useEarlierSteps(chatId, run, useWasNear(place, unread) && unread);
   const isFinal = (run.status === 'failed' || run.status === 'cancelled') && !hasAnswer && !collapsedAnswer;
   return (
-    <div className="flex flex-col gap-5">
+    <div ref={place} className="flex flex-col gap-5">
       <RunView
         chatId={chatId}
         run={run}

@@ -77,6 +77,15 @@ export class VoiceInput {
     this.changed.emit();
   }
 
+  /**
+   * Closes the microphone because the message box is no longer shown. What was said until then is still
+   * transcribed.
+   */
+  leave(): void {
+    if (this.#recording) void this.finish(false);
+    else this.cancel();
+  }
+
   async finish(send: boolean): Promise<void> {
     const recording = this.#recording;
     if (!recording || this.#waiting) return;

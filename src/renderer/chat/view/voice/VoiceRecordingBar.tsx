@@ -7,8 +7,15 @@ import type { VoiceInput } from './VoiceInput';
 import { VoiceLevels } from './VoiceLevels';
 
 export interface VoiceRecordingBarProps {
-  readonly voice: Pick<VoiceInput, 'state' | 'levels' | 'finish' | 'cancel'>;
+  readonly voice: Pick<VoiceInput, 'state' | 'levels' | 'finish' | 'cancel' | 'leave'>;
   readonly canSend: boolean;
+}
+
+const CHECK_MS = 200;
+
+/** Whether the user can see an element. Chats in the background and a hidden chat pane stay in the page. */
+function isShown(element: HTMLElement | null): boolean {
+  return element?.checkVisibility({ visibilityProperty: true }) === true;
 }
 
 /** Replaces the text field while the user speaks and until the transcript has arrived. */
@@ -17,7 +24,17 @@ export function VoiceRecordingBar({ voice, canSend }: VoiceRecordingBarProps) {
   const recording = voice.state === 'recording';
 
   useEffect(() => {
+    if (!recording) return;
+    // No event reports that the bar was hidden, which happens in several ways.
+    const timer = setInterval(() => {
+      if (!isShown(bar.current)) voice.leave();
+    }, CHECK_MS);
+    return () => clearInterval(timer);
+  }, [recording, voice]);
+
+  useEffect(() => {
     const pressed = (event: KeyboardEvent) => {
+      if (!isShown(bar.current)) return;
       const target = event.target instanceof Element ? event.target : document.body;
       const control = target.closest('button, input, textarea, [contenteditable]');
       // The user is typing somewhere else.
