@@ -43,6 +43,9 @@ class Publisher {
     for (const name of ['node_modules', '.cache/node', '.cache/pack/app', '.cache/pack/supplies']) {
       symlinkSync(join(ROOT, name), join(this.#sources, name));
     }
+    const plugin = join(folder, 'add-ons/rhino/dist/dolva-rhino/1.3.0/net7');
+    mkdirSync(plugin, { recursive: true });
+    writeFileSync(join(plugin, 'Dolva.rhp'), 'plug-in');
     const { privateKey } = generateKeyPairSync('ed25519');
     writeFileSync(this.#key, privateKey.export({ format: 'pem', type: 'pkcs8' }));
     this.#server = createServer(({ url = '' }, response) => {
@@ -118,6 +121,8 @@ test.runIf(process.env.DOLVA_PACKED)(
 
     publisher.stalls = true;
     const killed = await App.start({ machine, env });
+    const { rhino } = await killed.person.page.evaluate(() => dolva.plugins.status());
+    expect(rhino.version).toBe('1.3.0');
     await expect.poll(() => publisher.requestedUrls, { timeout: 30_000 }).toContain('/Dolva');
     await killed.process.stop('SIGKILL');
 

@@ -1,6 +1,6 @@
 // Packages the app as a single executable for this system, which includes Node.
 import { createHash } from 'node:crypto';
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { brotliCompressSync, constants } from 'node:zlib';
 import { root, setUp } from './setup.mjs';
@@ -18,6 +18,12 @@ const { signRelease, takeReleaseKey } = await import('./packed/release.mjs');
 const work = join(root, WORK);
 /** Matches files that the app doesn't need: sources, descriptions, and a variant of rhino3dm for 64-bit memory. */
 const UNUSED = /\/(?:src|wasm64)\/|\.(?:h|map|md|pdb|ts)$/;
+
+/** Folder of the plug-in for Rhino, which is built outside this repository. `npm start` uses the same folder. */
+const rhinoPlugin = join(root, '../add-ons/rhino/dist/dolva-rhino');
+const rhinoPluginVersion = existsSync(rhinoPlugin)
+  ? readdirSync(rhinoPlugin).find((name) => /^\d+\.\d+\.\d+/.test(name))
+  : undefined;
 
 /** Returns the files in a folder with their content and their path inside the app. */
 function filesIn(folder, place) {
@@ -40,6 +46,7 @@ const files = [
   ...[...packages].flatMap(([name, folder]) =>
     filesIn(folder, `node_modules/${name}`).filter(([path]) => !UNUSED.test(path)),
   ),
+  ...(rhinoPluginVersion ? filesIn(rhinoPlugin, 'dist/pages/rhino/dolva-rhino') : []),
   ['run.cjs', readFileSync(join(root, 'scripts/packed/run.cjs'))],
   ['licences.txt', Buffer.from(licences)],
 ];
@@ -64,4 +71,9 @@ const program = await makeProgram({
   version,
 });
 console.log(`Packed Dolva ${version}: ${program}`);
+console.log(
+  rhinoPluginVersion
+    ? `It includes version ${rhinoPluginVersion} of the Rhino plug-in.`
+    : `It can’t install the Rhino plug-in, because ${rhinoPlugin} has none.`,
+);
 if (releaseKey) console.log(`Signed it: ${signRelease(releaseFileOf(program), version, releaseKey)}`);
