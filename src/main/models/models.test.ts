@@ -10,6 +10,7 @@ import {
 import { dirname, join, relative } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
+import type { SavedPicture } from '../../shared/records/models';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createWorkspaces } from '../agent/workspace';
 import type { Archicad } from '../archicad/archicad';
@@ -238,12 +239,20 @@ test('captures are saved in their chat, and renders in the project under a free 
   expect((await capture('§§')).path).toBe(join(captures, 'capture.png'));
 
   const render = (folder: string) => models.saveRender({ folder, name: '../View.PNG', bytes });
-  const paths = [await render('~'), await render('~'), await render(home), await render('gone')];
+  const closed = join(home, 'closed');
+  mkdirSync(closed);
+  // Prevents the folder for renders in this project.
+  writeFileSync(join(closed, 'renders'), '');
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const folders = ['~', '~', home, 'gone', closed];
+  const paths: SavedPicture[] = [];
+  for (const folder of folders) paths.push(await render(folder));
   expect(paths.map((saved) => relative(home, saved.path))).toEqual([
     join('renders', 'View.png'),
     join('renders', 'View-2.png'),
     join('renders', 'View-3.png'),
     join('Dolva', 'renders', 'View.png'),
+    join('Dolva', 'renders', 'View-2.png'),
   ]);
 });
 

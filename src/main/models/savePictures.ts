@@ -27,13 +27,24 @@ export async function saveModelCapture(
   return { path, size: bytes.length };
 }
 
-/** Saves a render under a free name, so that it never replaces another. */
+/** Saves a render in its project, or in Dolva's folder if the project's folder is gone or can't be written to. */
 export async function saveModelRender(
   { folder = '', name, bytes }: RenderToSave,
   home: string,
 ): Promise<SavedPicture> {
-  const base = isAbsolute(folder) && existsSync(folder) ? folder : join(home, 'Dolva');
-  const renders = join(base, 'renders');
+  if (isAbsolute(folder) && existsSync(folder)) {
+    try {
+      return await saveRenderIn(folder, name, bytes);
+    } catch (error) {
+      console.warn('[models] a render could not be saved in its project:', error);
+    }
+  }
+  return saveRenderIn(join(home, 'Dolva'), name, bytes);
+}
+
+/** Saves a render under a free name, so that it never replaces another. */
+async function saveRenderIn(folder: string, name: string, bytes: Uint8Array): Promise<SavedPicture> {
+  const renders = join(folder, 'renders');
   await mkdir(renders, { recursive: true });
   const title = name
     .replace(/\.png$/i, '')

@@ -2,6 +2,7 @@ import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { fakeService, refusal } from '../backend/fakeService';
+import { ExplorerStore } from '../explorer/ExplorerStore';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { UnfinishedWorkStore } from '../tabs/unfinishedWork';
 import { pictureName, RenderJobsStore } from './RenderJobsStore';
@@ -32,6 +33,7 @@ beforeEach(() => {
 afterEach(() => {
   renders().reset();
   EditorTabsStore.getState().reset();
+  ExplorerStore.setState({ rootPath: null });
   vi.useRealTimers();
   vi.unstubAllGlobals();
 });
@@ -43,15 +45,17 @@ const SERVICE = {
   'DELETE /renders/r1': () => null,
 };
 
-test('a render survives a short failure of the service, and its image can be opened', async () => {
+test('a render survives short failures of the service, and its image can be opened', async () => {
   const service = fakeService(SERVICE);
-  service.answers['GET /renders/r1'] = () =>
-    service.count('GET /renders/r1') < 6 ? refusal(500, 'broken') : { id: 'r1', status: 'done' };
+  for (const request of ['GET /renders/r1', 'GET /renders/r1/image'] as const) {
+    const answer = SERVICE[request];
+    service.answers[request] = () => (service.count(request) < 6 ? refusal(500, 'broken') : answer());
+  }
   const ended = renders().start(request);
   await renders().start(request);
   const unfinished = () => [...UnfinishedWorkStore.getState().work.values()];
   expect(unfinished()).toMatchObject([{ src: request.src, fate: 'stopped' }]);
-  await vi.advanceTimersByTimeAsync(6 * 3000);
+  await vi.advanceTimersByTimeAsync(11 * 3000);
   await ended;
   expect(unfinished()).toEqual([]);
   expect(service.count('POST /projects/house/renders')).toBe(1);
@@ -60,6 +64,21 @@ test('a render survives a short failure of the service, and its image can be ope
     expect.objectContaining({ action: expect.anything() }),
   );
   expect(renders().active).toEqual({});
+});
+
+test.each([
+  ['/work', 'renders/House'],
+  ['/other', '/work/renders/House'],
+])('with the project %s, the message names the image %s', async (rootPath, shownPath) => {
+  fakeService(SERVICE);
+  ExplorerStore.setState({ rootPath });
+  const ended = renders().start(request);
+  await vi.advanceTimersByTimeAsync(3000);
+  await ended;
+  expect(toast.success).toHaveBeenCalledWith(
+    'Render ready',
+    expect.objectContaining({ description: expect.stringContaining(`Saved as ${shownPath}`) }),
+  );
 });
 
 test.each([

@@ -9,6 +9,8 @@ import { ApiError } from '../backend/client';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { pause } from '../backend/pause';
 import { userErrorMessage } from '../backend/userErrorMessage';
+import { ExplorerStore } from '../explorer/ExplorerStore';
+import { relativePath } from '../explorer/paths';
 import { pathKey } from '../folders/pathKey';
 import { openFileTab } from '../tabs/documents';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
@@ -59,7 +61,8 @@ export interface RenderJobs extends RenderJobsData {
 export const RENDER_NOTE_LIMIT = 2000;
 
 const POLL_MS = 3000;
-const POLL_FAILURES = 6;
+/** Number of consecutive failures after which a request for a job is given up. */
+const MAX_FAILURES = 6;
 const FAILURE = 'The render failed.';
 
 const EMPTY: RenderJobsData = { active: {}, notes: {}, prompting: null };
@@ -95,7 +98,7 @@ export const RenderJobsStore = createStore<RenderJobs>()((set, get) => {
         const { id, status, error } = await render(request, job.signal, (state) => change(key, state));
         if (status === 'cancelled') return;
         if (status === 'failed') throw new Error(error?.message || FAILURE);
-        const bytes = await backendApi.renders.image(id, job.signal);
+        const bytes = await patiently(() => backendApi.renders.image(id, job.signal), job.signal);
         const name = pictureName(request.modelName, new Date());
         const { path } = await dolva.models.saveRender({ folder: request.folder ?? '', name, bytes });
         forget(id);
@@ -151,23 +154,30 @@ async function render(
   let job = await backendApi.renders.create(projectId, image, fields, signal);
   tell({ phase: 'rendering', jobId: job.id });
 
-  let failures = 0;
   while (job.status === 'queued' || job.status === 'running') {
     await pause(POLL_MS, signal);
     signal.throwIfAborted();
+    const { id } = job;
+    job = await patiently(() => backendApi.renders.get(id, signal), signal);
+  }
+  return job;
+}
+
+/** Repeats a request for a job if it fails, because short failures of the service must not lose the render. */
+async function patiently<Result>(request: () => Promise<Result>, signal: AbortSignal): Promise<Result> {
+  for (let failures = 1; ; failures++) {
     try {
-      job = await backendApi.renders.get(job.id, signal);
-      failures = 0;
+      return await request();
     } catch (error) {
       signal.throwIfAborted();
       if (error instanceof ApiError && error.status === 404) {
         throw new Error('The render was lost when the backend restarted. Try again.');
       }
-      failures++;
-      if (failures === POLL_FAILURES) throw error;
+      if (failures === MAX_FAILURES) throw error;
     }
+    await pause(POLL_MS, signal);
+    signal.throwIfAborted();
   }
-  return job;
 }
 
 /**
@@ -191,9 +201,11 @@ function announce(key: string, path: string): void {
   const shown = tabs.find(({ id }) => id === activeTabId)?.src;
   const open = () => openFileTab(path, { title: fileNameOf(path) });
   const isShown = shown !== undefined && pathKey(shown) === key;
+  // The image lies elsewhere if the project's folder was renamed, closed or read-only.
+  const { rootPath } = ExplorerStore.getState();
   if (isShown) open();
   toast.success('Render ready', {
-    description: `Saved as renders/${fileNameOf(path)}`,
+    description: `Saved as ${rootPath === null ? path : relativePath(rootPath, path)}`,
     ...(!isShown && toastButton('Open', open)),
   });
 }
