@@ -147,6 +147,25 @@ test('an upgrade replaces earlier installations, and can still restore the add-o
   expect(namesIn(addOnsOf(27))).toEqual(['Own.apx']);
 });
 
+test('an Archicad that is installed later gets the add-on at the next start, unless another add-on conflicts', async () => {
+  installArchicads({ 27: [] });
+  const { addon } = await windows();
+  await addon.enable({ userData, resolveConflicts: false });
+  const other = 'TapirAddOn_AC30_Win.apx';
+  installArchicads({ 28: [], 30: [other] });
+  const isInstalled = async () => (await addon.status(userData, true)).installed;
+  expect(await isInstalled()).toBe(false);
+  const present = () => [27, 28, 30].map((version) => namesIn(addOnsOf(version)));
+
+  await addon.start({ userData });
+  expect(present()).toEqual([[winFile(27)], [winFile(28)], [other]]);
+  expect(await isInstalled()).toBe(false);
+  rmSync(join(addOnsOf(30), other));
+  await addon.start({ userData });
+  expect(present()).toEqual([[winFile(27)], [winFile(28)], [winFile(30)]]);
+  expect(await isInstalled()).toBe(true);
+});
+
 const FAILED = "Could not download Dolva's Archicad plugin 1.7.4-dolva.8";
 const path = `/v1/${winFile(27)}`;
 test.each<readonly [ReleaseAnswer, message: string]>([
@@ -242,6 +261,9 @@ test('Windows asks for an administrator only once for all changes', async () => 
   expect(present()).toEqual([[winFile(27)], [winFile(28)]]);
   expect(readFileSync(join(addOnsOf(27), winFile(27)))).toEqual(releaseFile(winFile(27)));
   await enable();
+  installArchicads({ 30: [] });
+  await addon.start({ userData });
+  expect((await addon.status(userData, true)).installed).toBe(false);
   expect(state.questions).toBe(2);
 
   await addon.disable({ userData });

@@ -1,5 +1,6 @@
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import type { ArchicadAddonStatus } from '../../../shared/records/cad';
+import { mayWriteInto } from '../../../shell/mayWriteInto';
 import { createPython } from '../../os/python';
 import { createTaskQueue } from '../../taskQueue';
 import type { ArchicadFacts, ArchicadInstances, LoadedAddon } from '../parts';
@@ -7,6 +8,7 @@ import { createAddonList } from './addonList';
 import { type ArchicadTarget, archicadAddOnsFolders, conflictsIn } from './conflicts';
 import { type AddonTools, installArchicadAddon, removeArchicadAddon } from './installAddon';
 import {
+  type AddonCopy,
   type AddonInstall,
   addonFolder,
   earlierInstalls,
@@ -17,6 +19,12 @@ import { createListChanges } from './listChanges';
 import type { InstallOptions } from './protectedFolders';
 import { ADDON_RELEASE, type AddonRelease } from './release';
 import { createShapely } from './shapely';
+
+/** Whether this Archicad loads one of the copies. */
+const hasAddon = (copies: readonly AddonCopy[], { version }: ArchicadTarget): boolean =>
+  copies.some(
+    ({ archicad, addOnPath, listedIn }) => archicad === version && (addOnPath !== null || listedIn !== null),
+  );
 
 /** Installs, updates and removes Dolva's add-on for Archicad. */
 export interface ArchicadAddon {
@@ -62,10 +70,11 @@ export function createArchicadAddon(
     install: AddonInstall | null,
   ): Promise<ArchicadAddonStatus> => {
     const copies = install?.copies ?? [];
+    const targets = await findTargets();
     return {
       enabled,
       // A record without copies only lists the add-ons that were set aside before an installation failed.
-      installed: copies.length > 0,
+      installed: copies.length > 0 && targets.every((target) => hasAddon(copies, target)),
       version: REQUIRED_ARCHICAD_PLUGIN,
       libraryPath: libraryFolder(userData),
       copies: copies.map((copy) => ({
@@ -73,26 +82,57 @@ export function createArchicadAddon(
         listWaiting: copy.listedIn !== null && changes.listChangeWaiting(copy.listedIn),
       })),
       skillsUpdated: false,
-      conflicts: await conflictsIn(await findTargets()),
+      conflicts: await conflictsIn(targets),
       loaded: [],
       error: null,
     };
   };
 
-  const install = async (userData: string, options: InstallOptions): Promise<ArchicadAddonStatus> => {
+  const install = async (
+    userData: string,
+    options: InstallOptions,
+    targets?: readonly ArchicadTarget[],
+  ): Promise<ArchicadAddonStatus> => {
     const status = await inTurn(async () => {
-      const installed = await installArchicadAddon(tools, userData, await findTargets(), options);
+      const installed = await installArchicadAddon(
+        tools,
+        userData,
+        targets ?? (await findTargets()),
+        options,
+      );
       return statusOf(userData, true, installed);
     });
     return { ...status, shapely: await shapelyStatus() };
   };
 
-  /** Replaces the installation of an earlier version of the app. Returns null if there is none. */
-  const migrateAddonInstall = async (userData: string): Promise<ArchicadAddonStatus | null> => {
-    const current = await readAddonInstall(userData);
-    if (current && current.copies.length > 0) return null;
-    const earlier = await earlierInstalls(userData);
-    return earlier.length > 0 ? install(userData, { resolveConflicts: false, isUserAsking: false }) : null;
+  /**
+   * Whether the add-on can be added to an Archicad without asking the user. Next to a conflicting add-on,
+   * neither of the two would load.
+   */
+  const acceptsAddon = async (target: ArchicadTarget): Promise<boolean> => {
+    if (target.addOnsDir === null || (await conflictsIn([target])).length > 0) return false;
+    // On macOS, an add-on can also be loaded from another folder.
+    return platform === 'darwin' || mayWriteInto(target.addOnsDir);
+  };
+
+  /**
+   * Replaces the installation of an earlier version of the app, and adds the add-on to each Archicad that was
+   * installed since. Returns null if there was nothing to do.
+   */
+  const updateAddonInstall = async (userData: string): Promise<ArchicadAddonStatus | null> => {
+    const options: InstallOptions = { resolveConflicts: false, isUserAsking: false };
+    const { copies = [] } = (await readAddonInstall(userData)) ?? {};
+    if (copies.length === 0) {
+      const earlier = await earlierInstalls(userData);
+      return earlier.length > 0 ? install(userData, options) : null;
+    }
+    const present: ArchicadTarget[] = [];
+    const added: ArchicadTarget[] = [];
+    for (const target of await findTargets()) {
+      if (hasAddon(copies, target)) present.push(target);
+      else if (await acceptsAddon(target)) added.push(target);
+    }
+    return added.length > 0 ? install(userData, options, [...present, ...added]) : null;
   };
 
   /**
@@ -116,13 +156,13 @@ export function createArchicadAddon(
     disable: ({ userData }) =>
       inTurn(async () => statusOf(userData, false, await removeArchicadAddon(tools, userData))),
     async start({ userData }) {
-      const migrated = await migrateAddonInstall(userData);
-      if (!migrated) {
+      const updated = await updateAddonInstall(userData);
+      if (!updated) {
         await inTurn(() => relistAddonManagerEntries(userData)).catch((error: unknown) =>
           console.error('[archicad] relist failed', error),
         );
       }
-      const { error } = migrated?.shapely ?? (await shapelyStatus());
+      const { error } = updated?.shapely ?? (await shapelyStatus());
       if (error) console.error('[archicad] shapely:', error);
     },
   };

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
@@ -31,9 +31,9 @@ function windows({ hasPyRevit = true } = {}) {
   };
   const cli = at('Roaming/pyRevit-Master/bin/pyrevit.exe');
   const config = at('Roaming/pyRevit/pyRevit_config.ini');
-  const addin = at('Roaming/Autodesk/Revit/Addins/2025/pyRevit.addin');
-  put(at('Programs/Autodesk/Revit 2025/Revit.exe'));
-  put(at('Programs/Autodesk/Revit 2019/Revit.exe'));
+  const installRevit = (year: number) => put(at(`Programs/Autodesk/Revit ${year}/Revit.exe`));
+  installRevit(2025);
+  installRevit(2019);
   if (hasPyRevit) put(cli);
   put(config, OWN);
 
@@ -52,7 +52,12 @@ function windows({ hasPyRevit = true } = {}) {
     if (line.endsWith('--version')) return ended('pyrevit v7.0.0.26278+1\n');
     if (line.startsWith('winget')) put(cli);
     if (line.startsWith('tasklist') && pc.revitRuns) return ended('Revit.exe 4711');
-    if (line.includes(' attach ')) put(addin, '<Assembly>C:\\bin\\engines\\IPY342\\loader.dll</Assembly>');
+    if (line.includes(' attach ')) {
+      for (const name of readdirSync(at('Programs/Autodesk'))) {
+        const addin = at('Roaming/Autodesk/Revit/Addins', name.replace('Revit ', ''), 'pyRevit.addin');
+        put(addin, '<Assembly>C:\\bin\\engines\\IPY342\\loader.dll</Assembly>');
+      }
+    }
     if (change === 'add' && settings().includes(entry)) return ended('', 'Path already exists', 1);
     if (change === 'add') writeFileSync(config, settings() + entry);
     if (change === 'forget') writeFileSync(config, settings().replace(entry, ''));
@@ -78,7 +83,21 @@ function windows({ hasPyRevit = true } = {}) {
       .splice(0)
       .filter((line) => line.startsWith(cli) && !line.endsWith('--version'))
       .map((line) => line.slice(cli.length + 1));
-  return { pc, plugin, options, env, cli, config, root, legacy, pyRevitCalls, calls, posted, work };
+  return {
+    pc,
+    plugin,
+    options,
+    env,
+    cli,
+    config,
+    root,
+    legacy,
+    pyRevitCalls,
+    calls,
+    posted,
+    work,
+    installRevit,
+  };
 }
 
 test('pyRevit is installed, gets the extension, and is restored when the plugin is turned off', async () => {
@@ -159,6 +178,11 @@ test('problems of the installation are reported while the plugin is on', async (
       'pyrevit configs agent disable failed (b · c · d).',
     ].join(' '),
   });
+  pc.reply = () => extensionReply('1', {});
+  await plugin.upgrade(options);
+  const { error } = await plugin.status(options.userData, true);
+  expect(error).toMatch(/^pyrevit attach reported an error/);
+  expect(error).not.toContain('Downloading');
   pyRevitCalls();
   expect(await plugin.disable(options)).toMatchObject({ restartRequired: false, error: null });
   expect(pyRevitCalls()).toEqual([`extensions paths forget ${root}`]);
@@ -220,6 +244,23 @@ test('an extension in its old folder is kept until no Revit uses it', async () =
 
   pc.reply = () => new Response('', { status: 500 });
   await expect(plugin.upgrade(options)).rejects.toThrow('HTTP 500');
+});
+
+test('a Revit that is installed later gets pyRevit at the next sign-in, unless the user has detached all', async () => {
+  const { plugin, options, pyRevitCalls, installRevit } = windows();
+  await plugin.upgrade(options);
+  expect(pyRevitCalls()).toEqual([]);
+  await plugin.enable(options);
+  installRevit(2027);
+  pyRevitCalls();
+  await plugin.upgrade(options);
+  const { revits } = await plugin.status(options.userData, true);
+  expect(revits.map(({ year, attached }) => [year, attached])).toEqual([
+    [2025, true],
+    [2027, true],
+  ]);
+  await plugin.upgrade(options);
+  expect(pyRevitCalls()).toEqual(['attach master default --installed']);
 });
 
 test('turning the plugin on and off quickly ends with the last choice', async () => {

@@ -33,6 +33,7 @@ import {
 
 const RELOAD_MS = 15_000;
 const EXTENSION = 'Dolva';
+const DOWNLOAD_FAILED = 'Downloading the Revit extension failed';
 /** Settings of pyRevit that let its server respond to this app. */
 const SETTINGS: readonly string[] = [
   'routes enable',
@@ -123,7 +124,7 @@ export function createRevitPlugin(
   const getExtension = async (userData: string, warn: Warn): Promise<void> => {
     let warning = '';
     await downloadRevitExtension(backend, userData).catch((error: unknown) => {
-      warning = `Downloading the Revit extension failed: ${error instanceof Error ? error.message : error}`;
+      warning = `${DOWNLOAD_FAILED}: ${error instanceof Error ? error.message : error}`;
       warn(warning);
     });
     // An extension from an earlier download works as well.
@@ -246,9 +247,32 @@ export function createRevitPlugin(
     return readRevitPluginStatus(userData, false);
   };
 
+  /**
+   * Attaches pyRevit to each Revit that was installed after the plugin was turned on. If no Revit has pyRevit,
+   * the user has detached it.
+   */
+  const attachToNewRevits = async (cli: string): Promise<void> => {
+    const revits = await pyRevit.listRevitAttachments();
+    const attachedCount = revits.filter(({ attached }) => attached).length;
+    if (attachedCount === 0 || attachedCount === revits.length) return;
+    await attach(cli, (warning) => console.warn('[revit]', warning));
+  };
+
+  /** Removes the warning about a failed download, which would be reported until the next installation. */
+  const forgetFailedDownload = async (userData: string): Promise<void> => {
+    const record = await readPyRevitInstallRecord(userData);
+    if (!record) return;
+    const warnings = record.warnings.filter((warning) => !warning.startsWith(DOWNLOAD_FAILED));
+    if (warnings.length === record.warnings.length) return;
+    await writePyRevitInstallRecord(userData, { ...record, warnings });
+  };
+
   const upgradeRevitPluginAtSignIn = async (userData: string): Promise<void> => {
-    const hasChanged = await downloadRevitExtension(backend, userData);
     const { cli, configPath } = await pyRevit.findPyRevit();
+    // Attached before the download, which may fail.
+    if (cli !== null) await attachToNewRevits(cli);
+    const hasChanged = await downloadRevitExtension(backend, userData);
+    await forgetFailedDownload(userData);
     if (cli !== null && (await isRegistered(configPath, legacyRevitExtensionRoot))) {
       // The running Revit has loaded the extension from its old folder. The next sign-in without a running
       // Revit moves it.

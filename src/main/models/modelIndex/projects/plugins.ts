@@ -37,10 +37,9 @@ export function createIndexPlugins(facts: PluginFacts): IndexPlugins {
         settings.getSetting('pluginsRevit') === true && (await revit.plugin.status(userData, true)).installed
       );
     }
-    return (
-      settings.getSetting('pluginsArchicad') === true &&
-      (await archicad.addon.status(userData, true)).installed
-    );
+    if (settings.getSetting('pluginsArchicad') !== true) return false;
+    // Models can be read even if one of several versions of Archicad lacks the plugin.
+    return (await archicad.addon.status(userData, true)).copies.length > 0;
   };
 
   return {
