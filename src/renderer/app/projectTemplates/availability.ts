@@ -1,5 +1,5 @@
 import { projectTemplate, STARTED_TEMPLATES } from '../../../shared/projectTemplates';
-import { contentKey, starterContent, templateIndex } from './templateContent';
+import { contentKey, refreshTemplateIndex, starterContent } from './templateContent';
 
 /** Downloads the starter files in advance, while the user is still choosing a folder. */
 export function prefetchTemplate(templateId: string): void {
@@ -9,7 +9,7 @@ export function prefetchTemplate(templateId: string): void {
 
 /** Returns the ids of templates that need a starter file which the service doesn't have. */
 export async function unavailableTemplates(): Promise<ReadonlySet<string>> {
-  const index = await templateIndex();
+  const index = await refreshTemplateIndex();
   const lacking = STARTED_TEMPLATES.filter(
     ({ files, starterVersion }) => !files.every((ext) => index?.has(contentKey(ext, starterVersion))),
   );

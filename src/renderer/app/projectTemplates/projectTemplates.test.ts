@@ -64,6 +64,26 @@ test('a damaged starter file is never written, and is downloaded again on the ne
   expect(await fill()).toEqual({ filled: ['Tower.rvt'], failed: [] });
 });
 
+test('a starter file that the service has replaced arrives in the next project', async () => {
+  const service = fakeService({
+    'GET /project-templates': () => INDEX,
+    'GET /project-templates/rvt': () => new Response('revit'),
+  });
+  const fill = () => page.fillProjectTemplate('/work/Tower', ['Tower.rvt'], 'revit');
+  const replace = (content: string) => {
+    service.answers['GET /project-templates'] = () => ({ ...INDEX, items: [entry('rvt', content)] });
+    service.answers['GET /project-templates/rvt'] = () => new Response(content);
+  };
+  await page.unavailableTemplates();
+  replace('second');
+  await fill();
+  replace('third');
+  // Called when the user begins to create a project.
+  await page.unavailableTemplates();
+  await fill();
+  expect(filledWith()).toEqual(['Tower.rvt: second', 'Tower.rvt: third']);
+});
+
 test('Archicad templates are available when the service has their files', async () => {
   const service = fakeService({ 'GET /project-templates': () => refusal(500, 'internal_error') });
   expect([...(await page.unavailableTemplates())]).toEqual([
