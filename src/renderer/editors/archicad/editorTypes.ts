@@ -569,7 +569,7 @@ export type ArchicadEditorStore = ReadonlyStore<ArchicadEditorState & ArchicadEd
 
 export type ShownModel = Pick<
   HostModelView3DHandle,
-  'fit' | 'capturePng' | 'screenBoundsOf' | 'reload' | 'refresh' | 'tryAgain'
+  'fit' | 'capturePng' | 'captureForRender' | 'screenBoundsOf' | 'reload' | 'refresh' | 'tryAgain'
 >;
 
 /** Everything that belongs to one tab. It lives as long as the tab, including while another tab is active. */

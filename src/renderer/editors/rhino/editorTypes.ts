@@ -105,6 +105,8 @@ export interface RhinoEngine {
   planePoint(view: RhinoView, x: number, y: number, through: Vector3): Vector3 | null;
   /** Captures a view. Without a name, it is the maximised view, or else Perspective. */
   capturePng(name?: RhinoViewName): Promise<Blob>;
+  /** Captures only the surfaces of the model, in the perspective view. */
+  captureForRender(): Promise<Blob>;
 }
 
 export interface RhinoWireHit {

@@ -32,4 +32,15 @@ function highlightMaterials(colours: MeshStandardMaterialParameters): MeshStanda
 // All scenes share these materials. Disposing of one only frees its graphics memory; it can still be used.
 export const selectionMaterials = highlightMaterials({ color: '#2f6bff', emissive: '#16337a' });
 export const hoverMaterials = highlightMaterials({ color: '#8fb0ff', emissive: '#2a4a9a' });
+/** Runs `draw` while highlighted elements look like all others. */
+export function withoutHighlights<Result>(draw: () => Result): Result {
+  const materials = [...selectionMaterials, ...hoverMaterials];
+  for (const material of materials) material.visible = false;
+  try {
+    return draw();
+  } finally {
+    for (const material of materials) material.visible = true;
+  }
+}
+
 export const edgeLineMaterial = new LineBasicMaterial({ color: '#2b2f3a', transparent: true, opacity: 0.7 });

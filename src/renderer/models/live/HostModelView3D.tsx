@@ -113,6 +113,10 @@ export function HostModelView3D(props: HostModelView3DProps) {
         if (!viewport) throw new Error('The 3D view is not ready');
         return viewport.capturePng();
       },
+      async captureForRender() {
+        if (!viewport) throw new Error('The 3D view is not ready');
+        return viewport.captureForRender();
+      },
       screenBoundsOf(ids) {
         if (!viewport) return null;
         const { activeCamera, canvas } = viewport;

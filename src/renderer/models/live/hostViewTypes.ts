@@ -81,6 +81,8 @@ export interface HostModelView3DHandle {
   /** Returns the vertical position on the canvas of a height in metres, or null if this isn't a side view. */
   screenYOf(height: number): number | null;
   capturePng(): Promise<Blob>;
+  /** Captures the view without highlighted elements. */
+  captureForRender(): Promise<Blob>;
   /** Returns the rectangle on the canvas around these elements, or null if none is in view. */
   screenBoundsOf(ids: readonly string[]): ScreenRect | null;
   /** Makes the program export the model again and loads it from scratch, unless it is loading already. */

@@ -12,6 +12,7 @@ import {
   WebGLRenderer,
 } from 'three';
 import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
+import { withoutHighlights } from '../elements/materials';
 import { Fitting } from './Fitting';
 import { setAspect } from './fitCamera';
 import { createLights } from './lights';
@@ -283,8 +284,20 @@ export class ModelViewport {
     bindControls(this.controls, this.activeCamera, this.mode, this.#turn.enabled);
   }
 
-  /** Returns the current view as a PNG image. */
-  async capturePng(): Promise<Blob> {
+  /** Returns the current view as a PNG image, with highlighted elements. */
+  capturePng(): Promise<Blob> {
+    return this.#capture();
+  }
+
+  /** Returns the current view as a PNG image without highlights, which a renderer would take for colours. */
+  captureForRender(): Promise<Blob> {
+    const picture = withoutHighlights(() => this.#capture());
+    // Shows the highlights again before the browser updates the screen.
+    this.#draw();
+    return picture;
+  }
+
+  async #capture(): Promise<Blob> {
     this.controls.update();
     this.#optional.bringBack();
     this.#draw();

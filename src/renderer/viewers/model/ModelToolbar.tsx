@@ -42,6 +42,10 @@ export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolb
     if (!viewport) throw new Error('The 3D view is not ready');
     return viewport.capturePng();
   };
+  const captureForRender = async () => {
+    if (!viewport) throw new Error('The 3D view is not ready');
+    return viewport.captureForRender();
+  };
   return (
     <ViewerToolbar>
       {/* Shrinks first, so that the storey stays readable in a narrow window. */}
@@ -94,7 +98,7 @@ export function ModelToolbar({ tab, viewport, loaded, view, onView }: ModelToolb
       <RenderButton
         src={src}
         view="3D view"
-        capture={capture}
+        capture={captureForRender}
         disabled={disabled || view.mode !== '3d'}
         disabledReason={loaded ? 'Switch to the 3D view to render it' : undefined}
       />

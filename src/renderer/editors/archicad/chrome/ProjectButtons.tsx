@@ -27,6 +27,12 @@ export function ProjectButtons() {
     return drawing.capturePng();
   }
 
+  async function captureForRender(): Promise<Blob> {
+    const shown = model();
+    if (!shown) throw new Error('The 3D view is not ready');
+    return shown.captureForRender();
+  }
+
   function captureForChat(): void {
     const state = store.getState();
     const view = activeView(state);
@@ -56,7 +62,7 @@ export function ProjectButtons() {
         <RenderButton
           src={src}
           view={`3D view, ${story?.name ?? 'all stories'}`}
-          capture={capture}
+          capture={captureForRender}
           disabled={!is3d || !hasModel}
           disabledReason={is3d ? 'The 3D model is not loaded' : 'Switch to the 3D window to render it'}
         />

@@ -39,7 +39,7 @@ export function RevitStrip() {
   async function capture3d(): Promise<Blob> {
     const shown = model();
     if (!shown) throw new Error('The 3D view is not ready');
-    return shown.capturePng();
+    return shown.captureForRender();
   }
 
   return (

@@ -49,6 +49,12 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
     return engine.capturePng(view);
   }
 
+  async function captureForRender(): Promise<Blob> {
+    const engine = editor.engine();
+    if (!engine) throw new Error('The 3D view is not ready');
+    return engine.captureForRender();
+  }
+
   function attachSelection(): void {
     const { selected, objects } = store.getState();
     const elements = Array.from(selected, (id) => {
@@ -132,7 +138,7 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
       <RenderButton
         src={src}
         view="3D view"
-        capture={() => capture('Perspective')}
+        capture={captureForRender}
         disabled={!isReady}
         disabledReason="The 3D view is not ready"
       />

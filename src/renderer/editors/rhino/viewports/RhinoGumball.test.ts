@@ -20,6 +20,7 @@ const engine: RhinoEngine = {
   planePoint: (view, x, y) =>
     raycasterAt(view, x, y).ray.intersectPlane(new Plane(new Vector3(0, 1, 0)), new Vector3()),
   capturePng: () => Promise.reject(new Error('nothing is drawn')),
+  captureForRender: () => Promise.reject(new Error('nothing is drawn')),
 };
 
 /** A point 1 m to the right of the origin, in a model in millimetres. The view shows it at 220, 100. */

@@ -368,16 +368,32 @@ export class RhinoViewportEngine implements RhinoEngine {
     this.#canvas.draw(view);
   }
 
-  async capturePng(name?: RhinoViewName): Promise<Blob> {
-    const view = this.views.get(name ?? this.#maximised ?? 'Perspective');
+  capturePng(name?: RhinoViewName): Promise<Blob> {
+    return this.#capture(name ?? this.#maximised ?? 'Perspective', (view) => this.#drawView(view));
+  }
+
+  /** Captures the surfaces in the perspective view, as large as the canvas. */
+  captureForRender(): Promise<Blob> {
+    return this.#capture('Perspective', (view) => {
+      this.#fillCanvas(view);
+      setNearPlane(view.camera, view.controls.target);
+      this.#canvas.drawSurfaces(view);
+    });
+  }
+
+  #fillCanvas(view: EngineView): void {
+    const { clientWidth, clientHeight } = this.container;
+    view.rect = { x: 0, y: 0, width: clientWidth, height: clientHeight };
+    fillRect(view);
+  }
+
+  async #capture(name: RhinoViewName, draw: (view: EngineView) => void): Promise<Blob> {
+    const view = this.views.get(name);
     const { clientWidth, clientHeight } = this.container;
     if (!view || clientWidth === 0 || clientHeight === 0) throw new Error('The view is not ready');
-    if (!hasSize(view)) {
-      // A view hidden by a maximised one has no size, so it temporarily uses the whole canvas.
-      view.rect = { x: 0, y: 0, width: clientWidth, height: clientHeight };
-      fillRect(view);
-    }
-    this.#drawView(view);
+    // A view hidden by a maximised one has no size, so it temporarily uses the whole canvas.
+    if (!hasSize(view)) this.#fillCanvas(view);
+    draw(view);
     const picture = this.#canvas.picture(view);
     this.layout();
     this.draw();

@@ -11,6 +11,7 @@ import {
   WebGLRenderer,
 } from 'three';
 import { disposeObjectTree } from '../../../models/disposeObjectTree';
+import { withoutHighlights } from '../../../models/elements/materials';
 import type {
   RhinoDisplayMode,
   RhinoDisplaySettings,
@@ -111,12 +112,22 @@ export class ViewCanvas {
     }
   }
 
-  draw(view: DrawnView): void {
-    const { name, mode, settings } = view;
-    const { x, y, width, height } = view.rect;
+  #aimAt({ rect: { x, y, width, height } }: DrawnView): void {
     const area = [x, this.container.clientHeight - y - height, width, height] as const;
     this.#renderer.setViewport(...area);
     this.#renderer.setScissor(...area);
+  }
+
+  /** Draws only the surfaces of the model with their own materials, whatever the display mode. */
+  drawSurfaces(view: DrawnView): void {
+    this.#aimAt(view);
+    this.#look.apply(this.models, { flat: false, transparency: 0 });
+    withoutHighlights(() => this.#pass(view, { faces: 'own' }));
+  }
+
+  draw(view: DrawnView): void {
+    const { name, mode, settings } = view;
+    this.#aimAt(view);
     this.#look.apply(this.models, settings ?? { flat: false, transparency: 0 });
     for (const [of, grid] of this.#grids) grid.visible = this.showGrid && of === name;
     if (this.#zAxis) this.#zAxis.visible = settings?.zAxis === true;
