@@ -83,12 +83,15 @@ test.each([
   expect(Number(first) - Number(ground)).toBeCloseTo(height);
 });
 
-/** Returns the file with its building moved. The first point of the file is the origin of all shapes. */
-function movedTo(file: string, offset: readonly number[], unit = 1): string {
+/**
+ * Returns the file with its products moved. The first point of the file is the origin of all shapes, and the
+ * second one the zero level of the building, which may stay at sea level.
+ */
+function movedTo(file: string, offset: readonly number[], unit: number, isZeroAtSea: boolean): string {
   let points = 0;
   return file.replace(/(?<=IFCCARTESIANPOINT\(\()([\d.]+,[\d.]+,[\d.]+)(?=\))/g, (text) => {
     points += 1;
-    if (points === 1) return text;
+    if (points === 1 || (points === 2 && isZeroAtSea)) return text;
     return text
       .split(',')
       .map((value, at) => ((Number(value) + (offset[at] ?? 0)) / unit).toFixed(6))
@@ -103,33 +106,45 @@ const FEET = `#9001=IFCCONVERSIONBASEDUNIT(#9002,.LENGTHUNIT.,'FOOT',#9003);
 `;
 
 test.each([
-  ['at the origin', [0, 0, 0], 'metres'],
-  ['above sea level', [0, 0, 430.25], 'metres'],
-  ['below sea level, in millimetres', [12, -7, -3.5], 'millimetres'],
-  ['in a national grid, in millimetres', [2_683_450, 1_247_300, 408], 'millimetres'],
-  ['in a national grid', [400_123, 5_300_457, 512], 'metres'],
-  ['above sea level, in feet', [100, 200, 1600], 'feet'],
-] as const)('heights and places of a building %s are those of its file', async (_case, offset, unit) => {
-  const scale = { metres: 1, millimetres: 0.001, feet: 0.3048 }[unit];
-  const inUnit = {
-    metres: walls,
-    millimetres: walls.replace('$,.METRE.', '.MILLI.,.METRE.'),
-    feet: walls
-      .replace(/(IFCUNITASSIGNMENT\(\()#\d+/, '$1#9001')
-      .replace('ENDSEC;\nEND-', `${FEET}ENDSEC;\nEND-`),
-  }[unit];
-  const { storeys, frameOrigin, objectsByElement } = await load(movedTo(inUnit, offset, scale));
-  expect(storeys.map(({ elevation }) => elevation.toFixed(3))).toEqual(['0.000', '3.000']);
-  // The last wall stands on the upper floor, ten metres from the corner of the building.
-  const [wall] = objectsByElement.get(guidOf('wall', 5)) as readonly [Object3D];
-  const box = new Box3().setFromObject(wall);
-  const { x, z } = box.getCenter(new Vector3());
-  expect(box.min.y).toBeCloseTo(3);
-  const [east, north, up] = frameOrigin ?? [];
-  expect([x + Number(east), Number(north) - z, up].map((value) => Number(value).toFixed(2))).toEqual(
-    [offset[0] + 10, offset[1], 0].map((value) => value.toFixed(2)),
-  );
-});
+  ['at the origin', [0, 0, 0], 'metres', 0],
+  ['above sea level', [0, 0, 430.25], 'metres', 0],
+  ['below sea level, in millimetres', [12, -7, -3.5], 'millimetres', 0],
+  ['deep in a mine, in centimetres', [-900, 40, -1250], 'centimetres', 0],
+  ['in a national grid, in millimetres', [2_683_450, 1_247_300, 408], 'millimetres', 0],
+  ['in a national grid', [400_123, 5_300_457, 512], 'metres', 0],
+  ['above sea level, in feet', [100, 200, 1600], 'feet', 0],
+  ['whose heights count from sea level', [0, 0, 430.25], 'metres', 430.25],
+  ['whose heights count from sea level, in millimetres', [50, 60, -12], 'millimetres', -12],
+  ['whose heights count from sea level, in a grid in feet', [400_123, 5_300_457, 90], 'feet', 90],
+] as const)(
+  'heights and places of a building %s are those of its file',
+  async (_case, offset, unit, floor) => {
+    const scale = { metres: 1, centimetres: 0.01, millimetres: 0.001, feet: 0.3048 }[unit];
+    const inUnit = {
+      metres: walls,
+      centimetres: walls.replace('$,.METRE.', '.CENTI.,.METRE.'),
+      millimetres: walls.replace('$,.METRE.', '.MILLI.,.METRE.'),
+      feet: walls
+        .replace(/(IFCUNITASSIGNMENT\(\()#\d+/, '$1#9001')
+        .replace('ENDSEC;\nEND-', `${FEET}ENDSEC;\nEND-`),
+    }[unit];
+    const { storeys, frameOrigin, objectsByElement } = await load(
+      movedTo(inUnit, offset, scale, floor !== 0),
+    );
+    expect(storeys.map(({ elevation }) => elevation.toFixed(3))).toEqual(
+      [floor, floor + 3].map((height) => height.toFixed(3)),
+    );
+    // The last wall stands on the upper floor, ten metres from the corner of the building.
+    const [wall] = objectsByElement.get(guidOf('wall', 5)) as readonly [Object3D];
+    const box = new Box3().setFromObject(wall);
+    const { x, z } = box.getCenter(new Vector3());
+    expect(box.min.y).toBeCloseTo(floor + 3);
+    const [east, north, up] = frameOrigin ?? [];
+    expect([x + Number(east), Number(north) - z, up].map((value) => Number(value).toFixed(2))).toEqual(
+      [offset[0] + 10, offset[1], 0].map((value) => value.toFixed(2)),
+    );
+  },
+);
 
 test('storeys with the same wrong height are corrected, and a distant wall keeps its size', async () => {
   const [, upper] = Array.from(
