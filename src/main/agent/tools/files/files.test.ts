@@ -74,10 +74,12 @@ test('lists folders up to the requested depth', async () => {
 test.skipIf(isUnderWine)(
   'lists at most 2,000 entries, and finds a file behind them by its name',
   async () => {
-    const numbers = Array.from({ length: 2001 }, (_, number) => [`plan ${number}.txt`, '']);
+    const numbers = Array.from({ length: 2001 }, (_, number) => [`a/plan ${number}.txt`, '']);
     const { use } = openFolder({ ...Object.fromEntries(numbers), 'z/House.ifc': '', 'z/Plan.pdf': '' });
     const { entries, truncated } = await use('list_dir', { path: '.', depth: 9 });
     expect([entries.length, truncated]).toEqual([2000, true]);
+    // A full folder doesn't hide those beside it.
+    expect([entries[0].path, entries.at(-1).path]).toEqual(['a', 'z']);
     expect(await use('list_dir', { path: '.', name: 'house' })).toMatchObject({
       entries: [{ path: 'z/House.ifc' }],
       truncated: false,

@@ -21,6 +21,9 @@ const STATUS_READS_AT_ONCE = 64;
 interface FoundEntry {
   readonly path: string;
   readonly isFolder: boolean;
+  /** Whether the entry is part of the result. Folders aren't if files are searched by name. */
+  readonly isListed: boolean;
+  readonly inside: FoundEntry[];
 }
 
 export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidden'> = async (
@@ -39,38 +42,45 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
   if (!found) throw new ToolError('exec_failed', `list_dir: path does not exist: ${path}`);
   if (!found.isDirectory()) return answer([fileEntry(path, found)], false);
 
-  const paths: FoundEntry[] = [];
+  const top: FoundEntry = { path, isFolder: true, isListed: false, inside: [] };
   /** Files with exactly this name, which mustn't be missing because many other names begin in the same way. */
   const exact: FoundEntry[] = [];
+  let count = 0;
   let truncated = false;
-  const walk = async (folder: string, levels: number): Promise<void> => {
-    if (levels === 0) return;
+  /** Reads a folder, and returns the folders in it. */
+  const read = async (folder: FoundEntry): Promise<readonly FoundEntry[]> => {
     services.refuseWhenStopped(call.context.run_id);
-    const children = await readdir(folder, { withFileTypes: true }).catch(() => []);
-    const isLeftOut = leftOutFolders(folder, children);
+    const children = await readdir(folder.path, { withFileTypes: true }).catch(() => []);
+    const isLeftOut = leftOutFolders(folder.path, children);
     // Sorting is slow in a folder with many files, so the files with other names are removed first.
-    const listed = withCloudEntries(folder, children).filter(
+    const wanted = withCloudEntries(folder.path, children).filter(
       (child) => child.isDirectory() || foldedText(child.name).startsWith(beginning),
     );
-    for (const child of listed.sort(byName)) {
+    for (const child of wanted.sort(byName)) {
       const isFolder = child.isDirectory();
       if ((!includeHidden && isHidden(child.name)) || (isFolder && isLeftOut(child.name))) continue;
       if (!isFolder && !child.isFile()) continue;
-      const childPath = join(folder, child.name);
-      if (!isFolder || !name) {
-        const whole = foldedText(child.name);
-        const isExact = beginning !== '' && [whole, whole.replace(/\.[^.]*$/, '')].includes(beginning);
-        const list = isExact ? exact : paths;
-        if (list.length < MAX_ENTRIES) list.push({ path: childPath, isFolder });
-        else truncated = true;
-      }
-      if (truncated && !name) return;
-      if (isFolder) await walk(childPath, levels - 1);
+      const isListed = !isFolder || !name;
+      const entry: FoundEntry = { path: join(folder.path, child.name), isFolder, isListed, inside: [] };
+      const whole = foldedText(child.name);
+      const isExact = beginning !== '' && [whole, whole.replace(/\.[^.]*$/, '')].includes(beginning);
+      if (isListed && isExact && exact.length < MAX_ENTRIES) exact.push(entry);
+      else if (!isListed || count < MAX_ENTRIES) folder.inside.push(entry);
+      else truncated = true;
+      if (isListed && !isExact) count += 1;
+      if (truncated && !name) break;
     }
+    return folder.inside.filter((entry) => entry.isFolder);
   };
-  await walk(path, depth);
+  // Upper folders are read first, so that a full folder doesn't hide those beside it.
+  let folders: readonly FoundEntry[] = [top];
+  for (let level = 0; level < depth; level += 1) {
+    const next: FoundEntry[] = [];
+    for (const folder of folders) if (!truncated || name) next.push(...(await read(folder)));
+    folders = next;
+  }
 
-  const all = [...exact, ...paths];
+  const all = [...exact, ...listedIn(top)];
   const entries = await inBatches(
     all.slice(0, MAX_ENTRIES),
     STATUS_READS_AT_ONCE,
@@ -81,6 +91,11 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
   );
   return answer(entries, truncated || all.length > MAX_ENTRIES);
 };
+
+/** Returns the listed entries below a folder, each followed by what is in it. */
+function listedIn({ inside }: FoundEntry): readonly FoundEntry[] {
+  return inside.flatMap((entry) => [...(entry.isListed ? [entry] : []), ...listedIn(entry)]);
+}
 
 function answer(entries: readonly Entry[], truncated: boolean): { readonly output: FolderList } {
   // The note comes first, because the agent's model only gets the beginning of a long list.
