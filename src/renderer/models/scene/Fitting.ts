@@ -104,7 +104,7 @@ export class Fitting {
   bringNear(): void {
     const { perspective, controls, mode } = this.viewport;
     const close = perspective.position.distanceTo(controls.target) / 50;
-    const near = Math.max(0.01, Math.min(this.#near, close));
+    const near = Math.min(this.#near, Math.max(0.01, close));
     if (perspective.near === near || mode !== '3d') return;
     perspective.near = near;
     perspective.updateProjectionMatrix();

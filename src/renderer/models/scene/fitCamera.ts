@@ -42,7 +42,7 @@ export function fitPerspective(
   const up = direction.clone().cross(right);
   const slopeUp = Math.tan(MathUtils.degToRad(camera.fov / 2));
   const slopeRight = slopeUp * camera.aspect;
-  let distance = Math.max(0.05 * diagonal, 0.01);
+  let distance = Math.max(0.05 * diagonal, 0.001);
   for (const corner of cornersOf(box)) {
     corner.sub(centre);
     const depth = corner.dot(direction);
@@ -54,7 +54,8 @@ export function fitPerspective(
   }
   distance *= MARGIN.corner / Math.max(0.05, zoom);
   camera.position.copy(centre).addScaledVector(direction, distance);
-  camera.near = Math.max(0.01, distance / 1000);
+  // Parts of a few millimetres are closer than a centimetre.
+  camera.near = Math.min(Math.max(0.01, distance / 1000), distance / 10);
   camera.far = distance * 100 + 4 * diagonal;
   camera.lookAt(centre);
   camera.updateProjectionMatrix();
