@@ -1,4 +1,4 @@
-import { existsSync, readFileSync } from 'node:fs';
+import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
@@ -63,6 +63,18 @@ const PAGES: Readonly<Record<string, (request: IncomingMessage) => string>> = {
     return `<title>Files</title><form action="/files/form.zip" method="post"></form>
       <div ${FILLING}></div><script>${script}</script>`;
   },
+  '/upload': () =>
+    `<title>Upload</title><input type="file" onchange="document.title = 'Got ' + this.files[0].name" ${FILLING}>`,
+  '/letter': () =>
+    `<title>Letter</title><textarea oninput="document.title = this.value" ${FILLING}></textarea>`,
+  '/doors': ({ headers }) => {
+    const otherSite = `http://${headers.host?.replace('localhost', '127.0.0.1')}/door`;
+    const script = `document.querySelector('p').attachShadow({ mode: 'open' }).innerHTML = '<b>Oak door</b>'`;
+    return `<title>Doors</title>Oak door<p></p><iframe srcdoc="Oak door"></iframe>
+      <iframe src="${otherSite}"></iframe><iframe src="${otherSite}" hidden></iframe><script>${script}</script>`;
+  },
+  '/door': () => 'Oak door',
+  '/receipt': () => `<title>Receipt</title><button onclick="print()" ${FILLING}>Print</button>`,
   '/many': () => {
     const frame = `Object.assign(document.createElement('iframe'), { src: '/files/' + number + '.zip' })`;
     const script = `for (let number = 0; number < 40; number += 1) document.body.append(${frame})`;
@@ -114,10 +126,14 @@ async function openSite(path: string): Promise<App> {
   return started;
 }
 
-/** Clicks the web page once it is visible. All pages of the test site are filled with the same colour. */
-async function pressPage(person: Person): Promise<void> {
+/** Waits until the web page is visible. All pages of the test site are filled with the same colour. */
+async function seesPage(person: Person): Promise<void> {
   const colour = async () => (await webPicture(person).catch(() => null))?.colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,128,0,255');
+}
+
+async function pressPage(person: Person): Promise<void> {
+  await seesPage(person);
   await clickWebPage(person);
 }
 
@@ -191,4 +207,36 @@ test('two downloads with the same name are both saved, even if their tab is clos
   await person.sees('Saved plan (2).zip');
   const saved = ['plan.zip', 'plan (2).zip'].map((name) => readFileSync(join(machine.home, name), 'utf8'));
   expect(saved.toSorted()).toEqual(['/slow/first/plan.zip', '/slow/second/plan.zip']);
+});
+
+test('files are dropped into a web page, which keeps its text if it accepts none', async () => {
+  const { person, machine } = await openSite('/upload');
+  const file = join(machine.home, 'Harbour House', 'facade.txt');
+  writeFileSync(file, 'Brick');
+  await person.sees('Upload');
+  await seesPage(person);
+  await person.drop(file);
+  await person.sees('Got facade.txt');
+
+  await person.page.evaluate((to) => void window.open(to), `${address}/letter`);
+  await person.sees('Letter');
+  await pressPage(person);
+  await person.page.keyboard.type('Dear Ada');
+  await person.sees('Dear Ada');
+  await person.drop(file);
+  await person.sees('Nothing here accepts files.');
+  await person.page.keyboard.type(', hello');
+  await person.sees('Dear Ada, hello');
+});
+
+test('“Find in page” finds text in frames and web components', async () => {
+  const { person } = await openSite('/doors');
+  await person.sees('Doors');
+  await person.press('Find in page');
+  await person.fill('Find in page', 'oak');
+  await person.sees('1/4');
+  for (const active of [2, 3, 4, 1]) {
+    await person.key('Enter');
+    await person.sees(`${active}/4`);
+  }
 });

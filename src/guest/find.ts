@@ -1,4 +1,4 @@
-import type { FindWay, Found } from '../shared/guestWire';
+import type { FrameMatches } from '../shared/guestWire';
 
 interface Piece {
   readonly node: Text;
@@ -19,32 +19,36 @@ const SKIPPED = new Set(['SCRIPT', 'STYLE', 'NOSCRIPT', 'TEMPLATE', 'TEXTAREA', 
  * Static ranges, because the browser would have to update thousands of live ones on each change of the page.
  */
 let places: readonly StaticRange[] = [];
-let active = 0;
-let isStyled = false;
+const sheet = new CSSStyleSheet();
+sheet.replaceSync(STYLE);
 
 /**
- * Searches the page and highlights the matches, because the browser's own search isn't accessible. An empty
+ * Searches this frame and highlights the matches, because the browser's own search isn't accessible. An empty
  * text ends the search.
  */
-export function find(text: string, way: FindWay): Found {
-  if (way === 'anew') {
-    places = text === '' ? [] : placesOf(text);
-    active = Math.max(
-      0,
-      places.findIndex((place) => rangeOf(place).getBoundingClientRect().top >= 0),
-    );
-    const marked = new Highlight();
-    for (const place of places) marked.add(place);
-    CSS.highlights.set(MARKS, marked);
-  } else if (places.length > 0) {
-    active = (active + (way === 'next' ? 1 : places.length - 1)) % places.length;
+export function search(text: string): FrameMatches {
+  // A hidden frame has no size.
+  const isSearched = text !== '' && innerWidth > 0 && innerHeight > 0;
+  places = isSearched ? placesOf(text) : [];
+  CSS.highlights.set(MARKS, highlightOf(places));
+  CSS.highlights.delete(ACTIVE);
+  const firstVisible = places.findIndex((place) => rangeOf(place).getBoundingClientRect().top >= 0);
+  return { count: places.length, firstVisible: Math.max(0, firstVisible) };
+}
+
+export function activate(index: number | null): void {
+  const place = index === null ? undefined : places[index];
+  CSS.highlights.set(ACTIVE, highlightOf(place ? [place] : []));
+  if (place) show(rangeOf(place));
+}
+
+function highlightOf(marked: readonly StaticRange[]): Highlight {
+  const highlight = new Highlight();
+  for (const place of marked) {
+    highlight.add(place);
+    addStyle(place.startContainer.getRootNode());
   }
-  const current = places[active];
-  CSS.highlights.set(ACTIVE, new Highlight(...(current ? [current] : [])));
-  if (!current) return { active: 0, count: 0 };
-  addStyle();
-  show(rangeOf(current));
-  return { active: active + 1, count: places.length };
+  return highlight;
 }
 
 function placesOf(text: string): StaticRange[] {
@@ -75,9 +79,12 @@ function textOf(root: Element): { readonly whole: string; readonly pieces: reado
     if (SKIPPED.has(element.tagName)) return;
     const { display, visibility } = getComputedStyle(element);
     if (display === 'none') return;
-    const isBlock = !display.startsWith('inline') && display !== 'contents';
+    const children = shownChildrenOf(element);
+    // A range can't begin and end in different trees.
+    const isOtherTree = children !== element.childNodes;
+    const isBlock = isOtherTree || (!display.startsWith('inline') && display !== 'contents');
     if (isBlock || element.tagName === 'BR') add(BREAK);
-    for (const child of element.childNodes) {
+    for (const child of children) {
       if (child instanceof Element) enter(child);
       else if (child instanceof Text && visibility === 'visible') {
         pieces.push({ node: child, start: length });
@@ -88,6 +95,13 @@ function textOf(root: Element): { readonly whole: string; readonly pieces: reado
   };
   enter(root);
   return { whole: texts.join(''), pieces };
+}
+
+/** Returns the children as they are displayed, which web components define in a tree of their own. */
+function shownChildrenOf(element: Element): Iterable<Node> {
+  if (element.shadowRoot) return element.shadowRoot.childNodes;
+  const assigned = element instanceof HTMLSlotElement ? element.assignedNodes() : [];
+  return assigned.length > 0 ? assigned : element.childNodes;
 }
 
 function pieceAt(pieces: readonly Piece[], place: number): Piece {
@@ -112,12 +126,10 @@ function rangeOf({ startContainer, startOffset, endContainer, endOffset }: Stati
   return range;
 }
 
-function addStyle(): void {
-  if (isStyled) return;
-  isStyled = true;
-  const sheet = new CSSStyleSheet();
-  sheet.replaceSync(STYLE);
-  document.adoptedStyleSheets.push(sheet);
+/** Styles of a document don't apply inside web components, so each of them gets the style as well. */
+function addStyle(root: Node): void {
+  if (!(root instanceof Document || root instanceof ShadowRoot)) return;
+  if (!root.adoptedStyleSheets.includes(sheet)) root.adoptedStyleSheets.push(sheet);
 }
 
 function show(range: Range): void {
@@ -125,7 +137,8 @@ function show(range: Range): void {
     const { top, bottom, left, right } = range.getBoundingClientRect();
     return top >= 0 && left >= 0 && bottom <= innerHeight && right <= innerWidth;
   };
-  if (isShown()) return;
+  // A frame may itself be outside of the visible area.
+  if (self === top && isShown()) return;
   range.startContainer.parentElement?.scrollIntoView({ block: 'center', inline: 'nearest' });
   // The parent element may be larger than the window.
   if (!isShown()) scrollBy({ top: range.getBoundingClientRect().top - innerHeight / 2 });

@@ -2,8 +2,9 @@ import type { GuestApi } from '../shared/guestWire';
 import { blockProgramLinks } from './blockProgramLinks';
 import { clicked, followClicks } from './clicks';
 import { followCursor } from './cursor';
+import { followDrops } from './drops';
 import { followFields, pick } from './fields';
-import { find } from './find';
+import { activate, search } from './find';
 import { focus } from './focus';
 import { followStates } from './states';
 
@@ -12,8 +13,9 @@ import { followStates } from './states';
 followCursor();
 followClicks();
 followFields();
+followDrops();
 followStates();
 blockProgramLinks();
 
-const guest: GuestApi = { find, pick, focus, clicked };
+const guest: GuestApi = { search, activate, pick, focus, clicked };
 Object.assign(globalThis, { guest });

@@ -11,6 +11,7 @@ export function followStates(): void {
     sendToHost('pointer-lock', document.pointerLockElement !== null),
   );
 
+  addEventListener('beforeprint', () => sendToHost('print'));
   if (self === top) addEventListener('DOMContentLoaded', followTitle);
 
   let isDue = false;

@@ -14,6 +14,10 @@ export type GuestMessage =
   | readonly ['window', address: string]
   | readonly ['full-screen', isFull: boolean]
   | readonly ['pointer-lock', isLocked: boolean]
+  /** The page wants to print itself. */
+  | readonly ['print']
+  /** The user dropped files on a part of the page that doesn't accept any. */
+  | readonly ['drop-refused']
   /** The title of the page has changed. */
   | readonly ['titled'];
 
@@ -71,8 +75,10 @@ export const GUEST_BINDING = 'dolvaGuest';
 
 /** Functions that the shell calls in the guest's world, under the global name `guest`. */
 export interface GuestApi {
-  /** Highlights all matches of a text. Returns the number of matches and which of them is active. */
-  find(text: string, way: FindWay): Found;
+  /** Highlights all matches of a text in this frame. An empty text ends the search. */
+  search(text: string): FrameMatches;
+  /** Highlights one of the matches as the active one and scrolls to it. Null if it is in another frame. */
+  activate(index: number | null): void;
   /**
    * Sets the value of the field that was clicked last. For a select, the value is the index of the option.
    */
@@ -86,6 +92,12 @@ export interface GuestApi {
 }
 
 export type FindWay = 'anew' | 'next' | 'previous';
+
+export interface FrameMatches {
+  readonly count: number;
+  /** Index of the first match below the top of the visible area. */
+  readonly firstVisible: number;
+}
 
 export interface Found {
   readonly active: number;

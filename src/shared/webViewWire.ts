@@ -21,6 +21,7 @@ export type HostMessage =
   | readonly ['compose', text: string]
   | readonly ['write', text: string]
   | readonly ['paste', ClipboardContent]
+  | readonly ['drop', DropInput]
   | readonly ['find', text: string, way: FindWay]
   | readonly ['chosen', line: number]
   | readonly ['dialog-answer', accept: boolean, text: string]
@@ -38,6 +39,8 @@ export type ViewMessage =
   | readonly ['field', FieldToPick]
   | readonly ['dialog', PageDialog]
   | readonly ['dialog-gone']
+  /** Text for the user about something that the web page couldn't do. */
+  | readonly ['notice', text: string]
   | readonly ['clipboard', ClipboardContent]
   /** Asks the app page to paste the contents of the system's clipboard. */
   | readonly ['paste-wanted']
@@ -95,6 +98,14 @@ export interface WheelInput {
   readonly y: number;
   readonly deltaX: number;
   readonly deltaY: number;
+  readonly modifiers: Modifiers;
+}
+
+/** Files that the user drops on the web page. */
+export interface DropInput {
+  readonly x: number;
+  readonly y: number;
+  readonly paths: readonly string[];
   readonly modifiers: Modifiers;
 }
 

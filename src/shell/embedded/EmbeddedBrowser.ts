@@ -1,5 +1,6 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { pathToFileURL } from 'node:url';
 import type { WebSocket } from 'ws';
 import { Notice, Question } from '../../shared/lifecycle';
 import { type ClipboardContent, VIEW_CLOSED, VIEW_REFUSED } from '../../shared/webViewWire';
@@ -222,6 +223,26 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   async chooseFiles({ host, sessions }: EmbeddedView, params: Params, sessionId: string): Promise<void> {
     const { dialogs, windowOf } = this.options;
     await fillFileField(sessions, sessionId, params, (dialog) => dialogs.open(windowOf(host), dialog));
+  }
+
+  async print(view: EmbeddedView): Promise<void> {
+    const { dialogs, windowOf, downloadFolder } = this.options;
+    const { data } = await view.sessions.call<{ data: string }>('Page.printToPDF', {
+      printBackground: true,
+      preferCSSPageSize: true,
+    });
+    const name = view.progress.state.title
+      .replace(/[\\/:*?"<>|\p{Cc}]+/gu, ' ')
+      .trim()
+      .slice(0, 100);
+    const path = await dialogs.save(windowOf(view.host), {
+      title: 'Print to PDF',
+      confirmLabel: 'Save',
+      defaultPath: join(downloadFolder(), `${name || 'Web page'}.pdf`),
+    });
+    if (path === null) return;
+    await writeFile(path, Buffer.from(data, 'base64'));
+    if (!view.host.destroyed) view.host.push('BROWSER_OPEN_TAB', pathToFileURL(path).href);
   }
 
   inspect(view: EmbeddedView): Promise<void> {

@@ -19,6 +19,7 @@ import { ignored } from './ignored';
 import { linesOf } from './menuLines';
 import { PageInput } from './PageInput';
 import { PageProgress } from './PageProgress';
+import { PageSearch } from './PageSearch';
 import type { GuestWorld, PageSessions } from './PageSessions';
 import { pictureAddress } from './pictureAddress';
 import { type CastFrame, Screencast } from './Screencast';
@@ -36,6 +37,8 @@ export interface ViewKeeper {
   fillClipboard(content: ClipboardContent): Promise<void>;
   chooseFiles(view: EmbeddedView, params: Params, sessionId: string): Promise<void>;
   inspect(view: EmbeddedView): Promise<void>;
+  /** Saves the web page as a PDF file that the user chooses, and opens it. */
+  print(view: EmbeddedView): Promise<void>;
 }
 
 /** Time in ms after a click or key press in which a web page may open a window. */
@@ -55,6 +58,7 @@ export class EmbeddedView implements WebView {
   readonly progress: PageProgress;
   readonly input: PageInput;
   readonly screencast: Screencast;
+  readonly search: PageSearch;
   surface: Surface = { width: 800, height: 600, scale: 1, isDark: false };
   hasFocus = false;
   /** Whether the app's page shows the web page at the moment. */
@@ -71,6 +75,9 @@ export class EmbeddedView implements WebView {
   #zoomLevel = 0;
   /** Times of clicks and key presses in the web page that haven't been used to open a window yet. */
   #presses: readonly number[] = [];
+  #isPrinting = false;
+  /** Whether the page may print without a click, as print views do when they have loaded. */
+  #mayPrint: boolean;
   /** Addresses for which windows were last requested, keyed by the session of the requesting frame. */
   readonly #windowRequests = new Map<string, string>();
 
@@ -85,7 +92,9 @@ export class EmbeddedView implements WebView {
     /** View whose web page opened this one in a new window. */
     readonly opener?: EmbeddedView,
   ) {
+    this.#mayPrint = opener !== undefined;
     this.progress = new PageProgress(sessions, address);
+    this.search = new PageSearch(sessions);
     this.input = new PageInput(sessions, keeper.platform);
     this.screencast = new Screencast(sessions, (picture) => socket.send(picture, () => {}));
     this.progress.onChange.on((state) => {
@@ -157,6 +166,29 @@ export class EmbeddedView implements WebView {
     // Frames of other sites have separate sessions.
     const isPage = sessionId === this.sessions.target.sessionId;
     this.onNewWindowRefused.emit(address, isPage ? this.progress.document : '', opened);
+  }
+
+  /** Prints the web page, which wants to open the browser's print dialog. */
+  print(isWholePage: boolean): void {
+    const isAllowed = this.#mayPrint || this.#recentPresses().length > 0;
+    // Printing to a file makes the browser report another print.
+    if (this.#isPrinting || !isAllowed) return;
+    this.#isPrinting = true;
+    this.#mayPrint = false;
+    const printing = isWholePage
+      ? this.keeper.print(this)
+      : Promise.reject(new Error('a frame can’t be printed alone'));
+    printing
+      .catch((error: unknown) => {
+        console.warn('[browser] a web page could not be printed:', error);
+        this.post(
+          'notice',
+          'This can’t be printed here. Choose “Open in system browser” and print it there.',
+        );
+      })
+      .finally(() => {
+        this.#isPrinting = false;
+      });
   }
 
   post(...message: ViewMessage): void {

@@ -1,4 +1,4 @@
-import type { KeyInput, PointerInput, WheelInput } from '../../shared/webViewWire';
+import type { DropInput, KeyInput, PointerInput, WheelInput } from '../../shared/webViewWire';
 import type { StandardEdit } from '../shell';
 import { keyParams } from './keys';
 import type { PageSessions } from './PageSessions';
@@ -28,6 +28,13 @@ export class PageInput {
 
   wheel({ x, y, ...rest }: WheelInput): void {
     this.sessions.tell('Input.dispatchMouseEvent', { type: 'mouseWheel', ...rest, ...this.#place(x, y) });
+  }
+
+  drop({ x, y, paths, modifiers }: DropInput): void {
+    const data = { items: [], files: paths, dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop']) {
+      this.sessions.tell('Input.dispatchDragEvent', { type, data, modifiers, ...this.#place(x, y) });
+    }
   }
 
   key(input: KeyInput): void {

@@ -21,6 +21,22 @@ const READ_REASON = `performance.getEntriesByType('navigation')[0]?.responseStat
   ? ${JSON.stringify(PASSWORD_WANTED)}
   : document.querySelector('.error-code, #error-code')?.textContent ?? ''`;
 
+/** Explanations of certificate errors, keyed by the code that the browser shows. */
+const CERTIFICATE_PROBLEMS: Readonly<Record<string, string>> = {
+  ERR_CERT_AUTHORITY_INVALID: 'comes from an issuer that this computer doesn’t know',
+  ERR_CERT_COMMON_NAME_INVALID: 'belongs to another address',
+  ERR_CERT_DATE_INVALID: 'has expired or isn’t valid yet',
+  ERR_CERT_REVOKED: 'was revoked',
+};
+
+/** Returns the reason of a failure in words. */
+function failureReason(code: string): string {
+  const [name] = /ERR_CERT_\w+/.exec(code) ?? [];
+  if (name === undefined) return code || 'The server did not respond.';
+  const problem = CERTIFICATE_PROBLEMS[name] ?? 'isn’t valid';
+  return `The certificate of this site ${problem}. If you trust the site, open it in your system browser.`;
+}
+
 /** Tracks the loading state and the history of a web page. */
 export class PageProgress {
   readonly onChange = new Notice<[ViewState]>();
@@ -104,7 +120,7 @@ export class PageProgress {
     this.#document = url;
     if (address === undefined) return null;
     const reason = await this.sessions.ask(READ_REASON).catch(() => null);
-    return { address, reason: String(reason || 'The server did not respond.') };
+    return { address, reason: failureReason(String(reason ?? '')) };
   }
 
   #change(change: Partial<ViewState>): void {

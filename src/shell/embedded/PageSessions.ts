@@ -76,6 +76,13 @@ export class PageSessions {
     for (const world of this.#all()) this.#evaluate(expression, world).catch(ignored);
   }
 
+  /** Returns the current context of each frame, starting with the main frame. */
+  frameWorlds(): readonly GuestWorld[] {
+    const worlds = new Map(this.#all().map((world) => [world.frameId, world]));
+    const main = worlds.get(this.target.targetId);
+    return [...(main ? [main] : []), ...[...worlds.values()].filter((world) => world !== main)];
+  }
+
   hasFrame(frameId: string): boolean {
     return this.#frames.has(frameId);
   }

@@ -16,6 +16,8 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
   return {
     cursor: (cursor) => view.post('cursor', cursor),
     caret: (box) => view.post('caret', zoomed(box)),
+    print: () => view.print(world.frameId === view.sessions.target.targetId),
+    'drop-refused': () => view.post('notice', 'Nothing here accepts files.'),
     titled: () => void view.progress.refresh().catch(ignored),
     window: (address) => view.offerWindow(address, world.sessionId),
     menu: (click) => {

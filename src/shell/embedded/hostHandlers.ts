@@ -26,9 +26,9 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       else sessions.tell('Page.stopLoading');
     },
     find: (text, way) => {
-      sessions
-        .guest('find', [text, way])
-        .then((found) => found && view.post('found', found))
+      view.search
+        .find(text, way)
+        .then((found) => view.post('found', found))
         .catch(ignored);
     },
 
@@ -62,6 +62,7 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       if (key.type === 'keyDown') view.press();
       input.key(key);
     },
+    drop: (drop) => input.drop(drop),
     compose: (text) => input.compose(text),
     write: (text) => input.write(text),
     paste: (content) => {

@@ -8,6 +8,11 @@ const DRAG_TYPE = 'application/x-dolva-file';
 /** Distance in pixels from its start within which a drag counts as a click that has slipped. */
 const SLIP_PX = 12;
 
+/** Drag event of the DOM or of React. */
+interface Transfer {
+  readonly dataTransfer: DataTransfer | null;
+}
+
 let current: ExplorerEntry | null = null;
 let startedAt = { x: 0, y: 0 };
 
@@ -40,16 +45,16 @@ function endExplorerDrag(): void {
   current = null;
 }
 
-export function hasExplorerDrag({ dataTransfer }: DragEvent): boolean {
-  return dataTransfer.types.includes(DRAG_TYPE);
+export function hasExplorerDrag({ dataTransfer }: Transfer): boolean {
+  return dataTransfer?.types.includes(DRAG_TYPE) === true;
 }
 
 /**
  * Returns the dropped file. Any web page can start a drag that names any file on this computer. Unless the
  * drag started in this tree, only files in the open folder are accepted.
  */
-export function readExplorerDrag({ dataTransfer }: DragEvent): PickedFile | null {
-  const file = parsePayload(dataTransfer.getData(DRAG_TYPE));
+export function readExplorerDrag({ dataTransfer }: Transfer): PickedFile | null {
+  const file = parsePayload(dataTransfer?.getData(DRAG_TYPE) ?? '');
   if (file === null || file.path === current?.path) return file;
   const climbsOut = file.path.split(/[/\\]/).includes('..');
   return isInsideProjectRoot(file.path) && !climbsOut ? file : null;

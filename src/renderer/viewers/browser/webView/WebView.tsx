@@ -56,7 +56,7 @@ export function WebView({ client, isShown, label, className, keysRef }: WebViewP
   return (
     <div ref={frame} className={cn('relative min-h-0 flex-1 overflow-hidden bg-surface', className)}>
       <div ref={surface} className="absolute inset-0 overflow-hidden bg-surface" style={{ cursor }}>
-        <canvas ref={canvas} className="pointer-events-none block size-full" />
+        <canvas ref={canvas} className="pointer-events-none block max-w-none" />
       </div>
       {/* An input method shows its suggestions beside the field it writes to. */}
       <textarea

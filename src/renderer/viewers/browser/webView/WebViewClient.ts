@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Box, FieldToPick, Found } from '../../../../shared/guestWire';
 import { type Handlers, handle } from '../../../../shared/handlers';
@@ -127,8 +128,10 @@ export class WebViewClient {
   }
 
   async paste(): Promise<void> {
-    // If the system's clipboard can't be read, the browser pastes what a web page copied last.
-    this.post('paste', await dolvaShell.readClipboard().catch(() => ({})));
+    const content = await dolvaShell.readClipboard().catch(() => ({}));
+    // Without content, the browser would paste what it was given last.
+    if (Object.keys(content).length > 0) this.post('paste', content);
+    else toast.message('Only text and pictures can be pasted into a web page.');
   }
 
   readonly #handlers: Handlers<ViewMessage> = {
@@ -146,6 +149,7 @@ export class WebViewClient {
       this.#closing.onQuestion();
     },
     'dialog-gone': () => this.state.setState({ dialog: null }),
+    notice: (text) => void toast.message(text),
     'full-screen': (isFullScreen) => this.state.setState({ isFullScreen }),
     'pointer-lock': (hasPointer) => this.state.setState({ hasPointer }),
     'in-front': () => this.onFront.emit(),

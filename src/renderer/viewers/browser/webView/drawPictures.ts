@@ -6,7 +6,12 @@ export function drawPictures(client: WebViewClient, canvas: HTMLCanvasElement): 
   const context = canvas.getContext('bitmaprenderer');
   let turn = Promise.resolve();
   const draw = async (picture: Blob) => {
-    context?.transferFromImageBitmap(await createImageBitmap(picture));
+    const bitmap = await createImageBitmap(picture);
+    // After a resize, the page keeps its old size for a moment. A stretched picture would show everything where
+    // clicks don't hit it.
+    canvas.style.width = `${bitmap.width / devicePixelRatio}px`;
+    canvas.style.height = `${bitmap.height / devicePixelRatio}px`;
+    context?.transferFromImageBitmap(bitmap);
   };
   return client.onPicture.on((picture) => {
     turn = turn

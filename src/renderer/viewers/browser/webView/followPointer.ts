@@ -1,10 +1,20 @@
 import type { Stop } from '../../../../shared/lifecycle';
+import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/explorerDrag';
 import { modifiersOf, pointerInputOf } from './inputs';
 import type { WebViewClient } from './WebViewClient';
 
 /** Buttons on the side of a mouse. */
 const BACK = 3;
 const FORWARD = 4;
+
+function bringsFiles(event: DragEvent): boolean {
+  return event.dataTransfer?.types.includes('Files') === true || hasExplorerDrag(event);
+}
+
+function droppedPaths(event: DragEvent): readonly string[] {
+  if (hasExplorerDrag(event)) return [readExplorerDrag(event)?.path ?? ''];
+  return [...(event.dataTransfer?.files ?? [])].map(dolva.fs.pathForFile);
+}
 
 /** Sends the pointer events on the image of a web page to that page. */
 export function followPointer(client: WebViewClient, surface: HTMLElement, focus: () => void): Stop {
@@ -66,6 +76,27 @@ export function followPointer(client: WebViewClient, surface: HTMLElement, focus
       // Some mice report lines or pages instead of pixels.
       const unit = [1, 16, surface.clientHeight][deltaMode] ?? 1;
       post('wheel', { x, y, deltaX: deltaX * unit, deltaY: deltaY * unit, modifiers: modifiersOf(event) });
+    },
+    how,
+  );
+  // The web page decides what happens with files. The app would open them in tabs.
+  surface.addEventListener(
+    'dragover',
+    (event) => {
+      if (!event.dataTransfer || !bringsFiles(event)) return;
+      event.preventDefault();
+      event.dataTransfer.dropEffect = 'copy';
+    },
+    how,
+  );
+  surface.addEventListener(
+    'drop',
+    (event) => {
+      if (!bringsFiles(event)) return;
+      event.preventDefault();
+      const { offsetX: x, offsetY: y } = event;
+      const paths = droppedPaths(event).filter((path) => path !== '');
+      if (paths.length > 0) post('drop', { x, y, paths, modifiers: modifiersOf(event) });
     },
     how,
   );
