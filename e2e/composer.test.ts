@@ -38,6 +38,19 @@ test('a chosen command applies to all messages of the chat until it is turned of
   await person.sees('I don’t understand that.');
 });
 
+test('a command that runs something only applies to its own message', async () => {
+  const { person } = app;
+  await person.page.keyboard.type('/run');
+  await person.key('Enter');
+  await person.page.keyboard.type('echo larch');
+  await person.key('Enter');
+  await person.press('Approve');
+  await person.sees('echo larch is done');
+  expect(await person.page.$('[aria-label="Active commands"]')).toBeNull();
+  await app.write('remove the second door');
+  await person.sees(/remove the second door.*I don’t understand that/s);
+});
+
 test('a file in the message can be deleted, restored, cut and pasted without losing its attachment', async () => {
   const { person } = app;
   await person.page.keyboard.type('read ');
@@ -55,6 +68,12 @@ test('a file in the message can be deleted, restored, cut and pasted without los
   await person.sees('wood.txt contains:');
   // Without its attachment, the message would show the path of the file.
   expect(await person.shown()).not.toContain(folder);
+
+  await person.page.keyboard.type('find stone ');
+  await person.drop(join(folder, 'wood.txt'), 'Message Dolva');
+  await person.page.waitForSelector(chip);
+  await person.key('Enter');
+  await person.sees('No text file in wood.txt contains stone.');
 });
 
 test('files dropped together keep their order, and the cursor is placed after them', async () => {

@@ -1,6 +1,17 @@
 /** Model name in the runs of the local agent as long as no language model is configured. */
 export const LOCAL_MODEL = 'local-agent';
 
+/** Id of the local agent's slash command that runs a command on the user's computer. */
+export const RUN_COMMAND = 'run-command';
+
+/**
+ * Returns the slash commands of a message that stay active for the rest of its chat. Otherwise, the computer would
+ * run whatever the user says next.
+ */
+export function lastingCommands(commands: readonly string[]): readonly string[] {
+  return commands.filter((id) => id !== RUN_COMMAND);
+}
+
 /** Backup files that Revit and Archicad keep next to a model. Suggestions leave them out. */
 const BACKUP = /\.\d{4}\.rvt$|\sbackup\.pln$|[\\/]~[^\\/]*$/i;
 

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { Owner } from '../../shared/lifecycle';
+import { lastingCommands } from '../../shared/plainRequests';
 import type { RunStartFrame } from '../../shared/protocol/frames';
 import { diskReason } from '../../shared/reasonOf';
 import { LOCAL_EFFORT } from '../agent/model';
@@ -74,8 +75,8 @@ export class ActiveRuns {
       attachments: request.attachments.map((attachment) => ({ ...attachment, machine_id: machineId })),
       run_id: run.id,
     });
-    // The commands of the message stay active, even after the chat is reopened.
-    this.around.chats.change(chatId, { commands: request.commands });
+    // Most commands of the message stay active, even after the chat is reopened.
+    this.around.chats.change(chatId, { commands: lastingCommands(request.commands) });
     const { model, reasoning_effort, started_at } = beginning;
     run.emit({
       type: 'run.started',

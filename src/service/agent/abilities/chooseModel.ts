@@ -53,7 +53,7 @@ export async function chooseModel(turn: Turn, question: Question): Promise<Chose
   // Models in different folders may have the same name.
   const nameOf = ({ model }: IndexedModel) => workplace.nameOf(model);
   const isCalled = (model: IndexedModel, written: string) =>
-    [nameOf(model), workplace.fileNameOf(model.model)]
+    [model.model, nameOf(model), workplace.fileNameOf(model.model)]
       .flatMap((name) => [name, name.replace(/\.\w+$/, '')])
       .some((name) => foldedText(name) === foldedText(written.trim()));
   const unknown = (written: string) => {

@@ -250,6 +250,25 @@ test('says what it can show instead of something else', async () => {
   expect(await ask('look at House of Anna.ifc')).toContain('`House of Anna.ifc`, Picture');
 });
 
+test('understands a request with the path of an attached file, wherever the user has put it', async () => {
+  const askWith = (name: string, message: (path: string) => string) =>
+    ask(message(join(folder, name)), { attachments: [attached(name)] });
+  expect(await askWith('notes.txt', (path) => `find oak ${path}`)).toMatch(/^`oak` is in 3 lines of 1 file/);
+  expect(await askWith('notes.txt', (path) => `"${path}" find oak`)).toMatch(
+    /^`oak` is in 3 lines of 1 file/,
+  );
+  expect(await askWith('notes.txt', (path) => `find oak in ${path}`)).toMatch(
+    /^`oak` is in 3 lines of 1 file/,
+  );
+  expect(await askWith('notes.txt', (path) => `read ${path}`)).toContain('Oaken');
+  expect(await askWith('House.rvt', (path) => `how many doors are in ${path}?`)).toContain('has 5 doors');
+  expect(await askWith('House.ifc', (path) => `how many doors are there? ${path}`)).toContain(
+    'I can’t count',
+  );
+  await askWith('notes.txt', (path) => `run cat ${path}`);
+  expect(requested).toEqual([[`cat ${join(folder, 'notes.txt')}`]]);
+});
+
 test('searches and counts in the attached file', async () => {
   await addModel('Barn.rvt');
   expect(await ask('find oak', { attachments: [attached('walls.txt')] })).toMatch(

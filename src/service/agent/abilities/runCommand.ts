@@ -1,3 +1,4 @@
+import { RUN_COMMAND } from '../../../shared/plainRequests';
 import { approveCommand } from '../consent';
 import { code, codeBlock } from '../markdown';
 import { Phrases } from '../Phrases';
@@ -18,7 +19,7 @@ const TIME_LIMIT_MS = 10 * 60_000;
 const MAX_LINES = 60;
 
 export const runCommand: Ability<{ readonly command?: string }> = {
-  id: 'run-command',
+  id: RUN_COMMAND,
   icon: 'Workflow',
   changes: true,
   title: 'Run a command',

@@ -1,3 +1,4 @@
+import { lastingCommands } from '../../../../shared/plainRequests';
 import type { ChatMessage, RunStartFrame } from '../../../../shared/protocol/frames';
 import type {
   ChatSession,
@@ -165,7 +166,8 @@ function takeOver(
     messages: [...session.messages, local],
     pendingClientRunId: client_run_id,
   });
-  if (commands.length !== (chatRecordOf(client, chatId)?.commands.length ?? 0)) {
-    client.environment.projects().applyChatCommands(chatId, commands);
+  const lasting = lastingCommands(commands);
+  if (lasting.length !== (chatRecordOf(client, chatId)?.commands.length ?? 0)) {
+    client.environment.projects().applyChatCommands(chatId, lasting);
   }
 }
