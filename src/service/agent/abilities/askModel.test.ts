@@ -86,6 +86,18 @@ test.each([
   expect((await page.answer()).slice(0, beginning.length)).toBe(beginning);
 });
 
+test('counts only the layers of a Rhino model whose names contain whole words of the question', async () => {
+  const layers = ['Level 1::Doors', 'Level 1::Walls', 'Level 10::Doors', 'Level 1::Indoor plants'];
+  const file = join(temporaryFolder(), 'index.sqlite');
+  await store.apply(file, {
+    batches: [{ domain: 'elements', entities: layers.map((name) => element(name, name)) }],
+  });
+  const status = { app: 'rhino', state: 'ready', usable: true };
+  models.splice(0, models.length, { projectId: 'p', path: '/p/Tower.3dm', file, status } as IndexedModel);
+  page.ask('how many doors are on level 1', '/p');
+  expect(await page.answer()).toMatch(/^`Tower.3dm` has 1 object:\n\n- `Level 1::Doors`: 1 object\n/);
+});
+
 test('counts the doors of all rooms in a large model, and says how many names it leaves out', async () => {
   const many = (count: number, name: (at: number) => string, kind: string, category: string) =>
     Array.from({ length: count }, (_, at) => ({ id: name(at), kind, category, name: name(at) }));

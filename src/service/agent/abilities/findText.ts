@@ -23,7 +23,7 @@ const everywhere = new Phrases(
 
 const file = new Phrases(`(${FIND}) ${THING} <text> in [the|my] [file] <path>`);
 
-const place = new Phrases(`search [in|through] [the|my] [folder|directory|file] <path> for ${THING} <text>`);
+const place = new Phrases(`search [in|through] [the|my] [folder|directory|file] {path} for ${THING} <text>`);
 
 const aFile = new Phrases(`(${FIND}) [the|my|a] (file|files) [called|named] <name>`);
 
@@ -73,10 +73,10 @@ export const findText: Ability<FindWish> = {
     const named = aFile.match(text);
     if (named) return { name: named.name };
     const attached = files.length > 0 ? files : folders;
-    const here = attached.length > 0 ? { attached } : {};
-    const inPlace = /^search for\b/i.test(text) ? null : place.match(text);
-    if (inPlace)
-      return { text: inPlace.text, ...(IS_HERE.test(inPlace.path ?? '') ? here : { path: inPlace.path }) };
+    const { text: sought = '', path = '' } = (!/^search for\b/i.test(text) && place.match(text)) || {};
+    if (IS_HERE.test(path)) return { text: sought, ...(attached.length > 0 && { attached }) };
+    if (looksLikeFile(path) || (path !== '' && /\b(?:folder|directory)\b/i.test(text)))
+      return { text: sought, path };
     const inFile = file.match(text);
     if (inFile && looksLikeFile(inFile.path ?? '')) return { text: inFile.text, path: inFile.path };
     const wish = phrases.match(text);
@@ -84,8 +84,9 @@ export const findText: Ability<FindWish> = {
     if (attached.length > 0) return { ...wish, attached };
     const { text: wanted } = wish;
     if (looksLikeFile(wanted) && !/\btext\b/i.test(text)) return { text: wanted, name: wanted };
-    const [, inner, path] = (!isQuoted(text, wanted) && PERHAPS_IN_FOLDER.exec(wanted)) || [];
-    return { ...wish, ...(inner && path && { inFolder: { text: inner, path } }) };
+    if (path !== '') return { ...wish, inFolder: { text: sought, path } };
+    const [, inner, folder] = (!isQuoted(text, wanted) && PERHAPS_IN_FOLDER.exec(wanted)) || [];
+    return { ...wish, ...(inner && folder && { inFolder: { text: inner, path: folder } }) };
   },
 
   async carryOut(wish, turn) {

@@ -206,6 +206,8 @@ test.each([
   ['find Plans.pdf', /^I’ve found 1 file called `Plans.pdf`:\n\n- \[`old.Plans.pdf`\]/],
   ['find files called Rooms.pdf', /^There is no file called `Rooms.pdf`/],
   ['look for call in old', /^`call` is in 1 line of 1 file/],
+  ['search “call for” in notes.txt', /^No text file in `notes.txt` contains `call for`/],
+  ['search call for bids', /^No text file in `house` contains `call for bids`/],
   ['search old for call', /^`call` is in 1 line of 1 file/],
   ['read the first line of notes.txt', /^There is no file `first line of notes.txt`.*: read notes.txt$/],
   ["find l'entrée", /^`l'entrée` is in 1 line/],
@@ -221,6 +223,7 @@ test.each([
   ['Which doors have no number?', /has 5 doors without `number`:.*Only these have it: rooms\./s],
   ['Which rooms have no number?', /has 2 rooms without `number`:(?!.*Only these)/s],
   ['How many objects are there?', /has 8 objects:/],
+  ['Search the model for halls', /^`halls` was found in 1 element of `House.rvt`:/],
 ])('answers about files and models: %s', async (message, answer) => {
   expect(await ask(message)).toMatch(answer);
 });
