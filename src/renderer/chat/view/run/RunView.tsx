@@ -23,7 +23,7 @@ export interface RunViewProps {
 export function RunView({ chatId, run, open, isSwapped, onToggle }: RunViewProps) {
   const active = isActiveRunStatus(run.status);
   const opens =
-    active || run.history_has_more || mainSteps(run.steps).some((step) => step.type !== 'reasoning');
+    active || run.history_has_more === true || mainSteps(run.steps).some((step) => step.type !== 'reasoning');
   if (!active && run.steps.length === 0 && !run.reasoning_draft) return null;
   return (
     <div>
@@ -43,7 +43,7 @@ export function RunView({ chatId, run, open, isSwapped, onToggle }: RunViewProps
           {run.error.message} {run.error.code && <code className="font-mono text-xs">{run.error.code}</code>}
         </ErrorNote>
       )}
-      <Reveal open={open && opens === true} isInstant={isSwapped}>
+      <Reveal open={open && opens} isInstant={isSwapped}>
         <RunBody chatId={chatId} run={run} />
       </Reveal>
     </div>
