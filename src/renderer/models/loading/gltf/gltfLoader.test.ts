@@ -92,6 +92,58 @@ test('meshes compressed with meshopt are read', async () => {
   expect(new Box3().setFromObject(root).max.toArray()).toEqual([1, 1, 0]);
 });
 
+test('figures stand in the pose and scale of their bones and morph targets', async () => {
+  const values = [
+    // Corners, their bones and weights, and the displacement of the morph target.
+    Float32Array.of(0, 0, 0, 1, 0, 0, 0, 1, 0),
+    Uint16Array.of(0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0),
+    Float32Array.of(1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0),
+    Float32Array.of(0, 0, 0, 0, 0, 0, 0, 0.8, 0),
+  ];
+  const types = ['VEC3', 'VEC4', 'VEC4', 'VEC3'];
+  const { root, objectsByElement } = await loadBeside({
+    ...document(''),
+    // The transform of the figure itself has no effect, because its bones place it.
+    nodes: [
+      { children: [1, 2, 3] },
+      { name: 'Person', mesh: 0, skin: 0, scale: [5, 5, 5] },
+      { name: 'Bone', scale: [100, 100, 100], translation: [0, 0, 7] },
+      { name: 'Leaf', mesh: 0, translation: [0, 500, 0] },
+    ],
+    skins: [{ joints: [2] }],
+    meshes: [
+      {
+        weights: [0.5],
+        primitives: [{ attributes: { POSITION: 0, JOINTS_0: 1, WEIGHTS_0: 2 }, targets: [{ POSITION: 3 }] }],
+      },
+    ],
+    accessors: values.map((array, bufferView) => ({
+      bufferView,
+      componentType: array instanceof Uint16Array ? 5123 : 5126,
+      count: 3,
+      type: types[bufferView],
+    })),
+    bufferViews: values.map(({ byteLength }, buffer) => ({ buffer, byteLength })),
+    buffers: values.map(({ buffer, byteLength }) => ({
+      byteLength,
+      uri: `data:;base64,${Buffer.from(buffer).toString('base64')}`,
+    })),
+  });
+  root.updateMatrixWorld(true);
+  const topOf = (id: string) => {
+    const [object] = objectsByElement.get(id) ?? [];
+    return (
+      object &&
+      new Box3()
+        .setFromObject(object)
+        .max.toArray()
+        .map((value) => +value.toFixed(3))
+    );
+  };
+  expect(topOf('Person')).toEqual([100, 140, 7]);
+  expect(topOf('Leaf')).toEqual([1, 501.4, 0]);
+});
+
 test('a surface whose image has an unknown compression keeps its colour', async () => {
   const model = await loadBeside({
     ...document('./parts/the%20house.bin'),

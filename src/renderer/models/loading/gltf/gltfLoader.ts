@@ -6,6 +6,7 @@ import { throwIfAborted } from '../../aborted';
 import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { placeModel } from '../placeModel';
+import { poseMeshes } from '../poseMeshes';
 import { FilesOfGltf } from './FilesOfGltf';
 import { frameOriginIn, levelsIn } from './metadata';
 import { describeNode, tagElements } from './tagElements';
@@ -23,6 +24,7 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isFor
       .register(yieldBetweenNodes)
       .parseAsync(bytes.buffer, '');
     throwIfAborted(signal);
+    await poseMeshes(scene, signal);
     const root = new Group().add(scene);
     tagElements(scene);
     if (isForeign) placeModel(root, 'auto');
