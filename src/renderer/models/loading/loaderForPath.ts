@@ -30,7 +30,7 @@ function loader(
 const loaders = [
   loader(['ifc'], 'IFC', async () => (await import('./ifc/ifcLoader')).loadIfc),
   loader(['glb', 'gltf'], 'glTF', async () => (await import('./gltf/gltfLoader')).loadGltf),
-  loader(['fbx'], 'FBX', async () => (await import('./fbxLoader')).loadFbx),
+  loader(['fbx'], 'FBX', async () => (await import('./fbx/fbxLoader')).loadFbx),
 ];
 
 /** Returns the loader for a file extension, given in lower case and without the dot. */

@@ -1,6 +1,6 @@
 import { Box3, type Mesh } from 'three';
 import { expect, test, vi } from 'vitest';
-import { fakeDolva } from '../../dev/fakeDolva';
+import { fakeDolva } from '../../../dev/fakeDolva';
 import { loadFbx } from './fbxLoader';
 
 const triangle = (id: number, name: string) => `
