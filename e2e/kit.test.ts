@@ -133,11 +133,28 @@ test('after a choice from a list or a click on a notification, keys go to the dr
   await person.sees(/^document/m);
   expect(await level()).toBe('Roof');
 
-  // If the list was focused with the keyboard, the arrow keys still change its value.
+  // If the list was focused with the keyboard, the arrow keys open it, and only Enter chooses an entry.
   await person.press('Again');
   await person.page.focus(list);
+  await person.page.evaluate(() => {
+    document.body.addEventListener('change', ({ target }) => {
+      document.body.dataset.chosen = `${document.body.dataset.chosen ?? ''}${(target as HTMLSelectElement).value};`;
+    });
+  });
+  const chosen = () => person.page.evaluate(() => document.body.dataset.chosen);
+  for (const leave of ['Escape', 'click'] as const) {
+    await person.key('ArrowUp');
+    await person.key('ArrowUp');
+    if (leave === 'click') await person.page.mouse.click(5, 5);
+    else await person.key(leave);
+    await expect.poll(level).toBe('Roof');
+    await person.page.focus(list);
+  }
+  expect(await chosen()).toBeUndefined();
   await person.key('ArrowDown');
-  expect(await level()).toBe('Window sill');
+  await person.key('ArrowDown');
+  await person.key('Enter');
+  expect(await chosen()).toBe('Window sill;');
   await person.key('KeyR', 'KeyW');
   await person.sees(/^document/m);
   expect(await level()).toBe('Window sill');

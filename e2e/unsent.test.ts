@@ -122,3 +122,32 @@ test('Ctrl+W closes the focused tab, and Undo restores its unsent message', asyn
   await control('w');
   expect(await written()).toBe('An unsent thought');
 });
+
+test('Undo in the explorer or another field doesn’t bring back a discarded message', async () => {
+  const { person } = app;
+  const { page } = person;
+  await page.locator(BOX).click();
+  await page.keyboard.type('Delete the old stairs');
+  await control('a');
+  await person.key('Delete');
+  await expect.poll(written).toBe('');
+
+  await page.focus('[role=tree][aria-label="Project files"]');
+  await control('z');
+  expect(await written()).toBe('');
+  await person.press('wood.txt', 'treeitem');
+  await page.focus('[role=tree][aria-label="Project files"]');
+  await person.key('F2');
+  await person.hasFocusOn('wood.txt');
+  await control('z');
+  expect(await written()).toBe('');
+  await person.hasFocusOn('wood.txt');
+  await page.keyboard.type('x');
+  await control('z');
+  await person.hasFocusOn('wood.txt');
+  await person.key('Escape');
+
+  await page.locator(BOX).click();
+  await control('z');
+  await expect.poll(written).toBe('Delete the old stairs');
+});

@@ -1,4 +1,5 @@
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { expect, onTestFinished, test } from 'vitest';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { startRevitSimulator } from '../src/simulators/revit/startRevitSimulator';
@@ -138,13 +139,16 @@ test.each([
       // After an undo, the list shows the old value until the element has been read from the program again.
       if (plan && original !== undefined) await expect.poll(shown).toBe(original);
       original = await shown();
-      if (byMouse) {
-        await field?.click();
-        await person.key('ArrowDown', 'Enter');
-      } else {
+      if (byMouse) await field?.click();
+      else {
         await field?.focus();
+        for (const key of ['ArrowDown', 'ArrowDown', 'Escape'] as const) await person.key(key);
+        // An edit takes a moment to reach the program.
+        await wait(1000);
+        expect([await shown(), chosen()]).toEqual([original, before]);
         await person.key('ArrowDown');
       }
+      await person.key('ArrowDown', 'Enter');
       if (plan) await process.until('the program has what was chosen', () => chosen() !== before);
       const wanted = chosen();
       const value = await shown();

@@ -60,16 +60,53 @@ const BROWSER_KEYS = new Set([
   ...(isMac ? [] : ['ArrowLeft', 'ArrowRight', 'Home', 'D', 'E', 'F'].map((key) => `Alt+${key}`)),
 ]);
 
+const TEXT_FIELDS = 'input, textarea, [contenteditable]:not([contenteditable="false"])';
+
+const UNDO_KEYS = new Set(['CmdOrCtrl+Z', ...(isMac ? [] : ['Alt+Backspace'])]);
+const REDO_KEYS = new Set(['CmdOrCtrl+Shift+Z', ...(isMac ? [] : ['CmdOrCtrl+Y', 'Alt+Shift+Backspace'])]);
+
+/**
+ * Limits the browser's undo and redo to the focused text field. The browser has one history for all fields of
+ * a page: without a limit, a shortcut meant for a drawing or the explorer would bring back a discarded message.
+ */
+function confineUndo(): void {
+  onKeyAfterPage((event) => {
+    const key = acceleratorOf(event);
+    const isUndo = UNDO_KEYS.has(key);
+    if (event.defaultPrevented || !(isUndo || REDO_KEYS.has(key))) return;
+    event.preventDefault();
+    const field = event.target instanceof Element ? event.target.closest<HTMLElement>(TEXT_FIELDS) : null;
+    if (field) stepWithin(field, isUndo);
+  });
+}
+
+/** Undoes or redoes one step, and takes it back if it has changed another field. */
+function stepWithin(field: HTMLElement, isUndo: boolean): void {
+  let isElsewhere = false;
+  const filter = (event: Event) => {
+    const isChange = event.type === 'input';
+    if (isChange && event.target instanceof Node && field.contains(event.target)) return;
+    if (isChange) isElsewhere = true;
+    // The page must see neither the change nor the focus that moves there and back.
+    event.stopImmediatePropagation();
+  };
+  const events = ['input', 'focus', 'blur', 'focusin', 'focusout'];
+  for (const type of events) addEventListener(type, filter, true);
+  document.execCommand(isUndo ? 'undo' : 'redo');
+  if (isElsewhere) document.execCommand(isUndo ? 'redo' : 'undo');
+  if (document.activeElement !== field) field.focus({ preventScroll: true });
+  for (const type of events) removeEventListener(type, filter, true);
+}
+
 /** Disables the shortcuts and the context menu of the browser that shows the window. */
 export function hideBrowserFeatures(): void {
+  confineUndo();
   onKeyAfterPage((event) => {
     if (BROWSER_KEYS.has(acceleratorOf(event))) event.preventDefault();
   });
   addEventListener('contextmenu', (event) => {
     // For text, the browser's menu stays available, because it offers copying, pasting and spelling.
-    const isText =
-      event.target instanceof Element &&
-      event.target.closest('input, textarea, [contenteditable]:not([contenteditable="false"])') !== null;
+    const isText = event.target instanceof Element && event.target.closest(TEXT_FIELDS) !== null;
     if (!isText && getSelection()?.isCollapsed !== false) event.preventDefault();
   });
 }

@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useEffectEvent } from 'react';
 import type { Stop } from '../../../shared/lifecycle';
 import { shortcutKey } from '../../../shared/shortcutKey';
 import { type Command, commandOfKey, hasMod } from './command';
+import { guardChoices } from './guardChoices';
 
 /** Returns whether it handled the key. If so, no other listener gets the key. */
 export type KeyHandler = (event: KeyboardEvent) => boolean;
@@ -33,6 +34,8 @@ const FIELDS =
 /** Matches lists, which use the keys that move through them, but no letters. */
 const LISTS = '[role=tree], [role=listbox], [type=radio], [type=range]';
 const LIST_KEYS = /^(Arrow.*|Page.*|Home|End|Enter|F2|Delete|Backspace| )$/;
+/** Matches the keys that choose another entry of a closed drop-down list. */
+const CHOICE_KEYS = /^(Arrow.*|Page.*|Home|End)$/;
 /** Matches controls that keep the focus after a click, although the user continues elsewhere. */
 const CONTROLS = 'a, button, summary, select, [type=checkbox], [type=button], [role=button], [role=tab]';
 /** Matches notices, cards and banners. Clicking one leaves the focus where it was. */
@@ -79,6 +82,12 @@ function onKeyDown(event: KeyboardEvent): void {
   }
 
   const claim = element ? claimOf(element, event) : 'leaves';
+  if (claim === 'uses' && element?.matches('select') && isOfTab(element) && CHOICE_KEYS.test(event.key)) {
+    // Each entry that the user passes would change the model. On macOS, these keys open the list anyway.
+    event.preventDefault();
+    (element as HTMLSelectElement).showPicker();
+    return;
+  }
   const isReleased = claim === 'releases';
   if (isReleased && element instanceof HTMLElement) element.blur();
   const focused = isReleased ? null : element;
@@ -175,11 +184,15 @@ function offerToPage(event: KeyboardEvent, focused: Element | null): boolean {
   return [...pageListeners].some((handle) => handle(event, pane));
 }
 
+let stopGuarding: Stop | null = null;
+
 function listen<Listener>(listeners: Set<Listener>, listener: Listener): Stop {
   // Adding the same listener twice has no effect.
   window.addEventListener('keydown', onKeyDown);
   window.addEventListener('pointerdown', onPointerDown, true);
   window.addEventListener('mousedown', onMouseDown, true);
+  // On macOS, the system shows the lists, and Escape leaves them without a choice.
+  if (dolva.platform !== 'darwin') stopGuarding ??= guardChoices(isOfTab);
   listeners.add(listener);
   return () => {
     listeners.delete(listener);
@@ -187,6 +200,8 @@ function listen<Listener>(listeners: Set<Listener>, listener: Listener): Stop {
       window.removeEventListener('keydown', onKeyDown);
       window.removeEventListener('pointerdown', onPointerDown, true);
       window.removeEventListener('mousedown', onMouseDown, true);
+      stopGuarding?.();
+      stopGuarding = null;
     }
   };
 }

@@ -1,5 +1,5 @@
 import { CornerDownLeft } from 'lucide-react';
-import { type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, useId, useRef } from 'react';
 import { useStore } from 'zustand';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { GlassButton } from '../../../kit/GlassButton';
@@ -23,6 +23,7 @@ export interface ApprovalGateProps extends GateProps<ApprovalStep> {
 
 export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
   const card = useRef<HTMLDivElement>(null);
+  const detailId = useId();
   const platform = useStore(AppInfoStore, (state) => state.info?.platform ?? '');
   const waiting = step.resolved === undefined && !ended;
   const clear = hasPurpose(step);
@@ -48,14 +49,17 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
       heading={heading}
       status={waiting ? null : outcomeOf(step)}
       done={!waiting}
+      aria-describedby={detailId}
       // The card keeps the focus until the message box takes it.
       tabIndex={waiting ? 0 : -1}
       onKeyDown={waiting && clear ? acceptOnEnter : undefined}
       className="group/gate"
     >
-      {permission && <p className="selectable mt-1 text-ink-2">{step.detail}</p>}
-      {!permission && step.detail && <ApprovalDetail text={step.detail} />}
-      {waiting && !clear && <GateUnclear />}
+      <div id={detailId}>
+        {permission && <p className="selectable mt-1 text-ink-2">{step.detail}</p>}
+        {!permission && step.detail && <ApprovalDetail text={step.detail} />}
+        {waiting && !clear && <GateUnclear />}
+      </div>
       {waiting && (
         <GateActions>
           <GlassButton size="sm" onClick={() => onAnswer(false)}>

@@ -8,6 +8,8 @@ const OPTION =
 
 export interface QuestionFieldProps {
   readonly question: AgentQuestion;
+  /** Id of the element that shows the question, which screen readers read out with the text field. */
+  readonly questionId: string;
   readonly label: string;
   readonly draft: AnswerDraft;
   readonly fieldRef?: Ref<HTMLTextAreaElement>;
@@ -21,21 +23,25 @@ export interface QuestionFieldProps {
 
 /** The options of a question, and a text field for the user's own answer. */
 export function QuestionField(props: QuestionFieldProps) {
-  const { question, label, draft, fieldRef, onChange, onKeyDown, children } = props;
+  const { question, questionId, label, draft, fieldRef, onChange, onKeyDown, children } = props;
   const options = question.options ?? [];
   const multi = isMultiSelect(question);
+  const optionsId = useId();
   return (
     <div className="mt-2 flex flex-col gap-1.5">
-      {multi ? (
-        <Choices {...props} />
-      ) : (
-        options.map((option) => <Option key={option} {...props} option={option} />)
-      )}
+      <div id={optionsId} className="contents">
+        {multi ? (
+          <Choices {...props} />
+        ) : (
+          options.map((option) => <Option key={option} {...props} option={option} />)
+        )}
+      </div>
       <div className="mt-0.5 flex items-end gap-2">
         <textarea
           ref={fieldRef}
           rows={1}
           aria-label={label}
+          aria-describedby={`${questionId} ${optionsId}`}
           placeholder={placeholderOf(multi, options.length > 0)}
           value={draft.text}
           className="field field-sizing-content max-h-21 min-h-8 min-w-0 flex-1 resize-none px-3 py-1.25 text-base"

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef } from 'react';
+import { type KeyboardEvent, useId, useRef } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import type { QuestionStep } from '../../client/runTypes';
 import { AnswerWindow } from './AnswerWindow';
@@ -26,6 +26,7 @@ export interface QuestionGateProps extends GateProps<QuestionStep> {
 
 export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProps) {
   const field = useRef<HTMLTextAreaElement>(null);
+  const id = useId();
   const questions = questionsOf(step);
   const given = givenAnswers(step);
   const answered = given.length > 0 && !step.timedOut;
@@ -80,7 +81,10 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
         {questions.map((question, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the order never changes, and texts may repeat.
           <li key={index}>
-            <p className="selectable whitespace-pre-wrap text-ink text-md [overflow-wrap:anywhere]">
+            <p
+              id={`${id}-${index}`}
+              className="selectable whitespace-pre-wrap text-ink text-md [overflow-wrap:anywhere]"
+            >
               {!single && <span className="text-ink-3 tabular-nums">{index + 1}. </span>}
               {question.question}
             </p>
@@ -88,6 +92,7 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
             {waiting && (
               <QuestionField
                 question={question}
+                questionId={`${id}-${index}`}
                 label={single ? 'Your answer' : `Answer ${index + 1}`}
                 draft={drafts[index] ?? EMPTY_ANSWER}
                 fieldRef={index === 0 ? field : undefined}

@@ -1,3 +1,4 @@
+import { useId } from 'react';
 import { GlassButton } from '../../../kit/GlassButton';
 import { hasPurpose } from '../../client/runs/gates';
 import type { SafetyCheckStep } from '../../client/runTypes';
@@ -16,24 +17,32 @@ export interface SafetyCheckGateProps extends GateProps<SafetyCheckStep> {
 export function SafetyCheckGate({ step, ended, onAnswer }: SafetyCheckGateProps) {
   const waiting = step.resolved === undefined && !ended;
   const clear = hasPurpose(step);
+  const detailId = useId();
   return (
-    <GateFrame heading="Computer use safety check" status={waiting ? null : outcomeOf(step)} done={!waiting}>
-      {waiting && clear && (
-        <p className="mt-1 text-ink-2">
-          The model flagged its next on-screen action. Review before Dolva continues.
-        </p>
-      )}
-      <ul className="mt-2 flex flex-col gap-1.5 empty:hidden">
-        {(clear ? step.checks : []).map((check) => (
-          <li key={check.id} className="selectable text-ink-2 [overflow-wrap:anywhere]">
-            <code className="mr-1.5 rounded-xs bg-warning-soft px-1.5 py-0.5 font-mono text-warning text-xs">
-              {check.code}
-            </code>
-            {check.message}
-          </li>
-        ))}
-      </ul>
-      {waiting && !clear && <GateUnclear />}
+    <GateFrame
+      heading="Computer use safety check"
+      status={waiting ? null : outcomeOf(step)}
+      done={!waiting}
+      aria-describedby={detailId}
+    >
+      <div id={detailId}>
+        {waiting && clear && (
+          <p className="mt-1 text-ink-2">
+            The model flagged its next on-screen action. Review before Dolva continues.
+          </p>
+        )}
+        <ul className="mt-2 flex flex-col gap-1.5 empty:hidden">
+          {(clear ? step.checks : []).map((check) => (
+            <li key={check.id} className="selectable text-ink-2 [overflow-wrap:anywhere]">
+              <code className="mr-1.5 rounded-xs bg-warning-soft px-1.5 py-0.5 font-mono text-warning text-xs">
+                {check.code}
+              </code>
+              {check.message}
+            </li>
+          ))}
+        </ul>
+        {waiting && !clear && <GateUnclear />}
+      </div>
       {waiting && (
         <GateActions>
           <GlassButton size="sm" onClick={() => onAnswer(false)}>
