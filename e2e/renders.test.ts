@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { PNG } from 'pngjs';
 import { expect, onTestFinished, test } from 'vitest';
@@ -53,6 +53,7 @@ test('a render shows the model without marks in all viewers, and is kept if its 
   await simulateRenders(person);
   const folder = join(machine.home, 'Harbour House');
   const renders = join(folder, 'renders');
+  mkdirSync(renders);
   const archicad = await startArchicadSimulator({ project: join(folder, 'Archicad.pln') });
   onTestFinished(() => archicad.stop());
   const revit = await startRevitSimulator({ project: join(folder, 'Revit.rvt'), home: machine.home });
@@ -67,14 +68,13 @@ test('a render shows the model without marks in all viewers, and is kept if its 
     await expect
       .poll(async () => countSelected(PNG.sync.read(Buffer.from((await surface?.screenshot()) ?? []))), DRAWN)
       .toBeGreaterThan(500);
-    const before = existsSync(renders) ? readdirSync(renders) : [];
+    const before = readdirSync(renders);
     await person.press('Render');
     await page.waitForSelector('[aria-label="Render instructions"]');
     await page.keyboard.down('Control');
     await person.key('Enter');
     await page.keyboard.up('Control');
-    const news = () =>
-      (existsSync(renders) ? readdirSync(renders) : []).filter((name) => !before.includes(name));
+    const news = () => readdirSync(renders).filter((name) => !before.includes(name));
     await expect.poll(news, DRAWN).toHaveLength(1);
     await person.sees('Render ready');
     const picture = PNG.sync.read(readFileSync(join(renders, news()[0] ?? '')));
@@ -82,22 +82,23 @@ test('a render shows the model without marks in all viewers, and is kept if its 
     return picture;
   };
   const model = 'canvas[aria-label="3D view"], [aria-label="3D view"] canvas';
-  await person.click('house.ifc');
+  // The explorer will reveal the pictures, which moves the files below them. Tabs can still be found then.
+  for (const name of ['Rhino.3dm', 'Revit.rvt', 'Archicad.pln', 'house.ifc']) await person.click(name);
   await render(model);
 
-  await person.click('Archicad.pln');
+  await person.press('Archicad.pln', 'tab');
   await person.sees('0. Ground Floor');
   await person.press('Window', 'menuitem');
   await page.locator('::-p-aria([name="Navigate"][role="menuitem"])').hover();
   await person.press('3D', 'menuitem');
   await render(model);
 
-  await person.click('Revit.rvt');
+  await person.press('Revit.rvt', 'tab');
   await person.sees(/^Live$/m);
   await person.press('3D View: {3D}', 'tab');
   await render(model);
 
-  await person.click('Rhino.3dm');
+  await person.press('Rhino.3dm', 'tab');
   const view = await page.waitForSelector('[data-rhino-view=Perspective]', DRAWN);
   const { width = 0 } = (await view?.boundingBox()) ?? {};
   // The picture is as large as all four views.
