@@ -74,7 +74,14 @@ const PAGES: Readonly<Record<string, (request: IncomingMessage) => string>> = {
       <iframe src="${otherSite}"></iframe><iframe src="${otherSite}" hidden></iframe><script>${script}</script>`;
   },
   '/door': () => 'Oak door',
-  '/receipt': () => `<title>Receipt</title><button onclick="print()" ${FILLING}>Print</button>`,
+  '/bills': () => {
+    const script = `const view = window.open('');
+      view.document.write('<title>Bill</title>12 doors');
+      view.document.close();
+      view.print();
+      view.close();`;
+    return `<title>Overview</title><button onclick="${script}" ${FILLING}>Print</button>`;
+  },
   '/many': () => {
     const frame = `Object.assign(document.createElement('iframe'), { src: '/files/' + number + '.zip' })`;
     const script = `for (let number = 0; number < 40; number += 1) document.body.append(${frame})`;
@@ -239,4 +246,15 @@ test('“Find in page” finds text in frames and web components', async () => {
     await person.key('Enter');
     await person.sees(`${active}/4`);
   }
+});
+
+test('a print view is saved as a PDF file, which opens in its place', async () => {
+  const { person, machine } = await openSite('/bills');
+  await person.sees('Overview');
+  await pressPage(person);
+  await person.sees('Print to PDF');
+  await person.press('Save');
+  await person.sees('Bill.pdf');
+  expect(readFileSync(join(machine.home, 'Bill.pdf'), 'latin1')).toMatch(/^%PDF/);
+  await expect.poll(() => person.shown()).not.toMatch(/^Bill$/m);
 });

@@ -6,16 +6,36 @@ import { followDrops } from './drops';
 import { followFields, pick } from './fields';
 import { activate, search } from './find';
 import { focus } from './focus';
-import { followStates } from './states';
+import { followStates, printed } from './states';
 
 // Runs in every frame of every embedded web page, in an isolated context that the page's scripts can't
 // access.
-followCursor();
-followClicks();
-followFields();
-followDrops();
-followStates();
+function follow(): void {
+  followCursor();
+  followClicks();
+  followFields();
+  followDrops();
+  followStates();
+}
+follow();
 blockProgramLinks();
 
-const guest: GuestApi = { search, activate, pick, focus, clicked };
+let isAlive = false;
+const followLife = () =>
+  addEventListener('dolva-alive', () => {
+    isAlive = true;
+  });
+followLife();
+
+/** Adds all listeners again if the page has removed them. */
+function revive(): void {
+  isAlive = false;
+  dispatchEvent(new Event('dolva-alive'));
+  if (isAlive) return;
+  followLife();
+  follow();
+  dispatchEvent(new Event('dolva-listening'));
+}
+
+const guest: GuestApi = { revive, search, activate, printed, pick, focus, clicked };
 Object.assign(globalThis, { guest });

@@ -11,8 +11,11 @@ export function followStates(): void {
     sendToHost('pointer-lock', document.pointerLockElement !== null),
   );
 
-  addEventListener('beforeprint', () => sendToHost('print'));
-  if (self === top) addEventListener('DOMContentLoaded', followTitle);
+  addEventListener('dolva-print', () => sendToHost('print'));
+  if (self === top) {
+    if (document.readyState === 'loading') addEventListener('DOMContentLoaded', followTitle);
+    else followTitle();
+  }
 
   let isDue = false;
   const caretMoves = () => {
@@ -26,13 +29,18 @@ export function followStates(): void {
   for (const type of ['focusin', 'selectionchange']) document.addEventListener(type, caretMoves);
 }
 
+/** Tells the page that it is printed, so that it can close itself. */
+export function printed(): void {
+  dispatchEvent(new Event('dolva-printed'));
+}
+
 function followTitle(): void {
   let { title } = document;
   new MutationObserver(() => {
     if (document.title === title) return;
     title = document.title;
     sendToHost('titled');
-  }).observe(document.head, { childList: true, subtree: true, characterData: true });
+  }).observe(document.head ?? document, { childList: true, subtree: true, characterData: true });
 }
 
 function tellCaret(): void {

@@ -75,6 +75,11 @@ export const GUEST_BINDING = 'dolvaGuest';
 
 /** Functions that the shell calls in the guest's world, under the global name `guest`. */
 export interface GuestApi {
+  /**
+   * Must be called after a script has started to write a new document, as print views do. This removes all
+   * listeners of the window.
+   */
+  revive(): void;
   /** Highlights all matches of a text in this frame. An empty text ends the search. */
   search(text: string): FrameMatches;
   /** Highlights one of the matches as the active one and scrolls to it. Null if it is in another frame. */
@@ -83,6 +88,8 @@ export interface GuestApi {
    * Sets the value of the field that was clicked last. For a select, the value is the index of the option.
    */
   pick(value: string): void;
+  /** Ends a request to print, whether or not the page was printed. */
+  printed(): void;
   focus(hasFocus: boolean): void;
   /**
    * Returns the element on which the context menu was last opened, for callers that can hold a reference to

@@ -168,14 +168,20 @@ export class EmbeddedView implements WebView {
     this.onNewWindowRefused.emit(address, isPage ? this.progress.document : '', opened);
   }
 
-  /** Prints the web page, which wants to open the browser's print dialog. */
-  print(isWholePage: boolean): void {
+  /** Prints the web page after one of its frames has asked for it. */
+  print(world: GuestWorld): void {
     const isAllowed = this.#mayPrint || this.#recentPresses().length > 0;
-    // Printing to a file makes the browser report another print.
-    if (this.#isPrinting || !isAllowed) return;
+    const isPage = world.frameId === this.sessions.target.targetId;
+    const printed = () => void this.sessions.guest('printed', [], world).catch(ignored);
+    if (this.#isPrinting || !isAllowed) {
+      printed();
+      return;
+    }
     this.#isPrinting = true;
     this.#mayPrint = false;
-    const printing = isWholePage
+    // The page can't ask again until the user has clicked.
+    this.#presses = [];
+    const printing = isPage
       ? this.keeper.print(this)
       : Promise.reject(new Error('a frame can’t be printed alone'));
     printing
@@ -188,6 +194,7 @@ export class EmbeddedView implements WebView {
       })
       .finally(() => {
         this.#isPrinting = false;
+        printed();
       });
   }
 

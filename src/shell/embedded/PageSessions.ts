@@ -2,6 +2,7 @@ import { GUEST_BINDING, GUEST_WORLD, type GuestApi, type GuestMessage } from '..
 import { Notice } from '../../shared/lifecycle';
 import type { ChromiumProcess, OpenedTarget, Params } from '../chromium/ChromiumProcess';
 import { ignored } from './ignored';
+import { PRINT_SCRIPT } from './printScript';
 
 /** Isolated JavaScript context of a guest script. Each frame of the web page has one. */
 export interface GuestWorld {
@@ -116,6 +117,7 @@ export class PageSessions {
         'Page.addScriptToEvaluateOnNewDocument',
         { source: this.guestScript, worldName: GUEST_WORLD, runImmediately: true },
       ],
+      ['Page.addScriptToEvaluateOnNewDocument', { source: PRINT_SCRIPT, runImmediately: true }],
       ['Page.setInterceptFileChooserDialog', { enabled: true }],
       [
         'Target.setAutoAttach',
@@ -143,6 +145,12 @@ export class PageSessions {
       case 'Page.frameAttached':
         this.#frames.set(params.frameId as string, sessionId);
         return;
+      case 'Page.documentOpened': {
+        const { id } = params.frame as { id: string };
+        const world = this.#all().findLast(({ frameId }) => frameId === id);
+        if (world) this.guest('revive', [], world).catch(ignored);
+        return;
+      }
       case 'Page.frameDetached':
         // Frames also leave a session when another process takes them over.
         if (params.reason === 'remove') this.#frames.delete(params.frameId as string);

@@ -16,7 +16,7 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
   return {
     cursor: (cursor) => view.post('cursor', cursor),
     caret: (box) => view.post('caret', zoomed(box)),
-    print: () => view.print(world.frameId === view.sessions.target.targetId),
+    print: () => view.print(world),
     'drop-refused': () => view.post('notice', 'Nothing here accepts files.'),
     titled: () => void view.progress.refresh().catch(ignored),
     window: (address) => view.offerWindow(address, world.sessionId),
