@@ -8,7 +8,7 @@ import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { App } from './driver/App';
-import { docxOf, makeDocx, makePdf } from './driver/documents';
+import { docxOf, makeDocx, makePdf, makePdfWithComments } from './driver/documents';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -53,6 +53,19 @@ test('text selected in a PDF or Word file is added to the chat with its page num
   await person.selectText('Timber works');
   await person.press('Add to chat');
   await person.sees('specification.docx · Page 2');
+});
+
+test('the comments of a PDF page can be read, also those without a picture', async () => {
+  app = await App.start();
+  const { page } = app.person;
+  await app.openFolderWith({ 'review.pdf': makePdfWithComments() });
+  await app.person.click('review.pdf');
+  await page.waitForSelector('.dolva-pdf-comment');
+  const names = await page.$$eval('.dolva-pdf-comment', (marks) => marks.map(({ ariaLabel }) => ariaLabel));
+  expect(names).toHaveLength(10);
+  expect(names[9]).toBe('Comment by Reviewer 10: Attached file survey.txt\nComment 10');
+  await page.hover('.dolva-pdf-comment');
+  await app.person.sees('Architect: Agreed');
 });
 
 test('a document can be read on with the keyboard after it was opened, after using a tool and after a change', async () => {

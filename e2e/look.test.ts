@@ -4,7 +4,7 @@ import { PNG } from 'pngjs';
 import { afterEach, expect, test } from 'vitest';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { App } from './driver/App';
-import { makePdf } from './driver/documents';
+import { makePdf, makePdfWithComments } from './driver/documents';
 import { Gallery } from './driver/Gallery';
 
 let end: (() => Promise<void>)[] = [];
@@ -29,7 +29,7 @@ test('the agent can look at models and drawings while the window is minimised', 
   const app = await App.start();
   end.push(() => app.end());
   const { person, machine } = app;
-  await app.openFolderWith({ 'Plans.pdf': makePdf(['Sheet one', 'Sheet two']) });
+  await app.openFolderWith({ 'Review.pdf': makePdfWithComments() });
   const archicad = await startArchicadSimulator({
     project: join(machine.home, 'Harbour House', 'House.pln'),
   });
@@ -57,16 +57,21 @@ test('the agent can look at models and drawings while the window is minimised', 
   for (const title of ['Plan · Ground Floor · cut 1.20 m', 'Floor plan · Ground Floor · 1 in focus']) {
     await person.sees(title);
   }
-  await app.write('look at Plans.pdf');
+  await app.write('look at Review.pdf');
   await show('minimized');
   await expect.poll(() => pictures().length, DRAWN).toBe(4);
 
-  const [plan, drawing] = pictures().map((path) => PNG.sync.read(readFileSync(join(chats, path))));
+  const images = pictures().map((path) => PNG.sync.read(readFileSync(join(chats, path))));
+  const [plan, drawing] = images;
   if (!plan || !drawing) throw new Error('Pictures are missing.');
   expect([plan.width, plan.height]).toEqual([1024, 768]);
   // The cut walls are filled, and the wall in focus is highlighted.
   expect(count(plan, [79, 85, 97])).toBeGreaterThan(5000);
   expect(count(drawing, [232, 89, 12])).toBeGreaterThan(100);
+  // Comments that aren't meant for printing are drawn, and comments without a picture have a mark.
+  const marks = images.map((image) => count(image, [255, 212, 59]));
+  expect(Math.max(...marks)).toBeGreaterThan(800);
+  expect(Math.max(...images.map((image) => count(image, [255, 0, 0])))).toBeGreaterThan(300);
 });
 
 test('two agents and the user open the same Archicad project, and an export delays no look at a PDF', async () => {

@@ -23,6 +23,39 @@ export function makePdf(
   return pdfOf(objects);
 }
 
+const COMMENT_KINDS = [
+  '/Text',
+  '/FreeText/DA(/Helv 9 Tf)',
+  '/Line/L[300 300 340 310]',
+  '/Square',
+  '/Polygon/BE<</S/C/I 1>>/Vertices[60 400 100 400 100 420 60 420]',
+  '/Highlight/QuadPoints[60 420 100 420 60 400 100 400]',
+  '/Stamp',
+  '/Caret',
+  '/Ink/InkList[[60 400 80 420 100 400]]',
+  '/FileAttachment/FS<</Type/Filespec/F(survey.txt)>>',
+];
+
+/**
+ * Returns a PDF page with ten kinds of comments without pictures of their own. The first has a reply. The texts
+ * are "Comment 1" to "Comment 10", by "Reviewer 1" to "Reviewer 10".
+ */
+export function makePdfWithComments(): Buffer {
+  const comments = COMMENT_KINDS.map((kind, index) => {
+    const bottom = 760 - 70 * index;
+    return `<</Type/Annot/Subtype${kind}/Rect[60 ${bottom} 100 ${bottom + 20}]/T(Reviewer ${index + 1})/Contents(Comment ${index + 1})/C[1 0 0]>>`;
+  });
+  const reply =
+    '<</Type/Annot/Subtype/Text/Rect[60 760 100 780]/T(Architect)/Contents(Agreed)/F 2/IRT 4 0 R>>';
+  const annotations = [...comments, reply];
+  return pdfOf([
+    '<</Type/Catalog/Pages 2 0 R>>',
+    '<</Type/Pages/Count 1/Kids[3 0 R]>>',
+    `<</Type/Page/Parent 2 0 R/MediaBox[0 0 595 842]/Annots[${annotations.map((_, index) => `${index + 4} 0 R`).join(' ')}]>>`,
+    ...annotations,
+  ]);
+}
+
 /** Returns a PDF with these objects, of which the first is its catalog. */
 export function pdfOf(objects: readonly string[]): Buffer {
   let file = '%PDF-1.4\n';

@@ -5,6 +5,7 @@ import type { LookShot, ShotResult } from '../../../shared/records/look';
 import { drawShotOverlay } from '../shot/drawShotOverlay';
 import { shotCanvas } from '../shot/shotCanvas';
 import { fullName } from './chooseDrawing';
+import { commentNotes, commentsIn, drawCommentMarks } from './commentNotes';
 import { pictureFrame } from './drawingFrame';
 import { kindLabel } from './listDrawings';
 import type { DrawingEntry, DrawingSet } from './loadDrawingSet';
@@ -27,18 +28,23 @@ export async function drawPictureShot(
     const what = source.kind === 'page' ? 'a PDF page' : 'this Revit view';
     notes.push(`${what} is a picture: focus, show_only and hide do not apply, and it carries no tags`);
   }
-  const frame = pictureFrame(shot, notes);
+  const wanted = pictureFrame(shot, notes);
   const { canvas, context } = shotCanvas(width, height, 'No 2D canvas to draw on');
   context.fillStyle = '#ffffff';
   context.fillRect(0, 0, width, height);
+  let frame: Bounds2;
   if (source.kind === 'page' && set.pdf) {
-    const page = await drawPage(set.pdf, source.page, frame, width, height);
-    context.drawImage(page, 0, 0);
-    page.close();
+    frame = await drawPage(context, set.pdf, source.page, wanted);
+    const comments = commentsIn(await set.pdf.comments(source.page), frame);
+    drawCommentMarks(context, comments, frame);
+    notes.push(...commentNotes(comments));
   } else if (source.kind === 'revit_picture') {
-    const view = await captureView(set.path, source.viewId, frame, width);
-    drawFramed(context, view, frame);
+    const view = await captureView(set.path, source.viewId, wanted, width);
+    const placed = placedPicture(view, wanted, context.canvas);
+    context.imageSmoothingQuality = 'high';
+    context.drawImage(view, placed.x, placed.y, view.width * placed.scale, view.height * placed.scale);
     view.close();
+    frame = placed.frame;
   } else throw new Error('not a picture');
 
   const { zoom = 1 } = shot;
@@ -64,23 +70,46 @@ export async function drawPictureShot(
   };
 }
 
+/** Draws the wanted part of a page. Returns the part that is visible, which can be wider or higher. */
 async function drawPage(
+  context: CanvasRenderingContext2D,
   pdf: NonNullable<DrawingSet['pdf']>,
   page: number,
-  { minX, minY, maxX, maxY }: Bounds2,
-  width: number,
-  height: number,
-): Promise<ImageBitmap> {
+  wanted: Bounds2,
+): Promise<Bounds2> {
+  const { width, height } = context.canvas;
   const [size = pdf.pageSize] = await pdf.sizes(page, 1);
-  const right = (maxX - minX) * size.width;
-  const down = (maxY - minY) * size.height;
-  const density = Math.min(width / right, height / down);
-  return pdf.print(page, density, {
-    width,
-    height,
-    x: (width - right * density) / 2 - minX * size.width * density,
-    y: (height - down * density) / 2 - minY * size.height * density,
-  });
+  const { scale, x, y, frame } = placedPicture(size, wanted, { width, height });
+  const drawing = await pdf.capture(page, scale, { width, height, x, y });
+  context.drawImage(drawing, 0, 0);
+  drawing.close();
+  return frame;
+}
+
+interface Size {
+  readonly width: number;
+  readonly height: number;
+}
+
+/**
+ * Returns the scale and the corner at which a page or picture is drawn, so that the wanted part is as large as
+ * possible in the middle of the canvas. `frame` is the part that the whole canvas shows.
+ */
+export function placedPicture(picture: Size, { minX, minY, maxX, maxY }: Bounds2, canvas: Size) {
+  const scale = Math.min(
+    canvas.width / ((maxX - minX) * picture.width),
+    canvas.height / ((maxY - minY) * picture.height),
+  );
+  const right = canvas.width / (picture.width * scale);
+  const down = canvas.height / (picture.height * scale);
+  const left = (minX + maxX - right) / 2;
+  const top = (minY + maxY - down) / 2;
+  return {
+    scale,
+    x: -left * picture.width * scale,
+    y: -top * picture.height * scale,
+    frame: { minX: left, minY: top, maxX: left + right, maxY: top + down },
+  };
 }
 
 /** Has Revit render a view, at a size at which the shown part fills the shot without upscaling. */
@@ -103,21 +132,4 @@ async function captureView(
   if (typeof file !== 'string') throw new Error('Revit did not say where it wrote the picture');
   const bytes = await dolva.fs.readFileBuffer(file);
   return createImageBitmap(new Blob([bytes as Uint8Array<ArrayBuffer>], { type: 'image/png' }));
-}
-
-function drawFramed(
-  context: CanvasRenderingContext2D,
-  picture: ImageBitmap,
-  { minX, minY, maxX, maxY }: Bounds2,
-): void {
-  const { width, height } = context.canvas;
-  const x = minX * picture.width;
-  const y = minY * picture.height;
-  const right = (maxX - minX) * picture.width;
-  const down = (maxY - minY) * picture.height;
-  const scale = Math.min(width / right, height / down);
-  const left = (width - right * scale) / 2;
-  const top = (height - down * scale) / 2;
-  context.imageSmoothingQuality = 'high';
-  context.drawImage(picture, x, y, right, down, left, top, right * scale, down * scale);
 }

@@ -7,7 +7,9 @@ import { planElement, planOf, sceneOf } from '../../plans/testing/planOf';
 import { revitHouse } from '../../plans/testing/revitHouse';
 import { fakeRevit } from '../testing/fakeRevit';
 import { chooseDrawing } from './chooseDrawing';
+import { commentNotes } from './commentNotes';
 import { drawingFrame, pictureFrame } from './drawingFrame';
+import { placedPicture } from './drawPictureShot';
 import { listArchicadDrawings } from './listDrawings';
 import { type DrawingEntry, loadDrawingSet, prepareDrawings, releaseDrawingSets } from './loadDrawingSet';
 import { matchDrawingElements } from './matchDrawingElements';
@@ -173,4 +175,22 @@ test.each<[Partial<LookShot>, readonly number[], number]>([
   const notes: string[] = [];
   expect(Object.values(pictureFrame({ view: 'drawing', ...shot }, notes))).toEqual(area);
   expect(notes).toHaveLength(warnings);
+});
+
+test('the frame of an image is the part that is visible, not the part that was asked for', () => {
+  const wanted = { minX: 0.5, minY: 0.25, maxX: 1, maxY: 0.5 };
+  const { scale, x, y, frame } = placedPicture({ width: 400, height: 800 }, wanted, {
+    width: 800,
+    height: 400,
+  });
+  expect(frame).toEqual({ minX: 0.25, minY: 0.25, maxX: 1.25, maxY: 0.5 });
+  expect([scale, x, y]).toEqual([2, -200, -400]);
+});
+
+test('the agent gets the texts of comments, and learns what was cut', () => {
+  const comment = { author: 'Ada', text: 'Too narrow', x: 0.0671, y: 0.14 };
+  expect(commentNotes([comment])).toEqual(['comment by Ada at 0.067, 0.14: Too narrow']);
+  const notes = commentNotes(Array(50).fill({ ...comment, text: 'x'.repeat(7000) }));
+  expect(notes.at(-1)).toBe('10 more comments are not listed: zoom in to read them');
+  expect(notes[0]).toContain('the first 150 of 7000 characters');
 });

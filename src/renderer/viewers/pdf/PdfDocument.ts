@@ -1,6 +1,6 @@
 import { readFileBytes, withDownloadNotice } from '../../app/files/fileBytes';
 import { WorkerCalls } from '../kit/workerCalls';
-import type { PagePicture, PageRegion, PageSize, PageText, PdfCalls } from './worker/calls';
+import type { PageComment, PagePicture, PageRegion, PageSize, PageText, PdfCalls } from './worker/calls';
 import PdfWorker from './worker?worker';
 
 /**
@@ -87,8 +87,12 @@ export class PdfDocument {
     return this.#calls.call('draw', [surface, pageNumber, region, density], { transfer: [surface], signal });
   }
 
-  print(pageNumber: number, density: number, picture: PagePicture): Promise<ImageBitmap> {
-    return this.#calls.call('print', [pageNumber, density, picture]);
+  capture(pageNumber: number, density: number, picture: PagePicture): Promise<ImageBitmap> {
+    return this.#calls.call('capture', [pageNumber, density, picture]);
+  }
+
+  comments(pageNumber: number): Promise<readonly PageComment[]> {
+    return this.#calls.call('comments', [pageNumber]);
   }
 
   text(pageNumber: number): Promise<PageText> {

@@ -1,4 +1,5 @@
 import { type CSSProperties, memo, type RefObject, useMemo, useRef } from 'react';
+import { PageComments } from './PageComments';
 import { PageDrawing } from './PageDrawing';
 import { PageTextLayer } from './PageTextLayer';
 import type { PdfDocument } from './PdfDocument';
@@ -44,6 +45,7 @@ function Content({ size, density, viewRef, inView, ...of }: Omit<PdfPageProps, '
       <PageDrawing {...of} region={whole} density={Math.min(density, mostDense)} active={inView} />
       {detail && <PageDrawing {...of} region={detail} density={density} active={inView} />}
       <PageTextLayer {...of} active={inView} />
+      <PageComments {...of} active={inView} />
     </div>
   );
 }

@@ -24,6 +24,16 @@ export interface PageText {
   readonly viewport: PageViewport;
 }
 
+/** A comment that someone has added to a page, with its replies. */
+export interface PageComment {
+  /** Empty if the file doesn't name the author. */
+  readonly author: string;
+  readonly text: string;
+  /** Position of the comment's top left corner, as fractions of the page's width and height. */
+  readonly x: number;
+  readonly y: number;
+}
+
 export interface OpenedPdf {
   readonly pageCount: number;
   /** Size of the first page. */
@@ -46,11 +56,11 @@ export type PdfCalls = {
    * Returns the finished drawing.
    */
   draw(canvas: OffscreenCanvas, pageNumber: number, region: PageRegion, density: number): ImageBitmap;
-  /**
-   * Draws a page for printing. This also works while the window is minimised, because it needs no animation
-   * frames.
-   */
-  print(pageNumber: number, density: number, picture: PagePicture): ImageBitmap;
+  /** Draws a page as `draw` does, but also while the window is minimised. */
+  capture(pageNumber: number, density: number, picture: PagePicture): ImageBitmap;
   text(pageNumber: number): PageText;
+  /** Returns the texts of several pages, with their line breaks. */
+  plainTexts(first: number, count: number): readonly string[];
+  comments(pageNumber: number): readonly PageComment[];
   close(): void;
 };

@@ -14,7 +14,8 @@ import { ReadProblem, readAs } from '../../../app/files/readAs';
 import { answerCalls } from '../../kit/workerCalls';
 import { LARGE_PICTURE, type OpenedPdf, type PageSize, type PdfCalls } from './calls';
 import { LargeFile, PART_SIZE } from './LargeFile';
-import { NoFilters, ownerDocument } from './scope';
+import { readComments } from './readComments';
+import { NoFilters, ownerDocument, withoutAnimationFrames } from './scope';
 
 /*
  * Holds a PDF document and draws its pages in a worker, so that complex plans don't block the window. The
@@ -109,6 +110,17 @@ async function refuseLargePicture(page: PDFPageProxy, signal: AbortSignal): Prom
   return new Promise(() => {});
 }
 
+/** Returns the text of a page. A damaged page has none, as on the screen. */
+async function readPlainText(pageNumber: number): Promise<string> {
+  const content = await doc.getPage(pageNumber).then(
+    (page) => page.getTextContent(),
+    () => null,
+  );
+  return (content?.items ?? [])
+    .map((item) => ('str' in item ? item.str + (item.hasEOL ? '\n' : '') : ''))
+    .join('');
+}
+
 type Handlers = {
   readonly [Name in keyof PdfCalls]: (
     ...args: [...Parameters<PdfCalls[Name]>, AbortSignal]
@@ -154,12 +166,14 @@ const handlers: Handlers = {
     return createImageBitmap(canvas);
   },
 
-  async print(pageNumber, density, { width, height, x, y }) {
+  async capture(pageNumber, density, { width, height, x, y }) {
     const page = await doc.getPage(pageNumber);
     const canvas = new OffscreenCanvas(width, height);
     const viewport = page.getViewport({ scale: density, offsetX: x, offsetY: y });
     const target = canvas as unknown as HTMLCanvasElement;
-    await page.render({ canvas: target, viewport, intent: 'print', background: '#ffffff' }).promise;
+    await withoutAnimationFrames(
+      () => page.render({ canvas: target, viewport, background: '#ffffff' }).promise,
+    );
     page.cleanup();
     return canvas.transferToImageBitmap();
   },
@@ -171,6 +185,11 @@ const handlers: Handlers = {
     const viewport = { scale, rotation, rawDims } as PageViewport;
     return { content: await page.getTextContent(), viewport };
   },
+
+  plainTexts: (first, count) =>
+    Promise.all(Array.from({ length: count }, (_, at) => readPlainText(first + at))),
+
+  comments: async (pageNumber) => readComments(await doc.getPage(pageNumber)),
 
   close() {
     // Otherwise, the core would keep the file open until all of it is read.

@@ -1,0 +1,57 @@
+import { MessageSquareText } from 'lucide-react';
+import { useEffect, useRef, useState } from 'react';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/Tooltip';
+import type { PdfDocument } from './PdfDocument';
+import { runNearestFirst } from './runNearestFirst';
+import type { PageComment } from './worker/calls';
+
+export interface PageCommentsProps {
+  readonly pdf: PdfDocument;
+  readonly pageNumber: number;
+  readonly active: boolean;
+}
+
+/** Moves a mark beside the corner of its comment, which it would cover otherwise, but keeps it on the page. */
+const placeOf = (share: number) => `clamp(0px, ${100 * share}% - 12px, 100% - 16px)`;
+
+/** Marks the comments of a page. The drawing shows at most their symbols, so a tooltip shows author and text. */
+export function PageComments({ pdf, pageNumber, active }: PageCommentsProps) {
+  const holder = useRef<HTMLDivElement>(null);
+  const [comments, setComments] = useState<readonly PageComment[] | null>(null);
+
+  useEffect(() => {
+    const element = holder.current;
+    if (!active || !element || comments) return;
+    const stop = new AbortController();
+    runNearestFirst(element, stop.signal, () => pdf.comments(pageNumber)).then(
+      (found) => found && !stop.signal.aborted && setComments(found),
+      (error) =>
+        stop.signal.aborted || console.error('[PdfViewer] reading comments failed', pageNumber, error),
+    );
+    return () => stop.abort();
+  }, [pdf, pageNumber, active, comments]);
+
+  return (
+    <div ref={holder}>
+      {comments?.map(({ author, text, x, y }, index) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: the comments of a page never change.
+        <Tooltip key={index}>
+          <TooltipTrigger asChild>
+            <span
+              role="img"
+              aria-label={`Comment${author && ` by ${author}`}: ${text}`}
+              className="dolva-pdf-comment"
+              style={{ left: placeOf(x), top: placeOf(y) }}
+            >
+              <MessageSquareText aria-hidden="true" />
+            </span>
+          </TooltipTrigger>
+          <TooltipContent className="max-h-80 overflow-y-auto whitespace-pre-wrap text-wrap break-words">
+            {author && <strong className="block">{author}</strong>}
+            {text}
+          </TooltipContent>
+        </Tooltip>
+      ))}
+    </div>
+  );
+}
