@@ -1,8 +1,6 @@
 import { ReadProblem, readAs } from '../../app/files/readAs';
 import type { ModelLoader } from '../preparedModel';
-
-/** Errors of the libraries for files that are intact, but older than the versions they can read. */
-const TOO_OLD = /version not supported|Legacy binary/;
+import { isTooOld } from './tooOld';
 
 /** Creates a loader. The code for its format is loaded with the first file. */
 function loader(
@@ -18,7 +16,7 @@ function loader(
         try {
           return await load(bytes, options);
         } catch (error) {
-          if (!(error instanceof Error && TOO_OLD.test(error.message))) throw error;
+          if (!isTooOld(error)) throw error;
           const advice = 'Export it again with a newer version of the format.';
           throw new ReadProblem(`This ${format} file is too old to be read. ${advice}`, { cause: error });
         }

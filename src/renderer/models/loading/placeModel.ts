@@ -9,8 +9,11 @@ export type UnitHint = 'auto' | 'mm' | 'cm';
 const MAX_EXTENT_M = 1500;
 const MAX_EXTENT_CM = 5000;
 
-/** Scales a model from another program to metres, and moves it towards the origin if it is far away. */
-export function placeModel(root: Object3D, hint: UnitHint): void {
+/**
+ * Scales a model from another program to metres, and moves it towards the origin if it is far away. Returns the
+ * factor by which it was scaled.
+ */
+export function placeModel(root: Object3D, hint: UnitHint): number {
   root.updateMatrixWorld();
   const parts: { readonly box: Box3 }[] = [];
   root.traverse((object) => {
@@ -18,12 +21,13 @@ export function placeModel(root: Object3D, hint: UnitHint): void {
   });
   // A single part that was left far away says nothing about the unit.
   const { box } = mainElements(parts);
-  if (box.isEmpty()) return;
+  if (box.isEmpty()) return 1;
   const factor = factorFor(hint, Math.max(...box.getSize(new Vector3())));
   root.scale.multiplyScalar(factor);
   const [x, y, z] = box.getCenter(new Vector3()).multiplyScalar(factor).toArray().map(distanceToMove);
   root.position.sub(new Vector3(x, y, z));
   root.updateMatrixWorld();
+  return factor;
 }
 
 function factorFor(hint: UnitHint, extent: number): number {

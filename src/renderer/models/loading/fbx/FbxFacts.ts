@@ -46,7 +46,7 @@ export class FbxFacts {
   }
 
   /** Number of shapes that aren't meshes, such as curves and NURBS surfaces. */
-  get otherShapes(): number {
+  get facelessShapes(): number {
     return [...this.#firstModelOfShape.keys()].filter((shape) => this.#kinds.get(shape) !== 'Mesh').length;
   }
 

@@ -1,15 +1,18 @@
 import { Group, Loader, LoadingManager, type Mesh, Object3D, Texture } from 'three';
 import { FBXLoader } from 'three/addons/loaders/FBXLoader.js';
-import { countLabel, extensionOf, fileNameOf } from '../../../kit/text';
+import { ReadProblem } from '../../../app/files/readAs';
+import { extensionOf, fileNameOf } from '../../../kit/text';
 import { throwIfAborted } from '../../aborted';
 import { setElementTag } from '../../elementTags';
 import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
 import { readBesideModel } from '../filesBeside';
 import { isMesh } from '../isMesh';
+import { leftOutWarnings } from '../leftOut';
 import { meshTags } from '../meshTags';
 import { placeModel } from '../placeModel';
 import { poseMeshes, replaceObject } from '../poseMeshes';
+import { isTooOld } from '../tooOld';
 import { FbxFacts } from './FbxFacts';
 import { isBinaryFbx } from './readFbxRecords';
 
@@ -22,7 +25,7 @@ export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {})
   const manager = new LoadingManager();
   const pictures = new FbxPictures(path, signal);
   manager.addHandler(/./, pictures);
-  const scene = new FBXLoader(manager).parse(bufferFor(bytes), '');
+  const scene = readScene(bytes, manager, facts);
   const lost = await pictures.read();
   throwIfAborted(signal);
   if (lost.size > 0) dropTextures(scene, lost);
@@ -46,9 +49,21 @@ export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {})
     describe: ({ name }, id) => ({ id, name: name || undefined, type: 'Mesh' }),
     signal,
   });
-  if (hidden > 0) model.warnings.push(`Left out ${countLabel(hidden, 'part')} that this file hides.`);
+  model.warnings.push(...leftOutWarnings({ hidden, faceless: facts.facelessShapes }));
   return model;
 };
+
+function readScene(bytes: Uint8Array<ArrayBuffer>, manager: LoadingManager, facts: FbxFacts): Group {
+  try {
+    return new FBXLoader(manager).parse(bufferFor(bytes), '');
+  } catch (error) {
+    if (!facts.isWhole || isTooOld(error)) throw error;
+    const advice = 'Export it as a binary FBX or as glTF instead.';
+    throw new ReadProblem(`This FBX file isn't damaged, but it can't be read here. ${advice}`, {
+      cause: error,
+    });
+  }
+}
 
 /**
  * Returns a buffer that the library accepts. It refuses text files that have certain letters at certain

@@ -253,3 +253,11 @@ test('a texture is repeated as often as its size on the surface demands', async 
   const [wall] = (model.objectsByElement.get('Wall') ?? []) as readonly Mesh[];
   expect(wall?.material).toMatchObject({ map: { repeat: { x: 4, y: 2 }, offset: { x: -0.5, y: -0.5 } } });
 });
+
+test('an FBX file that is intact but can’t be read isn’t called damaged', async () => {
+  const text = new TextDecoder().decode(fbxOf([['Objects', [], [shape(1)]]], 'text'));
+  const withSpaces = text.replaceAll('\t', '  ');
+  const loading = (file: string) => loadFbx(new TextEncoder().encode(file));
+  await expect(loading(withSpaces)).rejects.toThrow('Export it as a binary FBX or as glTF instead.');
+  await expect(loading(withSpaces.slice(0, -5))).rejects.not.toThrow('Export it');
+});

@@ -56,7 +56,7 @@ const document = (bin: string, nodes: readonly object[] = [{ mesh: 0 }]) => ({
   buffers: [{ byteLength: 36, uri: bin }],
 });
 
-const loadBeside = (file: object) => {
+const loadBeside = (file: object, isForeign = false) => {
   globalThis.dolva = fakeDolva({
     fs: {
       readFileBuffer: async (path) => {
@@ -65,7 +65,7 @@ const loadBeside = (file: object) => {
       },
     },
   }).api;
-  return loadGltf(new TextEncoder().encode(JSON.stringify(file)), { path: '/models/house.gltf' });
+  return loadGltf(new TextEncoder().encode(JSON.stringify(file)), { path: '/models/house.gltf', isForeign });
 };
 
 test('only files beside a model are read', async () => {
@@ -90,6 +90,34 @@ test('meshes compressed with meshopt are read', async () => {
     extensionsRequired: ['EXT_meshopt_compression'],
   });
   expect(new Box3().setFromObject(root).max.toArray()).toEqual([1, 1, 0]);
+});
+
+test('materials of the older kind keep their colour', async () => {
+  const model = await loadBeside({
+    ...document('./parts/the%20house.bin'),
+    materials: [{ extensions: { KHR_materials_pbrSpecularGlossiness: { diffuseFactor: [0, 1, 0, 1] } } }],
+  });
+  const [mesh] = (model.objectsByElement.get('mesh-1') ?? []) as readonly Mesh[];
+  expect(mesh?.material).toMatchObject({ color: { r: 0, g: 1, b: 0 }, metalness: 0 });
+});
+
+test('a guessed unit and lines that are left out are reported', async () => {
+  const file = document('./parts/the%20house.bin', [
+    { scale: [2000, 2000, 2000], mesh: 0, children: [1] },
+    { mesh: 1 },
+  ]);
+  const [
+    {
+      primitives: [triangle],
+    },
+  ] = file.meshes as [(typeof file.meshes)[0]];
+  const lines = { primitives: [{ ...triangle, mode: 3 }] };
+  const { root, warnings } = await loadBeside({ ...file, meshes: [...file.meshes, lines] }, true);
+  expect(root.scale.x).toBe(0.01);
+  expect(warnings).toEqual([
+    expect.stringContaining('shown 100 times smaller, as if it were in centimetres'),
+    expect.stringContaining('Left out 1 part without faces'),
+  ]);
 });
 
 test('figures stand in the pose and scale of their bones and morph targets', async () => {

@@ -1,12 +1,14 @@
-import { Group } from 'three';
+import { Group, Line, type Object3D, Points } from 'three';
 import { MeshoptDecoder } from 'three/addons/libs/meshopt_decoder.module.js';
 import { DRACOLoader } from 'three/addons/loaders/DRACOLoader.js';
 import { GLTFLoader } from 'three/addons/loaders/GLTFLoader.js';
 import { throwIfAborted } from '../../aborted';
 import type { ModelLoader } from '../../preparedModel';
 import { buildPreparedModel } from '../buildPreparedModel';
+import { leftOutWarnings } from '../leftOut';
 import { placeModel } from '../placeModel';
 import { poseMeshes } from '../poseMeshes';
+import { convertOldMaterials } from './convertOldMaterials';
 import { FilesOfGltf } from './FilesOfGltf';
 import { frameOriginIn, levelsIn } from './metadata';
 import { describeNode, tagElements } from './tagElements';
@@ -22,20 +24,38 @@ export const loadGltf: ModelLoader['load'] = async (bytes, { path, signal, isFor
       .setMeshoptDecoder(MeshoptDecoder)
       .register(files.plugin)
       .register(yieldBetweenNodes)
+      .register(convertOldMaterials)
       .parseAsync(bytes.buffer, '');
     throwIfAborted(signal);
     await poseMeshes(scene, signal);
     const root = new Group().add(scene);
     tagElements(scene);
-    if (isForeign) placeModel(root, 'auto');
-    return await buildPreparedModel(root, {
+    const factor = isForeign ? placeModel(root, 'auto') : 1;
+    const model = await buildPreparedModel(root, {
       describe: describeNode,
       levels: levelsIn(scene),
       frameOrigin: frameOriginIn(scene),
       signal,
     });
+    if (factor !== 1) model.warnings.push(guessedUnit(factor));
+    if (isForeign) model.warnings.push(...leftOutWarnings({ faceless: facelessParts(scene) }));
+    return model;
   } finally {
     draco.dispose();
     files.release();
   }
 };
+
+/** Returns the warning that the unit of a large model was guessed. */
+function guessedUnit(factor: number): string {
+  const unit = factor === 0.01 ? 'centimetres' : 'millimetres';
+  return `This model would be longer than 1.5 km in metres, the unit of glTF files. It is shown ${Math.round(1 / factor)} times smaller, as if it were in ${unit}, so its sizes may be wrong.`;
+}
+
+function facelessParts(scene: Object3D): number {
+  let count = 0;
+  scene.traverse((object) => {
+    if (object instanceof Line || object instanceof Points) count += 1;
+  });
+  return count;
+}
