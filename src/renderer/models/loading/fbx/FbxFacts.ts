@@ -50,6 +50,10 @@ export class FbxFacts {
     return [...this.#firstModelOfShape.keys()].filter((shape) => this.#kinds.get(shape) !== 'Mesh').length;
   }
 
+  get hasMeshes(): boolean {
+    return [...this.#firstModelOfShape.keys()].some((shape) => this.#kinds.get(shape) === 'Mesh');
+  }
+
   isHidden(model: number): boolean {
     return this.#models.get(model)?.get('Visibility')?.[0] === 0;
   }

@@ -55,7 +55,10 @@ export const loadFbx: ModelLoader['load'] = async (bytes, { path, signal } = {})
 
 function readScene(bytes: Uint8Array<ArrayBuffer>, manager: LoadingManager, facts: FbxFacts): Group {
   try {
-    return new FBXLoader(manager).parse(bufferFor(bytes), '');
+    const scene = new FBXLoader(manager).parse(bufferFor(bytes), '');
+    const isEmpty = scene.getObjectsByProperty('isMesh', true).length === 0;
+    if (isEmpty && facts.hasMeshes) throw new Error('The library found none of the meshes');
+    return scene;
   } catch (error) {
     if (!facts.isWhole || isTooOld(error)) throw error;
     const advice = 'Export it as a binary FBX or as glTF instead.';

@@ -255,9 +255,19 @@ test('a texture is repeated as often as its size on the surface demands', async 
 });
 
 test('an FBX file that is intact but can’t be read isn’t called damaged', async () => {
-  const text = new TextDecoder().decode(fbxOf([['Objects', [], [shape(1)]]], 'text'));
-  const withSpaces = text.replaceAll('\t', '  ');
-  const loading = (file: string) => loadFbx(new TextEncoder().encode(file));
-  await expect(loading(withSpaces)).rejects.toThrow('Export it as a binary FBX or as glTF instead.');
-  await expect(loading(withSpaces.slice(0, -5))).rejects.not.toThrow('Export it');
+  const objects = [shape(1), part(2, 'Wall', 'Mesh')];
+  const links: TestRecord[] = [['C', ['OO', 1, 2]]];
+  const file = fbxOf(
+    [
+      ['Objects', [], objects],
+      ['Connections', [], links],
+    ],
+    'text',
+  );
+  // The library only reads text files whose lines are indented by tabs.
+  const text = new TextDecoder().decode(file).replaceAll('\t', '  ');
+  const advice = 'Export it as a binary FBX or as glTF instead.';
+  const loading = (content: string) => loadFbx(new TextEncoder().encode(content));
+  await expect(loading(text)).rejects.toThrow(advice);
+  await expect(loading(text.slice(0, -5))).rejects.not.toThrow(advice);
 });
