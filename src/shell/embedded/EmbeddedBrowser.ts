@@ -253,6 +253,9 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     writeFirstPreferences(this.options.profileFolder);
     this.#process.start([
       '--no-startup-window',
+      // Keeps cookies without an expiry date, with which most portals remember who is signed in. Pages aren't
+      // restored, because the browser starts without a window.
+      '--restore-last-session',
       `--user-agent=${userAgent.replace('Headless', '')}`,
       // Pages see a normal browser and not an automated one, because a user controls them.
       '--disable-blink-features=AutomationControlled',

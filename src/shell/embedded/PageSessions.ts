@@ -77,11 +77,10 @@ export class PageSessions {
     for (const world of this.#all()) this.#evaluate(expression, world).catch(ignored);
   }
 
-  /** Returns the current context of each frame, starting with the main frame. */
+  /** Returns the current context of each frame, in the order in which the frames were added to the page. */
   frameWorlds(): readonly GuestWorld[] {
     const worlds = new Map(this.#all().map((world) => [world.frameId, world]));
-    const main = worlds.get(this.target.targetId);
-    return [...(main ? [main] : []), ...[...worlds.values()].filter((world) => world !== main)];
+    return [...this.#frames.keys()].flatMap((frameId) => worlds.get(frameId) ?? []);
   }
 
   hasFrame(frameId: string): boolean {

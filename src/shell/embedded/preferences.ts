@@ -7,8 +7,6 @@ import { join } from 'node:path';
 const PREFERENCES = {
   // The developer tools open in a separate page instead of next to the inspected one.
   devtools: { preferences: { currentDockState: '"undocked"' } },
-  // Keeps cookies without an expiry date, with which most portals remember who is signed in.
-  session: { restore_on_startup: 1 },
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
 };
