@@ -35,6 +35,7 @@ export function modelSummary({ source, model, bounds, elements }: LookModel): Mo
     element_count: elements.length,
     types: {
       ...(model.roomCount && { 'IfcSpace (rooms, not drawn)': model.roomCount }),
+      ...(model.zoneCount && { 'IfcSpatialZone (zones, not drawn)': model.zoneCount }),
       ...countsByType(elements, MAX_TYPES),
     },
     warnings: model.warnings.slice(0, MAX_WARNINGS),

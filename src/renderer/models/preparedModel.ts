@@ -39,6 +39,8 @@ export interface PreparedModel {
   readonly frameOrigin?: Point3 | undefined;
   /** Number of rooms in an IFC file, which aren't drawn and therefore aren't among the elements. */
   readonly roomCount?: number | undefined;
+  /** Number of spatial zones in an IFC file, which aren't drawn either. */
+  readonly zoneCount?: number | undefined;
   /** Warnings to show to the user. The caller inserts the warning from the file's preparation first. */
   warnings: string[];
   /** Whether the conversion was approximate. Set by the caller after preparing the file. */

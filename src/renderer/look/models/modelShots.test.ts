@@ -56,7 +56,9 @@ function frame(model: LookModel, shot: LookShot) {
 
 test('describes a model to the agent in its own coordinate system', async () => {
   const house = await open();
-  expect(modelSummary({ ...house, model: { ...house.model, roomCount: 99 } } as LookModel)).toMatchObject({
+  expect(
+    modelSummary({ ...house, model: { ...house.model, roomCount: 99, zoneCount: 2 } } as LookModel),
+  ).toMatchObject({
     path: '/House.pln',
     source_path: '/cache/model.ifc',
     source: 'converted',
@@ -66,7 +68,14 @@ test('describes a model to the agent in its own coordinate system', async () => 
       { index: 1, name: 'Upper', elevation: 3 },
     ],
     element_count: 6,
-    types: { 'IfcSpace (rooms, not drawn)': 99, IfcWall: 3, IfcWallStandardCase: 1, IfcDoor: 1, IfcSlab: 1 },
+    types: {
+      'IfcSpace (rooms, not drawn)': 99,
+      'IfcSpatialZone (zones, not drawn)': 2,
+      IfcWall: 3,
+      IfcWallStandardCase: 1,
+      IfcDoor: 1,
+      IfcSlab: 1,
+    },
   });
   await expect(open([])).rejects.toThrow('The model has no geometry to show.');
 });

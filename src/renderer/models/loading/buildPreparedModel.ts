@@ -6,7 +6,7 @@ import type { ElementDescriptor, PreparedModel } from '../preparedModel';
 import { isMesh } from './isMesh';
 import { levelsOf, type NamedLevel } from './levels';
 
-export interface ModelParts extends Pick<PreparedModel, 'frameOrigin' | 'roomCount'> {
+export interface ModelParts extends Pick<PreparedModel, 'frameOrigin' | 'roomCount' | 'zoneCount'> {
   /** Returns the details of an element. Called with the first object that carries its tag. */
   readonly describe: (object: Object3D, tag: string) => ElementDescriptor;
   readonly levels?: readonly NamedLevel[];
@@ -19,7 +19,7 @@ export interface ModelParts extends Pick<PreparedModel, 'frameOrigin' | 'roomCou
  */
 export async function buildPreparedModel(
   root: Group,
-  { describe, levels = [], frameOrigin, roomCount, signal }: ModelParts,
+  { describe, levels = [], frameOrigin, roomCount, zoneCount, signal }: ModelParts,
 ): Promise<PreparedModel> {
   const elements: ElementDescriptor[] = [];
   const objectsByElement = new Map<string, Object3D[]>();
@@ -65,6 +65,7 @@ export async function buildPreparedModel(
     meshCount,
     frameOrigin,
     roomCount,
+    zoneCount,
     storeys: levelsOf(levels, elements, bottoms),
     warnings: [],
     dispose: () => {

@@ -57,7 +57,7 @@ export class IfcModelBuilder {
   }
 
   finish(
-    { storeys, frameOrigin, roomCount }: Omit<IfcEnd, 'kind'>,
+    { storeys, frameOrigin, roomCount, zoneCount }: Omit<IfcEnd, 'kind'>,
     signal?: AbortSignal,
   ): Promise<PreparedModel> {
     return buildPreparedModel(this.#root, {
@@ -65,6 +65,7 @@ export class IfcModelBuilder {
       levels: storeyLevels(storeys, this.#bottoms),
       frameOrigin,
       roomCount,
+      zoneCount,
       signal,
     });
   }

@@ -14,7 +14,7 @@ beforeAll(() => api.Init());
 /** Loads a file as the loader does, but without workers. */
 async function load(file: string, readers = 1): Promise<PreparedModel> {
   const builder = new IfcModelBuilder();
-  let end: Omit<IfcEnd, 'kind'> = { storeys: [], frameOrigin: [0, 0, 0], roomCount: 0 };
+  let end: Omit<IfcEnd, 'kind'> = { storeys: [], frameOrigin: [0, 0, 0], roomCount: 0, zoneCount: 0 };
   for (let index = 0; index < readers; index += 1) {
     const model = api.OpenModel(new TextEncoder().encode(file), { COORDINATE_TO_ORIGIN: true });
     const take = (message: IfcMessage) => {
@@ -36,12 +36,13 @@ function materialOf({ objectsByElement }: PreparedModel, id: string): MeshStanda
   return (group.children[0] as Mesh).material as MeshStandardMaterial;
 }
 
+const ZONE = "#9200=IFCSPATIALZONE('2O2Fr$t4X7Zf8NOew3FLZone',$,'Fire',$,$,$,#32,$,$);\n";
 const ROOM = "#9100=IFCSPACE('2O2Fr$t4X7Zf8NOew3FLRoom',$,'1',$,$,$,$,$,.ELEMENT.,.INTERNAL.,$);\n";
 
-test('products of an IFC file become elements with storeys and styles, and rooms are counted', async () => {
-  const model = await load(walls.replace('ENDSEC;\nEND-', `${ROOM}ENDSEC;\nEND-`));
+test('products of an IFC file become elements with storeys and styles, and rooms and zones are counted', async () => {
+  const model = await load(walls.replace('ENDSEC;\nEND-', `${ROOM}${ZONE}ENDSEC;\nEND-`));
   expect(model.elements).toHaveLength(6);
-  expect(model.roomCount).toBe(1);
+  expect(model).toMatchObject({ roomCount: 1, zoneCount: 1 });
   expect(model.elements).toContainEqual({
     id: guidOf('wall', 3),
     name: 'Wall 3',
@@ -272,4 +273,35 @@ test('a style is found through the assignment that older files contain', async (
     .replaceAll(`(${brick})`, '(#9000)')
     .replace('DATA;', `DATA;\n#9000=IFCPRESENTATIONSTYLEASSIGNMENT((${brick}));`);
   expect(materialOf(await load(assigned), guidOf('wall', 0)).name).toBe('Brick');
+});
+
+test('single triangles have their own colours, but a cut shape has the most frequent one', async () => {
+  const body = "'SweptSolid',(#9000)";
+  const file = ifcOfWalls(1, 2)
+    .replaceAll(/'SweptSolid',\(#\d+\)/g, (text, at, whole) =>
+      // The openings keep their boxes.
+      /IFCWALL/.test(whole.slice(at, at + 120)) ? body : text,
+    )
+    .replace(new RegExp(`^.*'${guidOf('void', 0)}'.*$`, 'm'), '')
+    .replace(
+      'DATA;',
+      `DATA;
+#9000=IFCTRIANGULATEDFACESET(#9001,$,.T.,((1,2,3),(1,2,2),(1,3,4),(1,2,5),(2,3,5),(3,4,5),(4,1,5)),$);
+#9001=IFCCARTESIANPOINTLIST3D(((-1.,-1.,0.),(1.,-1.,0.),(1.,1.,0.),(-1.,1.,0.),(0.,0.,3.)));
+#9002=IFCCOLOURRGBLIST(((1.,0.,0.),(0.,0.,1.)));
+#9003=IFCINDEXEDCOLOURMAP(#9000,0.5,#9002,(1,2,1,2,2,2,2));`,
+    );
+  const { objectsByElement } = await load(file);
+  const partsOf = (id: string) => {
+    const [group] = objectsByElement.get(id) as readonly [Object3D];
+    return (group.children as Mesh[]).map(({ geometry, material }) => [
+      (material as MeshStandardMaterial).color.toArray(),
+      (geometry.boundingBox as Box3).getSize(new Vector3()).z,
+    ]);
+  };
+  expect(partsOf(guidOf('wall', 0))).toEqual([
+    [[1, 0, 0], 0],
+    [[0, 0, 1], 3],
+  ]);
+  expect(partsOf(guidOf('wall', 1))).toEqual([[[0, 0, 1], 3]]);
 });

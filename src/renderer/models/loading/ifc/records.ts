@@ -62,7 +62,7 @@ export interface IfcStorey {
 }
 
 /** What is known only after the products were read. */
-export interface IfcEnd extends Required<Pick<PreparedModel, 'frameOrigin' | 'roomCount'>> {
+export interface IfcEnd extends Required<Pick<PreparedModel, 'frameOrigin' | 'roomCount' | 'zoneCount'>> {
   readonly kind: 'end';
   readonly storeys: readonly IfcStorey[];
 }

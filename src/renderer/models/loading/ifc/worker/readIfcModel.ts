@@ -6,6 +6,7 @@ import {
   IFCROOF,
   IFCSLAB,
   IFCSPACE,
+  IFCSPATIALZONE,
   IFCWALL,
   IFCWALLSTANDARDCASE,
   type IfcAPI,
@@ -18,6 +19,7 @@ import { IfcGeometries } from './IfcGeometries';
 import { IfcLines, listOf, textOf } from './IfcLines';
 import { placedStoreys, readIfcStoreys, zeroOfBuilding } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
+import { readTriangleColours } from './triangleColours';
 
 /**
  * Time in ms between two batches. The page builds products faster than they are read, so batches don't pile
@@ -42,6 +44,7 @@ export function readIfcModel(
 ): void {
   const lines = new IfcLines(api, model);
   const styles = readIfcStyles(lines);
+  const triangleColours = readTriangleColours(lines);
   const { storeys, byProduct } = readIfcStoreys(lines);
 
   const describe = (id: number): Omit<IfcProduct, 'parts'> => {
@@ -73,12 +76,16 @@ export function readIfcModel(
   const geometries = new IfcGeometries(api, model);
   const readParts = (product: number, placed: Vector<PlacedGeometry>): readonly IfcPart[] => {
     return listOf(placed).flatMap(({ geometryExpressID: item, color, flatTransformation }) => {
-      const geometryId = geometries.idOf(item);
-      if (geometryId === undefined) return [];
+      const ownColours = triangleColours.get(item);
       const colour: Colour = [color.x, color.y, color.z, color.w];
       const style = styleForGeometry(styles, product, item, colour) ?? '';
       const placement = flatTransformation.map((value, at) => value - (shift[at - POSITION] ?? 0));
-      return [{ geometryId, colour, style, placement }];
+      return Array.from(geometries.partsOf(item, ownColours), ([index, geometryId]) => ({
+        geometryId,
+        colour: ownColours?.colours[index] ?? colour,
+        style,
+        placement,
+      }));
     });
   };
 
@@ -108,10 +115,16 @@ export function readIfcModel(
     storeys: placedStoreys(api, model, lines, storeys, up),
     frameOrigin: [shift[0] - east, south - shift[2], up - zero],
     roomCount: lines.idsOf(IFCSPACE).length,
+    zoneCount: lines.idsOf(IFCSPATIALZONE).length,
   });
 }
 
-const UNSEEN: ReadonlySet<number> = new Set([IFCOPENINGELEMENT, IFCOPENINGSTANDARDCASE, IFCSPACE]);
+const UNSEEN: ReadonlySet<number> = new Set([
+  IFCOPENINGELEMENT,
+  IFCOPENINGSTANDARDCASE,
+  IFCSPACE,
+  IFCSPATIALZONE,
+]);
 
 /** Returns the ids of all products that are drawn, in the same order for every reader of the file. */
 function productsOf(api: IfcAPI, model: number, lines: IfcLines): number[] {
