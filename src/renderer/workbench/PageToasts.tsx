@@ -15,6 +15,7 @@ export function PageToasts() {
   const corner = useFreeCorner();
   useNotedFailures();
   useUniqueToasts();
+  useReadingTime();
   return <AppToaster theme={theme} {...corner} />;
 }
 
@@ -120,6 +121,29 @@ function useUniqueToasts(): void {
       const text = `${type}: ${title}`;
       if (shown.has(text)) toast.dismiss(id);
       shown.add(text);
+    }
+  }, [toasts]);
+}
+
+/** Reading time in ms for each character, and the minimum time for which a toast is shown. */
+const CHARACTER_MS = 70;
+const SHORTEST_MS = 4000;
+
+/** Shows each toast long enough to read its text, unless its caller has set a duration. */
+function useReadingTime(): void {
+  const { toasts } = useSonner();
+  const given = useRef(new Map<string | number, number>());
+  useEffect(() => {
+    for (const { id, type = 'default', title, description, duration } of toasts) {
+      // An update may bring a longer text, and keeps the duration of the text before.
+      if (type === 'loading' || (duration !== undefined && duration !== given.current.get(id))) continue;
+      const length = [title, description].filter((text) => typeof text === 'string').join(' ').length;
+      const needed = Math.max(SHORTEST_MS, length * CHARACTER_MS);
+      if (needed === duration) continue;
+      given.current.set(id, needed);
+      const update =
+        type === 'default' || type === 'normal' || type === 'action' ? toast.message : toast[type];
+      update(title, { id, duration: needed });
     }
   }, [toasts]);
 }

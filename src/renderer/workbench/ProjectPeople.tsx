@@ -2,9 +2,9 @@ import { Share2 } from 'lucide-react';
 import { useStore } from 'zustand';
 import { AuthStore } from '../app/auth/AuthStore';
 import { ProjectMembersStore } from '../app/projects/ProjectMembersStore';
+import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { AvatarStack, type AvatarStackProps } from '../kit/Avatar';
 import { GlassButton } from '../kit/GlassButton';
-import { Hint } from '../kit/Tooltip';
 
 export interface ProjectMemberAvatarsProps extends Pick<AvatarStackProps, 'max' | 'size'> {
   readonly projectId: string;
@@ -25,17 +25,14 @@ export function ProjectMemberAvatars({ projectId, max = 4, size = 'sm' }: Projec
   return people.length > 0 ? <AvatarStack people={people} max={max} size={size} /> : null;
 }
 
-export function ShareButton() {
+export function ShareButton({ projectId }: { readonly projectId: string }) {
   return (
-    <Hint content="Coming soon" side="bottom">
-      {/* A disabled button shows no tooltip, so the element around it does. */}
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: makes the tooltip reachable by keyboard. */}
-      <span tabIndex={0} className="inline-flex rounded-md">
-        <GlassButton size="xs" disabled>
-          <Share2 />
-          Share
-        </GlassButton>
-      </span>
-    </Hint>
+    <GlassButton
+      size="xs"
+      onClick={() => UiSettingsStore.getState().openDialog({ kind: 'share', projectId })}
+    >
+      <Share2 />
+      Share
+    </GlassButton>
   );
 }

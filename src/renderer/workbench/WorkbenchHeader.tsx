@@ -64,7 +64,7 @@ export function WorkbenchHeader() {
       {project && (
         <>
           <ProjectMemberAvatars projectId={project.id} />
-          <ShareButton />
+          <ShareButton projectId={project.id} />
         </>
       )}
       <HeaderButton

@@ -20,7 +20,8 @@ export function makeDialogs(
       const paths = await page.showDialog({
         kind: 'open',
         title: dialog.title ?? titleOf(dialog),
-        confirmLabel: 'Open',
+        // The button attaches or adds the selected folder, and a double click opens it.
+        confirmLabel: dialog.files && dialog.folders ? 'Choose' : 'Open',
         folder: await folderAt(dialog.defaultPath ?? memory.now.chosenIn, home),
         // Without either option, the dialog selects files, like a native one.
         files: dialog.files || !dialog.folders,

@@ -114,6 +114,11 @@ export function movedTab(tab: DocumentTab, from: string, to: string): DocumentTa
 export const tabsUnder = (folder: string): readonly DocumentTab[] =>
   EditorTabsStore.getState().tabs.filter((tab) => pathUnder(tab, folder) !== null);
 
+/** Returns an open tab after it was opened again. An open web page keeps the title that it has set itself. */
+function reopened(open: DocumentTab, tab: DocumentTab): DocumentTab {
+  return { ...open, ...tab, title: tab.kind === 'url' ? open.title : tab.title };
+}
+
 function without(missing: EditorTabsData['missing'], gone: ReadonlySet<string>): EditorTabsData['missing'] {
   return Object.fromEntries(Object.entries(missing).filter(([id]) => !gone.has(id)));
 }
@@ -125,7 +130,7 @@ export const EditorTabsStore = createStore<EditorTabs>()((set, get) => ({
     set(({ tabs }) => {
       const isOpen = tabs.some(({ id }) => id === tab.id);
       return {
-        tabs: isOpen ? tabs.map((open) => (open.id === tab.id ? { ...open, ...tab } : open)) : [...tabs, tab],
+        tabs: isOpen ? tabs.map((open) => (open.id === tab.id ? reopened(open, tab) : open)) : [...tabs, tab],
         activeTabId: tab.id,
       };
     }),

@@ -102,6 +102,8 @@ export class ModelViewport {
       canvas.addEventListener(type, this.#aim, { signal, capture: true, passive: true });
     }
     canvas.addEventListener('webglcontextrestored', this.requestRender, { signal });
+    // Reports a new pixel ratio, which the size of the element doesn't depend on.
+    window.addEventListener('resize', this.requestRender, { signal });
     this.#turn = new Turn(this, signal);
     this.#walk = new Walk(this, signal);
 

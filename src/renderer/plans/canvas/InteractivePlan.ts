@@ -120,6 +120,9 @@ export class InteractivePlan implements PlanCanvasHandle {
       capture: true,
     });
 
+    // Reports a new pixel ratio, which the size of the canvas doesn't depend on.
+    window.addEventListener('resize', () => this.redraw(), { signal });
+
     const size = new ResizeObserver(() => this.#resize());
     size.observe(canvas);
     this.#owner.own(() => size.disconnect());

@@ -57,7 +57,10 @@ export function DocxViewer({ tab }: ViewerProps) {
         <section
           ref={viewRef}
           aria-label={tab.title}
-          className={cn('focus-inset relative h-full overflow-auto', !ready && 'invisible')}
+          className={cn(
+            'focus-inset relative h-full overflow-auto [scrollbar-gutter:stable_both-edges]',
+            !ready && 'invisible',
+          )}
           onClickCapture={followLink}
           onAuxClickCapture={followLink}
         >

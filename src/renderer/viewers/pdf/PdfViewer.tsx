@@ -61,7 +61,7 @@ export function PdfViewer({ tab }: ViewerProps) {
       <section
         ref={viewRef}
         aria-label={tab.title}
-        className="focus-inset min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable]"
+        className="focus-inset min-h-0 flex-1 overflow-auto [scrollbar-gutter:stable_both-edges]"
       >
         {pdf && restError === null ? (
           <PdfPages pdf={pdf} scale={scale} kept={kept} viewRef={viewRef} />

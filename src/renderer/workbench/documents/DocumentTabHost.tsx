@@ -121,7 +121,8 @@ function Documents({ tabs, active }: TabsProps) {
 
 function NothingOpen() {
   return (
-    <div className="flex h-full flex-col items-center justify-center gap-4 p-6 text-center text-ink-3">
+    // Appears after a delay, because the documents of a project come back shortly after it opens.
+    <div className="flex h-full animate-fade-in flex-col items-center justify-center gap-4 p-6 text-center text-ink-3 [animation-delay:400ms] [animation-fill-mode:backwards]">
       <DolvaMark size={34} className="opacity-25" />
       <p>Open a file from the explorer to view it here.</p>
     </div>

@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect } from 'react';
+import { type KeyboardEvent, type MouseEvent, useEffect } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
 import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
 import { isInsideProjectRoot } from '../../../app/explorer/projectRoot';
@@ -59,6 +59,16 @@ export function Composer(props: ComposerProps) {
       act?.(...args);
       region.current?.focusEnd();
     };
+  /** Moves the focus to the text when the user presses the mouse on an empty part of the box. */
+  const focusText = (event: MouseEvent) => {
+    const { target, currentTarget } = event;
+    // React also passes on clicks in menus that open from the box.
+    if (disabled || speaking || !(target instanceof Element) || !currentTarget.contains(target)) return;
+    if (target.closest('button, a, input, [role=textbox]')) return;
+    // Otherwise the browser would take the focus away from the text again.
+    event.preventDefault();
+    if (document.activeElement !== element.current) region.current?.focusEnd();
+  };
   const pressed = (event: KeyboardEvent) => {
     if (menu.handleKey(event)) return;
     // An input method that is composing text needs the Enter key itself.
@@ -79,13 +89,15 @@ export function Composer(props: ComposerProps) {
         onSteerQueued={thenWrite(props.onSteerQueued)}
       />
       <SlashMenuPopover menu={menu} side={props.menuBelow ? 'bottom' : 'top'}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the keyboard reaches the text itself. */}
         <div
           className={cn(
-            'rounded-2xl border border-track bg-field shadow-sm transition-[border-color] has-[[role=textbox]:focus]:border-accent/70',
+            'cursor-text rounded-2xl border border-track bg-field shadow-sm transition-[border-color] has-[[role=textbox]:focus]:border-accent/70',
             // Above the overlay of the pane.
             drag.over && 'relative z-30 border-accent ring-3 ring-accent/25',
           )}
           {...drag.handlers}
+          onMouseDown={focusText}
         >
           <ActiveCommandChips
             ids={props.activeCommands ?? []}

@@ -8,9 +8,20 @@ export interface MessageRegionProps extends ComponentProps<'div'> {
   readonly disabled: boolean;
 }
 
+/**
+ * Moves the caret behind a clicked chip, and opens the file of the chip. The browser sets the caret into the
+ * chip, where typed text would be lost.
+ */
 function openChip({ target }: MouseEvent): void {
-  const chip = target instanceof Element ? target.closest<HTMLElement>('[data-file-path]') : null;
-  const { filePath, fileName = '', fileKind } = chip?.dataset ?? {};
+  const chips = '[data-file-path], [data-command], [data-tool]';
+  const chip = target instanceof Element ? target.closest<HTMLElement>(chips) : null;
+  if (!chip) return;
+  const behind = document.createRange();
+  behind.setStartAfter(chip);
+  const selection = document.getSelection();
+  selection?.removeAllRanges();
+  selection?.addRange(behind);
+  const { filePath, fileName = '', fileKind } = chip.dataset;
   if (!filePath) return;
   openAttachment({ local_path: filePath, name: fileName, kind: fileKind === 'folder' ? 'folder' : 'file' });
 }

@@ -76,13 +76,22 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
   );
 }
 
+/** Time in ms after which linking a folder takes unusually long. */
+const LONG_LINKING_MS = 3000;
+
 function Linking({ onRetry }: { readonly onRetry: () => void }) {
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setLong(true), LONG_LINKING_MS);
+    return () => clearTimeout(timer);
+  }, []);
   return (
     // Appears after a delay, because most folders are linked faster than this can be read.
     <div className="flex h-full animate-fade-in flex-col items-center justify-center gap-3 text-ink-2 [animation-delay:300ms] [animation-fill-mode:backwards]">
       <Spinner />
       <p>Linking to Dolva…</p>
-      <GlassButton size="sm" onClick={onRetry}>
+      {/* Hidden instead of removed, so that the text above doesn't move. */}
+      <GlassButton size="sm" className={cn(!isLong && 'invisible')} onClick={onRetry}>
         Retry
       </GlassButton>
     </div>
