@@ -3,7 +3,7 @@ import { comparedIndex } from '../../models/modelIndex/testing/comparedIndex';
 import { tapirCall } from '../bridge';
 import { openHouse } from '../simulated/openHouse';
 
-test('the index is the same as a new one after every change', { timeout: 120_000 }, async () => {
+test('the index is the same as a new one after every change', async () => {
   const { archicad, adapter, file } = await openHouse();
   const { check } = await comparedIndex(adapter, file);
   const { stories } = archicad.house;

@@ -4,7 +4,7 @@ import type { RevitOpener } from '../parts';
 import { openRevit } from '../simulated/openRevit';
 import { createRevitIndexAdapter } from './indexAdapter';
 
-test('the index is the same as a new one after every change', { timeout: 120_000 }, async () => {
+test('the index is the same as a new one after every change', async () => {
   const open = await openRevit({ platform: 'win32', isPluginEnabled: () => true });
   const { revit, path } = open;
   const opener: Pick<RevitOpener, 'startRevit'> = { startRevit: async () => 'Revit is not installed.' };

@@ -3,7 +3,7 @@ import { comparedIndex } from '../../models/modelIndex/testing/comparedIndex';
 import { openRhino } from '../simulated/openRhino';
 import { createRhinoIndexAdapter } from './indexAdapter';
 
-test('the index is the same as a new one after every change', { timeout: 120_000 }, async () => {
+test('the index is the same as a new one after every change', async () => {
   const { path, rhino, bridge, models } = await openRhino();
   const adapter = createRhinoIndexAdapter({ bridge, models });
   const { check } = await comparedIndex(adapter, path);

@@ -62,9 +62,9 @@ export async function comparedIndex(adapter: IndexAdapter, path: string) {
     if (!result.ok) throw new Error(result.error);
     return result.session;
   };
+  const folder = temporaryFolder();
   const store = storeInProcess();
   onTestEnd(() => store.stop());
-  const folder = temporaryFolder();
   let count = 0;
   const build = async (session: IndexSession) => {
     count += 1;
