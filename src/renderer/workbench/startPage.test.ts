@@ -10,6 +10,7 @@ test("the sign-in appears even if the core doesn't respond", async () => {
   vi.stubGlobal('window', events);
   vi.stubGlobal('location', { search: '?intro=0' });
   vi.stubGlobal('matchMedia', () => events);
+  vi.stubGlobal('HTMLSelectElement', class {});
   vi.stubGlobal('dolva', fakeDolva({ store: { get: () => Promise.reject(new Error('no core')) } }).api);
   vi.spyOn(console, 'error').mockImplementation(() => {});
   fakeService({});
