@@ -221,6 +221,37 @@ test('up, south and east are those of an FBX file, whatever its axes are', async
   }
 });
 
+test('a figure without its bones keeps its shape', async () => {
+  const deformer = (id: number, kind: string, ...records: readonly TestRecord[]): TestRecord => [
+    'Deformer',
+    [id, 'Deformer::', kind],
+    [['Version', [101]], ...records],
+  ];
+  const weights: TestRecord[] = [
+    ['Indexes', [[0, 1, 2]]],
+    ['Weights', [[1, 1, 1]]],
+    ['TransformLink', [IDENTITY]],
+  ];
+  const objects = [
+    shape(1),
+    part(2, 'Person', 'Mesh'),
+    deformer(4, 'Skin'),
+    deformer(5, 'Cluster', ...weights),
+  ];
+  const links = [
+    [1, 2],
+    [2, 0],
+    [4, 1],
+    [5, 4],
+  ] as const;
+  expect(boxes(await load({ objects, links }, 'text'))).toEqual({
+    Person: [
+      [0, 0, 0],
+      [1, 2, 3],
+    ],
+  });
+});
+
 test('a texture is repeated as often as its size on the surface demands', async () => {
   vi.stubGlobal('createImageBitmap', async () => ({ close() {} }));
   const file = {
