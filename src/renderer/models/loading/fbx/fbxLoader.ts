@@ -100,9 +100,21 @@ interface FbxGeometry {
  * which would move a figure twice if it was moved together with its bones.
  */
 function bindToBones(mesh: Mesh, facts: FbxFacts): void {
-  const [bone] = (mesh.geometry as FbxGeometry).FBX_Deformer?.rawBones ?? [];
-  const binding = bone && facts.bindingOf(bone.ID);
-  if (binding && mesh instanceof SkinnedMesh) mesh.bindMatrix.multiplyMatrices(bone.transformLink, binding);
+  if (!(mesh instanceof SkinnedMesh)) return;
+  const { rawBones = [] } = (mesh.geometry as FbxGeometry).FBX_Deformer ?? {};
+  const transforms = rawBones.flatMap(({ ID, transformLink }) => {
+    const binding = facts.bindingOf(ID);
+    return binding ? [transformLink.clone().multiply(binding)] : [];
+  });
+  const [first] = transforms;
+  // All bones state the same transform of the mesh, unless the exporter was faulty.
+  if (first && transforms.every((other) => isSimilar(first, other))) mesh.bindMatrix.copy(first);
+}
+
+function isSimilar(a: Matrix4, b: Matrix4): boolean {
+  return a.elements.every(
+    (value, at) => Math.abs(value - (b.elements[at] ?? 0)) <= 0.01 * (1 + Math.abs(value)),
+  );
 }
 
 /** Moves copies of a shape to their places, and removes hidden meshes. Returns the number of hidden ones. */
