@@ -107,7 +107,20 @@ export const LOOKING_TOOLS = {
       'pattern',
     ),
   },
-  view_image: { description: 'Look at an image.', parameters: objectSchema({ path: text('File') }, 'path') },
+  view_image: {
+    description: 'Look at an image.',
+    parameters: objectSchema(
+      {
+        path: text('File'),
+        page: whole('Page of a scanned TIFF'),
+        region: listed(
+          { type: 'number' },
+          { description: 'x, y, width and height in pixels of the upright image, to read small texts' },
+        ),
+      },
+      'path',
+    ),
+  },
   look_at_model: {
     description:
       'Look at images of a model or drawing (IFC, Archicad, Revit, Rhino, PDF…). Also counts the elements of each type; use this for IFC files.',

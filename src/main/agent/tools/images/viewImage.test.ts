@@ -50,6 +50,60 @@ test('scales an image for the model and explains its coordinates', async () => {
   });
 });
 
+test('a drawing without a background is shown on white paper', async () => {
+  const { view, path } = open();
+  await sheet(20, 20, 4).toFile(path('lines.png'));
+  const { picture } = await view('lines.png');
+  expect((await picture?.raw().toBuffer())?.subarray(0, 3)).toEqual(Buffer.from([255, 255, 255]));
+});
+
+test('shows each page of a scan, and says how many there are', async () => {
+  const { view, path } = open();
+  const pages = ['red', 'lime', 'blue'].map((background) =>
+    sharp({ create: { width: 8, height: 8, channels: 3, background } })
+      .png()
+      .toBuffer(),
+  );
+  await sharp(await Promise.all(pages), { join: { animated: true } })
+    .tiff({ compression: 'lzw' })
+    .toFile(path('scan.tif'));
+  expect(await view('scan.tif')).toMatchObject({ note: expect.stringContaining('This is page 1 of 3.') });
+  const { picture } = await view('scan.tif', { page: 3 });
+  expect((await picture?.raw().toBuffer())?.subarray(0, 3)).toEqual(Buffer.from([0, 0, 255]));
+  expect(await view('scan.tif', { page: 4 })).toMatchObject({
+    failure: 'view_image: there is no page 4, the file has 3 pages: ~/scan.tif',
+  });
+});
+
+test('shows a region of the upright image at its own size', async () => {
+  const { view, path } = open();
+  const mark = { create: { width: 100, height: 50, channels: 3, background: 'blue' } } as const;
+  // Turned upright, the image is 3000 × 4000 pixels, and the mark lies at 2850, 200.
+  await sheet(4000, 3000)
+    .composite([{ input: await sharp(mark).png().toBuffer(), left: 200, top: 100 }])
+    .withMetadata({ orientation: 6 })
+    .toFile(path('plan.jpg'));
+  const { picture, ...seen } = await view('plan.jpg', { region: [2850, 200, 500, 100] });
+  const region = { x: 2850, y: 200, width: 150, height: 100 };
+  expect(seen).toMatchObject({ original: { width: 3000, height: 4000 }, region, shown: { width: 150 } });
+  expect(seen).toMatchObject({
+    note: expect.stringContaining('(px, py) is (2850 + px, 200 + py) in the file.'),
+  });
+  const { data, info } = (await picture?.raw().toBuffer({ resolveWithObject: true })) ?? {};
+  const pixel = (x: number, y: number) => data?.[3 * (y * (info?.width ?? 0) + x) + 2];
+  expect([pixel(25, 50), pixel(75, 50)]).toEqual([expect.closeTo(255, -1), expect.closeTo(40, -1)]);
+
+  expect(await view('plan.jpg', { region: [0, 1000, 3000, 3000], max_width: 1500 })).toMatchObject({
+    note: expect.stringContaining('(px, py) is (px/0.5, 1000 + py/0.5) in the file.'),
+  });
+  expect(await view('plan.jpg', { region: [3000, 0, 10, 10] })).toMatchObject({
+    failure: 'view_image: the region lies outside of the image: ~/plan.jpg',
+  });
+  expect(await view('plan.jpg', { region: [1, 2] })).toMatchObject({
+    failure: expect.stringContaining('"region" must be a list of four numbers'),
+  });
+});
+
 test('a photo is rotated upright and returned as JPEG', async () => {
   const { view, path } = open();
   await sheet(40, 30).withMetadata({ orientation: 6 }).toFile(path('site.JPG'));
