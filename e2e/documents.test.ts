@@ -55,6 +55,37 @@ test('text selected in a PDF or Word file is added to the chat with its page num
   await person.sees('specification.docx · Page 2');
 });
 
+test('copying and adding a selection include the PDF pages that are far away', async () => {
+  app = await App.start();
+  const { person } = app;
+  const { page } = person;
+  const { keyboard } = page;
+  const lines = Array.from({ length: 30 }, (_, index) => `Sheet ${index + 1}.`);
+  await app.openFolderWith({ 'plans.pdf': makePdf(lines) });
+  await person.click('plans.pdf');
+  await person.click('Sheet 1.');
+  for (let at = 3; at <= lines.length; at += 3) {
+    await page.$eval(`[data-page="${at}"]`, (element) => element.scrollIntoView());
+    await person.sees(`Sheet ${at}.`);
+  }
+  await keyboard.down('Shift');
+  await person.click('Sheet 30.');
+  await keyboard.up('Shift');
+  await person.press('Add to chat');
+  await person.sees('plans.pdf · Pages 1–30');
+  await person.sees('Sheet 4. Sheet 5.');
+
+  await person.click('Sheet 30.');
+  await keyboard.down('Control');
+  await person.key('KeyA', 'KeyC');
+  await keyboard.up('Control');
+  await person.sees('Text of 30 pages copied');
+  const origin = new URL(page.url()).origin;
+  await page.browserContext().overridePermissions(origin, ['clipboard-read', 'clipboard-write']);
+  const copied = await page.evaluate(() => navigator.clipboard.readText());
+  expect(copied).toBe(lines.join('\n'));
+});
+
 test('the comments of a PDF page can be read, also those without a picture', async () => {
   app = await App.start();
   const { page } = app.person;

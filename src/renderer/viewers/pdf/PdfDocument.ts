@@ -15,9 +15,14 @@ const CLOSING_MS = 1000;
 /** Size in bytes from which the first page is shown before the whole file has been read. */
 const LARGE_FILE = 16 * 1024 * 1024;
 
+/** Number of pages whose texts are read at once. */
+const TEXTS_AT_ONCE = 50;
+
 /** An open PDF file. A worker of its own reads and draws it. */
 export class PdfDocument {
   readonly #calls: WorkerCalls<PdfCalls>;
+  /** Texts of `TEXTS_AT_ONCE` pages each, keyed by the first page. */
+  readonly #plainTexts = new Map<number, Promise<readonly string[]>>();
   pageCount = 0;
   /** Size of the first page. */
   pageSize: PageSize = { width: 0, height: 0 };
@@ -89,6 +94,18 @@ export class PdfDocument {
 
   capture(pageNumber: number, density: number, picture: PagePicture): Promise<ImageBitmap> {
     return this.#calls.call('capture', [pageNumber, density, picture]);
+  }
+
+  /** Returns the texts of the pages from `first` to `last`, with their line breaks. */
+  async plainTexts(first: number, last: number): Promise<readonly string[]> {
+    const texts: string[] = [];
+    for (let start = first - ((first - 1) % TEXTS_AT_ONCE); start <= last; start += TEXTS_AT_ONCE) {
+      const count = Math.min(TEXTS_AT_ONCE, this.pageCount - start + 1);
+      const reading = this.#plainTexts.get(start) ?? this.#calls.call('plainTexts', [start, count]);
+      this.#plainTexts.set(start, reading);
+      texts.push(...(await reading).slice(Math.max(0, first - start), last - start + 1));
+    }
+    return texts;
   }
 
   comments(pageNumber: number): Promise<readonly PageComment[]> {

@@ -5,7 +5,7 @@ import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { ViewerFrame } from '../../kit/toolbar';
 import { keptViews } from '../kit/keptView';
-import { locatePages, readRangeText } from '../kit/selection/locators';
+import { locatePages } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
 import { usePagePosition } from '../kit/usePagePosition';
@@ -14,6 +14,8 @@ import { useTabFocus } from '../kit/useTabFocus';
 import { PdfDocument } from './PdfDocument';
 import { PdfPages } from './PdfPages';
 import { PdfToolbar } from './PdfToolbar';
+import { readSelection } from './readSelection';
+import { useCopyPages } from './useCopyPages';
 
 const MIN = 0.25;
 const MAX = 5;
@@ -44,6 +46,7 @@ export function PdfViewer({ tab }: ViewerProps) {
     if (pdf) showLinkedPage();
   }, [pdf, tab.data]);
   useSelectAll(viewRef);
+  useCopyPages(viewRef, pdf);
   useTabFocus(viewRef);
   return (
     <ViewerFrame>
@@ -73,7 +76,7 @@ export function PdfViewer({ tab }: ViewerProps) {
         containerRef={viewRef}
         sourcePath={tab.src}
         sourceName={tab.title}
-        readText={readRangeText}
+        readText={(range) => (pdf ? readSelection(pdf, range) : '')}
         locate={locatePages}
       />
     </ViewerFrame>

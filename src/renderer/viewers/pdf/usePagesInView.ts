@@ -45,8 +45,11 @@ export function usePagesInView(
   return pages;
 }
 
-/** Whether a page contains selected text. The selection would be lost if the text layer were removed. */
+/**
+ * Whether a page contains an end of the selection, which would be lost if the text layer were removed. A click
+ * also counts, because the user can select from there with the Shift key.
+ */
 function isSelected(page: Element | undefined): boolean {
-  const selection = document.getSelection();
-  return page !== undefined && selection?.isCollapsed === false && selection.containsNode(page, true);
+  const { anchorNode = null, focusNode = null } = document.getSelection() ?? {};
+  return page !== undefined && (page.contains(anchorNode) || page.contains(focusNode));
 }

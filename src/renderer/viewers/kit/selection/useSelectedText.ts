@@ -1,11 +1,11 @@
-import { type RefObject, useEffect, useEffectEvent, useState } from 'react';
+import { type RefObject, useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Owner } from '../../../../shared/lifecycle';
 import { shortcutKey } from '../../../../shared/shortcutKey';
 import { hasMod } from '../../../kit/commands/command';
 
 export interface ReadSelection {
-  /** Reads the selected text where the browser's own plain text would lose its line breaks. */
-  readonly readText?: (range: Range) => string;
+  /** Reads the selected text where the browser's own plain text would lose line breaks or pages. */
+  readonly readText?: (range: Range) => string | Promise<string>;
   /** Describes where the selection is in the document. */
   readonly locate?: (range: Range, text: string) => string | null;
 }
@@ -33,7 +33,12 @@ export function useSelectedText(
   { readText, locate }: ReadSelection,
 ) {
   const [selected, setSelected] = useState<SelectedText | null>(null);
-  const hide = () => setSelected(null);
+  /** Changes when a text that is still being read must not be shown any more. */
+  const reading = useRef(0);
+  const hide = useCallback(() => {
+    reading.current += 1;
+    setSelected(null);
+  }, []);
 
   const evaluate = useEffectEvent((anchor: Point | null) => {
     const selection = document.getSelection();
@@ -43,10 +48,21 @@ export function useSelectedText(
       hide();
       return;
     }
-    const text = cleaned(readText ? readText(range) : selection.toString());
     const { x, y } = anchor ?? endInView(range, container);
-    if (text === '') hide();
-    else setSelected({ text, locator: locate?.(range, text) ?? null, x, y });
+    const show = (read: string) => {
+      const text = cleaned(read);
+      if (text === '') hide();
+      else setSelected({ text, locator: locate?.(range, text) ?? null, x, y });
+    };
+    const read = readText ? readText(range) : selection.toString();
+    if (typeof read === 'string') {
+      show(read);
+      return;
+    }
+    hide();
+    const current = reading.current;
+    // Reading fails when the document is closed, which is harmless.
+    read.then((text) => reading.current === current && show(text)).catch(() => {});
   });
 
   useEffect(() => {
@@ -67,7 +83,7 @@ export function useSelectedText(
     listen(container, 'mousedown', ({ button }) => {
       if (button !== 0) return;
       selecting = true;
-      setSelected(null);
+      hide();
     });
     listen(window, 'mouseup', ({ clientX, clientY }) => {
       if (!selecting) return;
@@ -80,19 +96,19 @@ export function useSelectedText(
       if (event.shiftKey || isSelectAll) evaluate(null);
     });
     listen(document, 'keydown', ({ key }) => {
-      if (key === 'Escape') setSelected(null);
+      if (key === 'Escape') hide();
     });
     listen(document, 'selectionchange', () => {
-      if (document.getSelection()?.isCollapsed !== false) setSelected(null);
+      if (document.getSelection()?.isCollapsed !== false) hide();
     });
     const onMove = ({ target }: Event) => {
-      if (target === document || (target instanceof Node && container.contains(target))) setSelected(null);
+      if (target === document || (target instanceof Node && container.contains(target))) hide();
     };
     listen(document, 'scroll', onMove, { capture: true, passive: true });
     listen(document, 'wheel', onMove, { capture: true, passive: true });
-    listen(window, 'resize', () => setSelected(null));
+    listen(window, 'resize', () => hide());
     return listeners.end;
-  }, [containerRef, enabled]);
+  }, [containerRef, enabled, hide]);
 
   return { selected, hide };
 }
