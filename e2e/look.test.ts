@@ -132,8 +132,12 @@ test('the agent sees the plans of a Revit project as drawings and its other view
       legend: [{ type: 'Wall' }, { type: 'Door' }, { type: 'in focus' }],
     },
     { title: 'Ceiling plan · Lights', visible_by_type: { Wall: 8 } },
-    { title: 'Section · A102 Long', frame: { area: [0.5, 0.5, 1, 1], units: 'fraction' }, elements: [] },
-    { title: 'Sheet · A101 Plans · zoom 2', frame: { area: [0.25, 0.25, 0.75, 0.75] } },
+    {
+      title: 'Section · A102 Long',
+      frame: { area: [0.5, 0.375, 1, 1.125], units: 'fraction' },
+      elements: [],
+    },
+    { title: 'Sheet · A101 Plans · zoom 2', frame: { area: [0.25, 0.125, 0.75, 0.875] } },
     { title: 'failed', notes: [expect.stringContaining('no drawing called "Nowhere"')] },
   ]);
   const sources = await gallery.person.page.$$eval('figure img', (pictures) =>
@@ -143,7 +147,8 @@ test('the agent sees the plans of a Revit project as drawings and its other view
     .slice(3)
     .map((source) => PNG.sync.read(Buffer.from(source.split(',')[1] ?? '', 'base64')));
   if (!section || !sheet) throw new Error('Pictures are missing.');
-  // The section shows only the last of the four quarters.
+  // The section shows the last of the four quarters, and a strip of the one above, since the picture is higher
+  // than the quarter.
   const quarters = [
     [255, 0, 0],
     [0, 128, 0],
@@ -153,8 +158,8 @@ test('the agent sees the plans of a Revit project as drawings and its other view
   const shares = (picture: PNG) =>
     quarters.map((colour) => Math.round((count(picture, colour) * 8) / (512 * 384)));
   expect([shares(section), shares(sheet)]).toEqual([
-    [0, 0, 0, 5],
-    [1, 1, 1, 1],
+    [0, 1, 0, 5],
+    [2, 2, 2, 2],
   ]);
   expect(gallery.errors).toEqual([]);
 });
