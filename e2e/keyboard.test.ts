@@ -1,3 +1,6 @@
+import { writeFileSync } from 'node:fs';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
@@ -7,6 +10,7 @@ import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import { App } from './driver/App';
+import { docxOf } from './driver/documents';
 import { ShownPlan } from './driver/ShownPlan';
 
 let app: App | undefined;
@@ -251,4 +255,78 @@ test('on a Russian keyboard, Ctrl+W closes a tab, and never the window', async (
   );
   await closeTab();
   await expect.poll(() => person.page.title()).toBe('true');
+});
+
+test('in Story Settings, the selected story is kept on the way to the buttons, and a question returns the focus', async () => {
+  const { person, project } = await startApp('House.pln');
+  const { page } = person;
+  program = await startArchicadSimulator({ project });
+  await person.press('House.pln', 'treeitem');
+  await person.sees('0. Ground Floor');
+  await page.focus('canvas[aria-label^="Floor plan of"]');
+  await page.keyboard.down('Control');
+  await person.key('Digit7');
+  await page.keyboard.up('Control');
+  await page.waitForSelector('[aria-label="Name of Roof"]');
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent);
+  await page.focus('[aria-label="Name of Roof"]');
+  await person.key('ArrowDown');
+  expect(await focused()).toBe('Name of Upper Floor');
+  await person.key('ArrowUp');
+  // The top story has no height.
+  const fields: unknown[] = [];
+  for (let step = 0; step < 3; step += 1) {
+    await person.key('Tab');
+    fields.push(await focused());
+  }
+  expect(fields).toEqual(['Elevation of Roof', 'Roof on sections', 'Insert Above']);
+
+  await person.key('Enter');
+  await person.key('Escape');
+  await person.sees('Discard your changes?');
+  await person.key('Escape');
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.closest('[role=dialog]')?.textContent))
+    .toContain('Story Settings');
+});
+
+test('a document can be copied from and its links followed without a mouse', async () => {
+  const server = createServer((_, response) => response.end('<title>Oak</title>Prices of oak')).listen(
+    0,
+    '127.0.0.1',
+  );
+  program = { stop: async () => void server.close() };
+  const { app, person } = await startApp('');
+  const { page } = person;
+  const folder = join(app.machine.home, 'Harbour House');
+  const heading = '<w:pPr><w:pStyle w:val="berschrift2"/></w:pPr><w:r><w:t>Stairs</w:t></w:r>';
+  writeFileSync(
+    join(folder, 'brief.docx'),
+    docxOf(`<w:p>${heading}</w:p><w:p><w:r><w:t>Made of oak</w:t></w:r></w:p>`, {
+      styles: '<w:style w:type="paragraph" w:styleId="berschrift2"><w:name w:val="heading 2"/></w:style>',
+    }),
+  );
+  const { port } = server.address() as AddressInfo;
+  writeFileSync(join(folder, 'links.md'), `[Prices](http://127.0.0.1:${port}/)`);
+
+  await person.press('brief.docx', 'treeitem');
+  await page.waitForSelector('::-p-aria([name="Stairs"][role="heading"])');
+  await page.focus('[data-tab-focus]');
+  await page.keyboard.down('Shift');
+  await person.key('ArrowRight');
+  await person.key('ArrowRight');
+  const selected = () => page.evaluate(() => getSelection()?.toString());
+  expect(await selected()).toBe('St');
+  await person.key('ArrowDown');
+  await page.keyboard.up('Shift');
+  expect(await selected()).toMatch(/^Stairs\s+M/);
+
+  await person.press('links.md', 'treeitem');
+  const link = await page.waitForSelector('::-p-aria([name="Prices"][role="link"])');
+  await link?.focus();
+  await person.key('Enter');
+  await expect
+    .poll(() => page.evaluate(() => document.activeElement?.ariaDescription), { timeout: 15_000 })
+    .toContain('Open in system browser');
 });

@@ -60,6 +60,7 @@ export function DialogContent({
 }: DialogContentProps) {
   // Most dialogs are opened by a store, so no trigger can take the focus back.
   const focusedBefore = useRef<Element | null>(null);
+  const dialogBelow = useRef<HTMLElement | null>(null);
   const strayClicks = useStrayClicks();
   return (
     <Base.Portal data-slot="dialog-portal">
@@ -87,14 +88,23 @@ export function DialogContent({
           const menu = document.activeElement?.closest('[role="menu"]');
           const button = menu && document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
           focusedBefore.current = button ?? document.activeElement;
+          dialogBelow.current =
+            focusedBefore.current?.closest<HTMLElement>('[data-slot=dialog-content]') ?? null;
           onOpenAutoFocus?.(event);
         }}
         onCloseAutoFocus={(event) => {
           onCloseAutoFocus?.(event);
+          if (event.defaultPrevented) return;
           const { current } = focusedBefore;
-          if (event.defaultPrevented || !(current instanceof HTMLElement) || !current.isConnected) return;
+          if (current instanceof HTMLElement && current.isConnected) {
+            event.preventDefault();
+            current.focus();
+          }
+          // The element may have been disabled or removed. Without the focus in the dialog below, Tab would move
+          // through the page behind it.
+          if (!dialogBelow.current?.isConnected || document.activeElement === current) return;
           event.preventDefault();
-          current.focus();
+          dialogBelow.current.focus();
         }}
         {...rest}
       >

@@ -65,7 +65,7 @@ export function DropdownMenuItem({ className, inset, variant = 'default', ...res
       className={cn(
         ITEM,
         inset && 'pl-8',
-        variant === 'destructive' && 'text-[#ef3e3e] focus:bg-danger-soft [&_svg]:text-current!',
+        variant === 'destructive' && 'text-danger focus:bg-danger-soft [&_svg]:text-current!',
         className,
       )}
       {...rest}

@@ -14,7 +14,7 @@ export interface FolderListProps {
   readonly dialog: StoreApi<FileDialog>;
   readonly request: DialogRequest;
   readonly listRef: RefObject<HTMLDivElement | null>;
-  /** Called when the user types "/", "~" or ".", which begins a path. */
+  /** Called when the user types "/", "~" or ".", which begins a path. A dot within a name doesn't. */
   onTypePath(): void;
 }
 
@@ -67,7 +67,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
       search.clear();
       if (selection.picked.size > 1) void dialog.getState().confirm();
       else void dialog.getState().enter(cursor);
-    } else if (/^[/~.]$/.test(key)) {
+    } else if (/^[/~.]$/.test(key) && !(key === '.' && search.isRunning)) {
       // The browser then writes the character into the path field.
       onTypePath();
       return;
@@ -99,9 +99,7 @@ export function FolderList({ dialog, request, listRef, onTypePath }: FolderListP
       className={cn(
         'group/list focus-inset contain-strict relative min-h-0 flex-1 overflow-y-auto rounded-sm',
         // The selected row shows that the list has the focus.
-        selection.cursor < 0
-          ? 'focus-visible:outline-1 focus-visible:outline-line-strong'
-          : 'outline-transparent!',
+        selection.cursor < 0 ? 'focus-visible:outline-1 focus-visible:outline-track' : 'outline-transparent!',
       )}
       onKeyDown={onKeyDown}
       onMouseDown={(event) => {

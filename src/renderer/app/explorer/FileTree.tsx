@@ -149,9 +149,7 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
         className={cn(
           'group/tree scroll-quiet focus-inset contain-strict relative min-h-0 flex-1 overflow-y-auto',
           // With a selection, the selected row shows that the tree has the focus.
-          selectedAt < 0
-            ? 'focus-visible:outline-1 focus-visible:outline-line-strong'
-            : 'outline-transparent!',
+          selectedAt < 0 ? 'focus-visible:outline-1 focus-visible:outline-track' : 'outline-transparent!',
           target === rootPath && 'bg-accent/8',
         )}
         onKeyDown={onKeyDown}

@@ -27,7 +27,7 @@ export function PlanCanvas({ ref, ...props }: PlanCanvasProps & { readonly ref?:
       role="application"
       tabIndex={0}
       aria-label={name}
-      className="focus-inset block size-full touch-none select-none focus-visible:outline-1 focus-visible:outline-line-strong"
+      className="focus-inset block size-full touch-none select-none focus-visible:outline-1 focus-visible:outline-track"
     />
   );
 }

@@ -8,7 +8,7 @@ import { type Picture, placePictures, readPictures } from './placePictures';
 import { scanDocx } from './scanDocx';
 import { plainBullets, plainSigns } from './symbolFonts';
 import { completeShapes, growTextBoxes } from './textBoxes';
-import type { WordFile } from './wordFile';
+import type { WordFile, WordStyle } from './wordFile';
 
 const SLICE_MS = 30;
 
@@ -113,8 +113,26 @@ async function renderCompletely(bytes: Uint8Array): Promise<readonly Node[]> {
   };
   const showNumbers = numberParagraphs(file);
   const nodes = await renderDocument(file, OPTIONS);
-  showNumbers(nodes.filter((node) => node instanceof HTMLElement));
+  const elements = nodes.filter((node) => node instanceof HTMLElement);
+  showNumbers(elements);
+  markHeadings(elements, file.stylesPart?.styles ?? []);
   return nodes;
+}
+
+/**
+ * Lets screen readers find the headings. Programs translate the ids of the styles, but not the names, such as
+ * "heading 1".
+ */
+function markHeadings(elements: readonly HTMLElement[], styles: readonly WordStyle[]): void {
+  for (const { name, cssName } of styles) {
+    const [, level] = /^heading ([1-9])$/i.exec(name ?? '') ?? [];
+    if (!level || !cssName) continue;
+    for (const heading of elements.flatMap((element) => [...element.getElementsByClassName(cssName)])) {
+      if (!heading.matches('p') || !heading.textContent) continue;
+      heading.role = 'heading';
+      heading.ariaLevel = level;
+    }
+  }
 }
 
 function showSigns(node: HTMLElement): void {

@@ -46,6 +46,9 @@ export interface Numbering {
 
 export interface WordStyle {
   readonly id: string | null;
+  readonly name?: string | null;
+  /** Class of the elements in this style, set when the document is rendered. */
+  readonly cssName?: string;
   readonly basedOn: string | null;
   readonly paragraphProps?: { readonly numbering?: Numbering };
 }

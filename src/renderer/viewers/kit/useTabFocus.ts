@@ -1,4 +1,5 @@
 import { type RefObject, useLayoutEffect } from 'react';
+import { selectFromKeyboard } from './selection/selectFromKeyboard';
 
 /** Matches tools that only act on the document. A tool with a menu needs the focus for it. */
 const TOOLS = '[data-slot=viewer-toolbar] button:not([aria-haspopup])';
@@ -19,12 +20,15 @@ export function useTabFocus(ref: RefObject<HTMLElement | null>, isReady = true):
       event.preventDefault();
       if (!panel.contains(document.activeElement)) take();
     };
+    const select = (event: KeyboardEvent) => selectFromKeyboard(event, element);
     element.tabIndex = 0;
     element.dataset.tabFocus = '';
     if (document.activeElement === panel) take();
+    element.addEventListener('keydown', select);
     panel.addEventListener('focus', take);
     panel.addEventListener('mousedown', leaveTool);
     return () => {
+      element.removeEventListener('keydown', select);
       panel.removeEventListener('focus', take);
       panel.removeEventListener('mousedown', leaveTool);
     };

@@ -1,5 +1,5 @@
 import { ExternalLink, FolderOpen } from 'lucide-react';
-import type { ReactNode } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useStore } from 'zustand';
 import { openExternal } from '../../app/files/openExternal';
 import { showInFolder } from '../../app/files/showInFolder';
@@ -14,6 +14,7 @@ import { closeDocument } from './closing';
 import { DocumentTabButton } from './DocumentTabButton';
 import { DocumentViewerSlot } from './DocumentViewerSlot';
 import { dropHandlers } from './openDropped';
+import { useFocusOfReader } from './useFocusOfReader';
 import { viewerForTab } from './viewers';
 
 /** The middle of the workbench: the open documents, one of which is visible. */
@@ -96,8 +97,10 @@ function ActiveTabActions({ tab }: { readonly tab: DocumentTab }) {
 }
 
 function Documents({ tabs, active }: TabsProps) {
+  const box = useRef<HTMLDivElement>(null);
+  useFocusOfReader(box);
   return (
-    <div className="relative min-h-0 flex-1">
+    <div ref={box} className="relative min-h-0 flex-1">
       {tabs
         .filter((tab) => tab === active || viewerForTab(tab).keepsMounted)
         .map((tab) => (
@@ -108,7 +111,7 @@ function Documents({ tabs, active }: TabsProps) {
             tabIndex={-1}
             inert={tab !== active}
             className={cn(
-              'focus-inset absolute inset-0 focus-visible:outline-1 focus-visible:outline-line-strong',
+              'focus-inset absolute inset-0 focus-visible:outline-1 focus-visible:outline-track',
               tab !== active && 'invisible',
             )}
           >

@@ -50,6 +50,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
         ref={scroller}
         role="region"
         aria-label="Conversation"
+        aria-description="Press Enter to reach the buttons of the last message, and Escape to return."
         // biome-ignore lint/a11y/noNoninteractiveTabindex: makes the thread scrollable by keyboard.
         tabIndex={0}
         className="focus-inset h-full overflow-y-auto"

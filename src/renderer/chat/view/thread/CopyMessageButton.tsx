@@ -31,7 +31,7 @@ export function CopyMessageButton({ text, children, end = false }: CopyMessageBu
       className={cn(
         'absolute top-full flex h-5 items-center text-ink-3 opacity-0 transition-opacity',
         'group-focus-within/entry:opacity-100 group-hover/entry:opacity-100 group-last/entry:opacity-100',
-        end ? 'right-0' : '-left-1',
+        end ? 'right-0' : '-left-1.5',
       )}
     >
       {text && (
@@ -39,7 +39,7 @@ export function CopyMessageButton({ text, children, end = false }: CopyMessageBu
           type="button"
           aria-label={label}
           title={label}
-          className="grid size-5 place-items-center rounded-sm hover:bg-hover hover:text-ink"
+          className="grid h-5 w-6 place-items-center rounded-sm hover:bg-hover hover:text-ink"
           onClick={copyMessage}
         >
           {copied ? <Check className="size-3" /> : <Copy className="size-3" />}

@@ -19,7 +19,7 @@ export function ResponseRating({ chatId, response }: ResponseRatingProps) {
         aria-label="Rate this response"
         title="Rate this response"
         className={cn(
-          'grid size-5 place-items-center rounded-sm hover:bg-hover hover:text-ink data-[state=open]:text-ink',
+          'grid h-5 w-6 place-items-center rounded-sm hover:bg-hover hover:text-ink data-[state=open]:text-ink',
           rating && 'text-ink',
         )}
       >

@@ -31,7 +31,8 @@ export function keepsDraft(event: { readonly target: EventTarget | null; prevent
   if (event.target instanceof Element && event.target.matches('[data-draft]')) event.preventDefault();
 }
 
-interface FieldLook extends Pick<ComponentProps<'input'>, 'disabled' | 'title' | 'ref' | 'aria-label'> {
+interface FieldLook
+  extends Pick<ComponentProps<'input'>, 'disabled' | 'title' | 'ref' | 'tabIndex' | 'aria-label'> {
   /**
    * "dialog" has a fixed width, "nav" fills the width of its parent, and "info" fills its parent completely.
    */

@@ -130,6 +130,7 @@ export function StoriesDialog({ story = null }: StoriesDialogProps) {
                   story={story}
                   isTop={story.index === top}
                   isSelected={story.index === selected}
+                  isTabStop={story.index === (selected ?? top)}
                   onSelect={() => setSelected(story.index)}
                   onChange={change}
                 />
@@ -185,26 +186,48 @@ interface StoryRowProps {
   readonly story: ArchicadStory;
   readonly isTop: boolean;
   readonly isSelected: boolean;
+  /**
+   * Whether the Tab key stops at the fields. A focused row is selected, so on the way to the buttons, Tab must not
+   * pass through other rows.
+   */
+  readonly isTabStop: boolean;
   onSelect(): void;
   onChange(change: (stories: Stories) => Stories): boolean;
 }
 
-function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProps) {
+/** Moves the focus to the row above or below, to the field in the same column if it is enabled. */
+function moveToNextRow(event: KeyboardEvent<HTMLTableRowElement>): void {
+  const { key, target, currentTarget: row } = event;
+  const next =
+    key === 'ArrowUp' ? row.previousElementSibling : key === 'ArrowDown' ? row.nextElementSibling : null;
+  if (!next || !(target instanceof HTMLElement)) return;
+  const column = target.closest('td')?.cellIndex ?? 0;
+  const field =
+    next.children[column]?.querySelector<HTMLInputElement>('input:enabled') ?? next.querySelector('input');
+  event.preventDefault();
+  field?.focus();
+  field?.select();
+}
+
+function StoryRow({ story, isTop, isSelected, isTabStop, onSelect, onChange }: StoryRowProps) {
   const { index, name, level, height, dispOnSections } = story;
   const change = <Value,>(edit: (stories: Stories, index: number, value: Value) => Stories, value: Value) =>
     onChange((stories) => edit(stories, index, value));
   const label = storyTitle(story);
+  const tabIndex = isTabStop ? 0 : -1;
   return (
     <tr
       aria-selected={isSelected}
       className={cn('h-7 border-(--ac-separator) border-t *:px-2', isSelected && 'bg-(--ac-selected)')}
       onClick={onSelect}
       onFocus={onSelect}
+      onKeyDown={moveToNextRow}
     >
       <td className="text-right text-(--ac-text-3) tabular-nums">{index}</td>
       <td>
         <TextField
           aria-label={`Name of ${label}`}
+          tabIndex={tabIndex}
           width={180}
           allowEmpty={false}
           value={name || null}
@@ -215,6 +238,7 @@ function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProp
       <td className="text-right">
         <NumberField
           aria-label={`Elevation of ${label}`}
+          tabIndex={tabIndex}
           width={90}
           value={level}
           onCommit={(metres) => change(storyEdits.level, metres)}
@@ -223,6 +247,7 @@ function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProp
       <td className="text-right">
         <NumberField
           aria-label={`Height of ${label}`}
+          tabIndex={tabIndex}
           width={90}
           value={height}
           disabled={isTop}
@@ -234,6 +259,7 @@ function StoryRow({ story, isTop, isSelected, onSelect, onChange }: StoryRowProp
         <input
           type="checkbox"
           aria-label={`${label} on sections`}
+          tabIndex={tabIndex}
           className="mx-auto block accent-(--ac-accent)"
           checked={dispOnSections}
           onChange={({ target }) => change(storyEdits.onSections, target.checked)}

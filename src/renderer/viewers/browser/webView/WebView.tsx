@@ -15,13 +15,15 @@ export interface WebViewProps {
   readonly client: WebViewClient;
   readonly isShown: boolean;
   readonly label: string;
+  /** Read out by screen readers after the label. */
+  readonly description?: string;
   readonly className?: string;
   /** Receives the field that passes the keys on to the web page. */
   readonly keysRef?: Ref<HTMLTextAreaElement>;
 }
 
 /** Shows the image of a web page that runs in the second browser, and sends it the user's input. */
-export function WebView({ client, isShown, label, className, keysRef }: WebViewProps) {
+export function WebView({ client, isShown, label, description, className, keysRef }: WebViewProps) {
   const frame = useRef<HTMLDivElement>(null);
   const surface = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -62,6 +64,7 @@ export function WebView({ client, isShown, label, className, keysRef }: WebViewP
       <textarea
         ref={field}
         aria-label={label}
+        aria-description={description}
         autoCapitalize="off"
         autoComplete="off"
         spellCheck={false}
