@@ -22,7 +22,7 @@ test('the agent edits a file, the change is shown, and the agent finds its own t
   await app.person.sees('I’ve changed 1 line');
   expect(readFileSync(join(folder, 'lists', 'wood.txt'), 'utf8')).toBe('door: beech\nfloor: pine\n');
   await app.person.click('Worked for');
-  await app.person.sees('Edit wood.txt');
+  await app.person.sees('Edited wood.txt');
 
   await app.write('find beech');
   await app.person.sees('1: door: beech');

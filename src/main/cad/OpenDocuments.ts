@@ -107,7 +107,7 @@ export class OpenDocuments<Program extends RunningProgram> {
       return holder ? { status: 'open', holder } : { status: 'closed' };
     } catch (error) {
       const isThere = error instanceof BridgeError && error.status === 0 && error.code !== 'unreachable';
-      const message = `${this.programs.name} doesn't answer at the moment. Try again once it does.`;
+      const message = `${this.programs.name} doesn’t answer at the moment. Try again once it does.`;
       return isThere ? { status: 'unreachable', message } : null;
     }
   }

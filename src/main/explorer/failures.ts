@@ -1,3 +1,4 @@
+import { basename } from 'node:path';
 import { textOr } from '../../shared/read';
 import { diskReason } from '../../shared/reasonOf';
 import type { FileFailure, FileResult } from '../../shared/records/files';
@@ -56,12 +57,23 @@ export function explorerError(error: unknown, platform = process.platform): File
   if (error instanceof ExplorerRefusal) return explorerFailure(error.code, error.message);
   const reason = diskReason(error);
   if (reason !== null) return explorerFailure('disk', reason);
-  const [code, message] = SYSTEM_FAILURES[systemCodeOf(error) ?? ''] ?? ['unknown', messageOf(error)];
+  const systemCode = systemCodeOf(error) ?? '';
+  const [code, message] = SYSTEM_FAILURES[systemCode] ?? ['unknown', unknownReason(error, systemCode)];
   const advice =
-    systemCodeOf(error) === 'EPERM'
-      ? PERMISSION_ADVICE[platform]?.((error as NodeJS.ErrnoException).syscall)
-      : null;
+    systemCode === 'EPERM' ? PERMISSION_ADVICE[platform]?.((error as NodeJS.ErrnoException).syscall) : null;
   return explorerFailure(code, advice || message || 'Something went wrong.');
+}
+
+/** Error codes of Node's recursive copy for pipes, sockets and devices. */
+const NOT_COPIED = /^ERR_FS_CP_(?:FIFO_PIPE|SOCKET|UNKNOWN)$/;
+
+/** Returns a message without the internal texts and paths that Node's errors contain. */
+function unknownReason(error: unknown, systemCode: string): string {
+  if (NOT_COPIED.test(systemCode)) {
+    const { path } = error as NodeJS.ErrnoException;
+    return `${path ? `“${basename(path)}”` : 'An item in it'} is neither a file nor a folder and can’t be copied.`;
+  }
+  return systemCode === '' ? messageOf(error) : `The system reported an error (${systemCode}).`;
 }
 
 /** Converts an error of the trash, which often has a message but no error code. */

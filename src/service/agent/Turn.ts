@@ -74,6 +74,11 @@ export class Turn {
     this.#chosenModels = chosenModels;
   }
 
+  /** Records that the answer only says that the request isn't understood. */
+  misunderstand(): void {
+    this.#run.understood = false;
+  }
+
   /** Path of the model to which questions in this chat refer if they don't name one. */
   get chosenModel(): string | undefined {
     return this.#chosenModels.get(this.#run.chatId);

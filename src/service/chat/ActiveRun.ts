@@ -59,6 +59,8 @@ export class ActiveRun implements ChatPlace {
   #interrupted: ReadonlySet<string> = new Set();
   readonly #lateResults = new Inbox<ToolResult>();
   readonly #ending = new AbortController();
+  /** Whether the agent has understood the message. */
+  understood = true;
   #usage = NO_USAGE;
   #seq = 0;
   #over = false;
@@ -144,6 +146,7 @@ export class ActiveRun implements ChatPlace {
       cost_usd: costOf(this.#model),
       duration_ms,
       langfuse_trace_id: null,
+      ...(!this.understood && { understood: false }),
     });
   }
 

@@ -271,6 +271,8 @@ export type RunEvent =
       readonly cost_usd?: number | null;
       readonly duration_ms: number;
       readonly langfuse_trace_id?: string | null;
+      /** False if the agent only answered that it doesn't understand the message. */
+      readonly understood?: boolean;
     }
   | { readonly type: 'run.failed'; readonly error: RunError; readonly duration_ms?: number }
   | { readonly type: 'run.cancelled' };

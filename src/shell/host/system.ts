@@ -179,8 +179,11 @@ export function makeSystem(
   };
   const trashOnLinux = async (path: string) => {
     const { failure } = await run({ file: 'gio', args: ['trash', '--', path] });
-    // `gio` prints its own name and the URL of the file before the error.
-    return failure?.replace(/^gio: \S+: /, '') ?? null;
+    if (failure === null) return null;
+    // The message of `gio` contains internal paths, and question marks instead of umlauts in some locales.
+    if (/permission denied|not permitted/i.test(failure)) return 'Permission denied.';
+    if (/not supported|trash directory/i.test(failure)) return 'Its drive has no trash.';
+    return 'The system could not move it to the trash.';
   };
   return {
     async openPath(path) {

@@ -110,7 +110,7 @@ export async function removeArchicadAddon(tools: AddonTools, userData: string): 
         // Two conflicting add-ons would prevent each other from loading.
         if (!disabled.some((addon) => addon.archicad === archicad)) return;
         throw new Error(
-          `Could not remove Dolva's Archicad plugin from ${dirname(addOnPath)}. ${error.message}`,
+          `Could not remove Dolva’s Archicad plugin from ${dirname(addOnPath)}. ${error.message}`,
         );
       });
     }

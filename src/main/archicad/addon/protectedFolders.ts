@@ -70,7 +70,7 @@ export async function installInProtectedFolders(
     // An add-on that is still in its original folder must not count as set aside, so its copy is deleted.
     const kept = aside.filter(({ path }) => existsSync(path));
     await Promise.all(kept.map(({ addon }) => rm(addon.to, { force: true })));
-    throw new Error(`Could not install Dolva's Archicad plugin. ${causeOf(error).message}`);
+    throw new Error(`Could not install Dolva’s Archicad plugin. ${causeOf(error).message}`);
   }
 }
 

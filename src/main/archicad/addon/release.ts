@@ -61,7 +61,7 @@ export async function fetchAddonBundle(source: AddonSource, library: string, ver
         timeoutMs: UNPACK_MS,
       });
       if (unpacked.exit_code !== 0) {
-        throw new Error(`Could not unpack Dolva's Archicad plugin. ${errorOutputOf(unpacked)}`);
+        throw new Error(`Could not unpack Dolva’s Archicad plugin. ${errorOutputOf(unpacked)}`);
       }
       await rm(archive);
     } else {

@@ -74,7 +74,7 @@ export async function findLostOutcome(
   if (length > 0) {
     const changed = length === 1 ? 'One element has' : `${length} elements have`;
     return unknown(
-      `${changed} already changed: check in Archicad whether that is everything. Archicad's own Undo reverts it.`,
+      `${changed} already changed: check in Archicad whether that is everything. Archicad’s own Undo reverts it.`,
     );
   }
   // Archicad has refused the edit and reverted what it had begun.

@@ -34,6 +34,7 @@ import {
   SquareSlash,
   Stamp,
   Sun,
+  TextSearch,
   Workflow,
 } from 'lucide-react';
 
@@ -74,6 +75,7 @@ export const COMMAND_ICONS: ReadonlyMap<string, LucideIcon> = new Map(
     SquareSlash,
     Stamp,
     Sun,
+    TextSearch,
     Workflow,
   }),
 );

@@ -38,8 +38,8 @@ interface FeedbackData {
   /** Whether the visible editor has a selection or a drawing in progress. */
   readonly isAtWork: boolean;
   /**
-   * Number of messages sent since the last prompt to rate the app, up to `APP_REQUESTS`. Persists across
-   * restarts.
+   * Number of messages that the agent has understood and answered since the last prompt to rate the app, up to
+   * `APP_REQUESTS`. Persists across restarts.
    */
   readonly appRequests: number;
 }
@@ -200,7 +200,7 @@ export const FeedbackStore = createStore<Feedback>()((set, get) => {
       const still = users.current();
       KEPT.change('appRequests', (count) => Math.min(count + 1, APP_REQUESTS)).then(
         (appRequests) => still() && set({ appRequests }),
-        (error: unknown) => console.error('A sent message could not be counted', error),
+        (error: unknown) => console.error('An answered message could not be counted', error),
       );
     },
 

@@ -11,7 +11,7 @@ function compoundFileWith(part: string): Uint8Array {
 test.each([
   ['/EncryptedPackage', 'not a package', 'This Word file is protected by a password.'],
   ['/Workbook', 'File is password-protected', 'This Word file is protected by a password.'],
-  ['/WordDocument', 'not a package', "This Word file can't be read. It is damaged or incomplete."],
+  ['/WordDocument', 'not a package', 'This Word file can’t be read. It is damaged or incomplete.'],
 ])('message for a file that contains "%s" and fails with "%s"', async (part, failure, message) => {
   vi.spyOn(console, 'error').mockImplementation(() => {});
   const reading = readAs('Word', compoundFileWith(part), () => {
@@ -27,5 +27,5 @@ test('a damaged file is reported even if a library has transferred its bytes to 
     structuredClone(bytes, { transfer: [bytes.buffer] });
     throw new Error('Invalid PDF structure.');
   });
-  await expect(reading).rejects.toThrow("This PDF file can't be read. It is damaged or incomplete.");
+  await expect(reading).rejects.toThrow('This PDF file can’t be read. It is damaged or incomplete.');
 });

@@ -20,7 +20,7 @@ export async function readAs<Value>(
       throw new ReadProblem(`This ${kind} file is protected by a password.`, { cause: error });
     }
     console.error(`A ${kind} file could not be read`, error);
-    throw new ReadProblem(`This ${kind} file can't be read. It is damaged or incomplete.`, { cause: error });
+    throw new ReadProblem(`This ${kind} file can’t be read. It is damaged or incomplete.`, { cause: error });
   }
 }
 

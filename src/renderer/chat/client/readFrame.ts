@@ -94,7 +94,7 @@ const FRAMES: Readonly<Record<string, Fields>> = {
     delivered: flag,
   },
   'run.metrics': { ...COST, lines: listOf(partOf({ name: words, model: text, cost_usd: number })) },
-  'run.completed': { ...COST, duration_ms: number, langfuse_trace_id: text },
+  'run.completed': { ...COST, duration_ms: number, langfuse_trace_id: text, understood: flag },
   'run.failed': {
     error: or(partOf({ code: words, message: words }), { code: '', message: '' }),
     duration_ms: number,

@@ -28,6 +28,8 @@ export interface AgentRun {
   /** The part of the cost that the project's total already includes. */
   readonly cost_booked_usd?: number;
   readonly langfuse_trace_id: string | null;
+  /** False if the agent only answered that it doesn't understand the message. */
+  readonly understood?: boolean;
   readonly error: RunError | null;
   /** The highest `seq` that was applied. */
   readonly last_seq: number;

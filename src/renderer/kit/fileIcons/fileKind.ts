@@ -10,6 +10,8 @@ export type FileKind =
   | 'navisworks'
   | 'archicad'
   | 'ifc'
+  | 'rhino'
+  | 'model'
   | 'dwg'
   | 'zip'
   | 'image'
@@ -22,7 +24,9 @@ const EXTENSIONS: Readonly<Partial<Record<FileKind, string>>> = {
   word: 'doc docx rtf odt',
   excel: 'xls xlsx xlsm csv tsv',
   text: 'md markdown txt log',
-  ifc: 'ifc ifczip ifcxml 3dm glb gltf obj fbx stl blend',
+  ifc: 'ifc ifczip ifcxml',
+  rhino: '3dm',
+  model: 'glb gltf obj fbx stl blend',
   dwg: 'dwg dwt dxf',
   zip: 'zip 7z rar tar gz',
 };
@@ -66,6 +70,8 @@ export const FILE_KIND_COLORS: Readonly<Record<Exclude<FileKind, 'folder'>, File
   navisworks: { bodyFrom: '#C2A8FF', bodyTo: '#7B52E8', fold: '#EBE3FF', badge: '#4C2FA8' },
   archicad: { bodyFrom: '#FF9DC0', bodyTo: '#E5457F', fold: '#FFE0EB', badge: '#9B2455' },
   ifc: { bodyFrom: '#6FE0D6', bodyTo: '#1FA39A', fold: '#D9F7F4', badge: '#0F6F69' },
+  rhino: { bodyFrom: '#A9B4C8', bodyTo: '#56657F', fold: '#E6EAF1', badge: '#2F3B50' },
+  model: { bodyFrom: '#6FE0D6', bodyTo: '#1FA39A', fold: '#D9F7F4', badge: '#0F6F69' },
   dwg: { bodyFrom: '#FFB27A', bodyTo: '#EA6A1A', fold: '#FFE8D6', badge: '#9A4208' },
   image: { bodyFrom: '#FFDA7A', bodyTo: '#F2A81D', fold: '#FFF1CC', badge: '#8A5B00' },
   zip: { bodyFrom: '#D8BC8E', bodyTo: '#A07A47', fold: '#F3E7D3', badge: '#5E4527' },

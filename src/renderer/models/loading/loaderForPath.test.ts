@@ -2,8 +2,8 @@ import { expect, test, vi } from 'vitest';
 import { loaderForPath } from './loaderForPath';
 
 test.each([
-  ['gltf', '{}', "This glTF file can't be read. It is damaged or incomplete."],
-  ['fbx', '{}', "This FBX file can't be read. It is damaged or incomplete."],
+  ['gltf', '{}', 'This glTF file can’t be read. It is damaged or incomplete.'],
+  ['fbx', '{}', 'This FBX file can’t be read. It is damaged or incomplete.'],
   ['glb', '', 'This glTF file is empty.'],
 ])('explains what is wrong with a .%s file of "%s"', async (extension, text, message) => {
   const log = vi.spyOn(console, 'error').mockReturnValue();

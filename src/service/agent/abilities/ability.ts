@@ -69,6 +69,7 @@ export async function respond(
     }
     return ability.carryOut(wish, turn);
   }
+  turn.misunderstand();
   for (const ability of abilities) {
     const explanation = ability.explain?.(request);
     if (explanation) return explanation;

@@ -63,7 +63,7 @@ const UNFINISHED =
 
 export const findText: Ability<FindWish> = {
   id: 'find-text',
-  icon: 'ScanSearch',
+  icon: 'TextSearch',
   title: 'Find a text',
   example: 'find “fire door”',
 

@@ -20,7 +20,7 @@ export const saveTableTool: FunctionTool = async (args, call, services) => {
   const long = rows.findIndex((row) => row.some((cell) => String(cell).length > MAX_TEXT_LENGTH));
   if (long >= 0) {
     throw failure(
-      `a cell in row ${long + 1} has more than ${MAX_TEXT_LENGTH} characters, which Excel can't read`,
+      `a cell in row ${long + 1} has more than ${MAX_TEXT_LENGTH} characters, which Excel can’t read`,
     );
   }
   if (rows.reduce((cells, row) => cells + row.length, 0) > MAX_CELLS) throw failure('the table is too large');

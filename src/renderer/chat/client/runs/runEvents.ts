@@ -40,6 +40,7 @@ export const runEvents = {
         usage: frame.usage ?? run.usage,
         cost_usd: frame.cost_usd ?? run.cost_usd,
         langfuse_trace_id: frame.langfuse_trace_id ?? run.langfuse_trace_id,
+        ...(frame.understood === false && { understood: false }),
       },
       'completed',
     ),

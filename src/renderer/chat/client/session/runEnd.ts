@@ -16,7 +16,10 @@ export function handleRunEnd(client: ChatClient, chatId: string, run: AgentRun):
   updateComputerUse(client);
   dolva.tools.runEnded(run.id).catch(reportFailure);
   if (run.status === 'cancelled' || isCutOffRun(run)) dolva.tools.cancelAll(run.id).catch(reportFailure);
-  if (run.status === 'completed') pollRunCost(client, chatId, run.id);
+  if (run.status === 'completed') {
+    pollRunCost(client, chatId, run.id);
+    if (run.understood !== false) environment.countRequest();
+  }
   environment.projects().touchChat(chatId);
   environment.announceRunEnded(chatId);
   dolva.sync.runEnded(chatId);

@@ -126,7 +126,6 @@ export async function startRun(
   // After a crash, the message must not be in the composer as if it had never been sent.
   await secureMessages();
   sendWaiting(client, chatId, liveSocketFor(client, chatId));
-  environment.countRequest();
   dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
   setTimeout(() => {
     if (client.session(chatId)?.pendingClientRunId !== frame.client_run_id) return;

@@ -19,6 +19,7 @@ test.each([
     `See [the plan][1] and [Notes].\n\n${'More. '.repeat(700)}\n\n[1]: https://example.com\n[notes]: /notes.md`,
     3,
   ],
+  ['a long text with footnotes', `A[^a]\n\n${'More. '.repeat(900)}\n\nB[^b]\n\n[^a]: One\n[^b]: Two`, 1],
   ['a link that is defined further down', 'See [the plan][1].\n\nMore.\n\n[1]: https://example.com', 1],
 ])('%s', (_name, text, count) => {
   const blocks = splitBlocks(text);

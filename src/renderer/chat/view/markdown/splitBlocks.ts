@@ -1,3 +1,5 @@
+import { weighBlock } from './weighBlock';
+
 /** Matches definitions, including footnotes, and HTML, which may affect other blocks. */
 const AFFECTS_OTHER_BLOCKS = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
 /**
@@ -5,6 +7,9 @@ const AFFECTS_OTHER_BLOCKS = /^ {0,3}(?:\[[^\]]+\]:|<)/m;
  * long to render at once.
  */
 const WHOLE_CHARS = 4000;
+/** The same for a text with footnotes, which are numbered separately in each piece. */
+const WHOLE_CHARS_WITH_FOOTNOTES = 50_000;
+const FOOTNOTE = /^ {0,3}\[\^[^\]]+\]:/m;
 const DEFINITION = /^ {0,3}\[([^\]]+)\]:/;
 const FENCE = /^\s*(`{3,}|~{3,})(.*)$/;
 /** Number of characters after which a list or a series of definitions continues in the next block. */
@@ -28,7 +33,10 @@ const ENDS_LIST = /^(?![-+*](?:\s|$)|\d+[.)])\S/;
  */
 export function splitBlocks(text: string): readonly string[] {
   if (!AFFECTS_OTHER_BLOCKS.test(text)) return cutBlocks(text);
-  return text.length > WHOLE_CHARS ? withDefinitions(cutBlocks(text)) : [text];
+  const canBeWhole =
+    text.length <= WHOLE_CHARS ||
+    (text.length <= WHOLE_CHARS_WITH_FOOTNOTES && FOOTNOTE.test(text) && weighBlock(text) <= 1);
+  return canBeWhole ? [text] : withDefinitions(cutBlocks(text));
 }
 
 function cutBlocks(text: string): readonly string[] {

@@ -38,17 +38,16 @@ const whole =
 const message: Phrase = ({ tense, label }) =>
   `${tense('Messaging', 'Messaged')} ${afterVerb(label, 'messaging') || 'an agent'}`;
 
-const PATCH_VERBS: Readonly<Record<string, string>> = {
-  Creating: 'Create',
-  Editing: 'Edit',
-  Updating: 'Edit',
-  Deleting: 'Delete',
+/** Verbs for a running and a finished step, keyed by the first word of the label. */
+const PATCH_VERBS: Readonly<Record<string, readonly [running: string, finished: string]>> = {
+  Creating: ['Creating', 'Created'],
+  Deleting: ['Deleting', 'Deleted'],
 };
 
-const patch: Phrase = ({ label, detail }) => {
+const patch: Phrase = ({ label, detail, tense }) => {
   const [, verb = '', path = ''] = /^(Creating|Editing|Updating|Deleting)\s+(\S.*)$/.exec(label) ?? [];
   const target = detail || path.trim();
-  return `${PATCH_VERBS[verb] ?? 'Edit'} ${target ? fileNameOf(target) : 'file'}`;
+  return `${tense(...(PATCH_VERBS[verb] ?? ['Editing', 'Edited']))} ${target ? fileNameOf(target) : 'file'}`;
 };
 
 /**

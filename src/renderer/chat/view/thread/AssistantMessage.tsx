@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { cn } from '../../../kit/cn';
 import { AnswerText } from '../markdown/AnswerText';
+import { closeOpenMarks } from '../markdown/closeOpenMarks';
 import { stripCitations } from '../model/stripCitations';
 import { CopyMessageButton } from './CopyMessageButton';
 import { ResponseRating } from './ResponseRating';
@@ -23,7 +24,10 @@ export const AssistantMessage = memo(function AssistantMessage({
   if (!content.trim()) return null;
   return (
     <article aria-label="Dolva" className="relative">
-      <AnswerText content={drawn} className={cn(isStreamed && 'streamed-answer')} />
+      <AnswerText
+        content={isStreamed ? closeOpenMarks(drawn) : drawn}
+        className={cn(isStreamed && 'streamed-answer')}
+      />
       {messageId !== null && <AnswerActions chatId={chatId} messageId={messageId} content={content} />}
     </article>
   );

@@ -89,8 +89,8 @@ export function shownSetting(row: ToolSetting, hand: ToolInHand): ShownSetting {
     }),
     hint:
       known === undefined
-        ? `${label}: empty takes Archicad's own`
-        : `${label}: empty takes Archicad's own, ${known}`,
+        ? `${label}: empty takes Archicad’s own`
+        : `${label}: empty takes Archicad’s own, ${known}`,
     commit(next) {
       const refusal = typeof next === 'number' ? refusalOfNumber(row, next) : null;
       if (refusal !== null) {

@@ -142,7 +142,7 @@ export async function pickUp(editor: ArchicadEditor): Promise<void> {
   if (drawing) store.getState().setDrawSettings(drawing.tool, drawing.settings);
   const type = element.type.toLowerCase();
   const tool = drawing ? `: the ${drawing.label} tool draws with them` : '';
-  toast.message(`Picked up the ${type}'s settings${tool}. Inject gives them to other ${type}s.`);
+  toast.message(`Picked up the ${type}’s settings${tool}. Inject gives them to other ${type}s.`);
 }
 
 export function inject(editor: ArchicadEditor): void {
@@ -158,7 +158,7 @@ export function inject(editor: ArchicadEditor): void {
   const type = picked.type.toLowerCase();
   const targets = selectedElements(editor).filter((element) => element.type === picked.type);
   if (targets.length === 0) {
-    showMessage(`select ${type}s (the picked settings are a ${type}'s).`);
+    showMessage(`select ${type}s (the picked settings are a ${type}’s).`);
     return;
   }
   const ops = plan ? injectParameters(picked, targets, plan) : [];

@@ -35,7 +35,7 @@ function Parameter({
   const key = `gdl.${name}`;
   const staged = changes.get(key);
   const value = staged ? staged.shown : parameter.varies ? null : plain(parameter.value);
-  const blocked = isEditable ? block : `${label} can't be changed`;
+  const blocked = isEditable ? block : `${label} can’t be changed`;
   const kind = KINDS[type];
   const isNumber = kind === 'number' || kind === 'length';
   const set = (shown: SettingValue) => {

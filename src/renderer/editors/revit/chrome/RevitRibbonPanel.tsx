@@ -94,7 +94,7 @@ function RevitRibbonButton({ item, state, pressed, onRun }: RevitRibbonButtonPro
         'disabled:text-ink-3 disabled:opacity-55',
         large
           ? 'h-[66px] w-min min-w-[54px] flex-col gap-1 px-0.5 pt-2 text-center text-2xs leading-[13px]'
-          : 'h-[22px] w-28 gap-1.5 px-1.5',
+          : 'h-[22px] min-w-28 gap-1.5 whitespace-nowrap px-1.5',
         pressed && 'bg-pressed',
       )}
       onClick={() => onRun(item)}
@@ -104,7 +104,7 @@ function RevitRibbonButton({ item, state, pressed, onRun }: RevitRibbonButtonPro
         strokeWidth={1.6}
         className={cn('shrink-0', large ? 'size-5' : 'size-3.5', state.busy && 'text-warning')}
       />
-      <span className={large ? 'line-clamp-2' : 'truncate'}>{label}</span>
+      <span className={cn(large && 'line-clamp-2')}>{label}</span>
     </button>
   );
 }

@@ -66,7 +66,7 @@ export function RevitTagAllDialog({ values, set: setValues }: RevitToolDialogPro
           </p>
         )}
       </div>
-      <ToolCardFooter>Revit uses each category's loaded tag; one undo entry.</ToolCardFooter>
+      <ToolCardFooter>Revit uses each category’s loaded tag; one undo entry.</ToolCardFooter>
     </ToolCard>
   );
 }

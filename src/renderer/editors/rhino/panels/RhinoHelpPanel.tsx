@@ -64,7 +64,7 @@ export function RhinoHelpPanel() {
         </ul>
       ) : address === null ? (
         <RhinoPanelHint>
-          This copy of Dolva was built without the address of Rhino's online help.
+          This copy of Dolva was built without the address of Rhino’s online help.
         </RhinoPanelHint>
       ) : (
         <iframe

@@ -71,7 +71,7 @@ function readScene(bytes: Uint8Array<ArrayBuffer>, manager: LoadingManager, fact
   } catch (error) {
     if (!facts.isWhole || isTooOld(error)) throw error;
     const advice = 'Export it as a binary FBX or as glTF instead.';
-    throw new ReadProblem(`This FBX file isn't damaged, but it can't be read here. ${advice}`, {
+    throw new ReadProblem(`This FBX file isn’t damaged, but it can’t be read here. ${advice}`, {
       cause: error,
     });
   }

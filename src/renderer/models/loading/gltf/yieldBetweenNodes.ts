@@ -59,7 +59,7 @@ function refuseCycles(nodes: NonNullable<GltfFile['nodes']>): void {
     }
   }
   if (free.length < nodes.length) {
-    throw new ReadProblem("This glTF file can't be read: some of its parts contain each other.");
+    throw new ReadProblem('This glTF file can’t be read: some of its parts contain each other.');
   }
 }
 
@@ -88,6 +88,6 @@ function refuseClaims({ nodes = [], meshes = [], accessors = [] }: GltfFile): vo
     .filter(({ bufferView }) => bufferView === undefined)
     .reduce((sum, { count = 0, type = '' }) => sum + count * (VALUES_OF_TYPE[type] ?? 1), 0);
   if (missing > MAX_MISSING_VALUES) {
-    throw new ReadProblem("This glTF file can't be read: most of its points have no data.");
+    throw new ReadProblem('This glTF file can’t be read: most of its points have no data.');
   }
 }

@@ -8,7 +8,7 @@ import type { IfcReading } from './worker';
 import IfcWorker from './worker?worker';
 
 const STOPPED =
-  "This IFC file can't be read: the reader stopped, perhaps because there wasn't enough memory.";
+  'This IFC file can’t be read: the reader stopped, perhaps because there wasn’t enough memory.';
 
 const MIB = 1024 * 1024;
 /**
@@ -38,12 +38,12 @@ export const loadIfc: ModelLoader['load'] = async (bytes, options = {}) => {
     if (isAbort(error)) throw error;
     if (draft && !isCut) {
       throw new ReadProblem(
-        `This file can't be shown, because it is written in ${draft}, a preliminary version of IFC.`,
+        `This file can’t be shown, because it is written in ${draft}, a preliminary version of IFC.`,
         { cause: error },
       );
     }
     if (!isCut) throw error;
-    throw new ReadProblem("This IFC file can't be read: it is incomplete.", { cause: error });
+    throw new ReadProblem('This IFC file can’t be read: it is incomplete.', { cause: error });
   } finally {
     startIfcReader();
   }

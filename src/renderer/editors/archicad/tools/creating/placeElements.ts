@@ -70,7 +70,7 @@ function reportHiddenLayer(
     if (store.getState().hiddenLayers.includes(layerIndex)) store.getState().toggleLayer(layerIndex);
   };
   toast.message(
-    `What you draw can't be seen: the layer ${name} is hidden in this tab`,
+    `What you draw can’t be seen: the layer ${name} is hidden in this tab`,
     toastButton('Show layer', onClick),
   );
 }

@@ -109,7 +109,7 @@ function drawsSplines(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     },
     ui: () =>
       points.length === 0
-        ? { phase: 'start', hint: "Click the spline's first point" }
+        ? { phase: 'start', hint: 'Click the spline’s first point' }
         : {
             phase: 'next',
             hint: 'Click the next point · click the first point to close · Enter or double-click ends · Esc cancels',

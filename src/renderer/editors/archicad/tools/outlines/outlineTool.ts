@@ -248,7 +248,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     }
     if (!has) {
       if (path) return `Click the start of the ${noun}`;
-      return `Click the ${noun}'s first corner${kind.wand ? ' · Space-click: magic wand' : ''}`;
+      return `Click the ${noun}’s first corner${kind.wand ? ' · Space-click: magic wand' : ''}`;
     }
     const curve = curves ? ` · A: ${isCurving ? 'straight' : 'tangential arc'}` : '';
     if (!path) return `Click the next corner · click the first point to close · Enter closes it${curve}`;

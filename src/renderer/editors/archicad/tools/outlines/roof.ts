@@ -37,7 +37,7 @@ export const roofTool = drawTool({
     curves: true,
     firstLine: {
       method: 'singlePlane',
-      hints: ["Click the start of the roof's pivot line", 'Click the end of the pivot line'],
+      hints: ['Click the start of the roof’s pivot line', 'Click the end of the pivot line'],
     },
     payload(context, { points, arcs, line }) {
       const { story, values } = context;

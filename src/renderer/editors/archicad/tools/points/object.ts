@@ -69,7 +69,7 @@ function placesObjects(noun: 'object' | 'lamp'): ArchicadToolSpec['create'] {
     ghost: objectGhost,
     needs: {
       setting: LIBRARY_PART_SETTING,
-      text: `Choose the ${noun}'s library part first (Tool Settings).`,
+      text: `Choose the ${noun}’s library part first (Tool Settings).`,
     },
   });
 }

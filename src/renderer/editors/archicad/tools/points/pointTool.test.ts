@@ -24,7 +24,7 @@ test('drawing on a layer that is hidden in this tab shows one message, which off
   hand.take(columnTool, 'point', { layerIndex: 4 });
   hand.click([2, 3], [5, 3]);
   await vi.waitFor(() => expect(hand.placed.getState().ids).toHaveLength(1));
-  expect(toasts.texts).toEqual([expect.stringContaining("can't be seen")]);
+  expect(toasts.texts).toEqual([expect.stringContaining('can’t be seen')]);
   toasts.press('Show layer');
   expect(hand.store.getState().hiddenLayers).toEqual([]);
 });

@@ -51,7 +51,7 @@ export interface SegmentKind<Name extends string, Item> {
 const MIN_LENGTH = 0.01;
 
 const HINTS: Readonly<Record<string, (noun: string) => readonly string[]>> = {
-  single: (noun) => [`Click the ${noun}'s start`, `Click the ${noun}'s end · type a length`],
+  single: (noun) => [`Click the ${noun}’s start`, `Click the ${noun}’s end · type a length`],
   rectangle: () => ['Click the first corner', OPPOSITE_CORNER],
   rotatedRect: () => ['Click the start of the base', 'Click the end of the base', 'Click to give the depth'],
   arcCentre: () => ['Click the centre', 'Click the start of the arc', 'Click the end of the arc'],
@@ -163,7 +163,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
   function hint(): string {
     const steps = HINTS[method()]?.(kind.noun);
     if (steps) return steps[Math.min(points.length, steps.length - 1)] ?? '';
-    if (points.length === 0) return `Click the ${kind.noun}'s start`;
+    if (points.length === 0) return `Click the ${kind.noun}’s start`;
     const curve = kind.curves ? ` · A: ${isCurving ? 'straight' : 'tangential arc'}` : '';
     return `Click the next point · click the first point to close · Enter or double-click ends${curve}`;
   }

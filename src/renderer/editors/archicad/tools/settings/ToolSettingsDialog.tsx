@@ -43,7 +43,7 @@ function Settings({ tool, onClose }: { readonly tool: ArchicadToolSpec; onClose(
   return (
     <>
       <p className="px-3 pt-2.5 text-(--ac-text-2)">
-        What the next {tool.label.toLowerCase()} you draw starts from. An empty field takes Archicad's own
+        What the next {tool.label.toLowerCase()} you draw starts from. An empty field takes Archicad’s own
         default.
       </p>
       <div className="flex max-h-[380px] flex-col gap-1.5 overflow-y-auto px-3 py-2.5">

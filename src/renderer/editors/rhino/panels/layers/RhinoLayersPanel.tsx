@@ -6,6 +6,7 @@ import {
   ChevronDown,
   ChevronRight,
   CircleHelp,
+  CornerDownRight,
   Filter,
   ListChecks,
   Menu,
@@ -242,7 +243,7 @@ function LayersToolbar({ model, onFilter, onMenu }: LayersToolbarProps) {
         <Plus aria-hidden="true" />
       </RhinoIconButton>
       <RhinoIconButton title="New Sublayer" disabled={!isLive || !only} onClick={() => model.beginNew(only)}>
-        <Plus aria-hidden="true" className="translate-x-0.5 translate-y-0.5 scale-75" />
+        <CornerDownRight aria-hidden="true" />
       </RhinoIconButton>
       <RhinoIconButton title="Delete" disabled={!canDelete} onClick={() => model.remove(selected)}>
         <Trash2 aria-hidden="true" />

@@ -9,7 +9,7 @@ export const RhinoPanelTitle = ({ children }: Children) => (
 );
 
 export const RhinoPanelToolbar = ({ children }: Children) => (
-  <div className="flex shrink-0 flex-wrap items-center gap-px border-b px-1 pb-1">{children}</div>
+  <div className="flex shrink-0 items-center gap-px border-b px-1 pb-1 *:min-w-4 *:shrink!">{children}</div>
 );
 
 export const RhinoPanelBody = ({ children }: Children) => (

@@ -45,7 +45,7 @@ function open(api: IfcAPI, bytes: Uint8Array, language: string): number {
     // The reader's own message describes a missing header line like a fault in the program, so it is
     // replaced.
   }
-  throw new ReadProblem("This IFC file can't be read: it is damaged, or no IFC model of a known version.");
+  throw new ReadProblem('This IFC file can’t be read: it is damaged, or no IFC model of a known version.');
 }
 
 async function read({ bytes, language, share }: IfcReading): Promise<void> {
