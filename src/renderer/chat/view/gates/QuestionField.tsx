@@ -64,6 +64,7 @@ function Option({ option, draft, onPick }: QuestionFieldProps & { readonly optio
   return (
     <button
       type="button"
+      aria-pressed={chosen}
       className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}
       onClick={() => onPick(option)}
     >
