@@ -19,6 +19,7 @@ async function begin() {
       isKept: true,
     })),
     patchRevitViewPlans: async () => [],
+    readRevitLevels: () => {},
   };
   const models = { noteRevit3DViewer: () => {}, noteRevit3DChanges: () => {} };
   const parts = {
