@@ -263,6 +263,20 @@ test('a path replaces the current one if the field was clicked before the first 
   await person.press('Cancel');
 });
 
+test('in a file dialog, a dot within a name searches on, and a dot after a pause begins a path', async () => {
+  const { person } = gallery;
+  const { page } = person;
+  await gallery.show('picker/fileDialogs');
+  const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
+  await page.focus('[role=listbox]');
+  await page.keyboard.type('1.');
+  expect(await focused()).toBe('Files and folders');
+  await new Promise((wait) => setTimeout(wait, 1200));
+  await page.keyboard.type('.');
+  expect(await focused()).toBe('Path');
+  await person.press('Cancel');
+});
+
 test('a stack of avatars shows the number of hidden people, and its title names everyone', async () => {
   await gallery.show('kit/people');
   const [stack] = await gallery.person.page.$$eval('[aria-label=Stacks] [title*=","]', (stacks) =>

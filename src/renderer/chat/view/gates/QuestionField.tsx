@@ -29,13 +29,15 @@ export function QuestionField(props: QuestionFieldProps) {
   const optionsId = useId();
   return (
     <div className="mt-2 flex flex-col gap-1.5">
-      <div id={optionsId} className="contents">
-        {multi ? (
-          <Choices {...props} />
-        ) : (
-          options.map((option) => <Option key={option} {...props} option={option} />)
-        )}
-      </div>
+      {multi ? (
+        <Choices {...props} optionsId={optionsId} />
+      ) : (
+        <div id={optionsId} className="contents">
+          {options.map((option) => (
+            <Option key={option} {...props} option={option} />
+          ))}
+        </div>
+      )}
       <div className="mt-0.5 flex items-end gap-2">
         <textarea
           ref={fieldRef}
@@ -73,7 +75,12 @@ function Option({ option, draft, onPick }: QuestionFieldProps & { readonly optio
   );
 }
 
-function Choices({ question, draft, onChange }: QuestionFieldProps) {
+function Choices({
+  question,
+  draft,
+  optionsId,
+  onChange,
+}: QuestionFieldProps & { readonly optionsId: string }) {
   const id = useId();
   const toggle = (option: string) =>
     onChange({
@@ -87,21 +94,23 @@ function Choices({ question, draft, onChange }: QuestionFieldProps) {
       <p id={id} className="text-ink-3 text-sm">
         Select all that apply
       </p>
-      {question.options?.map((option) => {
-        const chosen = draft.chosen.includes(option);
-        return (
-          <label key={option} className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}>
-            <input
-              type="checkbox"
-              checked={chosen}
-              aria-describedby={id}
-              className="relative top-0.5 accent-accent"
-              onChange={() => toggle(option)}
-            />
-            {option}
-          </label>
-        );
-      })}
+      <div id={optionsId} className="contents">
+        {question.options?.map((option) => {
+          const chosen = draft.chosen.includes(option);
+          return (
+            <label key={option} className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}>
+              <input
+                type="checkbox"
+                checked={chosen}
+                aria-describedby={id}
+                className="relative top-0.5 accent-accent"
+                onChange={() => toggle(option)}
+              />
+              {option}
+            </label>
+          );
+        })}
+      </div>
     </fieldset>
   );
 }
