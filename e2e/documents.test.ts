@@ -524,7 +524,7 @@ test('damaged files show what is wrong', async () => {
   await person.click('empty.pdf');
   await person.sees('This PDF file is empty.');
   await person.click('cut.docx');
-  await person.sees("This Word file can't be read. It is damaged or incomplete.");
+  await person.sees('This Word file can’t be read. It is damaged or incomplete.');
   await person.sees('Open in default app');
   await person.click('cut.ifc');
   await person.sees('This file is incomplete');

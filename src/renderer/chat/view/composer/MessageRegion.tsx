@@ -18,6 +18,10 @@ function openChip({ target }: MouseEvent): void {
   if (!chip) return;
   const behind = document.createRange();
   behind.setStartAfter(chip);
+  const next = chip.nextSibling;
+  // The blank that separates the chip from the text.
+  if (next instanceof Text && /^\s/.test(next.data)) behind.setStart(next, 1);
+  behind.collapse(true);
   const selection = document.getSelection();
   selection?.removeAllRanges();
   selection?.addRange(behind);

@@ -1,4 +1,5 @@
 import { ChevronRight } from 'lucide-react';
+import { useRef } from 'react';
 import { showRunCostFlag } from '../../../app/settings/buildFlags';
 import { cn } from '../../../kit/cn';
 import { isActiveRunStatus } from '../../client/runs';
@@ -24,7 +25,9 @@ export function RunView({ chatId, run, open, isSwapped, onToggle }: RunViewProps
   const active = isActiveRunStatus(run.status);
   const opens =
     active || run.history_has_more === true || mainSteps(run.steps).some((step) => step.type !== 'reasoning');
-  if (!active && run.steps.length === 0 && !run.reasoning_draft) return null;
+  const wasActive = useRef(active);
+  // The line of a run that the user saw at work stays without steps, too: its answer must not move up.
+  if (!active && !wasActive.current && run.steps.length === 0 && !run.reasoning_draft) return null;
   return (
     <div>
       <button
