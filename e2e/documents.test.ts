@@ -8,7 +8,7 @@ import sharp from 'sharp';
 import { afterEach, expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
 import { App } from './driver/App';
-import { docxOf, makeDocx, makePdf, makePdfWithComments } from './driver/documents';
+import { docxOf, makeDocx, makePdf, makePdfWithComments, pdfOf } from './driver/documents';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -84,6 +84,25 @@ test('copying and adding a selection include the PDF pages that are far away', a
   await page.browserContext().overridePermissions(origin, ['clipboard-read', 'clipboard-write']);
   const copied = await page.evaluate(() => navigator.clipboard.readText());
   expect(copied).toBe(lines.join('\n'));
+});
+
+test('the text of a sheet with a unit of its own lies where it is printed, and the agent finds the sheet by its label', async () => {
+  app = await App.start();
+  const { person } = app;
+  const text = 'BT/F1 24 Tf 200 100 Td(Concrete)Tj ET';
+  const sheet = pdfOf([
+    '<</Type/Catalog/Pages 2 0 R/PageLabels<</Nums[0<</P(A-102)>>]>>>>',
+    '<</Type/Pages/Count 1/Kids[4 0 R]>>',
+    '<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>',
+    '<</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]/UserUnit 3/Resources<</Font<</F1 3 0 R>>>>/Contents 5 0 R>>',
+    `<</Length ${text.length}>>stream\n${text}\nendstream\n`,
+  ]);
+  await app.openFolderWith({ 'sheet.pdf': sheet });
+  await person.click('sheet.pdf');
+  const printed = await person.page.waitForSelector('.textLayer ::-p-text(Concrete)');
+  await expect.poll(async () => inkIn(person.page, await printed?.boundingBox())).toBeGreaterThan(100);
+  await app.write('look at sheet A-102 of sheet.pdf');
+  await person.sees('sheet.pdf, Page · A-102 Page 1');
 });
 
 test('the comments of a PDF page can be read, also those without a picture', async () => {

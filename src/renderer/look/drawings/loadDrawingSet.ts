@@ -112,12 +112,17 @@ async function openPdf(path: string, refresh: boolean): Promise<DrawingSet> {
     closing.abort();
     throw error;
   });
+  // Damaged labels don't prevent looking at the pages.
+  const labels = await pdf.labels().catch(() => null);
   const drawings = Array.from({ length: pdf.pageCount }, (_, at): DrawingEntry => {
     const page = at + 1;
+    const label = labels?.[at]?.trim();
     return {
       id: `page:${page}`,
       kind: 'page',
       name: `Page ${page}`,
+      // "3" always means the third page.
+      ...(label && !/^\d+$/.test(label) && { ref: label }),
       drawn: 'picture',
       source: { kind: 'page', page },
     };

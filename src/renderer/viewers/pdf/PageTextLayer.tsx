@@ -33,9 +33,12 @@ export function PageTextLayer({ pdf, pageNumber, active }: PageTextLayerProps) {
       // Pages must not be separate stops for the Tab key.
       layer.div.tabIndex = -1;
       // The size refers to the page before it was turned. CSS turns the layer together with the page.
-      const { pageWidth, pageHeight } = viewport.rawDims as Readonly<Record<string, number>>;
-      layer.div.style.width = `${pageWidth}px`;
-      layer.div.style.height = `${pageHeight}px`;
+      const { pageWidth = 0, pageHeight = 0 } = viewport.rawDims as Readonly<Record<string, number>>;
+      // Large sheets can have a unit of several points.
+      const { userUnit } = viewport;
+      layer.div.style.width = `${pageWidth * userUnit}px`;
+      layer.div.style.height = `${pageHeight * userUnit}px`;
+      layer.div.style.setProperty('--total-scale-factor', String(userUnit));
       element.replaceChildren(layer.div);
       await layer.render({ viewport } as Parameters<TextLayerBuilder['render']>[0]);
       if (stop.signal.aborted) layer.cancel();

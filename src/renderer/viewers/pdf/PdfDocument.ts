@@ -108,6 +108,10 @@ export class PdfDocument {
     return texts;
   }
 
+  labels(): Promise<readonly string[] | null> {
+    return this.#calls.call('labels', []);
+  }
+
   comments(pageNumber: number): Promise<readonly PageComment[]> {
     return this.#calls.call('comments', [pageNumber]);
   }

@@ -39,10 +39,13 @@ function Content({ size, density, viewRef, inView, ...of }: Omit<PdfPageProps, '
   const { width, height } = size;
   const whole = useMemo(() => ({ x: 0, y: 0, width, height }), [width, height]);
   const mostDense = Math.sqrt(MAX_PIXELS / (width * height));
+  // The library draws each line at least one pixel wide, so a fine hatch would look like a solid area. At twice
+  // the density, the browser blends its lines with the paper.
+  const wholeDensity = 2 * density <= mostDense ? 2 * density : Math.min(density, mostDense);
   const detail = useRegionInView(sheet, viewRef, { size, density, wanted: inView && density > mostDense });
   return (
     <div ref={sheet} className="absolute inset-0">
-      <PageDrawing {...of} region={whole} density={Math.min(density, mostDense)} active={inView} />
+      <PageDrawing {...of} region={whole} density={wholeDensity} active={inView} />
       {detail && <PageDrawing {...of} region={detail} density={density} active={inView} />}
       <PageTextLayer {...of} active={inView} />
       <PageComments {...of} active={inView} />

@@ -55,7 +55,10 @@ const VIEWS: readonly (readonly [name: RegExp, shot: (said: Said, extension: str
   [
     /^(?:page|sheet|drawing) (?!.*\s(?:of|in)\s)(?<name>.+)$/i,
     // The drawings of a PDF are called “Page 1” and so on.
-    ({ name }, extension) => ({ view: 'drawing', drawing: extension === '.pdf' ? `Page ${name}` : name }),
+    ({ name }, extension) => ({
+      view: 'drawing',
+      drawing: extension === '.pdf' && /^\d+$/.test(name ?? '') ? `Page ${name}` : name,
+    }),
   ],
   [/^(?:floor ?)?plan$/i, () => ({ view: 'plan' })],
   [/^(?:floor ?)?plan of (?:the )?(?<name>.+?)(?: floor| storey)?$/i, plan],

@@ -33,11 +33,15 @@ function pictureFiles({ path, shown, shots }: Readonly<Record<string, unknown>>)
   return { image: { path: text(path), width: number(width), height: number(height) } };
 }
 
-/** Replaces the list of a PDF's pages by their number. Null if there is no such list. */
+/** Replaces the list of a PDF's pages by their number and their labels. Null if there is no such list. */
 function withoutPages(seen: Readonly<Record<string, unknown>>): object | null {
   const pages = number(record(seen.drawings)?.page_count);
   if (pages === undefined) return null;
-  return { ...seen, drawings: pages === 1 ? '1 page' : `${pages} pages, named 1 to ${pages}` };
+  const labels = listOf(record)(record(seen.drawings)?.drawings)?.flatMap(({ ref, name }) =>
+    ref ? `${ref} = ${name}` : [],
+  );
+  const count = pages === 1 ? '1 page' : `${pages} pages, named 1 to ${pages}`;
+  return { ...seen, drawings: labels?.length ? `${count}. Labels: ${labels.join(', ')}` : count };
 }
 
 /** Removes matches in files with secrets, which the user has to allow one by one. Null if there are none. */

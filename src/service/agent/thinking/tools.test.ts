@@ -30,8 +30,12 @@ test('a full folder doesn’t hide the others', () => {
   expect(lines[2]).toMatch(/: 0\.jpg \| 1\.jpg .* \| 39\.jpg \| … and 360 more$/);
 });
 
-test('the pages of a PDF are counted instead of listed', () => {
+test('the pages of a PDF are counted instead of listed, except for their labels', () => {
   const drawings = { app: 'pdf', drawings: [{ id: 'page:1' }], page_count: 352, warnings: [] };
+  const labelled = { ...drawings, drawings: [{ name: 'Page 1' }, { name: 'Page 2', ref: 'A-102' }] };
+  expect(seenOutcome({ output: { drawings: labelled } })).toMatchObject({
+    answer: { output: { drawings: '352 pages, named 1 to 352. Labels: A-102 = Page 2' } },
+  });
   expect(seenOutcome({ output: { drawings, shots: [] } })).toMatchObject({
     answer: { output: { drawings: '352 pages, named 1 to 352', shots: [] } },
   });

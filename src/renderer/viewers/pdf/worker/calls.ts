@@ -61,6 +61,8 @@ export type PdfCalls = {
   text(pageNumber: number): PageText;
   /** Returns the texts of several pages, with their line breaks. */
   plainTexts(first: number, count: number): readonly string[];
+  /** Returns a label for each page, such as "A-102", or null if the file has none. */
+  labels(): readonly string[] | null;
   comments(pageNumber: number): readonly PageComment[];
   close(): void;
 };

@@ -181,13 +181,15 @@ const handlers: Handlers = {
   async text(pageNumber) {
     const page = await doc.getPage(pageNumber);
     // Text is measured at this scale, which is large enough for exact widths.
-    const { scale, rotation, rawDims } = page.getViewport({ scale: 2 });
-    const viewport = { scale, rotation, rawDims } as PageViewport;
+    const { scale, rotation, rawDims, userUnit } = page.getViewport({ scale: 2 });
+    const viewport = { scale, rotation, rawDims, userUnit } as PageViewport;
     return { content: await page.getTextContent(), viewport };
   },
 
   plainTexts: (first, count) =>
     Promise.all(Array.from({ length: count }, (_, at) => readPlainText(first + at))),
+
+  labels: () => doc.getPageLabels(),
 
   comments: async (pageNumber) => readComments(await doc.getPage(pageNumber)),
 
