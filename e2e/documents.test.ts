@@ -280,7 +280,8 @@ test('a PDF with a small cover and large plans opens at the cover', async () => 
       return Math.round(sheet.getBoundingClientRect().left - (view?.left ?? 0));
     });
   await expect.poll(() => left(2)).toBeLessThan(0);
-  expect(await left(1)).toBe(16);
+  // The margin of 16 pixels follows the space that is kept free for a scrollbar.
+  expect(await left(1)).toBe(26);
 });
 
 test('pages of a PDF are drawn again after scrolling back to them', async () => {

@@ -80,8 +80,11 @@ async function drawPage(
   const { width, height } = context.canvas;
   const [size = pdf.pageSize] = await pdf.sizes(page, 1);
   const { scale, x, y, frame } = placedPicture(size, wanted, { width, height });
-  const drawing = await pdf.capture(page, scale, { width, height, x, y });
-  context.drawImage(drawing, 0, 0);
+  // Drawn at twice the size, as for the user. Otherwise, a fine hatch would look like a solid area.
+  const large = { width: 2 * width, height: 2 * height, x: 2 * x, y: 2 * y };
+  const drawing = await pdf.capture(page, 2 * scale, large);
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(drawing, 0, 0, width, height);
   drawing.close();
   return frame;
 }
