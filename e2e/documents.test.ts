@@ -111,7 +111,14 @@ test('the comments of a PDF page can be read, also those without a picture', asy
   await app.openFolderWith({ 'review.pdf': makePdfWithComments() });
   await app.person.click('review.pdf');
   await page.waitForSelector('.dolva-pdf-comment');
-  const names = await page.$$eval('.dolva-pdf-comment', (marks) => marks.map(({ ariaLabel }) => ariaLabel));
+  // Some comments begin at the same point, but no mark covers another.
+  const names = await page.$$eval('.dolva-pdf-comment', (marks) =>
+    marks.flatMap((mark) => {
+      mark.scrollIntoView({ block: 'center' });
+      const { x, y, width, height } = mark.getBoundingClientRect();
+      return mark.contains(document.elementFromPoint(x + width / 2, y + height / 2)) ? [mark.ariaLabel] : [];
+    }),
+  );
   expect(names).toHaveLength(10);
   expect(names[9]).toBe('Comment by Reviewer 10: Attached file survey.txt\nComment 10');
   await page.hover('.dolva-pdf-comment');

@@ -11,8 +11,24 @@ export interface PageCommentsProps {
   readonly active: boolean;
 }
 
-/** Moves a mark beside the corner of its comment, which it would cover otherwise, but keeps it on the page. */
-const placeOf = (share: number) => `clamp(0px, ${100 * share}% - 12px, 100% - 16px)`;
+/** Distance within which marks could cover each other, as a fraction of the page. */
+const CLOSE = 0.02;
+
+/**
+ * Moves a mark beside the corner of its comment, which it would cover otherwise, but keeps it on the page.
+ * `shift` is in pixels.
+ */
+const placeOf = (share: number, shift = 0) => `clamp(0px, ${100 * share}% + ${shift - 12}px, 100% - 16px)`;
+
+/** Returns the number of earlier comments in almost the same position, beside which a mark must move. */
+function countBefore(
+  comments: readonly PageComment[],
+  index: number,
+  { x, y }: Pick<PageComment, 'x' | 'y'>,
+): number {
+  const isClose = (other: PageComment) => Math.abs(other.x - x) < CLOSE && Math.abs(other.y - y) < CLOSE;
+  return comments.slice(0, index).filter(isClose).length;
+}
 
 /** Marks the comments of a page. The drawing shows at most their symbols, so a tooltip shows author and text. */
 export function PageComments({ pdf, pageNumber, active }: PageCommentsProps) {
@@ -33,7 +49,7 @@ export function PageComments({ pdf, pageNumber, active }: PageCommentsProps) {
 
   return (
     <div ref={holder}>
-      {comments?.map(({ author, text, x, y }, index) => (
+      {comments?.map(({ author, text, x, y }, index, all) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the comments of a page never change.
         <Tooltip key={index}>
           <TooltipTrigger asChild>
@@ -41,7 +57,7 @@ export function PageComments({ pdf, pageNumber, active }: PageCommentsProps) {
               role="img"
               aria-label={`Comment${author && ` by ${author}`}: ${text}`}
               className="dolva-pdf-comment"
-              style={{ left: placeOf(x), top: placeOf(y) }}
+              style={{ left: placeOf(x, 17 * countBefore(all, index, { x, y })), top: placeOf(y) }}
             >
               <MessageSquareText aria-hidden="true" />
             </span>
