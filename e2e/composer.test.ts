@@ -86,8 +86,20 @@ test('files dropped together keep their order, and the cursor is placed after th
   );
   await person.page.waitForSelector('[data-composer] [data-file-name="c.txt"]');
   await person.page.keyboard.type('compare');
-  const written = await person.page.$eval('[data-composer] [role=textbox]', (box) => box.textContent);
-  expect(written?.split(/\s+/)).toEqual([...names, 'compare']);
+  const written = async () =>
+    (await person.page.$eval('[data-composer] [role=textbox]', (box) => box.textContent))?.split(/\s+/);
+  expect(await written()).toEqual([...names, 'compare']);
+
+  await person.page.click('[data-composer] [data-file-name="b.txt"]');
+  await person.page.keyboard.type('with ');
+  expect(await written()).toEqual(['a.txt', 'b.txt', 'with', 'c.txt', 'compare']);
+  // The space between the buttons also leads to the text.
+  await person.page.focus('[aria-label=Conversation]');
+  const attach = await person.page.$('[aria-label="Attach files or folders"]');
+  const { x = 0, y = 0 } = (await attach?.boundingBox()) ?? {};
+  await person.page.mouse.click(x + 110, y + 10);
+  await person.page.keyboard.type(' now');
+  expect((await written())?.at(-1)).toBe('now');
   for (const name of names) rmSync(join(folder, name));
   await control('a');
   await person.key('Backspace');

@@ -16,6 +16,8 @@ test('the first start shows the intro film once, and then opens a usable window'
   await person.press('Skip intro');
   // This region is not accessible until the intro is over.
   await person.page.waitForSelector('::-p-aria([name="Recent projects"][role="region"])');
+  await person.page.reload();
+  await person.page.waitForSelector('::-p-aria([name="Recent projects"][role="region"])');
   await app.openFolder(folder);
 
   await app.quit();

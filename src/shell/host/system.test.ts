@@ -47,7 +47,7 @@ posixTest('a file isn’t reported as deleted before it is in the trash', async 
   // Moving a large folder takes longer than the time limit for opening files.
   vi.advanceTimersByTime(60_000);
   writeFileSync(join(folder, 'full'), '');
-  expect(await moved).toEqual(['The system could not move it to the trash.']);
+  expect(await moved).toEqual(['The system refused.']);
 });
 
 /** Returns system functions whose programs are only recorded and return the given output. */

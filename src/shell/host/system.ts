@@ -183,7 +183,7 @@ export function makeSystem(
     // The message of `gio` contains internal paths, and question marks instead of umlauts in some locales.
     if (/permission denied|not permitted/i.test(failure)) return 'Permission denied.';
     if (/not supported|trash directory/i.test(failure)) return 'Its drive has no trash.';
-    return 'The system could not move it to the trash.';
+    return 'The system refused.';
   };
   return {
     async openPath(path) {
