@@ -33,6 +33,8 @@ test('text typed in a panel reaches Rhino however the field is left, and can be 
     document.state.layers.some(({ name }) => name === 'Roofing'),
   );
 
+  // The header of the list may cover the row.
+  await page.$eval('[data-rhino-layer=Stairs]', (row) => row.scrollIntoView({ block: 'center' }));
   await page.locator('[data-rhino-layer=Stairs] td button[title]').click();
   await press('button', 'Select Objects');
   await press('tab', 'Properties');
