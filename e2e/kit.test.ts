@@ -268,6 +268,7 @@ test('in a file dialog, a dot within a name searches on, and a dot after a pause
   const { page } = person;
   await gallery.show('picker/fileDialogs');
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
+  await page.waitForSelector('[role=listbox] [role=option]');
   await page.focus('[role=listbox]');
   await page.keyboard.type('1.');
   expect(await focused()).toBe('Files and folders');
