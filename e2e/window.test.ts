@@ -46,7 +46,8 @@ test('browser shortcuts are suppressed, except those for editing text', async ()
       );
     return [...'acfgpsvxz0', 'F3', 'F5', 'F12'].filter((key) => press(key, key.length === 1));
   });
-  expect(leftOver).toEqual([...'acvxz0']);
+  // Ctrl+Z outside text fields would undo what the user has typed in any of them.
+  expect(leftOver).toEqual([...'acvx0']);
 });
 
 test('a crashed page is reloaded until it has crashed too often', async () => {
