@@ -266,6 +266,8 @@ test('a path replaces the current one if the field was clicked before the first 
 test('in a file dialog, a dot within a name searches on, and a dot after a pause begins a path', async () => {
   const { person } = gallery;
   const { page } = person;
+  // The dialog opens with its page, which another test may have left open.
+  await gallery.show('kit/people');
   await gallery.show('picker/fileDialogs');
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
   await page.waitForSelector('[role=listbox] [role=option]');
