@@ -14,6 +14,8 @@ function filesWith(text: string, folder: string): readonly string[] {
     .filter((entry) => entry.isFile())
     .map(({ parentPath, name }) => join(parentPath, name))
     .filter((path) => {
+      // The app may have just renamed a temporary file.
+      if (!existsSync(path)) return false;
       const content = readFileSync(path);
       return [Buffer.from(text), Buffer.from(text, 'utf16le')].some((bytes) => content.includes(bytes));
     });
@@ -46,7 +48,8 @@ test.skipIf(process.platform !== 'linux').each(['chat', 'project'])(
       },
       [...picture],
     );
-    await person.sees('Pasted image');
+    // The name is only shown as text until the picture has loaded.
+    await person.page.waitForSelector('[data-composer] [aria-label^="Pasted image"]');
     await person.drop(join(machine.home, 'Harbour House', 'sketch.png'), 'Message Dolva');
     await app.write('marzipan');
     await person.sees(/Worked for/);
