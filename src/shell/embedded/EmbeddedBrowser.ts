@@ -194,7 +194,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
   }
 
   updateVisibility(view: EmbeddedView): Promise<void> {
-    // One after the other, because several pages may share an invisible window.
+    // Updates run one after the other, because several pages may share an invisible window.
     const update = this.#updating.then(() => this.#updateWindowOf(view));
     this.#updating = update.catch(ignored);
     return update;

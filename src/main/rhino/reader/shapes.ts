@@ -285,7 +285,7 @@ const COARSE_FROM = 100_000;
 function buffersOf(mesh: Mesh): MeshBuffers {
   const buffers = mesh.toThreejsBuffers(false) as MeshBuffers;
   const { position } = buffers;
-  // One corner tells where the mesh is. Copying all of them in double precision is slow.
+  // Only the first vertex is checked, because copying all vertices in double precision is slow.
   if (!position.subarray(0, 3).some((value) => Math.abs(value) > COARSE_FROM)) return buffers;
   const exact = mesh.vertices().toPoint3dArray();
   return exact.length * 3 === position.length

@@ -40,7 +40,7 @@ export function drawCommentMarks(
   context.fillStyle = '#ffd43b';
   context.strokeStyle = '#333333';
   for (const { x, y } of comments) {
-    // Beside the corner of the comment, which the mark would cover otherwise.
+    // The mark is drawn outside the corner of the comment, so that it doesn't cover the comment.
     const left = Math.max(0, ((x - minX) / (maxX - minX)) * width - MARK_SIZE);
     const top = Math.max(0, ((y - minY) / (maxY - minY)) * height - MARK_SIZE);
     context.fillRect(left, top, MARK_SIZE, MARK_SIZE);

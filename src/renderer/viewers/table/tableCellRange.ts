@@ -2,7 +2,7 @@ import { tableText } from './copiedTable';
 import { columnCountOf, type TableTexts } from './rows';
 
 export interface TableCellRange {
-  /** One line for each row, with tabs between the cells, or the selected text within a single cell. */
+  /** Selected rows as lines with tabs between the cells, or the selected part of a single cell. */
   readonly text: string;
   /** Whether the selection covers the whole table, as after Ctrl+A. */
   readonly isWhole: boolean;

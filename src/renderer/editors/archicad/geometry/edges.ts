@@ -151,7 +151,7 @@ export function removeEdgeAt(
   if (!before || !from || !to || !after || areParallel([before, from], [to, after])) return null;
   const corner = segmentIntersection(before, from, to, after);
   if (!corner) return null;
-  // Behind a neighbour, the corner would turn that edge around.
+  // A corner that lies behind the start of a neighbouring edge would reverse the direction of that edge.
   const { t, u } = corner;
   const isAhead =
     t * pointDistance(before, from) >= MIN_LENGTH && (1 - u) * pointDistance(to, after) >= MIN_LENGTH;
