@@ -1,35 +1,24 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
-import {
-  type ArchicadSimulator,
-  startArchicadSimulator,
-} from '../src/simulators/archicad/startArchicadSimulator';
-import { App } from './driver/App';
+import type { ArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
+import type { App } from './driver/App';
+import { openArchicadHouse } from './driver/openArchicadHouse';
 import type { Person } from './driver/Person';
-import { ShownPlan } from './driver/ShownPlan';
+import type { ShownPlan } from './driver/ShownPlan';
 
 /** The tests form one working session, in which a colleague changes the same project in Archicad. */
+let house: Awaited<ReturnType<typeof openArchicadHouse>>;
 let app: App;
 let archicad: ArchicadSimulator;
 let person: Person;
 let plan: ShownPlan;
 let project: string;
 beforeAll(async () => {
-  app = await App.start();
-  person = app.person;
-  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  project = join(app.machine.home, 'Harbour House', 'House.pln');
-  archicad = await startArchicadSimulator({ project });
-  await person.page.setViewport({ width: 2000, height: 1200 });
-  await person.click('House.pln');
-  await person.sees('Live');
-  plan = await ShownPlan.of(app, project);
+  house = await openArchicadHouse();
+  ({ app, archicad, person, plan, project } = house);
 });
-afterAll(async () => {
-  await app?.end();
-  await archicad?.stop();
-});
+afterAll(() => house?.end());
 
 const wall = (id: string) => [...archicad.house.elements.values()].find((element) => element.id === id);
 const newest = (type: string) =>
