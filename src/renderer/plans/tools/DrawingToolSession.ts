@@ -254,6 +254,8 @@ export class DrawingToolSession<State> {
     const snapped = this.#snapped(tool, pointer, what !== 'move');
     const value = this.#typedValue;
     const isRectangle = tool.drawsRectangle?.() === true;
+    // The next rectangle may begin at the same corner.
+    if (!isRectangle) this.#progress.side = null;
     const aimed = isRectangle
       ? this.#atTypedSides(tool, snapped, value)
       : value === null

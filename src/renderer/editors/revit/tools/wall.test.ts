@@ -66,6 +66,9 @@ test('a rectangle creates four walls, clockwise in whichever direction it is dra
   hand.move(0.3, -0.4);
   hand.key('5', 'm', 'Enter', '2', 'm', 'Enter');
   expect(hand.placed.at(-1)?.points).toContainEqual([5, -2]);
+  // The next one from the same corner has sides of its own.
+  hand.click([0, 0], [3, 1]);
+  expect(hand.placed.at(-1)?.points).toContainEqual([3, 1]);
 });
 
 test.each([
