@@ -199,6 +199,40 @@ test('a held edit sets only the values that no newer edit has set', async () => 
   ]);
 });
 
+test.each([
+  [
+    'another structure',
+    { structureType: 'Composite', compositeId: { guid: 'C' } },
+    { structureType: 'Basic', buildingMaterialId: { guid: 'M' } },
+  ],
+  [
+    'a removed override',
+    { cutFillPen: { overridden: true, penIndex: 3 } },
+    { cutFillPen: { overridden: false } },
+  ],
+  ['a link to a story', { height: 2.8 }, { relativeTopStory: 1 }],
+  ['a height of its own', { relativeTopStory: 1, topOffset: -0.2 }, { height: 2.8 }],
+])('nothing is left of a held edit after %s', async (_, older, newer) => {
+  setLive({ agentBusy: true });
+  await edits.runEdit({ op: 'modify', fields: { Wall: older } }, ['a']);
+  setLive();
+  await edits.runEdit({ op: 'modify', fields: { Wall: newer } }, ['a']);
+  expect(state().pending).toEqual([]);
+});
+
+test('a dialog shows itself why its edit was refused, except after the edit was held', async () => {
+  const notes = { op: 'ac.projectNotes', set: { city: 'Lindau' } } as const;
+  const spec = { op: 'batch', specs: [notes], label: 'Change the notes', isShownByCaller: true } as const;
+  answer = () => ({ status: 'rejected', message: 'changed by others', failed: [] });
+  await edits.runEdit(spec);
+  expect(messages).toEqual([]);
+  setLive({ agentBusy: true });
+  await edits.runEdit(spec);
+  setLive();
+  await edits.applyPending();
+  expect(messages).toContain('Change the notes: Archicad refused it (changed by others)');
+});
+
 test('an edit that was queued before a restart is sent unless its elements have changed', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'Date'] });
   setLive({ agentBusy: true });

@@ -25,7 +25,7 @@ import { createHistory } from './history';
 import { editLabel } from './labels';
 import { archicadOutcome, askToDelete, isShownByCaller, reportEditProblems } from './messages';
 import { withoutNewerEdit } from './obsoleteEdits';
-import { isOfProject, withoutKeepSelection } from './operations';
+import { forLaterRun, isOfProject } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
 import { renewedEdit } from './renewedEdit';
 import { showEdit } from './showEdit';
@@ -119,7 +119,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       const plan = planOfDatabase(state(), databaseId);
       const outcome = await attempt(edit);
       if (outcome.status === 'waiting') {
-        queue.hold({ ...edit, spec: withoutKeepSelection(spec), digest: digestOfElements(plan, edit) });
+        queue.hold({ ...edit, spec: forLaterRun(spec), digest: digestOfElements(plan, edit) });
       } else queue.dropObsolete(edit, outcome);
       return outcome;
     },

@@ -1,5 +1,6 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
+import { isRecord } from '../../../../shared/isRecord';
 import { type SetValues, withoutNewerValues } from '../../kit/edits/newerValues';
 import { union, without } from '../../kit/ids';
 import type { PendingEdit } from '../editorTypes';
@@ -15,6 +16,26 @@ interface Setter {
 
 /** Stands for the project in the ids of operations that change no elements. */
 const PROJECT = ['project'];
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Settings that lose their meaning once another one has been set, keyed by that one. */
+const REPLACED: Readonly<Record<string, readonly string[]>> = {
+  structureType: ['buildingMaterialId', 'compositeId', 'profileId'],
+  height: ['relativeTopStory', 'topOffset'],
+  relativeTopStory: ['height'],
+};
+
+/** Returns fields that also name what they replace. Overrides are replaced as a whole, so they have no parts. */
+function withReplaced(fields: Fields): Fields {
+  // A wall that is no longer linked to a story above has a height of its own.
+  const names = Object.keys(fields).filter((name) => name !== 'relativeTopStory' || fields[name] !== 0);
+  const replaced = names.flatMap((name) => REPLACED[name] ?? []).map((name) => [name, null] as const);
+  const given = Object.entries(fields).map(
+    ([name, value]) => [name, isRecord(value) && 'overridden' in value ? null : value] as const,
+  );
+  return Object.fromEntries([...replaced, ...given]);
+}
 
 /**
  * Returns what a waiting edit still has to do after a newer edit has been done: null if nothing is left, and
@@ -33,7 +54,8 @@ export function withoutNewerEdit(
   let left = operationsOf(waiting.spec, waiting.ids, types);
   let isSame = true;
   for (const { subject, values } of setters) {
-    const done = { ...values, ids: without(values.ids, refused) };
+    const fields = subject === 'ac.modify' ? withReplaced(values.fields) : values.fields;
+    const done = { ids: without(values.ids, refused), fields };
     left = left.flatMap((op) => {
       const setter = setterOf(op);
       if (setter?.subject !== subject) return [op];

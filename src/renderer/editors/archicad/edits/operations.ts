@@ -50,8 +50,12 @@ export function isTransformSpec(spec: EditStep): spec is TransformSpec {
   return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply'].includes(spec.op);
 }
 
-/** Returns the edit for a later run, in which it selects its copies. */
-export function withoutKeepSelection(spec: EditSpec): EditSpec {
+/** Returns the edit for a later run, in which it selects its copies and no dialog shows why it was refused. */
+export function forLaterRun(spec: EditSpec): EditSpec {
+  if (spec.op === 'batch') {
+    const { isShownByCaller, ...rest } = spec;
+    return rest;
+  }
   if (!('keepSelection' in spec)) return spec;
   const { keepSelection, ...rest } = spec;
   return rest;
