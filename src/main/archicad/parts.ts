@@ -287,7 +287,11 @@ export interface ArchicadPlans {
   ): Promise<PlanPatch | null>;
   /** Returns null if the elements have moved with their stories, so that the plan must be read again. */
   refreshPlanStories(path: string): Promise<readonly PlanStory[] | null>;
-  refreshPlanAttributes(path: string): Promise<{
+  /** `shown` has the lists that all pages have received. */
+  refreshPlanAttributes(
+    path: string,
+    shown: Partial<PlanAttributes>,
+  ): Promise<{
     /** Only the lists that have changed and that Archicad can return. */
     readonly attributes: Partial<PlanAttributes>;
     /** Zones whose category has changed. Their drawing contains its colour, so they must be read again. */

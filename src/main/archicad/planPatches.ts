@@ -1,4 +1,5 @@
 import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
+import type { PlanAttributes } from '../../shared/cad/plan';
 import { covers, sessionStart } from '../../shared/cad/revision';
 import { BurstReader, type ChangeQueue } from '../cad/BurstReader';
 import { ChangedIds, type Changes } from '../cad/ChangedIds';
@@ -74,6 +75,8 @@ export class PlanPatches {
   #modelTo: string;
   /** Revision of the last change that may or may not affect the 3D model, or null if there is none. */
   #unsureTo: string | null = null;
+  /** Attributes that the pages have received with patches. */
+  #shown: Partial<PlanAttributes> = {};
   #isStopped = false;
   #pendingTimer: NodeJS.Timeout | undefined;
 
@@ -159,7 +162,9 @@ export class PlanPatches {
       this.#leaveToPages();
       return;
     }
-    const refreshed = parts.has('attributes') ? await this.plans.refreshPlanAttributes(this.file) : undefined;
+    const refreshed = parts.has('attributes')
+      ? await this.plans.refreshPlanAttributes(this.file, this.#shown)
+      : undefined;
     if (refreshed && refreshed.zones.length > 0) {
       this.#unread.add({ changed: refreshed.zones, deleted: [] });
       this.#reader.scheduleRead();
@@ -192,6 +197,7 @@ export class PlanPatches {
       ...(stories && { stories }),
       ...(refreshed && { attributes: refreshed.attributes }),
     });
+    this.#shown = { ...this.#shown, ...refreshed?.attributes };
     this.onTried(patch.isKept ? null : 'unkept');
   }
 

@@ -68,7 +68,10 @@ function begin() {
         { index: 0, name: 'Ground floor', level: 0, height: 3 },
       ],
     ),
-    refreshPlanAttributes: vi.fn(async () => ({ attributes: { penTable: 'Office' }, zones: ['Z'] })),
+    refreshPlanAttributes: vi.fn(async (..._asked: Parameters<ArchicadPlans['refreshPlanAttributes']>) => ({
+      attributes: { penTable: 'Office' },
+      zones: ['Z'],
+    })),
     floorPlanInFront: vi.fn(async () => true),
   };
   const watches = createArchicadWatches({
@@ -172,6 +175,19 @@ test('after an edit of attributes, the zones that contain them are read again', 
   await vi.advanceTimersByTimeAsync(100);
   expect(patchesOf(page)).toMatchObject([{ attributes: { penTable: 'Office' } }, {}]);
   expect(plans.readPlanPatch.mock.calls.map(([, changed]) => changed)).toEqual([['Z']]);
+});
+
+test('attributes count as shown only once a patch has brought them to the pages', async () => {
+  const { watches, plans, change } = begin();
+  await watches.watchArchicadProject(FILE, new ScriptedPage(1, shell));
+  plans.readPlanPatch.mockRejectedValueOnce(new Error('busy'));
+  change({ modified: ['A'] });
+  watches.noteArchicadAttributesEdited(FILE);
+  await vi.advanceTimersByTimeAsync(10_000);
+  watches.noteArchicadAttributesEdited(FILE);
+  await vi.advanceTimersByTimeAsync(100);
+  const shown = plans.refreshPlanAttributes.mock.calls.map(([, lists]) => lists);
+  expect(shown).toEqual([{}, {}, { penTable: 'Office' }]);
 });
 
 test('reads the attributes again when the user returns to a page, and sends only what has changed', async () => {

@@ -276,7 +276,8 @@ test('only elements on the floor plan are added to the plan', async () => {
 
 test('lists the zones whose category has changed', async () => {
   await prepare();
-  expect(await plans.refreshPlanAttributes(path)).toMatchObject({ zones: [] });
+  const { attributes: shown, zones: none } = await plans.refreshPlanAttributes(path, {});
+  expect(none).toEqual([]);
   const { house } = archicad;
   const [living, ...others] = house.attributes.get('ZoneCategory') ?? [];
   const color = { red: 1, green: 0, blue: 0 };
@@ -284,18 +285,21 @@ test('lists the zones whose category has changed', async () => {
     const changed = { ...living, fields: { ...living.fields, color } };
     house.attributes = new Map([...house.attributes, ['ZoneCategory', [changed, ...others]]]);
   }
-  const { attributes, zones } = await plans.refreshPlanAttributes(path);
+  const { attributes, zones } = await plans.refreshPlanAttributes(path, shown);
+  expect(attributes).toEqual({ zoneCategories: attributes.zoneCategories });
   expect(attributes.zoneCategories?.[0]).toMatchObject({ name: 'Living', color: [1, 0, 0] });
   const named = (await plans.readCachedPlan(path))?.elements.filter(({ guid }) => zones.includes(guid));
   expect(named?.map(({ zone }) => zone?.name)).toContain('Kitchen');
 
-  // Nothing is passed on that the pages already have.
-  expect(await plans.refreshPlanAttributes(path)).toEqual({ attributes: {}, zones: [] });
+  // Nothing is passed on that the pages already have. The stored plan can be newer than theirs.
+  const now = { ...shown, ...attributes };
+  expect(await plans.refreshPlanAttributes(path, now)).toEqual({ attributes: {}, zones: [] });
+  expect(await plans.refreshPlanAttributes(path, shown)).toEqual({ attributes, zones: [] });
   house.attributes = new Map([...house.attributes, ['ZoneCategory', others]]);
-  expect((await plans.refreshPlanAttributes(path)).zones).toEqual(zones);
+  expect((await plans.refreshPlanAttributes(path, now)).zones).toEqual(zones);
   // An empty list means that Archicad did not answer.
   house.attributes = new Map([...house.attributes, ['ZoneCategory', []]]);
-  expect(await plans.refreshPlanAttributes(path)).toEqual({ attributes: {}, zones: [] });
+  expect(await plans.refreshPlanAttributes(path, now)).toEqual({ attributes: {}, zones: [] });
 });
 
 test('keeps the scale of the plan when stories are edited', async () => {

@@ -97,20 +97,16 @@ export function createArchicadPlans(
         return plan && hasMovedStory(plan.stories, stories) ? null : stories;
       });
     },
-    refreshPlanAttributes(path) {
+    refreshPlanAttributes(path, shown) {
       return inOpenProject(instances.projects, path, async ({ port }) => {
         const plan = await files.read(path);
         const all = await readPlanAttributes(planCommandClient(port), []);
         await instances.projects.confirm(path, port);
-        const known: Partial<PlanAttributes> = plan ?? {};
-        // A list is empty if Archicad could not return it.
-        const attributes: Partial<PlanAttributes> = Object.fromEntries(
-          (Object.keys(all) as (keyof PlanAttributes)[])
-            .filter((name) => all[name].length > 0 && !isDeepStrictEqual(all[name], known[name]))
-            .map((name) => [name, all[name]]),
-        );
-        if (plan && Object.keys(attributes).length > 0)
-          await files.writeIfPossible(path, { ...plan, ...attributes });
+        const unsaved = changedLists(all, plan ?? {});
+        if (plan && Object.keys(unsaved).length > 0)
+          await files.writeIfPossible(path, { ...plan, ...unsaved });
+        // The stored plan may have been read again since a page loaded it, so it doesn't tell what pages lack.
+        const attributes = { ...changedLists(all, shown), ...unsaved };
         return { attributes, zones: plan ? zonesOfChangedCategories(plan, all) : [] };
       });
     },
@@ -135,6 +131,14 @@ const hasMovedStory = (before: readonly PlanStory[], now: readonly PlanStory[]):
     const story = now.find((other) => other.index === index);
     return story !== undefined && Math.abs(story.level - level) > 1e-4;
   });
+
+/** Returns the lists that differ from the known ones. A list is empty if Archicad could not return it. */
+const changedLists = (all: PlanAttributes, known: Partial<PlanAttributes>): Partial<PlanAttributes> =>
+  Object.fromEntries(
+    (Object.keys(all) as (keyof PlanAttributes)[])
+      .filter((name) => all[name].length > 0 && !isDeepStrictEqual(all[name], known[name]))
+      .map((name) => [name, all[name]]),
+  );
 
 function zonesOfChangedCategories(
   { zoneCategories, elements }: PlanDocument,
