@@ -25,6 +25,22 @@ test('a plan is stored with its state', async () => {
   expect(readdirSync(revitCacheDirFor(FILE, home)).sort()).toEqual(['plan.json', 'plan.meta.json']);
 });
 
+test('a plan is complete only once all levels with changes have been read again', async () => {
+  const files = new RevitPlanFiles(temporaryFolder());
+  const plan = planOf([story, { ...story, revitId: 8 }, { ...story, revitId: 9 }]);
+  await files.writePlanPackage(FILE, plan, { complete: true, levelsDone: [7, 8, 9] });
+  const isComplete = async (change: Parameters<typeof files.rewritePlan>[2]) => {
+    await files.rewritePlan(FILE, plan, change);
+    return (await files.readPlanCache(FILE))?.meta?.complete;
+  };
+  expect(await isComplete({})).toBe(true);
+  expect(await isComplete({ unread: [7, 8] })).toBe(false);
+  // Level 7 could not be read.
+  expect(await isComplete({ levelDone: 8 })).toBe(false);
+  expect(await isComplete({})).toBe(false);
+  expect(await isComplete({ levelDone: 7 })).toBe(true);
+});
+
 test('a plan with a damaged state file can still be read', async () => {
   const home = temporaryFolder();
   const meta = revitCacheFile(FILE, home, 'plan.meta.json');

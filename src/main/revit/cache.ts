@@ -24,7 +24,7 @@ export async function writeFileAtomic(file: string, text: string): Promise<void>
 
 /** State of a cached plan, stored in a file beside it. */
 export interface RevitPlanMeta {
-  /** Whether every level has been read or given up. */
+  /** Whether every level has been read. */
   readonly complete: boolean;
   readonly levelsDone: readonly number[];
   readonly writtenAt: string;
@@ -85,18 +85,22 @@ export class RevitPlanFiles {
   }
 
   /**
-   * Writes a changed plan, keeping its stored state and adding to it. Returns false if the disk refuses the
-   * plan, which can still be shown.
+   * Writes a changed plan and updates its stored state. `unread` has the levels that must be read again. The
+   * plan is complete once all of them are done, however many attempts fail in between. Returns false if the
+   * disk refuses the plan, which can still be shown.
    */
   async rewritePlan(
     path: string,
     plan: PlanDocument,
-    { levelDone, complete }: { readonly levelDone?: number; readonly complete?: boolean } = {},
+    { levelDone, unread = [] }: { readonly levelDone?: number; readonly unread?: readonly number[] } = {},
   ): Promise<boolean> {
     const meta = (await this.readPlanCache(path))?.meta;
+    const done = new Set([...(meta?.levelsDone ?? []), levelDone ?? []].flat());
+    for (const level of unread) done.delete(level);
+    const isWhole = plan.stories.every(({ revitId }) => revitId === undefined || done.has(revitId));
     const written = this.writePlanPackage(path, plan, {
-      complete: complete ?? meta?.complete ?? true,
-      levelsDone: [...new Set([...(meta?.levelsDone ?? []), levelDone ?? []].flat())],
+      complete: levelDone === undefined ? unread.length === 0 && (meta?.complete ?? true) : isWhole,
+      levelsDone: [...done],
     });
     return written.then(
       () => true,

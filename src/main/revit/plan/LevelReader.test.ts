@@ -27,7 +27,7 @@ test('an element that changes while its level is read keeps its new state', asyn
   const tell = vi.fn();
   const levels = levelsOf([{ id: 1, name: 'Ground', elevation_m: 0 }]);
   const request = { path: PATH, levels, context: contextOf(stories), views: [], done: 1 };
-  await reader.read({ ...request, completes: () => true, tell });
+  await reader.read({ ...request, tell });
 
   expect((await files.readPlan(PATH))?.elements).toMatchObject([patched, { guid: '6', id: 'old' }]);
   expect(tell.mock.calls).toMatchObject([

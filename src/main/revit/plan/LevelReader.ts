@@ -22,15 +22,16 @@ export interface LevelsToRead {
   readonly done: number;
   readonly context: PlanContext;
   readonly views: readonly RevitView[];
-  /** Returns whether the plan lacks no other levels. Called when the last of these has been read. */
-  readonly completes: () => boolean;
   readonly signal?: AbortSignal;
   readonly tell: TellPatch;
 }
 
 /** Reads further levels, one after another, into a plan that is already in use. */
 export class LevelReader {
-  /** For each level being read: ids of elements that were patched since the reading began. */
+  /**
+   * For each level being read: ids of elements that were patched since the reading began, and of levels that
+   * must be read again.
+   */
   readonly #patched = new DocumentMap<Set<Set<string>>>();
   readonly #progress = new DocumentMap<LevelProgress>();
 
@@ -86,8 +87,7 @@ export class LevelReader {
           () => readRevitLevelPlan({ ...request, level, inRevit: this.inRevit }),
           signal,
         );
-        const isLast = progress.done + 1 === progress.total;
-        const patch = await this.#write(request, level, reading, patched, isLast);
+        const patch = await this.#write(request, level, reading, patched);
         if (!patch) return [];
         progress.done += 1;
         tell({ ...patch, progress: { level: level.name, ...progress } });
@@ -114,11 +114,10 @@ export class LevelReader {
 
   /** Returns null if the plan was deleted or the reading was cancelled. */
   #write(
-    { path, views, completes, signal }: Omit<LevelsToRead, 'levels' | 'done' | 'tell'>,
+    { path, views, signal }: Omit<LevelsToRead, 'levels' | 'done' | 'tell'>,
     level: RevitLevel,
     { elements: read, headers, revision }: LevelReading,
     patched: ReadonlySet<string>,
-    isLast: boolean,
   ): Promise<Omit<RevitPatch, 'path'> | null> {
     return this.files.serializePlanWrite(path, async () => {
       const plan = await this.files.readPlan(path);
@@ -134,10 +133,7 @@ export class LevelReader {
         (element) => element.story !== story?.index || patched.has(element.guid),
       );
       const whole = { ...plan, stories, elements: [...kept, ...elements] };
-      await this.files.rewritePlan(path, whole, {
-        levelDone: level.id,
-        ...(isLast && completes() && { complete: true }),
-      });
+      await this.files.rewritePlan(path, whole, patched.has(String(level.id)) ? {} : { levelDone: level.id });
       return {
         elements: whole.elements.filter((element) => element.story === story?.index),
         removed: [],

@@ -18,8 +18,8 @@ interface Unread {
 export class UnreadLevels {
   readonly #documents = new DocumentMap<Unread>();
 
-  /** `read` must not reject. It is called with a function that returns whether no other level is waiting. */
-  constructor(private readonly read: (path: string, level: number, isLast: () => boolean) => Promise<void>) {}
+  /** `read` must not reject. */
+  constructor(private readonly read: (path: string, level: number) => Promise<void>) {}
 
   /** Whether levels of the document are waiting or being read. */
   has(path: string): boolean {
@@ -39,7 +39,7 @@ export class UnreadLevels {
       for (const level of [...unread.levels]) {
         // Removed before it is read, because its view may change again meanwhile.
         unread.levels.delete(level);
-        await this.read(path, level, () => unread.levels.size === 0);
+        await this.read(path, level);
       }
       unread.isReading = false;
       const rest = Math.min(REST * (Date.now() - startedAt), MAX_REST_MS);

@@ -136,8 +136,8 @@ export async function patchPlan(
     };
     const redrawn = levelsWithChangedView(known, [...changed, ...deleted]);
     const unreadLevels = [...new Set([...merged.added, ...redrawn])];
-    const isKept = await files.rewritePlan(path, plan, unreadLevels.length > 0 ? { complete: false } : {});
-    levelReader.notePatched(path, [...removed, ...fresh.keys()]);
+    const isKept = await files.rewritePlan(path, plan, { unread: unreadLevels });
+    levelReader.notePatched(path, [...removed, ...fresh.keys(), ...unreadLevels.map(String)]);
     return {
       elements: patched.fresh,
       removed: [...removed],

@@ -78,8 +78,7 @@ export function createRevitPlans(
     reading: AbortController,
   ) => {
     const { signal } = reading;
-    const completes = () => !unreadLevels.has(path);
-    await levelReader.read({ ...remaining, path, done: 1, completes, signal, tell: tellOf(path) });
+    await levelReader.read({ ...remaining, path, done: 1, signal, tell: tellOf(path) });
     // A newer reading of the plan has replaced this one.
     if (readings.has(path) && readings.get(path) !== reading) return;
     readings.delete(path);
@@ -117,15 +116,13 @@ export function createRevitPlans(
     await noteIfPartial(path);
   }
 
-  async function readLevel(path: string, id: number, isLast: () => boolean): Promise<void> {
+  async function readLevel(path: string, id: number): Promise<void> {
     const plan = await files.readPlan(path);
     if (!plan) return;
     const list = await whenFree(() => readLevelList(inRevit, path)).catch(() => []);
     const levels = list.filter((level) => level.id === id);
     const context = { ...contextOf(plan.stories), storyByView: new Map() };
-    const completes = () => isLast() && !readings.has(path);
-    const request = { path, levels, context, views: [], done: 0, completes };
-    await levelReader.read({ ...request, tell: tellOf(path) });
+    await levelReader.read({ path, levels, context, views: [], done: 0, tell: tellOf(path) });
   }
 
   return {
@@ -174,7 +171,7 @@ export function createRevitPlans(
         const known = new Set(levels.map(({ id }) => id));
         const { plan: merged, added } = mergeLevels(before, levels);
         const plan = withoutLevels(merged, (id) => !known.has(id));
-        if (plan !== before) await files.rewritePlan(path, plan);
+        if (plan !== before) await files.rewritePlan(path, plan, { unread: added });
         const removed = before.stories.flatMap(({ revitId = null }) =>
           revitId === null || known.has(revitId) ? [] : [revitId],
         );
