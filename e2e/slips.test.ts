@@ -4,6 +4,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
 import { App } from './driver/App';
+import { openArchicadHouse } from './driver/openArchicadHouse';
 import { openRevitHouse } from './driver/openRevitHouse';
 import { ShownPlan } from './driver/ShownPlan';
 
@@ -68,6 +69,24 @@ test('clicks that slip or are repeated change nothing in Archicad, and short dra
 
   await slip(7, 400);
   await process.until('the wall has moved', () => walls() !== before);
+});
+
+test('a held Backspace that removes what was typed does not empty the varying IDs of Archicad elements', async () => {
+  const { person, archicad, end } = await openArchicadHouse();
+  ends.push(end);
+  const { page } = person;
+  const ids = () => [...archicad.house.elements.values()].map(({ id }) => id).sort();
+  const before = ids();
+  archicad.act('select', { ids: ['C-01', 'C-02'] });
+  await person.sees('All Selected: 2');
+  await page.locator('input[aria-label="Element ID"]').click();
+  await page.keyboard.type('No');
+  // The browser repeats a key that is pressed again without being released.
+  for (let times = 0; times < 4; times += 1) await page.keyboard.down('Backspace');
+  await page.keyboard.up('Backspace');
+  await person.key('Enter');
+  await wait(EDIT_MS);
+  expect(ids()).toEqual(before);
 });
 
 test('files that slip into a neighbouring folder stay, and a moved folder can be moved back', async () => {

@@ -102,7 +102,9 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
       onBlur: () => isTyping && commit(),
       onKeyDown(event) {
         const { key, currentTarget, nativeEvent } = event;
-        if (value === null && currentTarget.value === '' && (key === 'Backspace' || key === 'Delete')) {
+        const isErasing = key === 'Backspace' || key === 'Delete';
+        // A key that is still held after it has removed a typed text must not empty the elements.
+        if (value === null && currentTarget.value === '' && isErasing && !event.repeat) {
           typedIn.current = currentTarget;
           setDraft({ text: '', isSent: false, isEmptied: true });
           send.current = () => onCommit('');

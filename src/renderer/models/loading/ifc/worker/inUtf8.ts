@@ -4,8 +4,8 @@ import { decodeText } from '../../../../../shared/fileText';
 const CHECKED_BYTES = 4 * 1024 * 1024;
 
 /**
- * Returns an IFC file in UTF-8, as the reader expects it. Some programs write UTF-16 or the encoding of the system's language instead,
- * although the format allows neither.
+ * Returns an IFC file in UTF-8, as the reader expects it. Some programs write UTF-16 or the encoding of the
+ * system's language instead, although the format allows neither.
  */
 export function inUtf8(bytes: Uint8Array, language: string): Uint8Array {
   const decoder = new TextDecoder('utf-8', { fatal: true });
