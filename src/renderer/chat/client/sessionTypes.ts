@@ -100,6 +100,7 @@ export interface ChatSessions {
    * session.
    */
   closeChat(chatId: string): void;
+  /** Closes and removes all chats, because the user signs out. */
   closeAll(): void;
   ensureWorkspace(chatId: string): Promise<ChatWorkspace | null>;
   reloadHistory(chatId: string): Promise<void>;

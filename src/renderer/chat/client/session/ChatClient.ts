@@ -16,6 +16,8 @@ import { withRun } from './records';
  * addition.
  */
 export class ChatClient {
+  /** Identifies the current sign-in. What began in an earlier one must not affect the chats of the next user. */
+  signIn = Symbol('sign-in');
   readonly sockets = new Map<string, ChatSocket>();
   readonly batches: FrameBatches;
   /** Messages that the service has not confirmed yet, keyed by `client_run_id`. */
@@ -72,6 +74,14 @@ export class ChatClient {
   /** Returns whether the signed-in user began a run, or undefined as long as this is unknown. */
   isOwnRun(chatId: string, runId: string): boolean | undefined {
     return isOwnRun(this.latest(chatId)?.messages ?? [], runId, this.environment.userId());
+  }
+
+  /** Removes everything of the user who signs out. What was not sent is on disk, and is restored later. */
+  forgetUser(): void {
+    this.signIn = Symbol('sign-in');
+    this.preparing.clear();
+    this.restoredQueues.clear();
+    this.store.setState({ sessions: {} });
   }
 
   sessions(): readonly ChatSession[] {

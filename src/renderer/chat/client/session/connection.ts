@@ -71,6 +71,7 @@ export function connectionActions(
 
     closeAll() {
       for (const { chatId } of client.sessions()) client.actions.closeChat(chatId);
+      client.forgetUser();
     },
 
     async ensureWorkspace(chatId) {
@@ -129,14 +130,14 @@ function releaseRun(client: ChatClient, chatId: string, runId: string): void {
 }
 
 async function openChat(client: ChatClient, chatId: string, projectId: string | null): Promise<void> {
+  const { signIn } = client;
   if (!client.session(chatId)) {
     client.write(newChatSession(chatId, projectId));
     await Promise.all([restoreUnsent(client, chatId), client.answers.load()]);
   }
   const session = client.session(chatId);
   if (!session?.messagesLoaded && !session?.loading) await loadHistory(client, chatId);
-  // The user has signed out meanwhile.
-  if (!client.session(chatId)) return;
+  if (client.signIn !== signIn) return;
   const socket = chatSocketFor(client, chatId);
   if (['idle', 'closed', 'rejected'].includes(socket.status)) await socket.connect();
 }

@@ -65,7 +65,10 @@ function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun):
 async function sendQueued(client: ChatClient, chatId: string, entry: QueuedMessage): Promise<void> {
   client.preparing.set(chatId, entry);
   client.change(chatId, ({ queue }) => ({ queue: queue.filter(({ id }) => id !== entry.id) }));
-  const rest = await startRun(client, chatId, entry, null).finally(() => client.preparing.delete(chatId));
-  if (rest) client.change(chatId, ({ queue }) => ({ queue: [{ ...rest, steer: false }, ...queue] }));
+  const rest = await startRun(client, chatId, entry, null);
+  // After a sign-out, another user's message may be in preparation by now.
+  const isOwn = client.preparing.get(chatId) === entry;
+  if (isOwn) client.preparing.delete(chatId);
+  if (rest && isOwn) client.change(chatId, ({ queue }) => ({ queue: [{ ...rest, steer: false }, ...queue] }));
   else releasePreviews(entry.attachments);
 }

@@ -12,13 +12,13 @@ let ensure: ReturnType<typeof vi.fn<() => Promise<ChatWorkspace>>>;
 
 beforeEach(async () => {
   ensure = vi.fn(async () => WORKSPACE);
-  const kept = new Map<string, unknown>();
+  const kept = new Map<string, Map<string, unknown>>();
   const core = fakeCore({
     workspace: { ensure },
     fs: { readFileBuffer: async () => new Uint8Array(3) },
     unsent: {
-      take: async () => structuredClone(Object.fromEntries(kept)),
-      keep: (_place, key, message) => void kept.set(key, message),
+      take: async (place) => structuredClone(Object.fromEntries(kept.get(place) ?? [])),
+      keep: (place, key, message) => void kept.set(place, (kept.get(place) ?? new Map()).set(key, message)),
     },
   });
   vi.stubGlobal('dolva', core.api);
@@ -217,7 +217,8 @@ describe('the user’s text is never lost', () => {
   it('a message is not sent if the user signs out while it is prepared', async () => {
     chats.actions.setDraft('c', 'One');
     const sent = chats.actions.sendMessage('c');
-    vi.spyOn(chats.environment, 'userId').mockReturnValue(null);
+    chats.actions.closeAll();
+    await chats.open();
     await sent;
     expect(starts()).toEqual([]);
     expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
@@ -436,6 +437,48 @@ describe('a message that was given up', () => {
     chats.actions.setDraft('c', 'One more');
     confirm('r');
     expect(chats.session).toMatchObject({ draft: 'One more', attachments: [{ name: 'b.ifc' }] });
+  });
+});
+
+describe('the next user, who opens the same chat,', () => {
+  const changeUser = () => {
+    chats.actions.closeAll();
+    vi.spyOn(chats.environment, 'userId').mockReturnValue('you');
+    return chats.open();
+  };
+
+  it('doesn’t get a draft that was being restored', async () => {
+    chats.actions.setDraft('c', 'One');
+    chats.actions.closeAll();
+    const restored = chats.open();
+    await Promise.all([restored, changeUser()]);
+    expect(chats.session.draft).toBe('');
+  });
+
+  it('doesn’t get a queued message that was being prepared', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    await chats.actions.addAttachments('c', [picked('a.png')]);
+    await chats.actions.sendMessage('c');
+    let finish = () => {};
+    const upload = vi
+      .spyOn(chats.environment.service.uploads, 'upload')
+      .mockImplementation(
+        () => new Promise((resolve) => (finish = () => resolve({ file_id: 'f', size: 3, mime: '' }))),
+      );
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(upload).toHaveBeenCalled());
+    await changeUser();
+    const keep = vi.spyOn(dolva.unsent, 'keep');
+    chats.actions.setDraft('c', 'Two');
+    finish();
+    await new Promise((resolve) => setTimeout(resolve));
+    flushMessages();
+    expect(starts()).toHaveLength(1);
+    expect(chats.session.queue).toEqual([]);
+    expect(keep).toHaveBeenCalledWith('you p', 'c', expect.objectContaining({ draft: 'Two', queue: [] }));
   });
 });
 

@@ -87,13 +87,14 @@ export async function startRun(
   outgoing: QueuedMessage,
   composer: ComposerContent | null,
 ): Promise<QueuedMessage | null> {
-  const { environment } = client;
+  const { environment, signIn } = client;
   const giveUp = (reason?: string) => {
+    // The next user may already be writing in the same chat.
+    if (client.signIn !== signIn) return prepared;
     client.change(chatId, () => ({ sending: false }));
     if (reason) environment.toast.error(reason);
     return prepared;
   };
-  const sender = environment.userId();
   let prepared = outgoing;
   client.change(chatId, () => ({ sending: true }));
 
@@ -113,9 +114,8 @@ export async function startRun(
     return giveUp(`Could not send the message: ${environment.wordingOf(error)}`);
   }
 
-  // The user has signed out meanwhile. Waiting for a connection, the message would be sent in the name of the
-  // next user.
-  if (environment.userId() !== sender) return giveUp();
+  // Waiting for a connection, the message would be sent in the name of the next user.
+  if (client.signIn !== signIn) return giveUp();
   const session = client.latest(chatId);
   if (!session || session.activeRunId !== null) {
     // Another run has begun meanwhile, so the message waits for its end.

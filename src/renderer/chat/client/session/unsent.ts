@@ -59,7 +59,9 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
     return typeof id === 'string' && read ? [[id, read] as const] : [];
   });
   // Earlier versions stored no run. What has become of the messages is unknown then, as after a restored backup.
+  const { signIn } = client;
   const queuedBehind = textOr(stored.queuedBehind, stored.queuedBehind === null ? null : '');
+  if (client.signIn !== signIn) return;
   // Earlier versions didn't mark the messages that wait since a run was stopped.
   const queue = queuedBehind === null ? waiting.map((entry) => ({ ...entry, isHeld: true })) : waiting;
   if (queue.length > 0 && starts.length === 0 && queuedBehind !== null) {
