@@ -13,7 +13,7 @@ import { updateComputerUse } from './computerUse';
 import { withMessages } from './messages';
 import { loadRunPictures, releaseDropped } from './pictures';
 import { loadPreviews } from './previews';
-import { clientRunIdOf } from './records';
+import { clientRunIdOf, withHeldQueue } from './records';
 import { withReturned } from './returnedMessages';
 import { handleRunEnd } from './runEnd';
 import { missedRequest } from './toolRequests';
@@ -76,8 +76,14 @@ function resumeQueue(client: ChatClient, chatId: string): void {
   client.restoredQueues.delete(chatId);
   const { runs = {}, runOrder = [], queue = [] } = client.session(chatId) ?? {};
   const last = runs[runOrder.at(-1) ?? ''];
-  if (queuedBehind === undefined || !last) return;
-  if (last.id === queuedBehind) {
+  if (queuedBehind === undefined) return;
+  if (client.unconfirmed.has(queuedBehind)) {
+    // The message before them may have been lost.
+    client.change(chatId, withHeldQueue);
+    return;
+  }
+  if (!last) return;
+  if (last.id === queuedBehind || last.client_run_id === queuedBehind) {
     if (isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
     return;
   }

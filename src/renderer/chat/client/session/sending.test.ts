@@ -500,10 +500,11 @@ it('a message to a chat without access returns immediately', async () => {
 
 describe('after a restart', () => {
   /** Opens the same chat in a new page, with what the old one had stored. */
-  async function restart(): Promise<ScriptedChats> {
+  async function restart({ isOffline = false } = {}): Promise<ScriptedChats> {
     flushMessages();
     const next = scriptedChats();
     Object.assign(next.stored, chats.stored);
+    if (isOffline) vi.spyOn(next.environment.service.chats, 'runs').mockRejectedValue(new Error('Offline.'));
     chats.end();
     chats = next;
     await chats.open();
@@ -546,6 +547,41 @@ describe('after a restart', () => {
     const sent = () => [first, ...starts()].map((start) => start?.message);
     await vi.waitFor(() => expect(sent()).toEqual(expected));
     expect(chats.session.queue).toHaveLength(2 - expected.length);
+  });
+
+  it('messages that waited are sent even if the first start after that was offline', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    chats.stored.runs = [runRecord('r1', 'completed')];
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    await restart({ isOffline: true });
+    await restart();
+    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['Two']));
+  });
+
+  it.each([
+    ['is sent if that has arrived', true, ['Three']],
+    ['waits for the user if that was lost', false, []],
+  ])('a message behind an unconfirmed one %s', async (_what, hasArrived, expected) => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    for (const text of ['Two', 'Three']) {
+      chats.actions.setDraft('c', text);
+      await chats.actions.sendMessage('c');
+    }
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(starts()).toHaveLength(2));
+    const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
+    chats.stored.runs = hasArrived ? [runRecord('r2', 'completed'), first] : [first];
+    chats.stored.events = hasArrived ? eventsOf('r2', runStarted(starts()[1]?.client_run_id ?? '')) : [];
+    await restart();
+    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(expected));
+    expect(chats.session.queue).toMatchObject(hasArrived ? [] : [{ message: 'Three', isHeld: true }]);
   });
 
   it('a message that waited when its run was stopped still waits for the user', async () => {

@@ -12,7 +12,10 @@ import { localMessageId, nextMessageTime } from './records';
 /** What is stored on disk for a chat: the content of the composer, and messages without a confirmation. */
 interface StoredChat extends ComposerContent {
   readonly queue: readonly QueuedMessage[];
-  /** Run after which the queue is sent, or null if it waits for the user since a run was stopped. */
+  /**
+   * Id or `client_run_id` of the run after which the queue is sent, or null if it waits for the user since a run
+   * was stopped.
+   */
   readonly queuedBehind: string | null;
   readonly starts: readonly (readonly [clientRunId: string, message: QueuedMessage])[];
 }
@@ -32,7 +35,13 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
   const stored: StoredChat = {
     ...storedContent(session),
     queue: [...(leaving ? [leaving] : []), ...session.queue].map(storedQueued),
-    queuedBehind: session.activeRunId ?? (leaving && session.runOrder.at(-1)) ?? null,
+    queuedBehind:
+      // Until the history has loaded, the session has no run.
+      client.restoredQueues.get(chatId) ??
+      starts.at(-1)?.[0] ??
+      session.activeRunId ??
+      (leaving && session.runOrder.at(-1)) ??
+      null,
     starts,
   };
   const isEmpty =
@@ -50,7 +59,9 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
   const userId = client.environment.userId();
   const projectId = client.session(chatId)?.projectId ?? null;
   if (userId === null) return;
+  const { signIn } = client;
   const stored = fieldsOf((await takeMessages(messagesKey(userId, projectId)))[chatId]);
+  if (client.signIn !== signIn) return;
   const content = readContent(stored);
   const waiting = itemsOf(stored.queue).flatMap((entry) => readQueued(entry) ?? []);
   const starts = itemsOf(stored.starts).flatMap((start) => {
@@ -59,14 +70,10 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
     return typeof id === 'string' && read ? [[id, read] as const] : [];
   });
   // Earlier versions stored no run. What has become of the messages is unknown then, as after a restored backup.
-  const { signIn } = client;
   const queuedBehind = textOr(stored.queuedBehind, stored.queuedBehind === null ? null : '');
-  if (client.signIn !== signIn) return;
   // Earlier versions didn't mark the messages that wait since a run was stopped.
   const queue = queuedBehind === null ? waiting.map((entry) => ({ ...entry, isHeld: true })) : waiting;
-  if (queue.length > 0 && starts.length === 0 && queuedBehind !== null) {
-    client.restoredQueues.set(chatId, queuedBehind);
-  }
+  if (queue.length > 0 && queuedBehind !== null) client.restoredQueues.set(chatId, queuedBehind);
   for (const [id, content] of starts) client.unconfirmed.set(id, { status: 'sent', content });
   client.change(chatId, (session) => {
     // The user may already have begun to type.
