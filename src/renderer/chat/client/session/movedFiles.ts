@@ -8,9 +8,13 @@ export function findMention(
   text: string,
   path: string,
 ): { readonly from: number; readonly to: number } | null {
+  if (!path) return null;
   for (const written of [`"${path}"`, path]) {
-    const from = path ? text.indexOf(written) : -1;
-    if (from >= 0) return { from, to: from + written.length };
+    for (let from = text.indexOf(written); from >= 0; from = text.indexOf(written, from + 1)) {
+      const to = from + written.length;
+      // The path of a DOCX file begins with the one of a DOC file.
+      if (!/^[\p{L}\p{N}]/u.test(text.slice(to, to + 2))) return { from, to };
+    }
   }
   return null;
 }

@@ -164,15 +164,15 @@ describe('the user’s text is never lost', () => {
   });
 
   it('files that are moved stay attached and mentioned', async () => {
-    await chats.actions.addAttachments('c', [picked('a.txt'), picked('b.txt')]);
-    chats.actions.setDraft('c', 'Compare /pics/a.txt and /pics/b.txt');
-    chats.actions.followMovedFiles('/pics/a.txt', '/pics/site plan.txt');
+    await chats.actions.addAttachments('c', [picked('a.doc'), picked('a.docx')]);
+    chats.actions.setDraft('c', 'Compare /pics/a.docx and /pics/a.doc.');
+    chats.actions.followMovedFiles('/pics/a.doc', '/pics/site plan.doc');
     chats.actions.followMovedFiles('/pics', '/sheets');
     expect(chats.session).toMatchObject({
-      draft: 'Compare "/sheets/site plan.txt" and /sheets/b.txt',
+      draft: 'Compare /sheets/a.docx and "/sheets/site plan.doc".',
       attachments: [
-        { name: 'site plan.txt', local_path: '/sheets/site plan.txt' },
-        { name: 'b.txt', local_path: '/sheets/b.txt' },
+        { name: 'site plan.doc', local_path: '/sheets/site plan.doc' },
+        { name: 'a.docx', local_path: '/sheets/a.docx' },
       ],
     });
   });
