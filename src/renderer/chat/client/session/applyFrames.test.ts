@@ -223,6 +223,9 @@ describe('a run that a colleague began', () => {
     expect(chats.calls.filter(([name]) => name === 'openFileTab')).toHaveLength(times);
     expect(chats.socket.sent).toHaveLength(2 * times);
     expect(chats.session.runs.s).toMatchObject({ status: 'running', computer_active: times === 1 });
+    chats.socket.receive({ type: 'run.completed', run_id: 's', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    expect(chats.calls.filter(([name]) => name === 'countRequest')).toHaveLength(times);
   });
 
   it('does nothing either while the message that began it is unknown', async () => {

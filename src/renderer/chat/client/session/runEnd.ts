@@ -18,7 +18,7 @@ export function handleRunEnd(client: ChatClient, chatId: string, run: AgentRun):
   if (run.status === 'cancelled' || isCutOffRun(run)) dolva.tools.cancelAll(run.id).catch(reportFailure);
   if (run.status === 'completed') {
     pollRunCost(client, chatId, run.id);
-    if (run.understood !== false) environment.countRequest();
+    if (run.understood !== false && client.isOwnRun(chatId, run.id)) environment.countRequest();
   }
   environment.projects().touchChat(chatId);
   environment.announceRunEnded(chatId);
