@@ -19,6 +19,10 @@ const UNKNOWN_COMMAND = /unknown|not found|not exist|invalid command|unsupported
 export class ArchicadCommandSession {
   /** Commands that this Archicad lacks. Its own commands have the prefix "API.". */
   readonly missing = new Set<string>();
+  /** Lists that Archicad has returned. */
+  readonly #listed = new Set<string>();
+  /** Classes of entities that are missing because Archicad has never returned their list, keyed by the list. */
+  readonly #unlisted = new Map<string, readonly string[]>();
 
   constructor(readonly port: number) {}
 
@@ -50,6 +54,27 @@ export class ArchicadCommandSession {
       () => this.official(name, parameters, timeoutMs),
       ({ reason }) => UNKNOWN_COMMAND.test(reason),
     );
+  }
+
+  /** Classes of entities that Archicad has not listed. */
+  get unlisted(): readonly string[] {
+    return [...this.#unlisted.values()].flat();
+  }
+
+  /**
+   * Returns the response with one of the project's lists, or an empty one if this Archicad doesn't support the
+   * list. Throws if Archicad has returned the list before: it only refuses it for now, and nothing was deleted.
+   */
+  async list(name: string, classes: readonly string[], asking: Promise<Fields | null>): Promise<Fields> {
+    const response = await asking;
+    if (response) {
+      this.#listed.add(name);
+      this.#unlisted.delete(name);
+      return response;
+    }
+    if (this.#listed.has(name)) throw new Error('Archicad does not list everything at the moment.');
+    this.#unlisted.set(name, classes);
+    return {};
   }
 
   async #try(

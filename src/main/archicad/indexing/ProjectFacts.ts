@@ -5,7 +5,7 @@ import {
 import { type PropertyDefinition, propertiesIn } from '../../../shared/cad/archicad/answers/properties';
 import { fieldsOf, filledOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../models/modelIndex/batch';
-import { ArchicadBridgeError, elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
+import { elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
 import type { ArchicadJournal } from '../parts';
 import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';
 import { type MepElement, readMepElements } from './mep';
@@ -90,12 +90,7 @@ export class ProjectFacts {
 
   readonly sets = (): Promise<PropertySets> =>
     this.#once('sets', async () => {
-      const response = await this.io.tapir('GetAllProperties').catch((error: unknown) => {
-        const { code } = error instanceof ArchicadBridgeError ? error : {};
-        if (code === 'command_failed' || code === 'not_registered') return {};
-        throw error;
-      });
-      const all = propertiesIn(response);
+      const all = propertiesIn(await this.io.list('properties', [], this.io.tryTapir('GetAllProperties')));
       return {
         all,
         perElement: all.filter(({ source }) => source !== 'StaticBuiltIn'),
@@ -117,7 +112,13 @@ export class ProjectFacts {
 
   readonly systems = (): Promise<readonly ClassificationSystem[]> =>
     this.#once('systems', async () =>
-      classificationSystemsIn((await this.io.tryTapir('GetClassificationSystems')) ?? {}),
+      classificationSystemsIn(
+        await this.io.list(
+          'classification systems',
+          ['ClassificationSystem', 'ClassificationItem'],
+          this.io.tryTapir('GetClassificationSystems'),
+        ),
+      ),
     );
 
   /** Returns null if this Archicad provides no modification stamps. */

@@ -96,8 +96,9 @@ const ATTRIBUTES = [
 async function readAttributes(io: ArchicadCommandSession): Promise<readonly IndexEntity[]> {
   const entities: IndexEntity[] = [];
   for (const [attributeType, kind, prefix] of ATTRIBUTES) {
-    const answer = await io.tryTapir('GetAttributesByType', { attributeType });
-    for (const entry of recordsOf(answer?.attributes)) {
+    const asking = io.tryTapir('GetAttributesByType', { attributeType });
+    const { attributes } = await io.list(attributeType, [attributeType], asking);
+    for (const entry of recordsOf(attributes)) {
       const guid = namedGuidOf(entry);
       // Elements refer to their layer by its index.
       const id = prefix === 'layer' ? `layer:${numberOr(entry.index, 0)}` : catalogueId(prefix, guid);
@@ -124,10 +125,13 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
     const id = `cls:${guid}`;
     entities.push({ id, kind: 'category', class: 'ClassificationSystem', name });
     const classificationSystemId = { guid };
-    const answer = await io.tryOfficial('GetAllClassificationsInSystem', { classificationSystemId });
-    entities.push(...classificationItems(answer ?? {}, id, name));
+    const asking = io.tryOfficial('GetAllClassificationsInSystem', { classificationSystemId });
+    entities.push(...classificationItems(await io.list(id, ['ClassificationItem'], asking), id, name));
   }
-  const categories = categoriesIn((await io.tryTapir('GetElementCategories')) ?? {});
+  const ofCategories = ['ElementCategory', 'ElementCategoryValue'];
+  const categories = categoriesIn(
+    await io.list('element categories', ofCategories, io.tryTapir('GetElementCategories')),
+  );
   for (const { guid, name, type, values } of categories) {
     const parent = `elcat:${guid}`;
     entities.push({
@@ -143,8 +147,13 @@ export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> 
     }
   }
   entities.push(...(await designOptions(io)));
-  const keys = await project.propertyKeys();
-  return { ...batchOf('catalog', entities), prop_keys: [...keys.values()].map(({ key }) => key) };
+  const keys = [...(await project.propertyKeys()).values()].map(({ key }) => key);
+  return {
+    ...batchOf('catalog', entities),
+    unlisted: io.unlisted,
+    // Every project has properties. Without a list, the elements keep theirs.
+    ...(keys.length > 0 && { prop_keys: keys }),
+  };
 }
 
 function classificationItems(answer: Fields, systemId: string, system: string): readonly IndexEntity[] {
@@ -159,8 +168,9 @@ function classificationItems(answer: Fields, systemId: string, system: string): 
 }
 
 async function designOptions(io: ArchicadCommandSession): Promise<readonly IndexEntity[]> {
-  const sets = designOptionSetsIn((await io.tryTapir('GetDesignOptionSets')) ?? {});
-  const options = designOptionsIn((await io.tryTapir('GetDesignOptions')) ?? {});
+  const ask = (name: string, entityClass: string) => io.list(name, [entityClass], io.tryTapir(name));
+  const sets = designOptionSetsIn(await ask('GetDesignOptionSets', 'DesignOptionSet'));
+  const options = designOptionsIn(await ask('GetDesignOptions', 'DesignOption'));
   return [
     ...sets.map(({ guid, name }): IndexEntity => {
       return { id: `optset:${guid}`, kind: 'option', class: 'DesignOptionSet', name };
@@ -177,14 +187,16 @@ async function designOptions(io: ArchicadCommandSession): Promise<readonly Index
 
 /** Returns the favorites and the skins of composites. The composites themselves are in the catalogue. */
 export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch> {
-  const folders = await io.tryTapir('GetFavoriteFolders');
-  const favorites = favoriteEntities(folders?.rootFolder, '', null);
+  const ofFavorites = ['Favorite', 'FavoriteFolder'];
+  const { rootFolder } = await io.list('favorites', ofFavorites, io.tryTapir('GetFavoriteFolders'));
+  const favorites = favoriteEntities(rootFolder, '', null);
   const { attributes } = await withArchicadLock(io.port, () => readProjectAttributes(io.port));
   const { composites } = attributes;
   const ids = composites.map(({ guid }) => `comp:${guid}`);
   return {
     domain: 'types',
     isWhole: true,
+    unlisted: io.unlisted,
     entities: favorites,
     subjects: [...favorites.map(({ id }) => id), ...ids],
     layers: composites.flatMap(({ skins }, index) =>

@@ -78,3 +78,20 @@ test('the index is the same as a new one after every change', async () => {
     await check(name);
   }
 });
+
+test('nothing counts as deleted because Archicad refuses a list for a moment', async () => {
+  const { archicad, adapter, file } = await openHouse();
+  const { check } = await comparedIndex(adapter, file);
+  const refusals = [
+    { command: 'GetAttributesByType', after: 10 },
+    { command: 'GetAllProperties', after: 1 },
+    { command: 'GetClassificationSystems' },
+  ];
+  let name = 'Structure - Walls';
+  for (const refusal of refusals) {
+    archicad.act('attribute', { type: 'Layer', name, rename: `${name}!` });
+    name += '!';
+    archicad.act('fail', refusal);
+    await check(refusal.command);
+  }
+});

@@ -114,6 +114,8 @@ export interface IndexBatch {
   readonly full?: boolean;
   /** Whether the subjects are all entities of the domain. A sync deletes the others. */
   readonly isWhole?: boolean;
+  /** Classes whose entities are missing in a whole domain, because the program didn't list them. */
+  readonly unlisted?: readonly string[];
   readonly deleted?: readonly NativeId[];
   readonly entities?: readonly IndexEntity[];
   readonly prop_keys?: readonly IndexPropKey[];

@@ -80,7 +80,9 @@ export async function readChanged(
     }
     const stored = await storedEntities(store, file, batch);
     const listed = new Set(batch.subjects);
-    const deleted = batch.isWhole ? [...stored.keys()].filter((id) => !listed.has(id)) : [];
+    const isKept = (id: string, entityClass: unknown) =>
+      !batch.isWhole || listed.has(id) || batch.unlisted?.includes(String(entityClass));
+    const deleted = [...stored].flatMap(([id, entity]) => (isKept(id, entity.class) ? [] : [id]));
     changed.push(
       ...deleted,
       ...(batch.entities ?? []).flatMap((entity) => (isOther(entity, stored) ? entity.id : [])),
@@ -100,7 +102,10 @@ export async function readChanged(
   return { batches, dependent: [...users].filter((id) => !read.has(id) && !id.includes(':')) };
 }
 
-type Stored = ReadonlyMap<string, { readonly name: unknown; readonly version: unknown }>;
+type Stored = ReadonlyMap<
+  string,
+  { readonly name: unknown; readonly version: unknown; readonly class: unknown }
+>;
 
 /** Whether a known entity has another name or version than in the index. */
 function isOther({ id, name = null, version = null }: IndexEntity, stored: Stored): boolean {
@@ -117,11 +122,13 @@ async function storedEntities(
   const rows = await rowsOf(
     store,
     file,
-    `SELECT native_id, name, version FROM entities WHERE (kind != 'other' OR class IS NOT NULL)
+    `SELECT native_id, name, version, class FROM entities WHERE (kind != 'other' OR class IS NOT NULL)
       AND ${isWhole ? 'domain = ?' : 'native_id IN (SELECT value FROM json_each(?))'}`,
     [isWhole ? domain : JSON.stringify(subjects)],
   );
-  return new Map(rows.map(([id, name, version]) => [String(id), { name, version }]));
+  return new Map(
+    rows.map(([id, name, version, entityClass]) => [String(id), { name, version, class: entityClass }]),
+  );
 }
 
 /** Distance in metres in which a changed wall or room affects others. */
