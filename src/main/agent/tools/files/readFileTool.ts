@@ -57,7 +57,7 @@ export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (ar
     version: versionOf(found),
     ...(notes.length > 0 && { note: notes.join('. ') }),
   };
-  services.seenFiles.note(call.context.run_id, path, output.version);
+  services.seenFiles.note(call.context.chat_id, path, output.version);
   return { output };
 };
 

@@ -175,7 +175,12 @@ test('a file that was changed since the agent has seen it stays unchanged', asyn
 test('an agent that names no version doesn’t replace what somebody has saved since it read the file', async () => {
   const { patch, at, read, call, folder } = openProject();
   const readFile = () =>
-    call('function', { name: 'read_file', arguments: { path: 'doors.csv' } }, { roots: [folder] });
+    call(
+      'function',
+      { name: 'read_file', arguments: { path: 'doors.csv' } },
+      // The agent may have read the file for an earlier message.
+      { roots: [folder], run_id: 'run_0' },
+    );
   await readFile();
   expect(await patch('update_file', 'doors.csv', '-D-01\n+D-1')).toMatch(/^completed/);
   expect(await patch('create_file', 'doors.csv', '+D-1')).toMatch(/^completed/);

@@ -54,8 +54,8 @@ const applyPatch: ToolWorker = async ({ operation }, call, services) => {
     return result;
   };
   const { seenFiles } = services;
-  const { run_id: run } = call.context;
-  const seen = seenFiles.versionOf(run, file.path);
+  const { chat_id: chat } = call.context;
+  const seen = seenFiles.versionOf(chat, file.path);
   const request: PatchRequest = {
     file,
     diff: textOr(diff, null),
@@ -68,7 +68,7 @@ const applyPatch: ToolWorker = async ({ operation }, call, services) => {
     const { before, ...applied } = await op(request);
     // After a change of a part, the agent only knows the rest if it had seen the version before.
     if (applied.version && (type === 'create_file' || before === seen)) {
-      seenFiles.note(run, file.path, applied.version);
+      seenFiles.note(chat, file.path, applied.version);
     }
     return answer({ status: 'completed', ...applied });
   } catch (error) {
