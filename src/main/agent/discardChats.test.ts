@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
@@ -21,6 +21,8 @@ test('what deleted chats leave on this computer goes to the trash, but nothing t
   const idle = await workspaces.ensureChatWorkspace('idle');
   const other = await workspaces.ensureChatWorkspace('other');
   for (const { outputs } of [worked, other]) write(join(outputs, 'report.txt'));
+  // As left by a command that ran with other rights.
+  chmodSync(worked.subagents, 0);
   const [free, drafted, own] = [join(pasted, 'a.png'), join(pasted, 'b.png'), join(home, 'c.png')].map(write);
   const { page } = new ScriptedShell().windows.createMain();
   const unsent = new UnsentMessages(home);
@@ -37,6 +39,7 @@ test('what deleted chats leave on this computer goes to the trash, but nothing t
     { home, workspaces, moveToTrash, unsent, answers: new AnswerLog(home) },
     { chatIds: ['worked', 'idle', '../other'], runIds: [], projectId: null, pictures },
   );
+  chmodSync(worked.subagents, 0o700);
   expect(trashed).toEqual([worked.root, free]);
   expect(failures).toMatchObject([{ path: free, message: 'The disk is full.' }]);
   expect([idle, other].map(({ root }) => existsSync(root))).toEqual([false, true]);

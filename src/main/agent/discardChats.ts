@@ -16,8 +16,8 @@ export interface DeletionNeeds {
 }
 
 /**
- * Removes the unsent messages and the answers of deleted chats, and moves their folders and the pictures that were pasted into
- * them to the trash. Returns what could not be moved.
+ * Removes the unsent messages and the answers of deleted chats, and moves their folders and the pictures that were
+ * pasted into them to the trash. Returns what could not be moved.
  */
 export async function discardChats(
   { home, workspaces, moveToTrash, unsent, answers }: DeletionNeeds,
@@ -47,8 +47,13 @@ export async function discardChats(
 }
 
 async function hasFiles(folder: string): Promise<boolean> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => []);
-  return entries.some((entry) => !entry.isDirectory());
+  try {
+    const entries = await readdir(folder, { recursive: true, withFileTypes: true });
+    return entries.some((entry) => !entry.isDirectory());
+  } catch (error) {
+    // A folder inside may be unreadable, and the others may contain files.
+    return (error as NodeJS.ErrnoException).code !== 'ENOENT';
+  }
 }
 
 const exists = (path: string) =>
