@@ -1,6 +1,7 @@
 import { binaryKindOf } from '../../shared/binaryFiles';
-import { type FolderList, NO_FILE, type TextWindow } from '../../shared/records/fileTools';
+import { NO_FILE, type TextWindow } from '../../shared/records/fileTools';
 import { riskOf } from './commandRisk';
+import { isThere } from './findFile';
 import { code, count } from './markdown';
 import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';
@@ -21,11 +22,7 @@ export interface FormerFile {
 /** Looks at a file that the agent wants to write. Throws if it exists and must not be replaced. */
 export async function formerFileAt(turn: Turn, file: string): Promise<FormerFile> {
   const name = code(turn.workplace.nameOf(file));
-  // Shown to the user as a search, because no folder is listed.
-  const shownAs = 'file_search';
-  const about = { purpose: `look for ${name}`, detail: file, shownAs, otherwise: null };
-  const found = await turn.use<FolderList | null>('list_dir', { path: file }, about);
-  if (found === null) return { version: NO_FILE, lines: 0, hasMore: false };
+  if (!(await isThere(turn, file))) return { version: NO_FILE, lines: 0, hasMore: false };
   const kind = binaryKindOf(file);
   if (kind !== null) {
     throw new Unable(`${name} already exists, and I never replace ${kind}. Choose another name.`);

@@ -75,11 +75,21 @@ export function isVagueName(message: string, name: string): boolean {
   return CONNECTING.test(name) && !isQuoted(message, name);
 }
 
+/**
+ * Returns the path under which the app finds a file or folder, or null if there is none. The app also finds names
+ * that only look the same, such as those with blanks at their end.
+ */
+export async function findPath(turn: Turn, path: string): Promise<string | null> {
+  const purpose = `look for ${code(turn.workplace.nameOf(path))}`;
+  // Shown to the user as a search, because no folder is listed.
+  const about = { purpose, detail: path, shownAs: 'file_search', otherwise: null };
+  const found = await turn.use<FolderList | null>('list_dir', { path, depth: 0 }, about);
+  return found && (found.entries[0]?.path ?? path);
+}
+
 /** Whether there is a file or folder with this path. */
 export async function isThere(turn: Turn, path: string): Promise<boolean> {
-  const purpose = `look for ${code(turn.workplace.nameOf(path))}`;
-  const about = { purpose, detail: path, shownAs: 'file_search', otherwise: null };
-  return (await turn.use<FolderList | null>('list_dir', { path, depth: 0 }, about)) !== null;
+  return (await findPath(turn, path)) !== null;
 }
 
 /** Ends the turn if there is no file with a vague name, because the user then meant something else. */

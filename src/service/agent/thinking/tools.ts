@@ -19,6 +19,7 @@ import {
   lineCount,
 } from '../consent';
 import { newFileDiff } from '../diff';
+import { findPath } from '../findFile';
 import { offerIndex } from '../offerIndex';
 import type { ShellAnswer, WrittenFile } from '../outcomes';
 import { type Turn, Unable } from '../Turn';
@@ -26,7 +27,7 @@ import { editOf } from './editOf';
 import { folderLines } from './folderLines';
 import { isFormula } from './isFormula';
 import { holdsSecrets } from './secrets';
-import { type Seen, seenOutcome } from './seen';
+import { formatForModel, type Seen, seenOutcome } from './seen';
 
 /** State that the tools of one run share. */
 export interface ToolContext {
@@ -63,7 +64,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
   name,
   {
     ...description,
-    async run(args, context) {
+    async run(args, context, room) {
       const given: Record<string, unknown> = { ...args.all };
       // The index tools also accept part of a model's name, which isn't a path.
       for (const field of name === 'look_at_model' ? ['model'] : ['path', 'root']) {
@@ -80,7 +81,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
       };
       const seen = await look();
       if (name === 'list_dir') return { ...seen, output: folderLines(seen.output) };
-      if (name === 'read_file') return noteSeen(String(given.path), seen, context);
+      if (name === 'read_file') return noteSeen(args, String(given.path), seen, context, room);
       if (seen.indexing !== 'off') return seen;
       context.indexed ??= offerIndex(context.turn);
       await context.indexed;
@@ -110,7 +111,7 @@ function refuseText(path: string): void {
  */
 async function allowReading(path: string, { turn, allowed, declined }: ToolContext): Promise<void> {
   // The app refuses foreign paths without following their links.
-  const target = turn.workplace.isForeign(path) ? path : await targetOf(path);
+  const target = turn.workplace.isForeign(path) ? path : await targetOf(path, turn);
   const file = [path, target].find(holdsSecrets);
   if (file === undefined || allowed.has(path) || allowed.has(file)) return;
   if (declined.has(file)) throw new Unable(DECLINED);
@@ -138,14 +139,23 @@ async function pathOf(written: string, { turn: { workplace } }: ToolContext): Pr
   );
 }
 
-/** Resolves links, since a link with a harmless name may lead to a secret file. */
-const targetOf = (path: string): Promise<string> => realpath(path).catch(() => path);
+/** Returns the file that the app reads, since a link with a harmless name may lead to a secret file. */
+async function targetOf(path: string, turn: Turn): Promise<string> {
+  const target = (each: string) => realpath(each).catch(() => null);
+  const found = (await target(path)) ?? (await findPath(turn, path)) ?? path;
+  return (await target(found)) ?? found;
+}
 
-/** Remembers which version of a file the model has read, and removes the version from the model's result. */
-function noteSeen(path: string, result: Seen, { seen }: ToolContext): Seen {
+/**
+ * Remembers which version of a file the model has read to its end, and removes the version from the model's
+ * result. The model would leave out the lines that it doesn't know when it replaces the file.
+ */
+function noteSeen(args: Fields, path: string, result: Seen, { seen }: ToolContext, room: number): Seen {
   const { version, ...output } = record(result.output) ?? {};
   if (typeof version !== 'string') return result;
-  seen.set(path, version);
+  const lines = String(output.content).split('\n').length;
+  const isEnd = (Number(args.all.offset) || 0) + lines >= Number(output.total_lines);
+  if (isEnd && formatForModel(output).length <= room) seen.set(path, version);
   return { ...result, output };
 }
 
@@ -170,7 +180,7 @@ function refuseLoss(
   const reasons: string[] = [];
   if (version !== NO_FILE && seen.get(path) !== version) {
     const what = seen.has(path) ? 'The file was changed in the meantime' : 'The file exists already';
-    reasons.push(`${what}. Read it first, and keep what the user has written.`);
+    reasons.push(`${what}. Read all of it first, and keep what the user has written.`);
   }
   const rest = lineCount(content);
   if (lines > 2 * rest && !shortened.has(path)) {
