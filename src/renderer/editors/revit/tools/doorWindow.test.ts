@@ -35,6 +35,15 @@ test("a window snaps to the middle of its wall and can't overlap a door", () => 
   );
 });
 
+test('a click at a hidden wall places nothing, and a hidden door still takes its place in the wall', () => {
+  const hand = new ToolHand([wall, door, straightWall('9', { x: 0, y: 5 }, { x: 4, y: 5 })]);
+  const { hideInView, activeViewId } = hand.store.getState();
+  hideInView(activeViewId ?? '', ['8', '9']);
+  hand.take(doorTool);
+  hand.click([2, 5], [0.6, 0]);
+  expect(hand.created).toEqual([]);
+});
+
 test("a door doesn't fit into a short wall, and the tool doesn't start without walls", () => {
   const toasts = spyOnToasts();
   const hand = new ToolHand([straightWall('7', { x: 0, y: 0 }, { x: 0.8, y: 0 })]);

@@ -5,7 +5,7 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
-import { revitToolElement, storyViewElements, toolScale } from '../placement/plan';
+import { revitToolElement, toolScale, visibleViewElements } from '../placement/plan';
 import { settingsOf } from '../placement/settingsOf';
 import { placementTypeRef, planXY } from '../placement/values';
 import { placeAnnotation, type RevitAnnotation, startAnnotation } from './annotation';
@@ -52,7 +52,7 @@ const isSame = (one: DimensionRef | undefined, other: DimensionRef | undefined):
 const known = new WeakMap<readonly PlanElement[], readonly DimensionRef[]>();
 
 function shownReferences(context: RevitToolContext<'dimension'>): readonly DimensionRef[] {
-  const elements = storyViewElements(context);
+  const elements = visibleViewElements(context);
   const references =
     known.get(elements) ??
     elements.flatMap((element) => {

@@ -2,7 +2,7 @@ import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
-import { storyViewElements } from '../placement/plan';
+import { visibleViewElements } from '../placement/plan';
 import { settingsOf } from '../placement/settingsOf';
 import { placementTypeRef, planXY, setPlacementValues } from '../placement/values';
 import type { RevitToolCommand } from '../toolCommands';
@@ -54,7 +54,7 @@ function createSpotTool(context: RevitToolContext<'spot'>, spec: RevitToolSpec):
   const onPaper = (millimetres: number) => metresOnPaper(context.targetView() ?? { scale: 100 }, millimetres);
 
   const surfaceAt = (point: PlanPoint) =>
-    elementAround(storyViewElements(context), point, ({ slab, roof }) => slab ?? roof);
+    elementAround(visibleViewElements(context), point, ({ slab, roof }) => slab ?? roof);
 
   /**
    * Returns the bend of the leader, at the height of the text and on the side from which the leader comes.

@@ -3,7 +3,7 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
-import { revitToolElement, storyViewElements } from '../placement/plan';
+import { revitToolElement, storyViewElements, visibleViewElements } from '../placement/plan';
 import { settingsOf } from '../placement/settingsOf';
 import { planXY, setPlacementValues } from '../placement/values';
 import { placeAnnotation, startAnnotation } from './annotation';
@@ -53,7 +53,7 @@ function createTagTool(context: RevitToolContext<'tag' | 'roomTag'>, spec: Revit
   function targetAt({ raw, hit }: ToolPointer): PlanElement | null {
     if (tags) {
       const category = `revit:${tags}`;
-      return elementAround(storyViewElements(context), raw, ({ zone }) =>
+      return elementAround(visibleViewElements(context), raw, ({ zone }) =>
         zone?.category === category ? { outline: zone.outline } : null,
       );
     }

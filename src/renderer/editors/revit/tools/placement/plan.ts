@@ -3,7 +3,13 @@ import { isRoomBoundary } from '../../../../plans/rooms/roomRaster';
 import { type WallHit, wallUnderPoint } from '../../../../plans/rooms/wallHits';
 import { canvasScale } from '../../../../plans/tools/canvasScale';
 import type { RevitToolContext } from '../../editorTypes';
-import { activeRevitView, revitElementsById, revitPlanForView, usesViewPlan } from '../../store/views';
+import {
+  activeRevitView,
+  revitElementsById,
+  revitPlanForView,
+  usesViewPlan,
+  visibleRevitPlan,
+} from '../../store/views';
 import { levelProjectElevation } from './values';
 
 /** Functions with which tools read the plan. */
@@ -36,16 +42,20 @@ function ofStory(elements: readonly PlanElement[] = [], index: number | undefine
   return found;
 }
 
-/** Returns the elements of the current story that the active view shows. */
+/** Returns the elements of the current story in the active view, also those that are hidden. */
 export const storyViewElements = ({ store, story }: Context): readonly PlanElement[] =>
   ofStory(revitPlanForView(store.getState())?.elements, story()?.index);
+
+/** Returns the elements that the user sees. Only these react to clicks. */
+export const visibleViewElements = ({ store, story }: Context): readonly PlanElement[] =>
+  ofStory(visibleRevitPlan(store.getState())?.elements, story()?.index);
 
 export const storyPlanElements = ({ store, story }: Context): readonly PlanElement[] =>
   ofStory(store.getState().plan?.elements, story()?.index);
 
-/** Returns the wall at a point. The tolerance is in metres. */
+/** Returns the visible wall at a point. The tolerance is in metres. */
 export const wallAt = (context: Context, point: PlanPoint, tolerance: number): WallHit | null =>
-  wallUnderPoint(storyViewElements(context), point, tolerance);
+  wallUnderPoint(visibleViewElements(context), point, tolerance);
 
 /**
  * Returns a test for elements that enclose rooms. It finds categories by their built-in names, so it works in

@@ -8,7 +8,7 @@ import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes
 import type { RevitSketch, RevitToolContext, SketchLine } from '../../editorTypes';
 import { LineDraft } from '../LineDraft';
 import { RECTANGLE_HINTS } from '../lineChain';
-import { storyViewElements, toolScale, wallAt } from '../placement/plan';
+import { toolScale, visibleViewElements, wallAt } from '../placement/plan';
 import { drawLength, drawNewLines } from './drawSketch';
 import type { RevitSketchKind, SketchTool } from './kinds';
 import { chainFaces, connectedWalls, edgeLine, type WallChain } from './picks';
@@ -143,7 +143,7 @@ export class SketchPen {
   tab(): boolean {
     const wall = this.#wall;
     if (!wall) return false;
-    this.#walls = this.#walls ? null : connectedWalls(storyViewElements(this.context), wall);
+    this.#walls = this.#walls ? null : connectedWalls(visibleViewElements(this.context), wall);
     return true;
   }
 
@@ -241,7 +241,7 @@ export class SketchPen {
   }
 
   #isOnCurvedWall(point: PlanPoint): boolean {
-    return storyViewElements(this.context).some(
+    return visibleViewElements(this.context).some(
       ({ wall, cut }) => wall?.arc && cut?.some((ring) => pointInRing(point, ring)),
     );
   }
