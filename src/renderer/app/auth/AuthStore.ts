@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { AuthUser, Profile, SignInSession } from '../../../shared/protocol/rest';
-import { closeUndoOffers } from '../../kit/offerUndo';
+import { closeUserToasts } from '../../kit/offerUndo';
 import { backendApi } from '../backend/api';
 import { ApiError, setUnauthorizedHandler } from '../backend/client';
 import { Turns } from '../backend/turns';
@@ -62,7 +62,7 @@ export const AuthStore = createStore<Auth>()((set, get) => {
   function leave(): void {
     signIns.next();
     resetAllStores();
-    closeUndoOffers();
+    closeUserToasts();
     dolva.sync.setAccessToken(null);
     set({ status: 'signed_out', session: null, user: null });
   }

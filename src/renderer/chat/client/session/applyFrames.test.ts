@@ -1,6 +1,8 @@
+import { toast } from 'sonner';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChatMessage, RunEvent, RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
 import type { FakeDolva } from '../../../dev/fakeDolva';
+import { closeUserToasts } from '../../../kit/offerUndo';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore } from '../testing/fakeCore';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
@@ -190,6 +192,16 @@ it('closes the chats of a project that is no longer shared', async () => {
     ['forgetMembers', 'p'],
     ['message', 'You no longer have access to “House”'],
   ]);
+});
+
+it('the next user can’t copy what was written in a project that was lost', async () => {
+  const dismiss = vi.spyOn(toast, 'dismiss').mockReturnValue('');
+  vi.spyOn(dolva.unsent, 'take').mockResolvedValue({ c: { draft: 'One' } });
+  chats.socket.receive({ type: 'project.changed', project_id: 'p', change: 'deleted' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(chats.calls.at(-1)).toEqual(['message', '“House” was deleted']);
+  closeUserToasts();
+  expect(dismiss).toHaveBeenCalledWith('lost p');
 });
 
 describe('a run that a colleague began', () => {

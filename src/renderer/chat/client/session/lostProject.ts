@@ -2,6 +2,7 @@ import type { ProjectSummary } from '../../../../shared/protocol/rest';
 import { itemsOf, recordsOf, textOr } from '../../../../shared/read';
 import { ApiError } from '../../../app/backend/client';
 import { copyWithNotice } from '../../../kit/copyWithNotice';
+import { closeAtSignOut } from '../../../kit/offerUndo';
 import { toastButton } from '../../../kit/toastButton';
 import { messagesKey, takeMessages } from '../unsent/keptMessages';
 import { type ChatClient, reportFailure } from './ChatClient';
@@ -49,6 +50,7 @@ export async function loseProject(
     duration: Number.POSITIVE_INFINITY,
     closeButton: true,
   });
+  closeAtSignOut(toastId);
 }
 
 function listedProject(client: ChatClient, projectId: string): ProjectSummary | undefined {
