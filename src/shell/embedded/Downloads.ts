@@ -133,7 +133,9 @@ export class Downloads {
           path: isTaken ? this.#freePath(path) : path,
           replaces: !isTaken && existsSync(path),
         };
-        if (!download.isLoaded) this.#tell(download, 'running');
+        // The browser may have ended meanwhile.
+        if (!this.#running.has(id)) this.#tell(download, 'failed');
+        else if (!download.isLoaded) this.#tell(download, 'running');
         return;
       }
       if (!isUnwanted) this.#cancelledAt.set(view, Date.now());
