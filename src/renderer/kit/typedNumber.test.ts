@@ -17,6 +17,7 @@ test.each<[string, number | null]>([
   ['1.234,56', null],
   ['12,34,567', null],
   ['1 2', null],
+  ['5²', null],
   ['1/0', null],
   ['1e-6', 0.000001],
   ['0x10', null],

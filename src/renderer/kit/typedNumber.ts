@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { narrowText } from './text';
 
 const PLAIN = /^(?:\d+[.,]?\d*|[.,]\d+)(?:e[-+]?\d+)?$/;
 /** Matches commas between groups of three digits. A group can't follow a lone zero: 0,125 is one eighth. */
@@ -16,8 +17,7 @@ function unsignedIn(text: string): number | null {
   return PLAIN.test(plain) ? Number(plain.replace(',', '.')) : null;
 }
 
-/** Also turns the wide characters of Japanese keyboards into ordinary ones. */
-const tidied = (typed: string) => typed.normalize('NFKC').trim().toLowerCase().replace(/\s+/g, ' ');
+const tidied = (typed: string) => narrowText(typed).trim().toLowerCase().replace(/\s+/g, ' ');
 
 /** Reads an optional sign, and passes the rest to `read`. */
 function signed(text: string, read: (unsigned: string) => number | null): number | null {
