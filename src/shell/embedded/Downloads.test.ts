@@ -11,7 +11,10 @@ test('a download fails if the browser ends before the user has chosen where to s
     '/loading',
     () => new Promise((resolve) => (choose = resolve)),
   );
-  const host = { destroyed: false, push: (_name: string, { state }: { state: string }) => states.push(state) };
+  const host = {
+    destroyed: false,
+    push: (_name: string, { state }: { state: string }) => states.push(state),
+  };
   const view = { host, usedAt: 0, sessions: { target: {} }, progress: { document: '' } };
   downloads.begin({ guid: 'a', suggestedFilename: 'plan.pdf' }, view as never);
   await Promise.resolve();
