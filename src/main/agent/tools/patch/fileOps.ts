@@ -30,6 +30,8 @@ export interface PatchRequest {
   targetOf(path: string): Promise<PatchTarget>;
   /** Copies a file before it is changed, and returns the path of the copy. */
   keepFormer(path: string): Promise<string>;
+  /** Throws if the user has stopped the run. */
+  refuseWhenStopped(): void;
 }
 
 /**
@@ -87,7 +89,7 @@ export async function deleteFileOp(request: PatchRequest): Promise<AppliedPatch>
   const before = await completeFile(request, 'delete');
   if (!before) throw new PatchFailure(`File not found: ${file.label}`);
   return withFormer(request, before, `Deleted ${file.label}`, async () => {
-    await refuseWhenChanged(file, before);
+    await refuseWhenOutdated(request, before);
     await rm(file.path);
     return null;
   });
@@ -152,7 +154,7 @@ async function write(
 ): Promise<AppliedPatch> {
   const { file } = request;
   return withFormer(request, before, output, async () => {
-    await replaceFile(file.path, content, () => refuseWhenChanged(file, before));
+    await replaceFile(file.path, content, () => refuseWhenOutdated(request, before));
     return file;
   });
 }
@@ -174,7 +176,7 @@ async function move(
     await writeNewFile(to.path, content);
     try {
       await copyRights(before, to.path);
-      await refuseWhenChanged(from, before);
+      await refuseWhenOutdated(request, before);
       await rm(from.path);
     } catch (error) {
       await rm(to.path, { force: true });
@@ -213,8 +215,14 @@ async function withFormer(
   };
 }
 
-/** Throws if the file has changed since it was read: the user may have saved it in another program. */
-async function refuseWhenChanged(file: PatchTarget, before: Stats | null): Promise<void> {
+/**
+ * Throws if the user has stopped the run meanwhile, or has saved the file in another program since it was read.
+ */
+async function refuseWhenOutdated(
+  { file, refuseWhenStopped }: PatchRequest,
+  before: Stats | null,
+): Promise<void> {
+  refuseWhenStopped();
   if (versionOf(await statusOf(file)) !== versionOf(before)) throw changedMeanwhile(file, !before);
 }
 

@@ -1,6 +1,7 @@
 import {
   appendFileSync,
   chmodSync,
+  existsSync,
   lstatSync,
   mkdirSync,
   readdirSync,
@@ -24,7 +25,7 @@ import { updateFileOp } from './fileOps';
 const MIB = 1024 * 1024;
 
 function openProject() {
-  const { call, home, window } = openAgent();
+  const { agent, call, home, window } = openAgent();
   const folder = join(home, 'project');
   mkdirSync(join(folder, 'plans'), { recursive: true });
   writeOldFile(join(folder, 'doors.csv'), 'D-01\nD-02\n');
@@ -40,7 +41,7 @@ function openProject() {
   const at = (name: string) => join(folder, name);
   const read = (name: string) => readFileSync(at(name), 'latin1');
   const shown = () => chunksOf(window).map(({ data }) => data.replaceAll(sep, '/'));
-  return { call, apply, patch, at, read, shown, folder, home };
+  return { agent, call, apply, patch, at, read, shown, folder, home };
 }
 
 test('creates, changes, moves and deletes files, and shows this to the user', async () => {
@@ -163,6 +164,7 @@ test('a file that was changed since the agent has seen it stays unchanged', asyn
     diff: '*** Move to: doors.csv\n+D-00',
     version: null,
     targetOf: async () => file,
+    refuseWhenStopped() {},
     async keepFormer() {
       writeFileSync(file.path, 'D-78, by hand\n');
       return at('copy');
@@ -207,6 +209,17 @@ test('a file is changed only once another program has written it completely', as
   expect(await patch('update_file', 'doors.csv', '-D-1;oak\n+D-1;beech')).toMatch(/^completed/);
   await exported;
   expect(read('doors.csv')).toBe(rows.join('').replace('D-1;oak', 'D-1;beech'));
+});
+
+test('nothing is changed after the run was stopped, even if a patch had to wait', async () => {
+  const { agent, patch, at, read } = openProject();
+  writeFileSync(at('doors.csv'), 'D-01\n');
+  const patches = [patch('delete_file', 'doors.csv'), patch('create_file', 'new.txt', '+new')];
+  await wait(200);
+  agent.cancelRunChildren('run_1');
+  expect(await Promise.all(patches)).toEqual(Array(2).fill('cancelled: The run was stopped.'));
+  expect(read('doors.csv')).toBe('D-01\n');
+  expect(existsSync(at('new.txt'))).toBe(false);
 });
 
 test('users can get back what the agent has replaced, changed or deleted', async () => {

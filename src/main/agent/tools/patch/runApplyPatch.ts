@@ -54,7 +54,7 @@ const applyPatch: ToolWorker = async ({ operation }, call, services) => {
     return result;
   };
   const { seenFiles } = services;
-  const { chat_id: chat } = call.context;
+  const { chat_id: chat, run_id: run } = call.context;
   const seen = seenFiles.versionOf(chat, file.path);
   const request: PatchRequest = {
     file,
@@ -63,6 +63,7 @@ const applyPatch: ToolWorker = async ({ operation }, call, services) => {
     version: textOr(version, type === 'create_file' ? seen : null),
     targetOf,
     keepFormer: (former) => keepFormerFile(services.home, former),
+    refuseWhenStopped: () => services.refuseWhenStopped(run),
   };
   try {
     const { before, ...applied } = await op(request);
