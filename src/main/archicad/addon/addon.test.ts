@@ -290,10 +290,11 @@ async function mac() {
   const programs = macPrograms();
   const source = await serveRelease([`DolvaArchicad_AC28_Mac.zip`]);
   const facts = testFacts({ platform: 'darwin', home: root, runProcess: programs.runProcess });
-  const findTargets = async () => [{ version: 28, addOnsDir: addOnsOf(28) }];
+  const targets = [{ version: 28, addOnsDir: addOnsOf(28) }];
+  const findTargets = async () => targets;
   const open = () => createArchicadAddon(facts, instances, { ...source, findTargets });
   const listed = () => programs.listOf(DOMAIN)?.Include?.['Include Number'] ?? 0;
-  return { ...programs, open, listed };
+  return { ...programs, targets, open, listed };
 }
 
 test('adds the add-on to the list in the preferences if the Add-Ons folder canâ€™t be written to, once Archicad has quit', async () => {
@@ -320,12 +321,14 @@ test('adds the add-on to the list in the preferences if the Add-Ons folder canâ€
 });
 
 test('repeats a list change at the next start if the app ended before it was made', async () => {
-  const { open, running, listed } = await mac();
+  const { open, running, targets, listed } = await mac();
   refuseCopies();
   running.add(28);
   await open().enable({ userData, resolveConflicts: false });
   running.clear();
-  await open().start({ userData });
+  // This build has no add-on for an Archicad that was installed since.
+  targets.push({ version: 30, addOnsDir: addOnsOf(30) });
+  await expect(open().start({ userData })).rejects.toThrow('This build of Dolva does not know');
   expect(listed()).toBe(1);
 });
 

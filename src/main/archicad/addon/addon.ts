@@ -156,11 +156,16 @@ export function createArchicadAddon(
     disable: ({ userData }) =>
       inTurn(async () => statusOf(userData, false, await removeArchicadAddon(tools, userData))),
     async start({ userData }) {
-      const updated = await updateAddonInstall(userData);
-      if (!updated) {
-        await inTurn(() => relistAddonManagerEntries(userData)).catch((error: unknown) =>
-          console.error('[archicad] relist failed', error),
-        );
+      let updated: ArchicadAddonStatus | null = null;
+      try {
+        updated = await updateAddonInstall(userData);
+      } finally {
+        // Also after a failure, such as a download without a connection.
+        if (!updated) {
+          await inTurn(() => relistAddonManagerEntries(userData)).catch((error: unknown) =>
+            console.error('[archicad] relist failed', error),
+          );
+        }
       }
       const { error } = updated?.shapely ?? (await shapelyStatus());
       if (error) console.error('[archicad] shapely:', error);
