@@ -328,3 +328,23 @@ test('properties can be typed one after the other, and the Project Browser opens
   await person.sees('Placing Wall');
   await expect.poll(isUnchanged).toBe(true);
 });
+
+test('levels are typed one after the other, without messages about unfinished numbers', async () => {
+  const { app, person, revit, plan } = await openRevitHouse();
+  const { keyboard } = person.page;
+  const hasLevelAt = (elevation: number) =>
+    app.process.until(`there is a level at ${elevation} m`, () =>
+      revit.document.levels().some(({ shape }) => shape.elevation === elevation),
+    );
+  await plan.click({ x: 6.5, y: -1.5 });
+  await person.key('Escape', 'KeyL', 'KeyL');
+  await person.sees('Make Plan View');
+  await keyboard.type('-');
+  expect(await person.shown()).not.toContain('is not a length');
+  await keyboard.type('3000');
+  await person.key('Enter');
+  await hasLevelAt(-3);
+  await keyboard.type('9000');
+  await person.key('Enter');
+  await hasLevelAt(9);
+});

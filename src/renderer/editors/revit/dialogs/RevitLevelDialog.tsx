@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { numberOr } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
 import { GlassInput } from '../../../kit/Field';
-import { readTyped } from '../../../kit/typedNumber';
+import { readTyped, valueIn } from '../../../kit/typedNumber';
 import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel, RevitToolDialogProps } from '../editorTypes';
 import { activeRevitView } from '../store/views';
@@ -42,7 +42,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   const [typed, setTyped] = useState<string | null>(null);
   const id = useId();
   const elevation = numberOr(values.LEVEL_ELEV, 0);
-  const typedElevation = typed === null ? null : readTyped('length', typed);
+  const typedElevation = typed === null ? null : valueIn('length', typed);
   const name = valueText(values.DATUM_TEXT);
 
   const close = () => tools.stop('exit');
@@ -50,8 +50,9 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
   /** Returns false if the text is not a valid elevation. */
   function applyTyped(): boolean {
     if (typed === null) return true;
-    if (typedElevation === null) return false;
-    set({ LEVEL_ELEV: typedElevation });
+    const metres = readTyped('length', typed);
+    if (metres === null) return false;
+    set({ LEVEL_ELEV: metres });
     setTyped(null);
     return true;
   }
@@ -116,7 +117,7 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
       </div>
       <ToolCardFooter>
         <span className={cn(narrow)}>
-          Heights are picked here: Revit's elevations are images in this tab.
+          Heights are picked here: Revit’s elevations are images in this tab.
         </span>
       </ToolCardFooter>
     </ToolCard>
