@@ -22,8 +22,7 @@ export type ToolCategory =
 
 /**
  * What the description of a function call mentions after the verb: a path, a file name (plain or in quotes),
- * the text that is searched for, a program, or a
- * model.
+ * the text that is searched for, a program, or a model.
  */
 export type ToolSubject = 'path' | 'file' | 'quotedFile' | 'search' | 'program' | 'model';
 

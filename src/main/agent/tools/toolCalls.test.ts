@@ -68,7 +68,14 @@ posixTest(
     expect(await call('shell_call', { commands: ['echo hi'] }, { roots })).toMatchObject({ ok: true });
     const error = { message: `${roots[1]} doesn’t respond. Its server or disk can’t be reached.` };
     expect(await read(`${server}/plan.pdf`)).toMatchObject({ ok: false, error });
-    expect(await read('a.txt', { roots: [...roots].reverse().slice(1) })).toMatchObject({ ok: false, error });
+    // Relative paths start from the first folder.
+    expect(await read('a.txt', { roots: [...roots].reverse() })).toMatchObject({ ok: true });
+    expect(await read('a.txt', { roots: [join(home, 'a.txt'), `${server}/House 1.OG`, home] })).toMatchObject(
+      {
+        ok: false,
+        error: { message: expect.stringContaining(`${server}/House 1.OG doesn’t respond`) },
+      },
+    );
     expect(performance.now() - startedAt).toBeLessThan(2000);
     expect(spy.mock.calls.filter(([path]) => String(path).startsWith(server))).toHaveLength(1);
   },

@@ -1,3 +1,4 @@
+import { binaryKindOf } from '../../../shared/binaryFiles';
 import { isRecord } from '../../../shared/isRecord';
 import type {
   ToolExecContext,
@@ -7,7 +8,10 @@ import type {
 } from '../../../shared/records/tools';
 import type { ShellWindow } from '../../../shell/shell';
 import { answersWithin } from '../../files/answering';
+import { extensionOf } from '../../files/paths';
 import { ToolError, toToolError } from '../../os/toolError';
+import { TEXT_EXTENSIONS } from '../listing/fileRules';
+import { kindAt } from '../paths/kindAt';
 import type { CallJournal } from './CallJournal';
 import { computerAction } from './computerAction';
 import { runFunctionTool } from './functionTools';
@@ -27,17 +31,25 @@ const SERVER_MS = 5000;
 
 /**
  * Returns the folders of a chat that respond, because tools access some paths synchronously, and an unresponsive
- * server would block the whole app. Throws if the call needs one of the others: relative paths start from the
- * first folder.
+ * server would block the whole app. Throws if the call needs one of the others.
  */
 async function respondingRoots(roots: readonly string[], payload: unknown): Promise<readonly string[]> {
   const responses = await Promise.all(roots.map((root) => answersWithin(root, SERVER_MS)));
-  const missing = roots.find((root, index) => !responses[index] && (index === 0 || isNamed(root, payload)));
+  // Relative paths start from the first folder. Without a response, only the name tells files from folders.
+  const first = roots.findIndex((root, index) =>
+    responses[index] ? kindAt(root) !== 'file' : !hasFileName(root),
+  );
+  const missing = roots.find(
+    (root, index) => !responses[index] && (index === first || isNamed(root, payload)),
+  );
   if (missing !== undefined) {
     throw new ToolError('exec_failed', `${missing} doesn’t respond. Its server or disk can’t be reached.`);
   }
   return roots.filter((_, index) => responses[index]);
 }
+
+const hasFileName = (path: string): boolean =>
+  binaryKindOf(path) !== null || TEXT_EXTENSIONS.has(extensionOf(path));
 
 /** Whether a path occurs in the arguments of a call, also within a command. */
 function isNamed(path: string, payload: unknown): boolean {
