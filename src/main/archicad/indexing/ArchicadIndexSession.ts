@@ -13,9 +13,9 @@ import type {
 } from '../../models/modelIndex/session';
 import { withArchicadLock } from '../bridge';
 import { elementGuid } from '../journal/references';
+import { ProjectNotOpen } from '../openProject';
 import type { ArchicadHolder, ArchicadJournal } from '../parts';
 import { readPlanElementsFull } from '../plan/elements';
-import { notOpenMessage } from '../waitTexts';
 import { ArchicadCommandSession } from './ArchicadCommandSession';
 import {
   DOCUMENT,
@@ -151,7 +151,7 @@ export class ArchicadIndexSession implements IndexSession {
     const held = await projects.whileOpen(this.file, async (holder) => holder.port === port);
     if (held.status === 'open' && held.result) return result;
     this.#hasEnded = true;
-    throw new Error(held.status === 'open' ? LEFT : notOpenMessage(held));
+    throw held.status === 'open' ? new Error(LEFT) : new ProjectNotOpen(held);
   }
 
   async #info(): Promise<IndexSessionInfo> {

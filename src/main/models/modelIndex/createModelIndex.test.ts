@@ -4,7 +4,9 @@ import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ModelIndexStatus } from '../../../shared/records/models';
 import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { ArchicadBridgeError } from '../../archicad/bridge';
 import { noArchicad } from '../../archicad/testing/noArchicad';
+import { BridgeError } from '../../cad/bridgeRequest';
 import { createRevit } from '../../revit/revit';
 import { testFacts as revitFacts } from '../../revit/testing/facts';
 import { SettingsStore } from '../../settings';
@@ -282,6 +284,43 @@ test('a model that can’t be read is tried less and less often, and at once whe
     await settled();
     expect(tries).toBe(before + 1);
   });
+});
+
+test.each([
+  new ArchicadBridgeError('user_input', 'GetStories', 'The user is drawing'),
+  new BridgeError('busy', 409, 'Revit is showing a dialog'),
+])('a model is read as soon as the user has finished something in its program: $code', async (error) => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
+  const session = house.session();
+  let isBusy = true;
+  const unlessBusy =
+    <Args extends readonly unknown[], Result>(read: (...args: Args) => Promise<Result>) =>
+    async (...args: Args) => {
+      if (isBusy) throw error;
+      return read(...args);
+    };
+  const { page, changes } = session;
+  const occupied = { ...session, page: unlessBusy(page), changes: unlessBusy(changes) };
+  const connect = async () => ({ ok: true as const, session: occupied });
+  await restart({ adapters: [{ ...memoryAdapter([house], 'rhino', '3dm'), connect }] });
+  const wait = async (seconds: number) => {
+    for (let second = 0; second < seconds; second += 1) {
+      vi.advanceTimersByTime(1000);
+      for (let turn = 0; turn < 5; turn += 1) await new Promise(setImmediate);
+    }
+  };
+  await index.index('p', [root]);
+  await wait(600);
+  isBusy = false;
+  await wait(20);
+  await untilReady();
+
+  isBusy = true;
+  house.add({ id: 'D' });
+  await wait(600);
+  isBusy = false;
+  await wait(20);
+  await vi.waitFor(async () => expect(await countWalls()).toBe(4));
 });
 
 test('a running build says what is missing, and can be restarted', async () => {

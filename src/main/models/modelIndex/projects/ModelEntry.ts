@@ -2,6 +2,8 @@ import { basename } from 'node:path';
 import { reasonOf } from '../../../../shared/reasonOf';
 import type { ModelIndexEntryStatus } from '../../../../shared/records/models';
 import { ArchicadBridgeError } from '../../../archicad/bridge';
+import { isArchicadAway } from '../../../archicad/openProject';
+import { isRhinoOccupied } from '../../../rhino/bridge';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
 import { INDEX_DOMAINS, type IndexPlugin, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
@@ -296,10 +298,11 @@ export class ModelEntry {
   async #fail(error: unknown, isInBackground: boolean): Promise<void> {
     const isLost = isDamaged(error);
     if (isLost) await this.#index.dropDamaged(error);
-    const state = isInBackground && !isLost ? 'stale' : 'failed';
+    const isOccupied = isProgramOccupied(error);
+    const state = isInBackground && !isLost ? 'stale' : isOccupied ? 'waiting' : 'failed';
     this.#set({ state, stage: null, etaS: null, error: reasonForUsers(error) });
     this.#log(`failed: ${reasonOf(error)}`);
-    if (state === 'failed') this.#retryLater(true);
+    if (state !== 'stale') this.#retryLater(!isOccupied);
   }
 
   /** Returns the pause after a failure, which is twice as long as the one before. */
@@ -372,7 +375,7 @@ export class ModelEntry {
       this.link.forget();
       if (isDamaged(error)) await this.replaceDamaged(error);
       else {
-        this.#restsUntil = Date.now() + this.#nextPause();
+        if (!isProgramOccupied(error)) this.#restsUntil = Date.now() + this.#nextPause();
         this.#set({ state: 'stale', stage: null, error: reasonForUsers(error) });
       }
     }
@@ -499,6 +502,12 @@ export class ModelEntry {
     this.#needs.tell();
   }
 }
+
+/**
+ * Whether a model can't be read only until the user has finished something in its program. That happens often
+ * during a long read, so it doesn't count as a failure.
+ */
+const isProgramOccupied = (error: unknown): boolean => isArchicadAway(error) || isRhinoOccupied(error);
 
 /** Returns the reason of an error without the name of the command that failed in Archicad. */
 const reasonForUsers = (error: unknown): string =>
