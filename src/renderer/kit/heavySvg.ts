@@ -24,7 +24,8 @@ export function isHeavySvg(bytes: Uint8Array): boolean {
 export function isHeavySvgUrl(address: string): boolean {
   if (!SVG_DATA.test(address)) return false;
   const comma = address.indexOf(',');
-  const content = address.slice(comma + 1);
+  // Browsers accept a percent sign that begins no code, as in `width='100%'`.
+  const content = address.slice(comma + 1).replace(/%(?![\da-f]{2})/gi, '%25');
   try {
     if (!/;\s*base64\s*$/i.test(address.slice(0, comma))) return isHeavy(decodeURIComponent(content));
     return isHeavySvg(Uint8Array.from(atob(decodeURIComponent(content)), (sign) => sign.charCodeAt(0)));
