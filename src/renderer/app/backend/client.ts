@@ -32,6 +32,17 @@ export class ApiError extends Error {
   }
 }
 
+/** Code of errors for which the response names none. */
+const UNNAMED_ERROR = 'internal_error';
+
+/**
+ * Whether the service has refused a request with this status. Proxies and the login pages of networks may
+ * respond with the same status, but name no error code.
+ */
+export function isRefusal(error: unknown, status: 403 | 404): boolean {
+  return error instanceof ApiError && error.status === status && error.code !== UNNAMED_ERROR;
+}
+
 export interface BackendRequestOptions {
   readonly method?: string;
   /** Payload that is sent as JSON. */
@@ -191,7 +202,7 @@ function isBackend(address: string): boolean {
 
 async function errorOf(response: Response): Promise<ApiError> {
   const details = await errorDetailsOf(response);
-  const code = details.code ?? (response.status === 401 ? 'unauthorized' : 'internal_error');
+  const code = details.code ?? (response.status === 401 ? 'unauthorized' : UNNAMED_ERROR);
   const message = details.message ?? `${response.status} ${response.statusText}`;
   const seconds = Number(response.headers.get('Retry-After'));
   return new ApiError(response.status, code, message, seconds > 0 ? seconds : null);

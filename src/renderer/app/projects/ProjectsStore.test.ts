@@ -56,6 +56,9 @@ test('a project is only removed from the list if the service no longer knows it'
   await store().load();
   store().select('a', 'chat');
   expect(await store().loadProject('a')).toBeNull();
+  // A proxy names no error code.
+  answers['GET /projects/a'] = () => new Response('<html></html>', { status: 404 });
+  expect(await store().loadProject('a')).toBeNull();
   expect(ids()).toEqual(['a', 'b']);
   answers['GET /projects/a'] = () => refusal(404, 'not_found');
   expect(await store().loadProject('a')).toBeNull();

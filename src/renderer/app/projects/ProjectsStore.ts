@@ -9,7 +9,7 @@ import type {
 import { onSignOut } from '../auth/resetAllStores';
 import { backendApi } from '../backend/api';
 import type { ChatPatch, LocalSource, ProjectPatch } from '../backend/apiRecords';
-import { ApiError } from '../backend/client';
+import { isRefusal } from '../backend/client';
 import { sharedLoad } from '../backend/sharedLoad';
 import { Turns } from '../backend/turns';
 import { AppInfoStore } from '../info/AppInfoStore';
@@ -209,7 +209,7 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
         if (current()) sendRoots(id, get().localRoots(id));
         return { kind: 'loaded', detail };
       } catch (error) {
-        if (!(error instanceof ApiError) || error.status !== 404) return { kind: 'failed', error };
+        if (!isRefusal(error, 404)) return { kind: 'failed', error };
         if (current()) drop(id);
         return { kind: 'gone' };
       }

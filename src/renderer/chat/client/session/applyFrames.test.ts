@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChatMessage, RunEvent, RunFrame, ServiceFrame } from '../../../../shared/protocol/frames';
+import { ApiError } from '../../../app/backend/client';
 import type { FakeDolva } from '../../../dev/fakeDolva';
 import { closeUserToasts } from '../../../kit/offerUndo';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
@@ -192,6 +193,18 @@ it('closes the chats of a project that is no longer shared', async () => {
     ['forgetMembers', 'p'],
     ['message', 'You no longer have access to “House”'],
   ]);
+});
+
+it.each([
+  ['forbidden', true],
+  ['internal_error', false],
+])('a refusal with the code %s closes the project: %s', async (code, isLost) => {
+  const error = new ApiError(403, code, 'No.');
+  const projects = chats.environment.projects();
+  const readProject = async () => ({ kind: 'failed', error }) as const;
+  vi.spyOn(chats.environment, 'projects').mockReturnValue({ ...projects, readProject });
+  await chats.actions.checkAccess('p');
+  expect(chats.calls.some(([name]) => name === 'removeProjectLocally')).toBe(isLost);
 });
 
 it('the next user can’t copy what was written in a project that was lost', async () => {

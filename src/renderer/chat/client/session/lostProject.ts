@@ -1,6 +1,6 @@
 import type { ProjectSummary } from '../../../../shared/protocol/rest';
 import { itemsOf, recordsOf, textOr } from '../../../../shared/read';
-import { ApiError } from '../../../app/backend/client';
+import { isRefusal } from '../../../app/backend/client';
 import { copyWithNotice } from '../../../kit/copyWithNotice';
 import { closeAtSignOut } from '../../../kit/offerUndo';
 import { toastButton } from '../../../kit/toastButton';
@@ -76,7 +76,6 @@ export async function checkAccess(client: ChatClient, projectId: string): Promis
   // Reading a project that is gone removes it from the list.
   const project = listedProject(client, projectId);
   const reading = await client.environment.projects().readProject(projectId);
-  const isRefused =
-    reading.kind === 'failed' && reading.error instanceof ApiError && reading.error.status === 403;
+  const isRefused = reading.kind === 'failed' && isRefusal(reading.error, 403);
   if (project && (isRefused || reading.kind === 'gone')) await loseProject(client, projectId, false, project);
 }
