@@ -1,3 +1,4 @@
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
 import { SLOWDOWN } from '../scripts/slowdown';
 import { App } from './driver/App';
@@ -25,22 +26,67 @@ test('after a file has frozen the window, its folder opens without this file', a
   await app.person.click('bomb.txt');
   await app.person.sees('Tick');
   // By now, the open tabs have been saved.
-  await new Promise((wait) => setTimeout(wait, 1000));
-  // The call never resolves, because the page is frozen.
-  void app.person.page
-    .evaluate(() => {
-      for (;;);
-    })
-    .catch(() => {});
+  await wait(1000);
+  freeze(app);
   const { machine } = app;
   await app.process.stop('SIGKILL');
   app = await App.start({ machine });
   await app.person.click('Harbour House');
   await app.person.sees('Oak beams');
-  const tabs = await app.person.page.$$eval('[role="tab"]', (found) => found.map((tab) => tab.textContent));
-  expect(tabs.join()).toContain('notes.txt');
-  expect(tabs.join()).not.toContain('bomb.txt');
+  expect(await openTabs(app)).toContain('notes.txt');
+  expect(await openTabs(app)).not.toContain('bomb.txt');
 });
+
+test('a file that crashes or freezes the window late is not opened again, unlike one that was harmless', {
+  timeout: 120_000,
+}, async () => {
+  app = await App.start();
+  const { machine } = app;
+  await app.openFolderWith({ 'notes.txt': 'Oak beams', 'bomb.txt': 'Tick' });
+  await app.person.click('notes.txt');
+  await app.person.sees('Oak beams');
+  const readBomb = async ({ person }: App) => {
+    await person.click('bomb.txt');
+    await person.sees('Tick');
+    await wait(6000);
+  };
+
+  await readBomb(app);
+  await app.crashPage();
+  await app.person.click('Harbour House');
+  await app.person.sees('Oak beams');
+  expect(await openTabs(app)).not.toContain('bomb.txt');
+
+  await readBomb(app);
+  freeze(app);
+  await app.quit();
+  app = await App.start({ machine });
+  await app.person.click('Harbour House');
+  await app.person.sees('Oak beams');
+  expect(await openTabs(app)).not.toContain('bomb.txt');
+
+  // As if the computer was switched off.
+  await readBomb(app);
+  await app.process.stop('SIGKILL');
+  app = await App.start({ machine });
+  await app.person.click('Harbour House');
+  await app.person.sees('Tick');
+});
+
+/** Keeps the page busy for ever. */
+function freeze({ person }: App): void {
+  // The call never resolves.
+  void person.page
+    .evaluate(() => {
+      for (;;);
+    })
+    .catch(() => {});
+}
+
+async function openTabs({ person }: App): Promise<string> {
+  const tabs = await person.page.$$eval('[role="tab"]', (found) => found.map((tab) => tab.textContent));
+  return tabs.join();
+}
 
 const STRANGE: readonly (readonly [name: string, content: string | Uint8Array, message: string])[] = [
   ['million.pdf', pdfOfMillionPages(), 'This PDF file has 1,000,000 pages'],

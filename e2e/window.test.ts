@@ -52,12 +52,8 @@ test('browser shortcuts are suppressed, except those for editing text', async ()
 
 test('a crashed page is reloaded until it has crashed too often', async () => {
   app = await App.start();
-  const { page } = app.person;
-  const session = await page.createCDPSession();
   for (const text of ['Enter your email', 'Enter your email', 'This window has stopped']) {
-    // This call never resolves, because the page has crashed.
-    session.send('Page.crash').catch(() => {});
-    await page.waitForNavigation({ waitUntil: 'load' });
+    await app.crashPage();
     await app.person.sees(text);
   }
 });

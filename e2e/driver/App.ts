@@ -112,6 +112,15 @@ export class App {
     await this.person.key('Enter');
   }
 
+  /** Crashes the page, and waits until the app has loaded it again. */
+  async crashPage(): Promise<void> {
+    const { page } = this.person;
+    const session = await page.createCDPSession();
+    // This call never resolves, because the page has crashed.
+    session.send('Page.crash').catch(() => {});
+    await page.waitForNavigation({ waitUntil: 'load' });
+  }
+
   /** Quits the app and keeps the machine, so that the app can be started again. */
   async quit(): Promise<void> {
     await this.browser.disconnect().catch(() => {});

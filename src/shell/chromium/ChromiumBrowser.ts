@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
+import { constants } from 'node:os';
 import { Notice } from '../../shared/lifecycle';
 import { type ChromiumOptions, ChromiumProcess, type OpenedTarget, type Params } from './ChromiumProcess';
 
@@ -51,7 +52,7 @@ const AWAKE_WHILE_COVERED = [
  */
 export class ChromiumBrowser extends ChromiumProcess {
   readonly onTargetGone = new Notice<[targetId: string]>();
-  readonly onTargetCrashed = new Notice<[targetId: string]>();
+  readonly onTargetCrashed = new Notice<[targetId: string, isOwnFault: boolean]>();
   readonly #waiting = new Map<string, (target: TargetInfo) => void>();
   readonly #options: WindowsOptions;
   #ahead: Promise<OpenedTarget> | null = null;
@@ -161,7 +162,7 @@ export class ChromiumBrowser extends ChromiumProcess {
         this.onTargetGone.emit(params.targetId as string);
         return;
       case 'Target.targetCrashed':
-        this.onTargetCrashed.emit(params.targetId as string);
+        this.onTargetCrashed.emit(params.targetId as string, !wasEndedBySystem(params));
         return;
       case 'Target.targetCreated':
       case 'Target.targetInfoChanged': {
@@ -173,4 +174,12 @@ export class ChromiumBrowser extends ChromiumProcess {
       }
     }
   }
+}
+
+/**
+ * Whether the process of a page was ended from outside, for example because the user logs out. Linux also ends
+ * processes that use too much memory, but with another signal.
+ */
+function wasEndedBySystem({ status, errorCode }: Params): boolean {
+  return status === 'killed' && errorCode !== constants.signals.SIGKILL;
 }

@@ -139,8 +139,7 @@ export class Door {
       return connection.bytes.answer(request, response, page.rest.slice('bytes'.length + 1));
     }
     if (page.rest === '') {
-      // Pending bytes belong to the document that this one replaces.
-      connection.bytes.clear();
+      connection.beginDocument();
       const path = `${pageFolders[0]}/${connection.document}.html`;
       return sendDocument(response, path, { ...facts, proof: connection.proof }, embed !== undefined);
     }

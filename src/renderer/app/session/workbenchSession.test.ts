@@ -24,6 +24,8 @@ const chat = (id: string) => ({
 
 let core: FakeDolva;
 let disk: Map<string, unknown>;
+/** Key and value of the setting that the core saves if the page fails. */
+let onFailure: readonly [string, unknown];
 let stop: Stop;
 
 beforeEach(() => {
@@ -36,6 +38,9 @@ beforeEach(() => {
       get: async (key) => disk.get(key) ?? null,
       set: async (key, value) => void disk.set(key, value),
       delete: async (key) => void disk.delete(key),
+      setOnFailure: (...setting) => {
+        onFailure = setting;
+      },
     },
   });
   vi.stubGlobal('dolva', core.api);
@@ -161,6 +166,22 @@ describe('after the page froze', () => {
     await startAgain();
     // A new chat is in front.
     expect(openChats()).toEqual(['a', null]);
+  });
+
+  test('its folder opens once without what had been in front for long, if the core noticed the freeze', async () => {
+    await open();
+    projects().select('house', 'a');
+    for (const id of ['plan', 'bomb']) EditorTabsStore.getState().openTab(tab(id));
+    await vi.advanceTimersByTimeAsync(600_000);
+    disk.set(...onFailure);
+    await startAgain();
+    expect(openTabs()).toEqual(['plan']);
+    expect(openChats()).toEqual([null]);
+
+    EditorTabsStore.getState().openTab(tab('bomb'));
+    await vi.advanceTimersByTimeAsync(600_000);
+    await startAgain();
+    expect(openTabs()).toEqual(['plan', 'bomb']);
   });
 
   test('a document that has just been opened is restored if the page was left as usual', async () => {

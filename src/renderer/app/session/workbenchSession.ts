@@ -23,8 +23,8 @@ interface WorkbenchSession {
 
 const SAVE_DELAY_MS = 250;
 /**
- * Time in ms after which a document or chat in front counts as harmless. A frozen page runs no timers, so one
- * that freezes the page never gets there.
+ * Time in ms after which a document or chat in front counts as harmless if the app ends without a sign that the
+ * page failed. A frozen page runs no timers, so one that freezes the page never gets there.
  */
 const PROVEN_MS = 5000;
 /**
@@ -65,6 +65,8 @@ let hadCrashed = false;
 
 const keyOf = (path: string): string => `workbench:session:${encodeURIComponent(pathKey(path))}`;
 const unprovenKeyOf = (path: string): string => `workbench:unproven:${encodeURIComponent(pathKey(path))}`;
+/** Key under which the core saves what was in front when the page froze or crashed. */
+const failedKeyOf = (path: string): string => `workbench:failed:${encodeURIComponent(pathKey(path))}`;
 
 /** Saves the session whenever the tabs change. Called once when the page starts. */
 export function persistWorkbenchSession(): Stop {
@@ -111,7 +113,7 @@ export function unbindWorkbenchSession(): void {
 }
 
 export function forgetWorkbenchSession(path: string): void {
-  for (const key of [keyOf(path), unprovenKeyOf(path)]) forget(key);
+  for (const key of [keyOf(path), unprovenKeyOf(path), failedKeyOf(path)]) forget(key);
 }
 
 function forget(key: string): void {
@@ -200,7 +202,11 @@ function prove(kind: keyof typeof fronts): void {
 }
 
 function saveUnproven(): void {
-  if (shownPath !== null) saveSetting(unprovenKeyOf(shownPath), [...unproven]);
+  if (shownPath === null) return;
+  saveSetting(unprovenKeyOf(shownPath), [...unproven]);
+  // What has just come to the front is more likely to blame than what has been there for a while.
+  const suspects = unproven.size > 0 ? [...unproven] : Object.values(fronts).flatMap(({ id }) => id ?? []);
+  dolva.store.setOnFailure(failedKeyOf(shownPath), suspects);
 }
 
 const activeChatOf = ({ chatTabs, activeTabKey }: ProjectsData) =>
@@ -220,16 +226,21 @@ function isDraftSent(now: ProjectsData, before: ProjectsData): boolean {
 /** Called when the page or the folder is closed as usual, so that all tabs can be restored. */
 function leaveInOrder(): void {
   unproven.clear();
-  if (shownPath !== null) forget(unprovenKeyOf(shownPath));
+  if (shownPath !== null) {
+    forget(unprovenKeyOf(shownPath));
+    dolva.store.setOnFailure(failedKeyOf(shownPath), null);
+  }
   saveAgain();
 }
 
 /** Removes what froze or crashed the page from the session of a folder, and returns the rest. */
 async function readWithoutUnproven(path: string): Promise<WorkbenchSession> {
-  const left = await dolva.store.get(unprovenKeyOf(path)).catch(() => null);
-  hadCrashed = left !== null;
-  const suspects = new Set(itemsOf(left));
+  const keys = [unprovenKeyOf(path), failedKeyOf(path)];
+  const left = await Promise.all(keys.map((key) => dolva.store.get(key).catch(() => null)));
+  hadCrashed = left.some((ids) => ids !== null);
+  const suspects = new Set(left.flatMap(itemsOf));
   const { editor, chats } = await read(path);
+  forget(failedKeyOf(path));
   if (suspects.size === 0) return { editor, chats };
   const rest: WorkbenchSession = {
     editor: { ...editor, tabs: editor.tabs.filter(({ id }) => !suspects.has(id)) },
