@@ -35,3 +35,33 @@ test('an element that changes while its level is read keeps its new state', asyn
   ]);
   expect((await files.readPlanCache(PATH))?.meta).toMatchObject({ complete: true, levelsDone: [1] });
 });
+
+test('a single level that is read again doesn’t end the progress of the other levels', async () => {
+  const files = new RevitPlanFiles(temporaryFolder());
+  const levels = levelsOf([1, 2, 3].map((id) => ({ id, name: `Level ${id}`, elevation_m: 3 * id })));
+  const stories = levels.map(({ id, name }, index) => ({ index, name, level: 0, height: 3, revitId: id }));
+  // The cast is safe, because the reader uses only these fields.
+  const plan = { version: 1, stories, elements: [], revision: 's.1.x' } as unknown as PlanDocument;
+  await files.writePlanPackage(PATH, plan, { complete: false, levelsDone: [1] });
+  const { port } = await answerAsRevit(() => ({ body: { revision: 's.1.x', elements: [] } }));
+  const inRevit = inRevitAt(port);
+  let goOn = () => {};
+  const held = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  const reader = new LevelReader(files, async (path, task, priority, doing) => {
+    if (doing === 'reading Level 3') await held;
+    return inRevit(path, task, priority, doing);
+  });
+  const request = { path: PATH, context: contextOf(stories), views: [] };
+  const tell = vi.fn();
+  const others = reader.read({ ...request, levels: levels.slice(1), done: 1, tell });
+  await vi.waitFor(() => expect(tell).toHaveBeenCalledTimes(1));
+  await reader.read({ ...request, levels: levels.slice(0, 1), done: 0, tell });
+  const progress = { level: 'Level 3', done: 2, total: 3 };
+  expect(tell).toHaveBeenLastCalledWith(expect.objectContaining({ progress }));
+  expect(reader.progressOf(PATH)).toEqual(progress);
+  goOn();
+  await others;
+  expect(reader.progressOf(PATH)).toBeNull();
+});

@@ -13,6 +13,9 @@ const LATER_MS = 30_000;
 
 type LevelProgress = NonNullable<RevitPatch['progress']>;
 
+/** Progress of one reading, which changes with each level. */
+type Reading = { -readonly [Field in keyof LevelProgress]: LevelProgress[Field] };
+
 export type TellPatch = (patch: Omit<RevitPatch, 'path'>) => void;
 
 export interface LevelsToRead {
@@ -33,7 +36,8 @@ export class LevelReader {
    * must be read again.
    */
   readonly #patched = new DocumentMap<Set<Set<string>>>();
-  readonly #progress = new DocumentMap<LevelProgress>();
+  /** Running readings of each document. Levels whose view has changed are read beside the remaining ones. */
+  readonly #readings = new DocumentMap<Set<Reading>>();
 
   constructor(
     private readonly files: RevitPlanFiles,
@@ -52,7 +56,8 @@ export class LevelReader {
 
   /** Returns the progress of reading a document's levels, or null if all have been read. */
   progressOf(path: string): LevelProgress | null {
-    return this.#progress.get(path) ?? null;
+    const reading = [...(this.#readings.get(path) ?? [])].find(({ done, total }) => done < total);
+    return reading ? { ...reading } : null;
   }
 
   /**
@@ -61,26 +66,30 @@ export class LevelReader {
    */
   async read({ levels, done, ...request }: LevelsToRead): Promise<void> {
     const { path, signal } = request;
-    const progress = { done, total: done + levels.length };
+    const progress: Reading = { level: '', done, total: done + levels.length };
+    const readings = this.#readings.get(path) ?? new Set();
+    this.#readings.set(path, readings.add(progress));
+    // A cancelled reading may still be waiting for its next attempt.
+    signal?.addEventListener('abort', () => readings.delete(progress), { once: true });
     let left = levels;
     for (let tries = 0; left.length > 0 && (signal || tries <= RETRIES); tries += 1) {
       if (tries > 0) await pause(tries > RETRIES ? LATER_MS : RETRY_MS);
       left = await this.#readAll(request, left, progress);
     }
-    if (!signal?.aborted) this.#progress.delete(path);
+    readings.delete(progress);
   }
 
   /** Returns the levels that couldn't be read. */
   async #readAll(
     request: Omit<LevelsToRead, 'levels' | 'done'>,
     levels: readonly RevitLevel[],
-    progress: { done: number; readonly total: number },
+    progress: Reading,
   ): Promise<readonly RevitLevel[]> {
     const { path, signal, tell } = request;
     const failed: RevitLevel[] = [];
     for (const level of levels) {
       if (signal?.aborted) return [];
-      this.#progress.set(path, { level: level.name, ...progress });
+      progress.level = level.name;
       const patched = this.#begin(path);
       try {
         const reading = await whenFree(
@@ -90,7 +99,7 @@ export class LevelReader {
         const patch = await this.#write(request, level, reading, patched);
         if (!patch) return [];
         progress.done += 1;
-        tell({ ...patch, progress: { level: level.name, ...progress } });
+        tell({ ...patch, progress: this.progressOf(path) ?? { ...progress } });
       } catch (error) {
         const isClosed = error instanceof BridgeError && error.code === 'offline';
         // The plan stays incomplete, so all of it is read again the next time it is opened.
