@@ -39,18 +39,20 @@ export function copies(cut: boolean) {
     const state = editor.store.getState();
     const elements = selectedElements(editor);
     const base = centreOfElements(elements);
-    const story = shownStory(state);
-    if (!base || !story) {
+    const shown = shownStory(state);
+    if (!base || !shown) {
       toast.message(`${cut ? 'Cut' : 'Copy'}: select elements on a floor plan or a worksheet first.`);
       return;
     }
     const databaseId = activeDatabaseId(state);
     const ids = elements.map(({ guid }) => guid);
+    // Elements stay selected when another story is opened.
+    const [story = shown.index, ...others] = new Set(elements.map((element) => element.story));
     noteCopyIn(state.src);
     state.setClipboard({
       ids,
       cut,
-      story: story.index,
+      story: others.length > 0 ? shown.index : story,
       base,
       ...(databaseId !== null && { databaseId }),
     });

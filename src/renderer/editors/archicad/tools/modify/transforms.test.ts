@@ -4,6 +4,8 @@ import type { PlanElement } from '../../../../../shared/cad/plan';
 import { at } from '../../../../plans/testing/house';
 import { planDoor, planElement, planOf, planWall } from '../../../../plans/testing/planOf';
 import { refusedEdit } from '../../../kit/edits/outcome';
+import { copies } from '../../commands/elementActions';
+import type { ArchicadEditor } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
 import { noteCopyIn } from './lastCopy';
 import { mirrorTool } from './mirror';
@@ -173,6 +175,14 @@ test('elements copied on one story are pasted at the same position on another on
   state().setClipboard({ ids: ['line'], base: at(0, 1), story: -1000, cut: false, databaseId: 'sheet' });
   hand.tools.start(pasteTool);
   expect(state().modifyTool).toBeNull();
+});
+
+test('elements that were selected on another story are pasted on the one that the user sees', () => {
+  state().openView({ id: 'plan:1', kind: 'plan', title: 'Upper floor', story: 1 });
+  copies(false)(hand as Pick<ArchicadEditor, 'store'> as ArchicadEditor);
+  hand.tools.start(pasteTool);
+  hand.click([3, 1]);
+  expect(specs()).toMatchObject([{ op: 'ac.paste', by: [3, 0, 0], floorIndex: 1 }]);
 });
 
 test('Paste does not insert an older copy if the latest one was made in another project', () => {
