@@ -14,6 +14,12 @@ test.each([
   `# don't\nls > files.txt # it won't`,
   'dir "C:\\" > "files.txt"',
   'apt install tree > log.txt',
+  'make &> log.txt',
+  `python3 -c "Path('rooms.csv').open('w')"`,
+  "sed -E -i 's/oak/pine/' rooms.csv",
+  'cd Lists; rd -Recurse Old',
+  'cmd /c rd /s /q Lists',
+  "[IO.File]::Delete('rooms.csv')",
 ])('%s may delete or overwrite files', (command) => {
   expect(riskOf(command)).toBe('destructive_shell');
 });
@@ -22,6 +28,7 @@ test.each([
   ['shell', `python3 -c 'print([r for r in open("rooms.csv") if len(r) > 20])'`],
   ['shell', `awk -F, '$2 > 20 { print }' rooms.csv 2>/dev/null`],
   ['shell', `python3 -c 'print("{} m".format(3))'`],
+  ['shell', `make &> /dev/null; sed -n -e '/ri /p' rooms.csv; grep -i rd rooms.csv 2>&1`],
   ['install', 'pip install shapely'],
 ])('the kind %s is enough for %s', (kind, command) => {
   expect(riskOf(command)).toBe(kind);

@@ -1,7 +1,9 @@
 const DESTRUCTIVE: readonly RegExp[] = [
-  /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|unlink|rename|mkfs|del|erase|move|ren|format(?=\s+\w:)|(?:remove|move|copy|clear|set|out)-\w+|sed\s+-i|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b/i,
+  /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|unlink|rename|mkfs|del|erase|move|ren|format(?=\s+\w:)|(?:remove|move|copy|clear|set|out)-\w+|robocopy|(?:sed|perl)\s+(?:-\S+\s+)*(?:-\w*i|--in-place)|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b/i,
+  // Short names of `Remove-Item`, and functions that PowerShell scripts call.
+  /(?:^|[\n;&|({"']|\/c\s)\s*r[di]\s|::(?:Delete|Move|Copy|Replace|(?:Write|Append)All\w*)\(/i,
   // Scripts in Python.
-  /\b(?:rmtree|removedirs|os\.(?:remove|replace)|shutil\.(?:move|copy\w*)|write_(?:text|bytes)|to_(?:csv|excel|json))\b|\.save\(|\bopen\([^)]*,\s*(?:mode\s*=\s*)?["'][rbt]*[wax+]/,
+  /\b(?:rmtree|removedirs|os\.(?:remove|replace)|shutil\.(?:move|copy\w*)|write_(?:text|bytes)|to_(?:csv|excel|json))\b|\.save\(|\bopen\([^)]*,\s*(?:mode\s*=\s*)?["'][rbt]*[wax+]|\.open\((?:mode\s*=\s*)?["'][bt]*(?:[wax]|r[bt]*\+)[bt+]*["']/,
   // Scripts in Node.
   /\b(?:(?:rm|rmdir|unlink|rename|truncate|cp)Sync|(?:write|append|copy)File(?:Sync)?|createWriteStream)\b/,
 ];
@@ -9,7 +11,7 @@ const DESTRUCTIVE: readonly RegExp[] = [
 const INSTALL =
   /\b(?:brew|apt|apt-get|dnf|pip3?|npm|winget|choco|cargo|gem|go)\s+(?:-\S+\s+)*(?:install|i|add|upgrade)\b|\bmsiexec\b/i;
 
-const REDIRECTION = /(?<![0-9&=-])>(?!&|\s*(?:\/dev\/null|\$null))/i;
+const REDIRECTION = /(?<![02-9=-])>(?!&|\s*(?:\/dev\/null|\$null))/i;
 /** Text in quotes, and what may contain a quote that begins no such text: escaped characters and comments. */
 const QUOTED = /\\[\s\S]|(?<!\S)#.*|"(?:[^"\\]|\\[\s\S])*"|'[^']*'/g;
 /** A shell that gets its commands as an argument, which is usually in quotes. */
