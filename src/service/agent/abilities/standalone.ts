@@ -13,7 +13,7 @@ const WORD = /[\p{L}\p{M}\p{N}_]+/gu;
  * three digits.
  */
 const NUMBER =
-  /(?:(?<![\p{L}\p{N}])[-+−])?[\p{L}\p{M}\p{N}_]+(?:(?:-|(?<=\p{N})[.,:/'’](?=\p{N})|(?<=(?<![\p{L}\p{N}_-])[1-9]\p{N}{0,2}(?:[ \u00a0\u2009\u202f]\p{N}{3})*)[ \u00a0\u2009\u202f](?=\p{N}{3}(?!\p{N})))[\p{L}\p{M}\p{N}_]+)*/gu;
+  /(?:(?<![\p{L}\p{N}])[-+−])?[\p{L}\p{M}\p{N}_]+(?:(?:-|(?<=\p{N})[.,:/'’](?=\p{N})|(?<=(?<![\p{L}\p{N}_-])[1-9]\p{N}{0,2}(?:[ \u00a0\u2009\u202f]\p{N}{3}){0,6})[ \u00a0\u2009\u202f](?=\p{N}{3}(?!\p{N})))[\p{L}\p{M}\p{N}_]+)*/gu;
 
 /**
  * Finds a text in a line. A text with digits never stands alone within a longer number or code, such as 80 in
