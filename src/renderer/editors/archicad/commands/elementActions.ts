@@ -39,20 +39,18 @@ export function copies(cut: boolean) {
     const state = editor.store.getState();
     const elements = selectedElements(editor);
     const base = centreOfElements(elements);
-    const shown = shownStory(state);
-    if (!base || !shown) {
+    const story = shownStory(state);
+    if (!base || !story) {
       toast.message(`${cut ? 'Cut' : 'Copy'}: select elements on a floor plan or a worksheet first.`);
       return;
     }
     const databaseId = activeDatabaseId(state);
     const ids = elements.map(({ guid }) => guid);
-    // Elements stay selected when another story is opened.
-    const [story = shown.index, ...others] = new Set(elements.map((element) => element.story));
     noteCopyIn(state.src);
     state.setClipboard({
       ids,
       cut,
-      story: others.length > 0 ? shown.index : story,
+      story: story.index,
       base,
       ...(databaseId !== null && { databaseId }),
     });

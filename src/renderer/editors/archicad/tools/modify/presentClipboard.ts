@@ -9,8 +9,8 @@ import { planOfDatabase } from '../../store/readers';
 const SAME_PLACE = 0.001;
 
 /**
- * Returns the clipboard with the present position of its elements, which may have been moved since they were
- * copied. Cut elements count as cut again once their paste has been undone.
+ * Returns the clipboard with the present position and story of its elements, which may have been moved since they
+ * were copied. Cut elements count as cut again once their paste has been undone.
  */
 export function presentClipboard(state: ArchicadEditorState): EditorClipboard | null {
   const { clipboard, pending } = state;
@@ -29,7 +29,10 @@ export function presentClipboard(state: ArchicadEditorState): EditorClipboard | 
     movedFrom &&
     pointDistance(base, movedFrom.clipboard.base) < SAME_PLACE &&
     hasSameStories(elements, movedFrom.elements);
-  return { ...(isBack ? movedFrom.clipboard : clipboard), base };
+  // Elements stay selected when another story is opened, so they need not be from the one where they were copied.
+  const [story = clipboard.story, ...others] = new Set(elements.map((element) => element.story));
+  const present = isBack ? movedFrom.clipboard : clipboard;
+  return { ...present, base, ...(others.length === 0 && { story }) };
 }
 
 /** Returns the elements of the clipboard that are still in the plan. */

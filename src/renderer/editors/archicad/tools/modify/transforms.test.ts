@@ -167,6 +167,7 @@ test('a copy lands at the click even if its source was moved after it was copied
 });
 
 test('elements copied on one story are pasted at the same position on another one, but not in a worksheet', () => {
+  state().setPlan(planOf([{ ...line('line', 0), story: 1 }]), null);
   state().setClipboard({ ids: ['line'], base: at(0, 1), story: 1, cut: false });
   state().changeSnaps({ off: false });
   hand.tools.start(pasteTool);
@@ -183,6 +184,12 @@ test('elements that were selected on another story are pasted on the one that th
   hand.tools.start(pasteTool);
   hand.click([3, 1]);
   expect(specs()).toMatchObject([{ op: 'ac.paste', by: [3, 0, 0], floorIndex: 1 }]);
+
+  // An undo has returned the elements to this story since they were copied.
+  state().setClipboard({ ids: ['line'], base: at(0, 1), story: 1, cut: false });
+  hand.tools.start(pasteTool);
+  hand.click([4, 1]);
+  expect(specs()[1]).toMatchObject({ by: [4, 0, 0], floorIndex: 1 });
 });
 
 test('Paste does not insert an older copy if the latest one was made in another project', () => {
