@@ -1,9 +1,10 @@
-import { readdir, rm, stat } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import { dirname, join, normalize } from 'node:path';
 import type { ItemFailure } from '../../shared/records/files';
 import type { DeletedChats } from '../../shared/records/tools';
 import type { ShellSystem } from '../../shell/shell';
 import type { AnswerLog } from '../answers';
+import { itemsBelow } from '../files/itemsBelow';
 import type { UnsentMessages } from '../unsent';
 import { safeFolderName, type Workspaces } from './workspace';
 
@@ -48,8 +49,8 @@ export async function discardChats(
 
 async function hasFiles(folder: string): Promise<boolean> {
   try {
-    const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-    return entries.some((entry) => !entry.isDirectory());
+    for await (const { isFolder } of itemsBelow(folder)) if (!isFolder) return true;
+    return false;
   } catch (error) {
     // A folder inside may be unreadable, and the others may contain files.
     return (error as NodeJS.ErrnoException).code !== 'ENOENT';

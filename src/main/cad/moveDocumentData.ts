@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
-import { readdir, rename, rm, stat } from 'node:fs/promises';
+import { rename, rm, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
+import { itemsBelow } from '../files/itemsBelow';
 import { documentFolder } from './documents';
 
 const PREFIXES: Readonly<Record<string, string>> = { '.rvt': '', '.pln': 'archicad-', '.3dm': 'rhino-' };
@@ -12,7 +13,7 @@ const PREFIXES: Readonly<Record<string, string>> = { '.rvt': '', '.pln': 'archic
 export async function moveDocumentData(from: string, to: string, home: string): Promise<void> {
   try {
     const isFolder = (await stat(to)).isDirectory();
-    for (const name of isFolder ? await readdir(to, { recursive: true }) : ['']) {
+    for await (const { path: name } of isFolder ? itemsBelow(to) : [{ path: '' }]) {
       const path = join(to, name);
       const prefix = PREFIXES[extname(path).toLowerCase()];
       if (prefix === undefined) continue;

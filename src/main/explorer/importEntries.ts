@@ -1,7 +1,8 @@
-import { copyFile, cp, lstat, readdir, realpath, rename, rm, stat } from 'node:fs/promises';
+import { copyFile, cp, lstat, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
+import { itemsBelow } from '../files/itemsBelow';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
 import { notAFolder } from './createEntry';
@@ -131,7 +132,8 @@ async function moveToOtherDrive(
 /** Returns a text that changes with any file in a folder, or with the file at this path. */
 async function contentMark(path: string): Promise<string> {
   const status = await lstat(path);
-  const names = status.isDirectory() ? await readdir(path, { recursive: true }) : [];
+  const names: string[] = [];
+  if (status.isDirectory()) for await (const item of itemsBelow(path)) names.push(item.path);
   const marks = await inBatches(['', ...names.sort()], STATUS_READS, async (name) => {
     const { size, mtimeMs } = await lstat(join(path, name));
     return `${name} ${size} ${mtimeMs}`;

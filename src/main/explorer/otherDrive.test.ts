@@ -4,6 +4,7 @@ import {
   readdirSync,
   readFileSync,
   statSync,
+  symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
@@ -32,6 +33,8 @@ test('an item is moved to another drive, unless it changes meanwhile', async () 
   const scan = join(root, 'scans', 'north', '1.las');
   writeFileSync(scan, 'points');
   utimesSync(scan, 1000, 1000);
+  // Links to a folder that contains them must not be followed.
+  for (const name of ['up', 'up too']) symlinkSync('..', join(root, 'scans', 'north', name), 'junction');
   const owner = new Owner('explorer test');
   const explorer = createExplorer({ platform: process.platform, owner, moveToTrash: async () => [] });
   await explorer.openRoot(1, root, () => {});
