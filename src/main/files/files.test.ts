@@ -7,6 +7,11 @@ import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { openPage } from '../handlers/testing/openPage';
 import { createFiles, type Files } from './files';
 
+/** Folder of a server that doesn't respond. */
+const SERVER = '/mnt/office';
+
+vi.mock('./answering', () => ({ answersWithin: async (path: string) => !path.startsWith(SERVER) }));
+
 const MIB = 1024 * 1024;
 
 let home: string;
@@ -33,6 +38,7 @@ describe('information about a path', () => {
     ],
     ['~/plans.v2', { exists: true, kind: 'folder', size: 0, ext: '', mime: null, name: 'plans.v2' }],
     ['~/gone.txt', { exists: false, kind: null, size: 0, ext: '', mime: null, name: 'gone.txt' }],
+    [`${SERVER}/plan.pdf`, { exists: false, isOutOfReach: true, name: 'plan.pdf' }],
   ])('%s', async (path, expected) => {
     expect(await files.stat(path)).toMatchObject(expected);
   });
@@ -59,6 +65,7 @@ describe('reading a file', () => {
     ['a b.PDF', 'Only absolute paths can be read'],
     ['~', 'Not a file'],
     ['~/gone.txt', 'That item no longer exists.'],
+    [`${SERVER}/plan.pdf`, 'The drive or server of this file doesn’t answer.'],
     ['~/large.bin', 'File too large (600 MB)'],
   ])('refuses %j', async (path, message) => {
     await expect(files.read(path)).rejects.toThrow(new Error(message));

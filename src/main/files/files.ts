@@ -9,6 +9,7 @@ import { FileBytes } from '../../shell/fileBytes';
 import type { DesktopShell } from '../../shell/shell';
 import { explorerError } from '../explorer/failures';
 import type { HandlersOf } from '../handlers/handler';
+import { answersWithin } from './answering';
 import { isOnlyInCloud } from './cloudFiles';
 import { mimeTypeOf } from './mimeTypes';
 import { savePastedImage } from './pastedImages';
@@ -19,6 +20,8 @@ import { createWebReads } from './webReads';
 const MIB = 1024 * 1024;
 const MAX_FILE_BYTES = 512 * MIB;
 const MAX_IMAGE_BYTES = 15 * MIB;
+/** Time in ms that a server may take to respond. */
+const SERVER_MS = 10_000;
 
 /** Reads local files and files from the web for the pages. */
 export interface Files {
@@ -83,6 +86,8 @@ export function createFiles({ home, shell }: FilesNeeds): Files {
 
 async function examine(path: string): Promise<FileStat> {
   const name = basename(path);
+  const absent = { exists: false, kind: null, size: 0, ext: '', name, mime: null } as const;
+  if (!(await answersWithin(path, SERVER_MS))) return { ...absent, isOutOfReach: true };
   try {
     const found = await stat(path);
     const about = { exists: true, name, mtimeMs: found.mtimeMs } as const;
@@ -91,7 +96,7 @@ async function examine(path: string): Promise<FileStat> {
     const { size } = found;
     return { ...about, kind: 'file', size, ext, mime: mimeTypeOf(ext), isOnlyInCloud: isOnlyInCloud(found) };
   } catch {
-    return { exists: false, kind: null, size: 0, ext: '', name, mime: null };
+    return absent;
   }
 }
 
@@ -105,6 +110,9 @@ async function fileBytes(given: unknown, home: string): Promise<FileBytes> {
   const path = expandHome(localPathOf(given.trim()), home);
   if (path.includes('\0')) throw new Error('Invalid path');
   if (!isAbsolute(path)) throw new Error('Only absolute paths can be read');
+  if (!(await answersWithin(path, SERVER_MS))) {
+    throw new Error('The drive or server of this file doesn’t answer.');
+  }
   const found = await access(path, constants.R_OK)
     .then(() => stat(path))
     .catch((error) => {
@@ -126,7 +134,7 @@ function localPathOf(pathOrAddress: string): string {
 
 async function imageDataUrl(path: string, maxBytes: number): Promise<string | null> {
   const mime = IMAGE_TYPES.get(extensionOf(path));
-  if (!mime) return null;
+  if (!mime || !(await answersWithin(path, SERVER_MS))) return null;
   try {
     const found = await stat(path);
     if (!found.isFile() || found.size > maxBytes) return null;

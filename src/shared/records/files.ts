@@ -29,6 +29,8 @@ export type FileStat =
       readonly ext: '';
       readonly name: string;
       readonly mime: null;
+      /** Whether the drive or server doesn't respond. The file may exist then. */
+      readonly isOutOfReach?: true;
     };
 
 export interface FileFailure {

@@ -33,6 +33,7 @@ test('a document stays open when its folder is renamed in another window', async
 
 test('a file that doesn’t exist yet is reported as missing, and is shown when it exists', async () => {
   let exists = false;
+  let isOutOfReach = false;
   let tell = (_change: ExplorerChange) => {};
   globalThis.dolva = fakeDolva({
     explorer: {
@@ -42,8 +43,8 @@ test('a file that doesn’t exist yet is reported as missing, and is shown when 
         return () => {};
       },
     },
-    // The code under test reads only the field `exists`.
-    fs: { stat: async () => ({ exists }) as never },
+    // The code under test reads only these fields.
+    fs: { stat: async () => ({ exists, isOutOfReach }) as never },
   }).api;
   const stop = watchOpenFiles();
   const { openTab, reset } = EditorTabsStore.getState();
@@ -54,6 +55,11 @@ test('a file that doesn’t exist yet is reported as missing, and is shown when 
   exists = true;
   tell({ root: '/villa', dirs: ['/villa'], files: ['/villa/report.txt'], overflow: false });
   await vi.waitFor(() => expect(missing()).toEqual([]));
+  // Its server may not respond for a while.
+  [exists, isOutOfReach] = [false, true];
+  window.dispatchEvent(new Event('focus'));
+  await new Promise((resolve) => setTimeout(resolve));
+  expect(missing()).toEqual([]);
   stop();
   reset();
 });

@@ -55,7 +55,8 @@ async function refreshTab(tab: DocumentTab, changed: ReadonlySet<string>): Promi
   if (path === null) return;
   // Always checked, because deleting a parent folder also removes files that the change doesn't list.
   const stat = await dolva.fs.stat(path).catch(() => null);
-  if (!stat) return;
+  // A document on a server that doesn't respond stays as it is.
+  if (!stat || (!stat.exists && stat.isOutOfReach)) return;
   const { tabs, missing, setMissing, bump } = EditorTabsStore.getState();
   // The tab may have been closed or renamed during the check.
   if (!tabs.some(({ id }) => id === tab.id)) return;
