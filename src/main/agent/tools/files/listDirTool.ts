@@ -34,7 +34,8 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
   const path = await pathArg(args, 'path', call, services);
   const name = optionalStringArg(args, 'name');
   const beginning = foldedText(name ?? '');
-  const depth = intArg(args, 'depth', { fallback: name ? MAX_DEPTH : 1, min: 0, max: MAX_DEPTH });
+  // Some models fill in every argument, but a file that is deeper must not seem to be missing.
+  const depth = name ? MAX_DEPTH : intArg(args, 'depth', { fallback: 1, min: 0, max: MAX_DEPTH });
   const includeHidden = boolArg(args, 'include_hidden', false);
   const only = name ? ` ${JSON.stringify(name)}` : '';
   logLine(`ƒ list_dir ${path} (depth ${depth})${only}`, call, services);

@@ -99,6 +99,7 @@ test('shows a region of the upright image at its own size', async () => {
   expect(await view('plan.jpg', { region: [3000, 0, 10, 10] })).toMatchObject({
     failure: 'view_image: the region lies outside of the image: ~/plan.jpg',
   });
+  expect(await view('plan.jpg', { region: [0, 0, 0, 0] })).toMatchObject({ shown: { height: 1568 } });
   expect(await view('plan.jpg', { region: [1, 2] })).toMatchObject({
     failure: expect.stringContaining('"region" must be a list of four numbers'),
   });

@@ -58,6 +58,8 @@ function sizeNote(
 function regionArg(value: unknown): ImageRegion | undefined {
   if (value === undefined || value === null) return undefined;
   const sides: readonly unknown[] = Array.isArray(value) ? value : [];
+  // Some models fill in every argument, and leave those empty that they don't need.
+  if (Array.isArray(value) && !value.some(Boolean)) return undefined;
   const [x, y, width, height] = sides.filter((side) => Number.isFinite(side)) as number[];
   if (sides.length !== 4 || x === undefined || y === undefined || !width || !height) {
     throw new ArgumentError('"region" must be a list of four numbers: x, y, width and height');
