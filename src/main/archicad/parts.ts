@@ -285,8 +285,10 @@ export interface ArchicadPlans {
     deleted: readonly string[],
     reach: PatchReach,
   ): Promise<PlanPatch | null>;
-  /** Returns null if the elements have moved with their stories, so that the plan must be read again. */
-  refreshPlanStories(path: string): Promise<readonly PlanStory[] | null>;
+  /**
+   * Returns null if elements have moved with their stories since `before`, so that the plan must be read again.
+   */
+  refreshPlanStories(path: string, before: readonly PlanStory[]): Promise<readonly PlanStory[] | null>;
   /** `shown` has the lists that all pages have received. */
   refreshPlanAttributes(
     path: string,

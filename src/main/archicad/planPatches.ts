@@ -1,5 +1,5 @@
 import type { ArchicadPlanPatch } from '../../shared/cad/archicad/link';
-import type { PlanAttributes } from '../../shared/cad/plan';
+import type { PlanAttributes, PlanStory } from '../../shared/cad/plan';
 import { covers, sessionStart } from '../../shared/cad/revision';
 import { BurstReader, type ChangeQueue } from '../cad/BurstReader';
 import { ChangedIds, type Changes } from '../cad/ChangedIds';
@@ -77,6 +77,11 @@ export class PlanPatches {
   #unsureTo: string | null = null;
   /** Attributes that the pages have received with patches. */
   #shown: Partial<PlanAttributes> = {};
+  /**
+   * Stories before the changes that have not been read yet, or null. The agent may read the plan again first, so
+   * the stored stories don't tell later whether elements have moved.
+   */
+  #storiesBefore: Promise<readonly PlanStory[]> | null = null;
   #isStopped = false;
   #pendingTimer: NodeJS.Timeout | undefined;
 
@@ -128,6 +133,12 @@ export class PlanPatches {
   }
 
   notePart(part: PlanPart): void {
+    if (part === 'stories') {
+      this.#storiesBefore ??= this.plans.readCachedPlan(this.file).then(
+        (plan) => plan?.stories ?? [],
+        () => [],
+      );
+    }
     this.#unread.addPart(part);
     this.#reader.scheduleRead();
   }
@@ -156,7 +167,7 @@ export class PlanPatches {
     // Changes made during the read are covered by the next patch.
     const { revision } = this.journal.revision();
     const reach = { from: this.patchedTo, to: revision };
-    const stories = parts.has('stories') ? await this.plans.refreshPlanStories(this.file) : undefined;
+    const stories = parts.has('stories') ? await this.#refreshStories() : undefined;
     if (stories === null) {
       this.journal.noteChangeOfAll();
       this.#leaveToPages();
@@ -199,6 +210,18 @@ export class PlanPatches {
     });
     this.#shown = { ...this.#shown, ...refreshed?.attributes };
     this.onTried(patch.isKept ? null : 'unkept');
+  }
+
+  /** Returns null if elements have moved with their stories. */
+  async #refreshStories(): Promise<readonly PlanStory[] | null> {
+    const before = this.#storiesBefore;
+    this.#storiesBefore = null;
+    try {
+      return await this.plans.refreshPlanStories(this.file, (await before) ?? []);
+    } catch (error) {
+      this.#storiesBefore = before;
+      throw error;
+    }
   }
 
   #notePending({ elements, removed, pendingPolygons, undecided }: PlanPatch): void {

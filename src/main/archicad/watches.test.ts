@@ -63,10 +63,11 @@ function begin() {
   };
   const plans = {
     readPlanPatch: vi.fn(async (..._asked: Parameters<ArchicadPlans['readPlanPatch']>) => NO_PATCH),
+    readCachedPlan: vi.fn(async () => ({ stories: [{ level: 0 }] })),
     refreshPlanStories: vi.fn(
-      async (): Promise<readonly PlanStory[] | null> => [
-        { index: 0, name: 'Ground floor', level: 0, height: 3 },
-      ],
+      async (
+        ..._asked: Parameters<ArchicadPlans['refreshPlanStories']>
+      ): Promise<readonly PlanStory[] | null> => [{ index: 0, name: 'Ground floor', level: 0, height: 3 }],
     ),
     refreshPlanAttributes: vi.fn(async (..._asked: Parameters<ArchicadPlans['refreshPlanAttributes']>) => ({
       attributes: { penTable: 'Office' },
@@ -151,7 +152,7 @@ test('reads changes that are made at the same time together', async () => {
 });
 
 test('a change of stories reads no elements', async () => {
-  const { watches, plans, events } = begin();
+  const { watches, plans, events, status } = begin();
   const page = new ScriptedPage(1, shell);
   await watches.watchArchicadProject(FILE, page);
   events.emit({ event: 'ChangeProjectDB', cause: 'StoriesEdited', sequence: 1 });
@@ -159,11 +160,20 @@ test('a change of stories reads no elements', async () => {
   expect(patchesOf(page)).toMatchObject([{ elements: [], stories: [{ name: 'Ground floor' }] }]);
   expect(plans.readPlanPatch).not.toHaveBeenCalled();
 
-  // If the elements have moved with their stories, the pages must read the plan again.
-  plans.refreshPlanStories.mockResolvedValueOnce(null);
+  // The agent can raise a story and read the plan again before the pages hear of it.
+  status.agentBusy = true;
   events.emit({ event: 'ChangeProjectDB', cause: 'StoriesEdited', sequence: 2 });
   await vi.advanceTimersByTimeAsync(100);
-  expect(patchesOf(page)).toHaveLength(1);
+  plans.readCachedPlan.mockResolvedValue({ stories: [{ level: 1 }] });
+  status.agentBusy = false;
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(plans.refreshPlanStories).toHaveBeenLastCalledWith(FILE, [{ level: 0 }]);
+
+  // If the elements have moved with their stories, the pages must read the plan again.
+  plans.refreshPlanStories.mockResolvedValueOnce(null);
+  events.emit({ event: 'ChangeProjectDB', cause: 'StoriesEdited', sequence: 3 });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(patchesOf(page)).toHaveLength(2);
   expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.1.0', modelTo: 's.1.0' });
 });
 

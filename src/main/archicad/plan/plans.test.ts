@@ -304,8 +304,9 @@ test('lists the zones whose category has changed', async () => {
 
 test('keeps the scale of the plan when stories are edited', async () => {
   await prepare();
+  const before = (await plans.readCachedPlan(path))?.stories ?? [];
   archicad.act('stories', { stories: [{ name: 'Cellar', index: -1 }, { index: 0 }] });
-  const stories = await plans.refreshPlanStories(path);
+  const stories = (await plans.refreshPlanStories(path, before)) ?? [];
   expect(stories).toMatchObject([{ name: 'Cellar', viewScale: 100 }, { name: 'Story 0' }]);
   expect((await plans.readCachedPlan(path))?.stories).toEqual(stories);
   archicad.act('stories', {
@@ -314,5 +315,5 @@ test('keeps the scale of the plan when stories are edited', async () => {
       { index: 0, level: 0.5 },
     ],
   });
-  expect(await plans.refreshPlanStories(path)).toBeNull();
+  expect(await plans.refreshPlanStories(path, stories)).toBeNull();
 });

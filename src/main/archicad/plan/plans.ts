@@ -85,7 +85,7 @@ export function createArchicadPlans(
         return { ...patch, isKept };
       });
     },
-    refreshPlanStories(path) {
+    refreshPlanStories(path, before) {
       return inOpenProject(instances.projects, path, async ({ port }) => {
         const plan = await files.read(path);
         const viewScale = plan?.stories[0]?.viewScale;
@@ -94,7 +94,7 @@ export function createArchicadPlans(
         );
         await instances.projects.confirm(path, port);
         if (plan) await files.writeIfPossible(path, { ...plan, stories });
-        return plan && hasMovedStory(plan.stories, stories) ? null : stories;
+        return hasMovedStory(before, stories) ? null : stories;
       });
     },
     refreshPlanAttributes(path, shown) {
