@@ -17,6 +17,16 @@ test.each([
   ['a;b\n1;2,5', undefined, ['a', 'b'], [['1', '2,5']]],
   ['0,25;0,50;3,75\n1,5;2,5;3,5', undefined, ['0,25', '0,50', '3,75'], [['1,5', '2,5', '3,5']]],
   ['Room;Area, m²\nHall;12,5', undefined, ['Room', 'Area, m²'], [['Hall', '12,5']]],
+  [
+    'Rooms\n\nRoom;Area\nHall;12,5',
+    undefined,
+    ['Rooms'],
+    [
+      ['Room', 'Area'],
+      ['Hall', '12,5'],
+    ],
+  ],
+  ['Room,Note\nHall,dry; warm', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],
   ['Room,Note\nHall,"dry; warm"', undefined, ['Room', 'Note'], [['Hall', 'dry; warm']]],
   ['a,b\tc\n1,2\t3', '\t', ['a,b', 'c'], [['1,2', '3']]],
   ['sep=;\r\na;b\r\n1;2,5', undefined, ['a', 'b'], [['1', '2,5']]],

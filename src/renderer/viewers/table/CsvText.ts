@@ -85,13 +85,15 @@ export class CsvText {
 
 /**
  * Returns a tab or semicolon if it divides the first rows into the same number of cells, or an empty text. The
- * library would prefer the commas of a list with decimal commas.
+ * library would prefer the commas of a list with decimal commas. Titles above the table don't count.
  */
 function evenDelimiter(text: string): string {
   const divides = (delimiter: string) => {
     const { data } = Papa.parse<string[]>(text, { delimiter, skipEmptyLines: true, preview: PROBED_ROWS });
-    const [{ length } = []] = data;
-    return length > 1 && data.every((row) => row.length === length);
+    const isTitle = ([cell = '', ...others]: Row) => others.length === 0 && !cell.includes(',');
+    const rows = data.slice(data.findIndex((row) => !isTitle(row)));
+    const [{ length } = []] = rows;
+    return length > 1 && rows.every((row) => row.length === length);
   };
   return ['\t', ';'].find(divides) ?? '';
 }

@@ -158,10 +158,15 @@ const handlers: Handlers = {
     const viewport = page.getViewport({ scale: density, offsetX: -x * density, offsetY: -y * density });
     const task = page.render({ canvas: canvas as unknown as HTMLCanvasElement, viewport });
     signal.addEventListener('abort', () => task.cancel());
-    await Promise.race([task.promise, refuseLargePicture(page, signal)]).catch((error) => {
+    const drawing = new AbortController();
+    try {
+      await Promise.race([task.promise, refuseLargePicture(page, drawing.signal)]);
+    } catch (error) {
       task.cancel();
       throw error;
-    });
+    } finally {
+      drawing.abort();
+    }
     largeFile?.readRest();
     return createImageBitmap(canvas);
   },
