@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -67,6 +67,27 @@ test('messages about a document move with it and its folders', () => {
     expect(each.take(page, 'edits of /p/old/House.rvt')).toEqual({});
     expect(each.take(page, 'edits of /p/older/House.rvt')).toEqual({ b: 'Stay' });
   }
+});
+
+test('messages move with their documents even if the disk is full for a moment', async () => {
+  vi.useFakeTimers();
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+  const page = openPage();
+  const unsent = new UnsentMessages(folder);
+  for (const name of ['a', 'b']) unsent.keep(page, `edits of /p/old/${name}.rvt`, 'e', name);
+  const opened = vi.mocked(openSync).mockImplementation(() => {
+    throw Object.assign(new Error('ENOSPC'), { code: 'ENOSPC' });
+  });
+  // Every window reports the move.
+  for (let window = 0; window < 2; window++) unsent.move('/p/old', '/p/new');
+  const moved = (messages: UnsentMessages) =>
+    ['a', 'b'].map((name) => messages.take(page, `edits of /p/new/${name}.rvt`));
+  expect(moved(unsent)).toEqual([{ e: 'a' }, { e: 'b' }]);
+  expect(new UnsentMessages(folder).take(page, 'edits of /p/old/a.rvt')).toEqual({ e: 'a' });
+  opened.mockRestore();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(moved(new UnsentMessages(folder))).toEqual([{ e: 'a' }, { e: 'b' }]);
+  expect(new UnsentMessages(folder).take(page, 'edits of /p/old/a.rvt')).toEqual({});
 });
 
 test('a failed save is reported and retried', async () => {

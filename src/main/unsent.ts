@@ -114,8 +114,11 @@ export class UnsentMessages {
     clearTimeout(this.#again);
     let problem: string | null = null;
     for (const place of this.#unsaved) {
+      const messages = this.#messagesOf(place);
+      // The messages may have moved to another place, where they could not be saved.
+      if (messages.length === 0 && problem !== null) continue;
       try {
-        this.#save(place, this.#messagesOf(place));
+        this.#save(place, messages);
         this.#unsaved.delete(place);
       } catch (error) {
         console.warn(`[unsent] messages could not be saved: ${error}`);
@@ -139,10 +142,12 @@ export class UnsentMessages {
       const targetMessages = this.#messagesOf(moved);
       if (messages.length === 0 || this.#unread.has(place)) continue;
       targetMessages.push(...messages);
-      this.#save(moved, targetMessages);
-      this.#places.delete(place);
-      rmSync(this.#fileOf(place), { force: true });
+      this.#places.set(place, []);
+      // The new place is saved first.
+      this.#unsaved.delete(place);
+      this.#unsaved.add(moved).add(place);
     }
+    this.#saveAll();
   }
 
   #knownPlaces(): ReadonlySet<string> {
@@ -193,9 +198,16 @@ export class UnsentMessages {
     }
   }
 
-  /** Writes a temporary file and moves it over the old one, so that the file is never incomplete. */
+  /**
+   * Writes a temporary file and moves it over the old one, so that the file is never incomplete. Without messages,
+   * deletes the file.
+   */
   #save(place: string, messages: readonly Unsent[]): void {
     if (this.#unread.has(place)) throw new Error('The file with earlier messages can’t be opened.');
+    if (messages.length === 0) {
+      rmSync(this.#fileOf(place), { force: true });
+      return;
+    }
     // Other users of the computer must not read the messages.
     mkdirSync(this.#folder, { recursive: true, mode: 0o700 });
     const path = this.#fileOf(place);
