@@ -22,6 +22,9 @@ test('a hidden chat stays connected until its run has ended', async () => {
   await chats.open();
   const events = eventsOf('r', runStarted('x'), { type: 'run.cancelled' });
   chats.socket.receive(...events.slice(0, 1));
+  // Waits for the user after the run was stopped.
+  chats.actions.setDraft('c', 'One');
+  await chats.actions.sendMessage('c');
   chats.actions.leaveChat('c');
   await vi.advanceTimersByTimeAsync(70_000);
   expect(isOpen()).toBe(true);

@@ -107,8 +107,9 @@ function disconnectLater(client: ChatClient, chatId: string): void {
     const session = client.latest(chatId);
     const isBusy =
       !session || session.activeRunId !== null || session.pendingClientRunId !== null || session.sending;
-    // A queued message is sent after the active run, whose end calls this function again.
-    if (isBusy || session.queue.length > 0 || !client.hiddenChats.has(chatId)) return;
+    // These messages are sent after the active run, whose end calls this function again.
+    const isWaiting = session?.queue.some(({ isHeld }) => !isHeld);
+    if (isBusy || isWaiting || !client.hiddenChats.has(chatId)) return;
     client.sockets.get(chatId)?.close();
     client.sockets.delete(chatId);
     client.change(chatId, () => ({ socketStatus: 'idle' }));
