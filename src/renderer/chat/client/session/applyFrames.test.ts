@@ -98,6 +98,8 @@ describe('requests for approval', () => {
     chats.settings.autoApproved = 'p';
     chats.socket.receive(request('install', 'there'));
     expect([run()?.steps, chats.socket.sent]).toEqual([[], []]);
+    // Sent when nobody sees a question, which then waits without a time limit.
+    chats.socket.receive(frame({ type: 'user.question_held', call_id: 'a' }));
     expect(run()?.waits_elsewhere).toBe(true);
     chats.socket.receive(frame({ type: 'message.delta', delta: 'a' }));
     expect(run()?.waits_elsewhere).toBe(false);

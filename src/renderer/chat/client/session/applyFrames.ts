@@ -20,6 +20,9 @@ import { loadScreenshot } from './pictures';
 import { withRun } from './records';
 import { handleRunEnd } from './runEnd';
 
+/** Events that a run may send while it waits for the user. All others show that it continues. */
+const WHILE_WAITING: readonly ServiceFrame['type'][] = ['user.question_held', 'run.metrics'];
+
 /** An action that runs after the session has been written. */
 type Effect = () => void;
 
@@ -64,10 +67,10 @@ function handleChatFrame(
     return withRun(session, { ...old, waits_elsewhere: true, ...(machine_id && { machine_id }) });
   }
 
-  // Any later event shows that the run continues.
-  const start = old?.waits_elsewhere
-    ? { ...old, waits_elsewhere: false }
-    : (old ?? newRun(session.chatId, frame));
+  const start =
+    old?.waits_elsewhere && !WHILE_WAITING.includes(frame.type)
+      ? { ...old, waits_elsewhere: false }
+      : (old ?? newRun(session.chatId, frame));
   bufferEvents(frame.run_id, [frame]);
   const isElsewhere = isOthers() || (frame.machine_id ?? client.machineId) !== client.machineId;
   const changed = applyRunEvent(start, frame);
