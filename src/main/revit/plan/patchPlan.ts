@@ -145,7 +145,8 @@ export async function patchPlan(
       revision,
       isKept,
       unreadLevels,
-      ...(known.stories !== before.stories && { stories: known.stories }),
+      // Included even if the stored plan already has them, because the pages may not.
+      stories: known.stories,
     };
   });
 }

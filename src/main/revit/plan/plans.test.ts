@@ -218,6 +218,10 @@ test('a renamed level keeps its story, which is removed only when the level is d
   const renamed = await patch([upper.id]);
   expect(renamed).toMatchObject({ removed: [], unreadLevels: [], stories: [{}, { name: 'Bedrooms' }, {}] });
   expect((await planNow()).elements).toHaveLength(before.elements.length);
+  // Another request has updated the stored plan first, but the open pages still lack the name.
+  revit.act('rename', { ids: [upper.id], to: 'Attic' });
+  expect(await prepare()).toMatchObject({ source: 'cache' });
+  expect((await patch([upper.id])).stories).toMatchObject([{}, { name: 'Attic' }, {}]);
 
   const { deleted = [] } = revit.act('delete', { ids: [upper.id] }) as {
     readonly deleted?: readonly number[];

@@ -50,7 +50,7 @@ export interface RevitPatch {
   readonly pending3d?: boolean;
   /** Index of a story that was read again. Elements that the patch lacks are removed from it. */
   readonly wholeStory?: number;
-  /** All stories, if one of them has changed. */
+  /** All stories, if one of them may have changed. */
   readonly stories?: readonly PlanStory[];
   /** Progress in reading the levels after the first one. */
   readonly progress?: { readonly level: string; readonly done: number; readonly total: number };
