@@ -1,7 +1,7 @@
 import { Notice } from '../shared/lifecycle';
 import { systemReason } from '../shared/reasonOf';
 
-/** Emitted for each internal error that occurs in a request. */
+/** Emitted for each internal error that occurs in a request or a run. */
 export const onServiceError = new Notice<[error: unknown]>();
 
 /** Ends a request with an error response. The message is a full sentence for the user. */

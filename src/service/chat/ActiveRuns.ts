@@ -4,7 +4,7 @@ import { lastingCommands } from '../../shared/plainRequests';
 import type { RunStartFrame } from '../../shared/protocol/frames';
 import { diskReason } from '../../shared/reasonOf';
 import { LOCAL_EFFORT } from '../agent/model';
-import { ServiceFailure } from '../failure';
+import { onServiceError, ServiceFailure } from '../failure';
 import { ActiveRun, RunEnded, type RunSurroundings } from './ActiveRun';
 import type { ChatPlace, Client } from './Clients';
 import { chatNameFor } from './chatName';
@@ -104,6 +104,7 @@ export class ActiveRuns {
       run.complete();
     } catch (error) {
       if (error instanceof RunEnded) return;
+      onServiceError.emit(error);
       console.error('[service] a run failed:', error);
       const message = diskReason(error) ?? 'An unexpected error occurred in the local agent.';
       run.fail({ code: 'internal_error', message });

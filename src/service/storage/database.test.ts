@@ -11,9 +11,11 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
-import { afterEach, expect, test, vi } from 'vitest';
+import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
+import type { SignInSession } from '../../shared/protocol/rest';
 import { migrate } from '../../shared/sqlite';
+import { ScriptedModel, says } from '../testing/ScriptedModel';
 import { TestService } from '../testing/TestService';
 import { openDatabase } from './database';
 import { migrations } from './migrations';
@@ -63,10 +65,25 @@ test('a damaged database is moved away, and users can sign in again', async () =
   expect(mishaps).toHaveLength(1);
 });
 
-test('whichever page of the database is lost, users can sign in and still have their chat or learn where it is', async () => {
-  service = await TestService.start();
+test('whichever page of the database is lost, users can sign in and continue their chat or learn where it is', async () => {
+  const model = await ScriptedModel.start();
+  onTestFinished(() => model.end());
+  const settings = { address: model.address, model: 'thinker', key: '', context: 32_000 };
+  service = await TestService.start({ model: settings });
   const path = join(service.folder, 'service.db');
-  const { id } = await service.createChat(await service.signIn());
+  const user = await service.signIn();
+  const created = await service.createChat(user);
+  const { id } = created;
+  /** Whether the agent answers, instead of reporting an error. */
+  const isAnswered = async (session: SignInSession, message: string) => {
+    const page = await service.openChat(created, session);
+    model.will(says('Oak.'));
+    page.ask(message);
+    const hasEnded = () => page.frames.some(({ type }) => /^(?:error|run\.(?:failed|completed))$/.test(type));
+    await vi.waitFor(() => expect(hasEnded()).toBe(true));
+    return page.runFrames.at(-1)?.type === 'run.completed';
+  };
+  expect(await isAnswered(user, 'Which wood? '.repeat(2000))).toBe(true);
   vi.spyOn(console, 'error').mockImplementation(() => {});
   await service.restart();
   let whole = Buffer.alloc(0);
@@ -77,6 +94,7 @@ test('whichever page of the database is lost, users can sign in and still have t
     const mishaps: string[] = [];
     let isDamaged = false;
     const options = {
+      model: settings,
       warn: (mishap: string) => mishaps.push(mishap),
       onDamage: () => {
         isDamaged = true;
@@ -85,10 +103,10 @@ test('whichever page of the database is lost, users can sign in and still have t
     await service.restart(options, () => writeFileSync(path, Buffer.from(whole).fill(0, page, page + 4096)));
     const readChat = async () => {
       const session = await service.signIn();
-      return (
-        session.access_token &&
-        (await service.call('GET', `/api/v1/chats/${id}/messages`, undefined, session))
-      );
+      if (!session.access_token) return null;
+      const read = await service.call('GET', `/api/v1/chats/${id}/messages`, undefined, session);
+      if (read.status === 200) expect((await isAnswered(session, 'And now?')) || isDamaged).toBe(true);
+      return read;
     };
     let chat = await readChat();
     // The app restarts a service that has found damage.
