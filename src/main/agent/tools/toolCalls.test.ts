@@ -68,6 +68,11 @@ posixTest(
     expect(await call('shell_call', { commands: ['echo hi'] }, { roots })).toMatchObject({ ok: true });
     const error = { message: `${roots[1]} doesn’t respond. Its server or disk can’t be reached.` };
     expect(await read(`${server}/plan.pdf`)).toMatchObject({ ok: false, error });
+    // Without any folder, the agent of a project could use the whole home folder.
+    expect(await read(join(home, 'a.txt'), { roots: roots.slice(1), project_id: 'p' })).toMatchObject({
+      ok: false,
+      error,
+    });
     // Relative paths start from the first folder.
     expect(await read('a.txt', { roots: [...roots].reverse() })).toMatchObject({ ok: true });
     expect(await read('a.txt', { roots: [join(home, 'a.txt'), `${server}/House 1.OG`, home] })).toMatchObject(

@@ -39,8 +39,10 @@ async function respondingRoots(roots: readonly string[], payload: unknown): Prom
   const first = roots.findIndex((root, index) =>
     responses[index] ? kindAt(root) !== 'file' : !hasFileName(root),
   );
+  // At least one root must be left, because a project without roots may use the whole home folder.
+  const needed = Math.max(first, 0);
   const missing = roots.find(
-    (root, index) => !responses[index] && (index === first || isNamed(root, payload)),
+    (root, index) => !responses[index] && (index === needed || isNamed(root, payload)),
   );
   if (missing !== undefined) {
     throw new ToolError('exec_failed', `${missing} doesn’t respond. Its server or disk can’t be reached.`);
