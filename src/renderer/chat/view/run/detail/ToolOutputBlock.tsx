@@ -34,7 +34,7 @@ export function ToolOutputBlock({ text }: ToolOutputBlockProps) {
       </div>
       <pre
         className={cn(
-          'selectable whitespace-pre-wrap break-all rounded-md border border-line px-2.5 py-2 font-mono text-sm leading-[18px]',
+          'selectable whitespace-pre-wrap rounded-md border border-line px-2.5 py-2 font-mono text-sm leading-[18px] [overflow-wrap:anywhere]',
           whole && 'max-h-90 overflow-y-auto',
         )}
       >
