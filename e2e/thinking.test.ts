@@ -26,6 +26,9 @@ beforeEach(async () => {
   const machine = new Machine();
   // Users often set such variables in their profile.
   writeFileSync(join(machine.home, '.profile'), `export DOLVA_MODEL_KEY=${KEY}\n`);
+  // After the first answer, the app asks for a rating. The prompt must not move the answer.
+  const settings = { 'onboarding.completed': true, 'feedback.appRequests': 4 };
+  writeFileSync(join(machine.userData, 'dolva.json'), JSON.stringify({ settings }));
   app = await App.start({ machine, env: envOf(model) });
   end.push(() => app.end());
 });

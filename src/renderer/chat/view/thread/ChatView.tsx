@@ -81,7 +81,9 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
           onClose={() => chats.closeCutOff(chatId, cutOffRun)}
         />
       )}
-      {!cutOffRun && state.hasAnswered && !state.sending && <AppRatingPrompt />}
+      {!cutOffRun && (
+        <AppRatingPrompt allowed={state.hasAnswered && !state.sending} running={state.running} />
+      )}
       <Composer
         {...choices}
         draft={state.draft}
