@@ -40,6 +40,42 @@ async function openHouse() {
   return { app, person, project, archicad, plan: await ShownPlan.of(app, project) };
 }
 
+test('the buttons of the editor stay in place while its project opens', async () => {
+  const { person } = await openHouse();
+  const { page } = person;
+  await page.setViewport({ width: 1360, height: 860 });
+  await person.sees('All Layers');
+  await person.press('Back to projects');
+  await person.sees('Open project');
+  await page.evaluate(() => {
+    const places = new Map<Element, { readonly name: string | null; readonly seen: Set<string> }>();
+    const look = () => {
+      for (const button of document.querySelectorAll('main button[aria-label]')) {
+        if (!button.checkVisibility({ visibilityProperty: true })) continue;
+        const { x, y } = button.getBoundingClientRect();
+        const name = button.getAttribute('aria-label');
+        if (!places.has(button)) places.set(button, { name, seen: new Set() });
+        places.get(button)?.seen.add(`${Math.round(x)}, ${Math.round(y)}`);
+      }
+      requestAnimationFrame(look);
+    };
+    look();
+    Object.assign(globalThis, { places });
+  });
+  await person.click('Harbour House');
+  await person.sees('All Layers');
+  await wait(500);
+  const places = await page.evaluate(() =>
+    [
+      ...(
+        Reflect.get(globalThis, 'places') as Map<Element, { name: string | null; seen: Set<string> }>
+      ).values(),
+    ].map(({ name, seen }) => [name, ...seen]),
+  );
+  expect(places.length).toBeGreaterThan(50);
+  expect(places.filter(([, ...seen]) => seen.length > 1)).toEqual([]);
+});
+
 test('a wall can be dragged and restored while others move it in Archicad', async () => {
   const { app, person, project, plan, archicad: program } = await openHouse();
 

@@ -1,5 +1,5 @@
 import type { PointerEvent as ReactPointerEvent } from 'react';
-import { useCallback, useState } from 'react';
+import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../../kit/cn';
 
 export type PointerDown = (event: ReactPointerEvent<HTMLElement>) => void;
@@ -87,11 +87,20 @@ export function useWidth(): readonly [
   width: number,
 ] {
   const [width, setWidth] = useState(0);
+  const measured = useRef<HTMLElement>(null);
   const ref = useCallback((element: HTMLElement | null) => {
     if (!element) return;
+    measured.current = element;
     const observer = new ResizeObserver(() => setWidth(element.clientWidth));
     observer.observe(element);
-    return () => observer.disconnect();
+    return () => {
+      measured.current = null;
+      observer.disconnect();
+    };
   }, []);
+  // The observer reports after the browser has painted, so buttons would be visible in a wrong place first.
+  useLayoutEffect(() => {
+    if (measured.current) setWidth(measured.current.clientWidth);
+  });
   return [ref, width];
 }

@@ -35,8 +35,9 @@ export function StatusLine() {
       {live && <Problem live={live} />}
       <span aria-hidden="true" className="h-3 w-px shrink-0 bg-(--ac-separator)" />
       {live && plan && <LiveBadge status={live} className="h-4 px-1.5 text-[11px]" />}
-      {src !== '' && <HistoryButton />}
       {plan && <LayerPopup layers={plan.layers} />}
+      {/* Last, so that it doesn't move when the plan appears. */}
+      {src !== '' && <HistoryButton />}
     </div>
   );
 }
@@ -116,7 +117,7 @@ function HistoryButton() {
         )}
         onClick={() => setIsOpen(!isOpen)}
       >
-        <HistoryIcon /> {counter ?? '—'}
+        <HistoryIcon /> <span className="min-w-4 text-left">{counter ?? '—'}</span>
       </button>
       {isOpen && <HistoryPanel onClose={() => setIsOpen(false)} />}
     </>

@@ -44,9 +44,11 @@ export function ViewTabBar() {
   const views = useArchicadSelector((state) => state.openViews);
   const active = useArchicadSelector(activeView);
   const plan = useArchicadSelector((state) => state.plan);
-  if (!plan) return null;
+  const row = '@container flex h-[22px] shrink-0 border-(--ac-edge) border-b bg-(--ac-tab) text-(--ac-icon)';
+  // Takes its space before there are views, so that the drawing doesn't move.
+  if (!plan) return <div className={row} />;
   return (
-    <div className="@container flex h-[22px] shrink-0 border-(--ac-edge) border-b bg-(--ac-tab) text-(--ac-icon)">
+    <div className={row}>
       <RowButton id="window.overview" className="w-8 border-r">
         <WindowsOverviewIcon />
       </RowButton>

@@ -1,5 +1,5 @@
 import { PanelLeft } from 'lucide-react';
-import { type ReactNode, useEffect, useRef } from 'react';
+import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { ToolbarTool, ViewerFrame } from '../../../kit/toolbar';
 import { behindLine } from '../../kit/followPlan';
@@ -37,7 +37,7 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
   useEffect(() => {
     void RevitLayoutStore.getState().hydrate();
   }, []);
-  useEffect(() => RevitLayoutStore.getState().setNarrow(isNarrow), [isNarrow]);
+  useLayoutEffect(() => RevitLayoutStore.getState().setNarrow(isNarrow), [isNarrow]);
 
   return (
     <ViewerFrame className="@container/editor">

@@ -7,6 +7,7 @@ import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 
 /** Shows the pointer position, the selection and the drawing aids. */
 export function RhinoStatusBar() {
+  const isRead = useRhinoState(({ catalog }) => catalog !== null);
   const units = useRhinoState(({ catalog }) => catalog?.units);
   const layer = useRhinoState(({ catalog }) => catalog?.layers.find(({ current }) => current)?.name);
   const selected = useRhinoState((state) => state.selected.size);
@@ -30,7 +31,12 @@ export function RhinoStatusBar() {
       {selected > 0 && <span className="shrink-0">{selected} selected</span>}
       <LongWait program="Rhino" task={waitsFor} />
       {problem && <StatusProblem text={problem} />}
-      <FittingBar keepsList className="h-5 items-center justify-end gap-x-0.5" listClassName="text-xs">
+      <FittingBar
+        keepsList
+        // The texts before the buttons appear with the model, and would move them.
+        className={cn('h-5 items-center justify-end gap-x-0.5', !isRead && '*:invisible')}
+        listClassName="text-xs"
+      >
         {rhinoOsnapKinds.map(({ kind, label }) => (
           <Toggle
             key={kind}

@@ -32,6 +32,7 @@ export function QuickOptionField(props: QuickOptionFieldProps) {
   const { setting, icon: Icon, unavailable, command, fallback, isListed } = props;
   const { store } = useArchicad();
   const isLive = useArchicadSelector(({ live }) => live?.state === 'live');
+  const isOpening = useArchicadSelector(({ live, plan }) => live === null && plan === null);
   const isOn = isLive && unavailable === null;
   const { known, hasFailed, applied, setApplied, readAgain } = useWindowSetting(setting, isOn);
   const { label, note } = setting;
@@ -58,6 +59,7 @@ export function QuickOptionField(props: QuickOptionFieldProps) {
       value={value}
       title={title}
       disabled={!isOn}
+      isWaiting={isOpening || (isOn && !known && !hasFailed)}
       isListed={isListed}
       onOpen={readAgain}
     >
@@ -110,6 +112,8 @@ export interface QuickOptionFrameProps {
   readonly value: string;
   readonly title: string;
   readonly disabled: boolean;
+  /** Whether the value isn't known yet. The bar stays empty until then, because values change its layout. */
+  readonly isWaiting?: boolean;
   /** Whether the option is a row of a list, with its name, instead of a field in the bar. */
   readonly isListed?: boolean | undefined;
   onOpen?(): void;
@@ -123,12 +127,14 @@ export function QuickOptionFrame({
   value,
   title,
   disabled,
+  isWaiting = false,
   isListed = false,
   onOpen,
   children,
 }: QuickOptionFrameProps) {
   return (
     <div
+      data-waiting={isWaiting || undefined}
       className={cn(
         'flex items-center',
         isListed

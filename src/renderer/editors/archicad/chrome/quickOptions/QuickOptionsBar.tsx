@@ -67,7 +67,7 @@ export function QuickOptionsBar() {
       {view === '3d' && <Buttons width={52} commands={['qo.orbit', 'qo.explore']} />}
       {view === 'layout' && <LayoutPager />}
       <FittingRow
-        className="h-[17px]"
+        className="h-[17px] has-[>[data-waiting]:not([inert])]:*:invisible"
         more={(from) => <MoreOptions rows={ROWS.slice(Math.max(0, from - 1))} />}
       >
         <ZoomField />
