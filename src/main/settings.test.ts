@@ -79,6 +79,13 @@ test('the machine id is made once and taken from the file', () => {
   expect(new SettingsStore(folder).getMachineId()).toBe(id);
 });
 
+test('the id of an older version is returned even if the disk is full', () => {
+  const id = new SettingsStore(folder).getMachineId();
+  // Keeps the store from writing.
+  mkdirSync(`${file()}.tmp`);
+  expect(new SettingsStore(folder, undefined, 'office').getMachineId()).toBe(id);
+});
+
 test('a computer with a copy of the file gets an id of its own, and each computer keeps its id', () => {
   const idOn = (computer: string | null) => new SettingsStore(folder, undefined, computer).getMachineId();
   const first = idOn(null);

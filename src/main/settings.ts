@@ -109,10 +109,15 @@ export class SettingsStore {
     const known = computer === null ? undefined : machine.computers[computer];
     const isCopy = computer !== null && !known && Object.keys(machine.computers).length > 0;
     const id = known || (!isCopy && machine.id) || randomUUID();
-    if (id !== machine.id || (computer !== null && !known)) {
-      machine.id = id;
-      if (computer !== null) machine.computers[computer] = id;
+    const isStored = id === machine.id;
+    if (isStored && (computer === null || known)) return id;
+    machine.id = id;
+    if (computer !== null) machine.computers[computer] = id;
+    try {
       this.#save();
+    } catch (error) {
+      // An older version has stored the id without the computer, which the next change of a setting adds.
+      if (!isStored) throw error;
     }
     return id;
   }
