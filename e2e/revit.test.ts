@@ -342,9 +342,8 @@ test('levels are typed one after the other, without messages about unfinished nu
   await keyboard.type('-');
   expect(await person.shown()).not.toContain('is not a length');
   await keyboard.type('3000');
-  await person.key('Enter');
+  // Without a pause, as if the page were busy.
+  await person.key('Enter', 'Digit9', 'Digit0', 'Digit0', 'Digit0', 'Enter');
   await hasLevelAt(-3);
-  await keyboard.type('9000');
-  await person.key('Enter');
   await hasLevelAt(9);
 });

@@ -1,4 +1,5 @@
 import { type KeyboardEvent, type PointerEvent, useId, useMemo, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useShallow } from 'zustand/react/shallow';
 import { numberOr } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
@@ -64,9 +65,9 @@ export function RevitLevelDialog({ values, set }: RevitToolDialogProps<'level'>)
     const field = event.currentTarget;
     if (event.key === 'Escape') close();
     else if (applyTyped()) {
-      tools.ok();
-      // The field then shows the proposal for the next level, which typed text must replace.
-      requestAnimationFrame(() => field.select());
+      // The field must show the proposal for the next level before the next key, which replaces it.
+      flushSync(() => tools.ok());
+      field.select();
     }
   }
 
