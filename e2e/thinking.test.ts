@@ -184,30 +184,37 @@ test('a message that waited when a run was stopped is only sent by hand, and a l
   expect(model.lastRequest).toContain('Then delete the folder Old');
 });
 
-test('when a run ends, its steps collapse without moving the answer', async () => {
+test('when a run ends, its steps collapse without moving the text that the user reads', async () => {
   const { person } = app;
   const { page } = person;
   const files = ['oak.txt', 'pine.txt', 'larch.txt', 'beech.txt', 'ash.txt', 'elm.txt'];
   await app.openFolderWith(Object.fromEntries(files.map((name) => [name, name])));
   const paragraphs = (word: string) => Array.from({ length: 30 }, (_, index) => `${word} ${index}`);
-  for (const word of ['Following', 'Reading']) {
+  const cases = [
+    { word: 'Following', steps: 6, reads: 'Following 29' },
+    // The last steps are still visible above the beginning of the answer.
+    { word: 'Reading', steps: 6, reads: 'Reading 0', answerY: 200 },
+    // The question and the end of the previous answer are visible, too.
+    { word: 'Beginning', steps: 1, reads: 'Beginning 0', answerY: 350 },
+    { word: 'Returning', steps: 1, reads: 'Beginning 29', answerY: 600 },
+  ];
+  for (const { word, steps, reads, answerY } of cases) {
     let finish = () => {};
-    model.will(...files.map((path) => calls(['read_file', { path }])), (response) => {
+    model.will(...files.slice(0, steps).map((path) => calls(['read_file', { path }])), (response) => {
       response.write(`data: ${JSON.stringify(delta({ content: paragraphs(word).join('\n\n') }))}\n\n`);
       finish = () => response.end('data: [DONE]\n\n');
     });
     await app.write('Read the files');
-    const end = await page.waitForSelector(`::-p-text(${word} 29)`);
+    await page.waitForSelector(`::-p-text(${word} 29)`);
     const beginning = await page.waitForSelector(`::-p-text(${word} 0)`);
-    const yOf = async (line: typeof end) => (await line?.boundingBox())?.y ?? 0;
-    const line = word === 'Reading' ? beginning : end;
+    const line = await page.waitForSelector(`::-p-text(${reads})`);
+    const yOf = async (element: typeof line) => (await element?.boundingBox())?.y ?? 0;
     await page.hover('[aria-label=Conversation]');
-    // The last steps are still visible above the beginning of the answer.
-    if (line === beginning) await page.mouse.wheel({ deltaY: (await yOf(line)) - 200 });
+    if (answerY) await page.mouse.wheel({ deltaY: (await yOf(beginning)) - answerY });
     await new Promise((scrolled) => setTimeout(scrolled, 500));
     const before = await yOf(line);
     finish();
     await page.waitForSelector('[data-step]', { hidden: true });
-    expect(Math.abs((await yOf(line)) - before)).toBeLessThan(3);
+    expect(Math.abs((await yOf(line)) - before), reads).toBeLessThan(3);
   }
 });

@@ -16,6 +16,7 @@ import { RunEntry } from './RunEntry';
 import { threadSelector } from './selectors';
 import { UserBubble } from './UserBubble';
 import { useDeferredHistory } from './useDeferredHistory';
+import { useHeldAnswer } from './useHeldAnswer';
 import { useOneStop } from './useOneStop';
 import { useThreadScroll } from './useThreadScroll';
 import './thread.css';
@@ -43,6 +44,8 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
   useImperativeHandle(ref, () => ({ scrollToBottom }));
   const entries = session ? transcriptItems(session) : [];
   const waiting = useDeferredHistory(entries.length, `${chatId} ${historyLoaded}`);
+  const shown = entries.slice(waiting);
+  const heldAnswer = useHeldAnswer(shown, scroller, pinned);
   return (
     <div className="@container relative min-h-0 flex-1">
       {/* biome-ignore lint/a11y/useSemanticElements: a section would be one landmark among many. */}
@@ -62,13 +65,10 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
           className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-8 pl-4"
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
-          {entries.slice(waiting).map((entry, index, shown) => (
+          {shown.map((entry, index) => (
             <div
               key={entry.key}
-              className={cn(
-                'thread-entry group/entry',
-                shown[index + 1]?.kind === 'draft' && 'is-before-draft',
-              )}
+              className={cn('thread-entry group/entry', index < heldAnswer && 'is-before-held-answer')}
             >
               <PieceBoundary of={entry}>{entryView(entry, chatId, session?.projectId ?? null)}</PieceBoundary>
             </div>

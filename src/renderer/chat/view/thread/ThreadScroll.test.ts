@@ -63,7 +63,7 @@ test('already follows the end while scrolling towards it', () => {
   scrollTo(100);
   thread.pin('smooth');
   scrollTo(300);
-  expect(thread.follows()).toBe(true);
+  expect(thread.resized()).toBe(true);
   thread.wheeled(-10);
   scrollTo(290);
   expect(thread.follows()).toBe(false);

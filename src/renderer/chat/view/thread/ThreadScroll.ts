@@ -67,6 +67,8 @@ export class ThreadScroll {
 
   /** Scrolls to the end and follows it. */
   pin(behavior: ScrollBehavior = 'instant'): void {
+    // A pause that ended during smooth scrolling would find the view away from the end.
+    this.#endPause();
     this.#earlierLoaded = false;
     this.#holdTop = null;
     this.box.scrollTo({ top: this.box.scrollHeight, behavior });
@@ -75,7 +77,7 @@ export class ThreadScroll {
 
   /** Stops following until nothing has moved for a moment, then checks whether the view is at the end. */
   readonly pause = (): void => {
-    clearTimeout(this.#pause);
+    this.#endPause();
     this.#pause = setTimeout(() => {
       this.#pause = undefined;
       this.#measure();
@@ -83,7 +85,7 @@ export class ThreadScroll {
   };
 
   dispose(): void {
-    clearTimeout(this.#pause);
+    this.#endPause();
   }
 
   /**
@@ -124,6 +126,11 @@ export class ThreadScroll {
   /** Handles the mouse wheel, which also loads earlier steps in a thread that is too short to scroll. */
   wheeled(deltaY: number): void {
     if (deltaY < 0 && this.box.scrollTop <= NEAR_TOP) void this.#loadEarlier();
+  }
+
+  #endPause(): void {
+    clearTimeout(this.#pause);
+    this.#pause = undefined;
   }
 
   #distance(): number {
