@@ -12,6 +12,11 @@ import { openPage } from '../handlers/testing/openPage';
 import { createExplorer, type Explorer } from './explorer';
 import { computerMark } from './unfinishedCopies';
 
+/** Folder of a server that doesn't respond. */
+const SERVER = '/mnt/office';
+
+vi.mock('../files/answering', () => ({ answersWithin: async (path: string) => !path.endsWith('office') }));
+
 const PAGE = 7;
 const OUTSIDE = { ok: false, code: 'outside_root', message: 'That path is outside the project folder.' };
 
@@ -73,6 +78,7 @@ describe('opening', () => {
     [' ', 'not_found', 'Choose a folder.'],
     ['project', 'invalid_name', 'The folder path must be absolute.'],
     ['/nowhere/at/all', 'not_found', 'That item no longer exists.'],
+    [SERVER, 'unreachable', 'The drive or server of this folder doesn’t answer.'],
     [import.meta.filename, 'not_directory', 'That is not a folder.'],
   ])('refuses %j', async (path, code, message) => {
     expect(await explorer.openRoot(1, path, () => {})).toEqual({ ok: false, code, message });

@@ -143,6 +143,7 @@ export function createExplorer({
         const thisOpen = Symbol();
         latestOpens.set(page, thisOpen);
         const root = resolve(folder);
+        await refuseUnreachable(root);
         const realRoot = await realpath(root);
         if (!(await stat(realRoot)).isDirectory()) throw notAFolder();
         if (latestOpens.get(page) !== thisOpen) {
@@ -181,9 +182,7 @@ export function createExplorer({
 
     readFolder: (page, folder) =>
       resultOf(async () => {
-        if (!(await answersWithin(folder, SERVER_MS))) {
-          throw new ExplorerRefusal('unreachable', 'The drive or server of this folder doesn’t answer.');
-        }
+        await refuseUnreachable(folder);
         // The folder is watched before it is read, so that no change in between is missed.
         const path = await cover(page, folder);
         return readFolder(path, computer);
@@ -226,6 +225,12 @@ export function createExplorer({
       EXPLORER_IMPORT: ({ page }, request) => service.importEntries(page.id, request),
     },
   };
+}
+
+/** Throws if a folder's drive or server doesn't respond. Accessing the folder would then take minutes. */
+async function refuseUnreachable(folder: string): Promise<void> {
+  if (await answersWithin(folder, SERVER_MS)) return;
+  throw new ExplorerRefusal('unreachable', 'The drive or server of this folder doesn’t answer.');
 }
 
 /** Adds the paths of changed files and folders that a page has read through links. */
