@@ -271,6 +271,11 @@ export interface PlanPatch extends Pick<ArchicadPlanPatch, 'elements' | 'removed
   readonly undecided: readonly string[];
   /** Whether the patch was saved. This is false if the disk is full. */
   readonly isKept: boolean;
+  /**
+   * Whether the stored plan already had later changes than the pages, because it has been read again. The patch
+   * then lacks what was beside the elements in the pages' plan, such as a wall that was joined to a moved one.
+   */
+  readonly isFromNewerPlan: boolean;
 }
 
 /** Reads plans from Archicad and stores them on disk. */

@@ -16,6 +16,7 @@ const NOTHING: PlanPatch = {
   elsewhere: [],
   undecided: [],
   isKept: true,
+  isFromNewerPlan: false,
 };
 
 /**
@@ -194,6 +195,11 @@ export class PlanPatches {
       return;
     }
     this.#notePending(patch);
+    // The pages load the stored plan, which has everything.
+    if (patch.isFromNewerPlan && patch.isKept) {
+      this.onTried(null);
+      return;
+    }
     const isUnchanged =
       !hasElements(unread) && !stories && Object.keys(refreshed?.attributes ?? {}).length === 0;
     if (isUnchanged && reach.from === reach.to) {

@@ -34,6 +34,7 @@ const NO_PATCH: PlanPatch = {
   elsewhere: [],
   undecided: [],
   isKept: true,
+  isFromNewerPlan: false,
 };
 
 function begin() {
@@ -144,11 +145,18 @@ test('reads changes that are made at the same time together', async () => {
   expect(patchesOf(page)).toMatchObject([{ reach: { from: 's.0.0', to: 's.2.0' } }]);
   expect(watches.revisionToModel(FILE)).toBe('s.2.0');
 
+  // The agent has read the plan again in between, so the pages load all of it.
+  plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, isFromNewerPlan: true });
+  change({ modified: ['A'] });
+  await vi.advanceTimersByTimeAsync(100);
+  expect(patchesOf(page)).toHaveLength(1);
+  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.3.0' });
+
   // Elements that only appear in a section are not part of the 3D model.
   plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, elsewhere: ['FAR'] });
   change({ modified: ['FAR'] });
   await vi.advanceTimersByTimeAsync(100);
-  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.3.0', modelTo: 's.2.0' });
+  expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.4.0', modelTo: 's.3.0' });
 });
 
 test('a change of stories reads no elements', async () => {

@@ -21,7 +21,7 @@ export interface PatchRequest {
   readonly hasPlugin: boolean;
 }
 
-export interface PatchReading extends Omit<PlanPatch, 'isKept'> {
+export interface PatchReading extends Omit<PlanPatch, 'isKept' | 'isFromNewerPlan'> {
   readonly plan: PlanDocument;
 }
 

@@ -208,12 +208,20 @@ test('a patch includes all elements that look different because of a change', as
 });
 
 test('a patch for a moved wall includes the walls that it met before and meets now', async () => {
+  simulated.revision = 's.1.a';
   await prepare();
   archicad.act('move', { ids: ['AW-02'], by: [1, 0] });
-  const { elements, pendingPolygons } = await patch([guidOf('AW-02')]);
+  simulated.revision = 's.2.b';
+  const { elements, pendingPolygons, isFromNewerPlan } = await patch([guidOf('AW-02')]);
   const walls = elements.filter(({ type }) => type === 'Wall').map(({ id }) => id);
   expect(walls.sort()).toEqual(['AW-01', 'AW-02', 'AW-03']);
   expect(pendingPolygons).toEqual([]);
+  expect(isFromNewerPlan).toBe(false);
+
+  // A plan that was read after the move doesn't show which walls it met before.
+  archicad.act('move', { ids: ['AW-02'], by: [-1, 0] });
+  await prepare(true);
+  expect(await patch([guidOf('AW-02')])).toMatchObject({ isFromNewerPlan: true });
 });
 
 test('elements keep their cuts while another window is active, and are read again later', async () => {

@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { upperGuids, withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
 import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/cad/plan';
-import { patchedRevision } from '../../../shared/cad/revision';
+import { covers, patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
 import { PlanFiles } from '../../cad/PlanFiles';
 import { PrepareJobs } from '../../models/PrepareJobs';
@@ -82,7 +82,8 @@ export function createArchicadPlans(
           createdAt: new Date().toISOString(),
         });
         for (const guid of changed) made?.delete(guid);
-        return { ...patch, isKept };
+        const isFromNewerPlan = covers(plan.revision, reach.from) && !covers(reach.from, plan.revision);
+        return { ...patch, isKept, isFromNewerPlan };
       });
     },
     refreshPlanStories(path, before) {
