@@ -38,7 +38,8 @@ export function isOwnVersion(status: Status): boolean {
 
 /** Whether another program has changed the file within this time, so that it may still be writing. */
 export function changedRecently(status: Status, ms: number): boolean {
-  return Date.now() - status.mtimeMs < ms && !isOwnVersion(status);
+  // A wrong clock may have dated the file far into the future.
+  return Math.abs(Date.now() - status.mtimeMs) < ms && !isOwnVersion(status);
 }
 
 /**

@@ -1,4 +1,12 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readFileSync,
+  symlinkSync,
+  truncateSync,
+  utimesSync,
+  writeFileSync,
+} from 'node:fs';
 import { join, relative, sep } from 'node:path';
 import { read } from '@e965/xlsx';
 import { beforeAll, expect, test } from 'vitest';
@@ -188,6 +196,10 @@ test('finds lines in text files, sorted by file name', () => {
   expect(search('fire (door')).toMatchObject({ found: [], searched_as_plain_text: true });
   writeFileSync(join(folder, 'b.txt'), 'half a li');
   expect(search('line').files_being_written).toEqual([join(folder, 'b.txt')]);
+  // The clock of the computer that wrote the file may be wrong.
+  const tomorrow = Date.now() / 1000 + 86_400;
+  utimesSync(join(folder, 'b.txt'), tomorrow, tomorrow);
+  expect(search('line').files_being_written).toBeUndefined();
 });
 
 let program: URL;
