@@ -29,8 +29,8 @@ interface LoadedRun {
 
 /**
  * Loads the messages of a chat with the events of its latest runs, and keeps what happens meanwhile. The events
- * of older runs are loaded when the user scrolls up to them. Returns false if
- * anything could not be loaded, or if a later load has replaced this one.
+ * of older runs are loaded when the user scrolls up to them. Returns false if anything could not be loaded, or if
+ * a later load has replaced this one.
  */
 export async function loadHistory(client: ChatClient, chatId: string): Promise<boolean> {
   const before = client.latest(chatId);

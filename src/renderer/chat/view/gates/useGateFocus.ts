@@ -23,8 +23,8 @@ function isInView(element: Element): boolean {
 /**
  * Moves the focus to a request that waits for the user, so that a single key answers it. This only happens if
  * the request is in view, if the focus is on the page or in an empty message box, and once no key has been
- * pressed for a while. A request in a chat behind others waits until its chat is in front. The focus returns when the user begins to type, or after the answer
- * (`useFocusReturn`).
+ * pressed for a while. A request in a chat behind others waits until its chat is in front. The focus returns
+ * when the user begins to type, or after the answer (`useFocusReturn`).
  */
 export function useGateFocus(target: RefObject<HTMLElement | null>, waiting: boolean): void {
   const isInFront = useContext(ChatInFront);
