@@ -185,8 +185,9 @@ class Computer {
       end: () => {
         isGone = true;
         for (const line of lines) line.terminate();
-        store.getState().closeAll();
-        for (const { runs } of Object.values(store.getState().sessions)) {
+        const { sessions, closeAll } = store.getState();
+        closeAll();
+        for (const { runs } of Object.values(sessions)) {
           for (const id of Object.keys(runs)) resetEventBuffer(id);
         }
       },

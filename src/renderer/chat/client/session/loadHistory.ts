@@ -153,11 +153,12 @@ function take(
   });
   releaseDropped(Object.values(session.runs), Object.values(runs));
   updateComputerUse(client);
-  for (const run of Object.values(session.runs)) {
-    const now = runs[run.id];
+  for (const run of Object.values(runs)) {
+    // The run of the latest message may also have begun while there was no connection.
+    const isNew = run.client_run_id !== undefined && run.client_run_id === session.pendingClientRunId;
     // The end came with the history, so no frame will report it.
-    if (now && isActiveRunStatus(run.status) && isFinishedRunStatus(now.status)) {
-      handleRunEnd(client, session.chatId, now);
+    if ((isNew || isActive(session.runs[run.id])) && isFinishedRunStatus(run.status)) {
+      handleRunEnd(client, session.chatId, run);
     }
   }
   // The history may also contain requests that are waiting for approval.

@@ -257,6 +257,24 @@ describe('messages written during a run', () => {
     expect(waiting()).toEqual([]);
   });
 
+  it('are sent even if the run before them began and ended without a connection', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    await write('Three');
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two']));
+    chats.socket.drop();
+    const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
+    chats.stored.runs = [runRecord('r2', 'completed'), first];
+    chats.stored.events = eventsOf('r2', runStarted(starts()[1]?.client_run_id ?? '', 'm2'));
+    chats.actions.reconnectAll();
+    await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+    chats.socket.open();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two', 'Three']));
+  });
+
   it('wait for a run that another window began first', async () => {
     await write('Two');
     const client_run_id = starts()[0]?.client_run_id;

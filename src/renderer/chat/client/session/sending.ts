@@ -125,6 +125,8 @@ export async function startRun(
   takeOver(client, session, frame, prepared, composer);
   // After a crash, the message must not be in the composer as if it had never been sent.
   await secureMessages();
+  // The chat is closed. Its message is back in the composer of the user who has signed out.
+  if (client.signIn !== signIn) return null;
   sendWaiting(client, chatId, liveSocketFor(client, chatId));
   dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
   setTimeout(() => {
