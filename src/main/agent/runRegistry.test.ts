@@ -1,6 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { EventEmitter } from 'node:events';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { Question } from '../../shared/lifecycle';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import type { ShellWindow } from '../../shell/shell';
 import { createKeepAwake } from '../os/keepAwake';
@@ -92,6 +93,16 @@ test('a closing window stops only the runs that no other window shows', async ()
   second.close();
   expect(second.page.pushed).toEqual([['RUNS_STOP_ALL', 2, []]]);
   expect(runs.windowShowing('shared')).toBeNull();
+});
+
+test('windows that close together stop the run that both show', () => {
+  const { open, report } = start();
+  const [first, second] = [open(), open()];
+  for (const window of [first, second]) report(window, 1, false, ['shared']);
+  // A page has some time to save its data before its window is gone.
+  first.onClose.emit(new Question());
+  second.close();
+  expect(second.page.pushed).toEqual([['RUNS_STOP_ALL', 1, []]]);
 });
 
 test('an approval is pending as long as any page reports one', () => {

@@ -40,6 +40,8 @@ export function createRunRegistry(
   const windows = new Set<ShellWindow>();
   /** Windows that close as soon as their runs have stopped. */
   const closing = new Set<ShellWindow>();
+  /** Windows that are closing without stopping their runs, because another window shows them as well. */
+  const leaving = new Set<ShellWindow>();
   const pendingStops = new Map<number, () => void>();
   let lastStopId = 0;
   let quitting: 'no' | 'stopping' | 'done' = 'no';
@@ -50,7 +52,10 @@ export function createRunRegistry(
   const windowsShowing = (runId: string): readonly ShellWindow[] =>
     [...windows].filter(
       (window) =>
-        !window.destroyed && !closing.has(window) && activeRuns.get(window.page.id)?.ids.includes(runId),
+        !window.destroyed &&
+        !closing.has(window) &&
+        !leaving.has(window) &&
+        activeRuns.get(window.page.id)?.ids.includes(runId),
     );
 
   /** Returns the runs of a closing window that continue, because another window shows them as well. */
@@ -109,7 +114,10 @@ export function createRunRegistry(
       window.onClose.on((question) => {
         if (question.refused || quitting === 'done' || !isBusy(window)) return;
         const kept = keptRuns(window);
-        if (activeRuns.get(window.page.id)?.count === kept.length) return;
+        if (activeRuns.get(window.page.id)?.count === kept.length) {
+          leaving.add(window);
+          return;
+        }
         question.refuse();
         if (closing.has(window)) return;
         closing.add(window);
@@ -120,6 +128,7 @@ export function createRunRegistry(
       window.onClosed.on(() => {
         windows.delete(window);
         closing.delete(window);
+        leaving.delete(window);
         activeRuns.delete(window.page.id);
         pagesWithGate.delete(window.page.id);
         keepAwake(anyRunsActive());
