@@ -74,6 +74,9 @@ test('lists folders up to the requested depth', async () => {
   expect(names(await use('list_dir', { path: '.', depth: 0 }))).toEqual([]);
   expect(names(await use('list_dir', { path: '.', name: 'B.' }))).toEqual(['b.IFC']);
   expect(names(await use('list_dir', { path: '.', name: '2', depth: 1 }))).toEqual(['a/2.txt']);
+  for (const name of ['a/2.txt', '2*.txt ']) {
+    expect(names(await use('list_dir', { path: '.', name }))).toEqual(['a/2.txt']);
+  }
   expect(names(await use('list_dir', { path: 'b.IFC' }))).toEqual(['b.IFC']);
   expect(await use('list_dir', { path: 'none' })).toBe('list_dir: path does not exist: none');
 });

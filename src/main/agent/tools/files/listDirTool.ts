@@ -10,6 +10,7 @@ import { ToolError } from '../../../os/toolError';
 import { byName, isHidden, leftOutFolders } from '../../listing/fileRules';
 import { type FunctionTool, logLine } from '../tool';
 import { boolArg, intArg, optionalStringArg, pathArg } from '../toolArguments';
+import { globFilter } from './search/patterns';
 
 type Entry = FolderList['entries'][number];
 
@@ -32,8 +33,14 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
   services,
 ) => {
   const path = await pathArg(args, 'path', call, services);
-  const name = optionalStringArg(args, 'name');
+  // Some models pass a path or a pattern. An empty list would tell them that there is no such file.
+  const name = optionalStringArg(args, 'name')
+    ?.trim()
+    .replace(/^.*[\\/]/s, '');
   const beginning = foldedText(name ?? '');
+  const isWanted = name?.includes('*')
+    ? globFilter(name)
+    : (file: string) => foldedText(file).startsWith(beginning);
   // Some models fill in every argument, but a file that is deeper must not seem to be missing.
   const depth = name ? MAX_DEPTH : intArg(args, 'depth', { fallback: 1, min: 0, max: MAX_DEPTH });
   const includeHidden = boolArg(args, 'include_hidden', false);
@@ -55,7 +62,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
     const isLeftOut = leftOutFolders(folder.path, children);
     // Sorting is slow in a folder with many files, so the files with other names are removed first.
     const wanted = withCloudEntries(folder.path, children).filter(
-      (child) => child.isDirectory() || foldedText(child.name).startsWith(beginning),
+      (child) => child.isDirectory() || isWanted(child.name),
     );
     for (const child of wanted.sort(byName)) {
       const isFolder = child.isDirectory();
