@@ -66,14 +66,12 @@ export function ApprovalGate({ step, ended, onAnswer }: ApprovalGateProps) {
             Decline
           </GlassButton>
           {clear && (
-            <GlassButton size="sm" variant="primary" onClick={accept}>
-              {/* The sign takes its place also while it is hidden, and only the label moves to the centre. Otherwise
-                  the buttons would move when a press of the mouse takes the focus from the card, and the click would
-                  miss them. */}
-              <span className="translate-x-2.5 group-focus/gate:translate-x-0">{primary}</span>
+            <GlassButton size="sm" variant="primary" className="relative px-6.5" onClick={accept}>
+              {primary}
+              {/* In the padding, because the card takes and loses the focus while the user reads or clicks. */}
               <CornerDownLeft
                 aria-hidden="true"
-                className="size-3.5! invisible opacity-70 group-focus/gate:visible"
+                className="size-3.5! invisible absolute right-2 opacity-70 group-focus/gate:visible"
               />
             </GlassButton>
           )}
