@@ -89,6 +89,8 @@ test('a clicked file is copied, also into another window, and moved to the trash
   await person.key('Delete');
   await person.press('Move to Trash');
   await expect.poll(() => readdirSync(folder)).toEqual(['Site', 'notes.txt']);
+  // The document that had the focus is closed.
+  await person.page.waitForFunction(() => document.activeElement?.matches('[role=tree]'));
 
   // In an editor, both keys are for the elements of the model.
   writeFileSync(join(folder, 'House.pln'), 'model');

@@ -2,6 +2,11 @@ import { Dialog, DialogContent, DialogDescription, DialogFooter, DialogHeader, D
 import { GlassButton } from './GlassButton';
 import { type ConfirmProps, useConfirming } from './useConfirming';
 
+export interface ConfirmActionDialogProps extends ConfirmProps {
+  /** Called when the dialog has closed. Can prevent that the element focused before gets the focus back. */
+  readonly onCloseAutoFocus?: (event: Event) => void;
+}
+
 export function ConfirmActionDialog({
   open,
   onOpenChange,
@@ -10,7 +15,8 @@ export function ConfirmActionDialog({
   confirmLabel = 'Confirm',
   destructive = false,
   onConfirm,
-}: ConfirmProps) {
+  onCloseAutoFocus,
+}: ConfirmActionDialogProps) {
   const { busy, confirm, changeOpen } = useConfirming({ onOpenChange, onConfirm });
   return (
     <Dialog open={open} onOpenChange={changeOpen}>
@@ -19,6 +25,7 @@ export function ConfirmActionDialog({
         // Also dims a dialog below this one.
         overlayClassName="z-130"
         className="sm:max-w-[420px]"
+        onCloseAutoFocus={onCloseAutoFocus}
         {...(description ? {} : { 'aria-describedby': undefined })}
       >
         <DialogHeader>

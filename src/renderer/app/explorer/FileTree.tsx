@@ -206,7 +206,12 @@ export function FileTree({ rootPath, onOpenFile }: FileTreeProps) {
         </div>
       </div>
       {menu}
-      <TrashQuestion path={asked} onClose={() => setAsked(null)} onTrash={trashFromTree} />
+      <TrashQuestion
+        path={asked}
+        onClose={() => setAsked(null)}
+        onTrash={trashFromTree}
+        focusExplorer={() => ref.current?.focus()}
+      />
     </>
   );
 }

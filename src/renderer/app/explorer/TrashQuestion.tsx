@@ -9,10 +9,12 @@ export interface TrashQuestionProps {
   readonly path: string | null;
   readonly onClose: () => void;
   readonly onTrash: (path: string) => Promise<void>;
+  /** Moves the focus to the explorer, because the document that had it may be closed. */
+  readonly focusExplorer: () => void;
 }
 
 /** Asks for confirmation before deleting files that are open in tabs. */
-export function TrashQuestion({ path, onClose, onTrash }: TrashQuestionProps) {
+export function TrashQuestion({ path, onClose, onTrash, focusExplorer }: TrashQuestionProps) {
   // The content stays visible while the dialog fades out.
   const last = useRef({ path: '', titles: [] as readonly string[] });
   const tabs = path === null ? [] : tabsUnder(path);
@@ -31,6 +33,11 @@ export function TrashQuestion({ path, onClose, onTrash }: TrashQuestionProps) {
       confirmLabel={`Move to ${trashPlaceName()}`}
       destructive
       onConfirm={() => (path === null ? undefined : onTrash(path))}
+      onCloseAutoFocus={(event) => {
+        if (tabsUnder(last.current.path).length > 0) return;
+        event.preventDefault();
+        focusExplorer();
+      }}
     />
   );
 }

@@ -5,6 +5,7 @@ import { LARGE_PICTURE, type PageRegion } from './worker/calls';
 
 /** Time in ms after which the user is told that a page is still being drawn. */
 const SLOW_MS = 3000;
+const UNREADABLE = 'This page can’t be read. It is damaged.';
 
 export interface PageDrawingProps {
   readonly pdf: PdfDocument;
@@ -46,7 +47,7 @@ export function PageDrawing({ pdf, pageNumber, region, density, active }: PageDr
           drawn.current = { region, density };
           setNote(LARGE_PICTURE);
         } else if (!stop.signal.aborted) {
-          setNote(null);
+          setNote(drawn.current ? null : UNREADABLE);
           console.error('[PdfViewer] page render failed', pageNumber, error);
         }
       } finally {
