@@ -547,9 +547,14 @@ test('damaged files show what is wrong', async () => {
     'empty.pdf': Buffer.alloc(0),
     'cut.docx': makeDocx(['Cut']).subarray(0, 400),
     'cut.ifc': ifcOfWalls(2, 1).slice(0, -400),
+    'page.pdf': makePdf(['One', 'Two'])
+      .toString('latin1')
+      .replace('6 0 obj<</Type/Page', '6 0 obj(damaged)%'),
   });
   await person.click('empty.pdf');
   await person.sees('This PDF file is empty.');
+  await person.click('page.pdf');
+  await person.sees('This page can’t be read. It is damaged.');
   await person.click('cut.docx');
   await person.sees('This Word file can’t be read. It is damaged or incomplete.');
   await person.sees('Open in default app');
