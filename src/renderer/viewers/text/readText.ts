@@ -22,7 +22,8 @@ export async function readText(source: string, signal: AbortSignal): Promise<Tex
     isPart,
     language: buildSettings().language,
   });
-  return { text, size: bytes.length };
+  // Browsers don't break lines at the line ends of old Mac files.
+  return { text: text.replaceAll(/\r(?!\n)/g, '\n'), size: bytes.length };
 }
 
 /**
