@@ -576,6 +576,12 @@ describe('after a restart', () => {
     chats.stored.runs = [runRecord('r1', 'completed')];
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await restart({ isOffline: true });
+    chats.actions.setDraft('c', 'Three');
+    await chats.actions.sendMessage('c');
+    confirm('r3', true);
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    // It is still unknown whether the waiting message was sent long ago.
+    expect(starts().map(({ message }) => message)).toEqual(['Three']);
     await restart();
     await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['Two']));
   });
