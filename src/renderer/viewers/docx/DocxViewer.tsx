@@ -6,6 +6,7 @@ import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
 import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { keptViews } from '../kit/keptView';
+import { MissingCharts } from '../kit/MissingCharts';
 import { locatePages } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
@@ -70,12 +71,7 @@ export function DocxViewer({ tab }: ViewerProps) {
           <ViewerStatePanel loading={loading} error={error} />
         </div>
       </div>
-      {ready && missingCharts > 0 && (
-        <p className="shrink-0 border-t px-3 py-1 text-ink-3 text-sm">
-          {missingCharts === 1 ? 'A chart or diagram is' : `${missingCharts} charts or diagrams are`} left out
-          here. Other programs show {missingCharts === 1 ? 'it' : 'them'}.
-        </p>
-      )}
+      {ready && <MissingCharts count={missingCharts} />}
       <SelectionToChat
         containerRef={viewRef}
         sourcePath={tab.src}

@@ -5,6 +5,7 @@ import { cn } from '../../kit/cn';
 import { showWhole } from '../../kit/showWhole';
 import { countLabel } from '../../kit/text';
 import { ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import { MissingCharts } from '../kit/MissingCharts';
 import { WorkerCalls } from '../kit/workerCalls';
 import { sheetLocator } from './locators';
 import { COLUMN_LIMIT, columnsText, SHEET_ROW_LIMIT } from './rows';
@@ -17,11 +18,11 @@ import type { Sheet } from './Workbook';
 async function openWorkbook(source: string, signal: AbortSignal) {
   const bytes = await readFileBytes(source, signal);
   const worker = new WorkerCalls<SheetCalls>(new SheetWorker(), signal);
-  const names = await worker.call('open', [bytes], { transfer: [bytes.buffer] });
+  const { names, chartCount } = await worker.call('open', [bytes], { transfer: [bytes.buffer] });
   // If a sheet can't be read, the others can still be shown.
   const load = (index: number): Promise<Sheet | string> =>
     worker.call('sheet', [index]).catch(({ message }: Error) => message);
-  return { names, count: names.length, load };
+  return { names, chartCount, count: names.length, load };
 }
 
 /** Maximum number of sheets with a button. The page can't lay out tens of thousands. */
@@ -71,6 +72,7 @@ export function SheetViewer({ tab }: ViewerProps) {
       ) : (
         <ViewerStatePanel loading={!error} error={error ?? part} />
       )}
+      <MissingCharts count={workbook?.chartCount ?? 0} />
     </ViewerFrame>
   );
 }

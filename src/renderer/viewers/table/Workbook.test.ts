@@ -155,6 +155,15 @@ test('a damaged sheet is reported, and an empty one is not', () => {
   expect(new Workbook(workbookOf([])).sheet(0).rowCount).toBe(0);
 });
 
+test('charts are counted, because they are left out', () => {
+  const files = CFB.read(workbookOf([['Door']]) as Buffer, { type: 'buffer' });
+  for (const name of ['chart1', 'chart2', 'chartEx1', 'style1', '_rels/chart1']) {
+    CFB.utils.cfb_add(files, `/xl/charts/${name}.xml`, Buffer.from('<a/>'));
+  }
+  const bytes = CFB.write(files, { type: 'buffer', fileType: 'zip' }) as Uint8Array;
+  expect(new Workbook(bytes).chartCount).toBe(3);
+});
+
 test('hidden sheets are left out', () => {
   const book = utils.book_new();
   for (const name of ['Prices', 'Doors']) utils.book_append_sheet(book, utils.aoa_to_sheet([[name]]), name);

@@ -39,6 +39,7 @@ const DIRECTORY_BYTES = 1_000_000;
 const ROWS_READ = SHEET_ROW_LIMIT + 100;
 /** Matches the first bytes of packages (PK) and of the compound files that older versions wrote. */
 const BINARY_WORKBOOK = /^(?:PK|\xd0\xcf)/;
+const CHART_FILE = /xl\/charts\/chart(?:Ex)?\d*\.xml/g;
 
 const NO_CELLS: Sheet = {
   header: [],
@@ -94,6 +95,8 @@ class ValuesOfCells {
 }
 
 export class Workbook {
+  /** Number of charts, which the library leaves out. Only known for XLSX and XLSM files. */
+  readonly chartCount: number;
   #workbook: WorkBook;
   #isWhole = false;
 
@@ -115,7 +118,12 @@ export class Workbook {
     if (bytes.length === 0 || (looksBinary(bytes) && !BINARY_WORKBOOK.test(beginning))) {
       throw new ReadProblem('This file is not a workbook');
     }
-    const readsFormulas = hasXmlFormulas(bytes);
+    const names = new TextDecoder('latin1').decode(bytes.subarray(-DIRECTORY_BYTES));
+    // A small file has each name twice in this text.
+    this.chartCount = new Set(names.match(CHART_FILE)).size;
+    // In files other than XLSX and XLSM, the library takes long for formulas, and returns a million empty cells for
+    // a column with a format.
+    const readsFormulas = names.includes('xl/workbook.xml');
     // Without `sheetStubs`, the library leaves out formulas that have no result.
     this.#format = { ...FORMAT, cellFormula: readsFormulas, sheetStubs: readsFormulas };
     this.#workbook = read(bytes, { ...this.#format, sheetRows: ROWS_READ });
@@ -212,14 +220,6 @@ export class Workbook {
   #lacksResult({ t, v, f }: CellObject): boolean {
     return f !== undefined && (t === 'z' || (this.#mustCalculate && t === 'n' && v === 0));
   }
-}
-
-/**
- * Whether the file is an XLSX or XLSM workbook. In other files, the library takes long for formulas, and returns
- * a million empty cells for a column with a format.
- */
-function hasXmlFormulas(bytes: Uint8Array): boolean {
-  return new TextDecoder('latin1').decode(bytes.subarray(-DIRECTORY_BYTES)).includes('xl/workbook.xml');
 }
 
 /** Whether the cell has more than a format. */

@@ -8,7 +8,8 @@ const calls = {
   open: (bytes: Uint8Array) =>
     readAs('Excel', bytes, () => {
       workbook = new Workbook(bytes, navigator.language);
-      return workbook.sheetNames;
+      const { sheetNames: names, chartCount } = workbook;
+      return { names, chartCount };
     }),
   sheet: (index: number) => readAs('Excel', null, () => workbook.sheet(index)),
 };
