@@ -96,6 +96,18 @@ test('a folder whose project was deleted gets a new one', async () => {
   });
 });
 
+test('a folder keeps its project if a proxy answers in place of the service', async () => {
+  await dolva.store.set('folder.projectMap', { '/work/house': 'house' });
+  const service = fakeService({
+    ...SERVICE,
+    'GET /projects': () => ({ items: [] }),
+    'GET /projects/house': () => new Response('<html></html>', { status: 403 }),
+  });
+  await folders().openPath('/work/house');
+  expect(folders().folder?.status).toBe('error');
+  expect(service.count('POST /projects')).toBe(0);
+});
+
 test('a project that another window created for the folder is found', async () => {
   const service = fakeService({ ...SERVICE, 'GET /projects': () => ({ items: [] }) });
   await projects().load();

@@ -1,5 +1,5 @@
 import type { ProjectSource, ProjectSummary } from '../../../shared/protocol/rest';
-import { ApiError } from '../backend/client';
+import { isRefusal } from '../backend/client';
 import type { StillCurrent } from '../backend/turns';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { latestFirst } from '../projects/projectRecords';
@@ -113,8 +113,7 @@ async function isListed(projectId: string): Promise<boolean> {
   const reading = await readProject(projectId);
   if (reading.kind === 'loaded') await load();
   // The stored mapping survives a sign-out, so the project may belong to another user.
-  const foreign =
-    reading.kind === 'failed' && reading.error instanceof ApiError && reading.error.status === 403;
+  const foreign = reading.kind === 'failed' && isRefusal(reading.error, 403);
   if (reading.kind === 'failed' && !foreign) throw reading.error;
   return listed();
 }
