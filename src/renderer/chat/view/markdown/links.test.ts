@@ -7,6 +7,7 @@ test.each([
   ['C:\\proj\\docs', '../img/a%20b.png?raw=1', 'C:\\proj\\img\\a b.png'],
   ['/p/docs/', './100%.md', '/p/docs/100%.md'],
   ['/p', '../../x', '/x'],
+  ['/p', 'Plan%20EG.pdf#page=12', '/p/Plan EG.pdf#page=12'],
   ['/p', '/q/x.md#part', '/q/x.md'],
   ['/p', '/q/Gr%C3%B6%C3%9Fen%20EG.pdf', '/q/Größen EG.pdf'],
   ['/p', 'mailto:a@b.c', 'mailto:a@b.c'],

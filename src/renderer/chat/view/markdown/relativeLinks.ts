@@ -37,15 +37,16 @@ export function linkTarget(link: string): string {
   return /^[a-z][a-z\d+.-]+:/i.test(link) ? link : decodedPart(link);
 }
 
-/** Resolves a relative link against a folder, and removes its query and fragment. */
+/** Resolves a relative link against a folder, and removes its query and fragment, except for a page number. */
 export function resolveRelativeLink(base: string, link: string): string {
+  const [page = ''] = /#page=\d+$/i.exec(link.trim()) ?? [];
   const target = link.trim().replace(/[?#].*$/s, '');
-  if (!isRelativeFileLink(target)) return linkTarget(target);
+  if (!isRelativeFileLink(target)) return linkTarget(target) + page;
   const parts = base.replace(/[/\\]+$/, '').split(/[/\\]/);
   for (const part of target.split('/')) {
     if (part === '' || part === '.') continue;
     if (part !== '..') parts.push(decodedPart(part));
     else if (parts.length > 1) parts.pop();
   }
-  return parts.join(base.includes('\\') && !base.includes('/') ? '\\' : '/');
+  return parts.join(base.includes('\\') && !base.includes('/') ? '\\' : '/') + page;
 }
