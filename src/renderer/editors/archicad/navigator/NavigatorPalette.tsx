@@ -156,7 +156,8 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
               onRenaming={() => setIsRenaming(false)}
             />
           ) : (
-            <p className="py-2 text-center text-(--ac-text-3)">No Selection.</p>
+            // As high as the properties of a story, so that the toolbar above doesn't move when one is selected.
+            <p className="min-h-12.5 py-2 text-center text-(--ac-text-3)">No Selection.</p>
           )}
         </Band>
         {isPublisher && <PublisherFormat />}

@@ -3,6 +3,7 @@ import { toast } from 'sonner';
 import { useShallow } from 'zustand/react/shallow';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { BusyRing } from '../../../kit/BusyRing';
+import { cn } from '../../../kit/cn';
 import { useRevit, useRevitEdits, useRevitStore } from '../editorContext';
 import type { RevitEditSpec, RevitNamed } from '../editorTypes';
 import { optimisticElements } from '../store/optimisticEdits';
@@ -13,6 +14,7 @@ import { RevitParamGroupTable, type RevitParamLookup, useOpenGroups } from './pa
 import { RevitTypeSelector } from './params/RevitTypeSelector';
 import { editOfRow, elementsWith } from './rowEdits';
 import { modelLevels, shownSelection } from './shownSelection';
+import { useListsClass } from './useListsClass';
 import { describeView, revitRecordOfView, revitViewRows } from './viewRows';
 
 /** Shows the properties of the selected elements, or of the view if nothing is selected. */
@@ -42,6 +44,7 @@ export function RevitPropertiesPalette() {
   );
   const { selected, plan, isApplying, detailsLoading, waiting } = state;
   const groupState = useOpenGroups();
+  const listsClass = useListsClass();
   const { lists, open } = useLookups();
   const [commitTyped, setCommitTyped] = useState<(() => void) | null>(null);
   const lastEdit = useRef<Promise<unknown>>(Promise.resolve());
@@ -132,7 +135,7 @@ export function RevitPropertiesPalette() {
       }}
     >
       {/* The key discards fields when the selection changes, because their text belongs to the previous elements. */}
-      <div key={selected.join()}>
+      <div key={selected.join()} className={cn(!isSelection && listsClass)}>
         {groups.map((group) => (
           <RevitParamGroupTable
             key={group.label}

@@ -155,7 +155,8 @@ export function QuickOptionFrame({
             isListed && 'rounded-[5px] pl-1.5',
           )}
         >
-          <span className={cn('min-w-0 flex-1 truncate', isListed ? 'text-left' : 'text-center')}>
+          {/* In the bar, a short value such as the zoom always takes the same width. */}
+          <span className={cn('flex-1 truncate', isListed ? 'min-w-0 text-left' : 'min-w-7 text-center')}>
             {value}
           </span>
           <ChevronDownIcon className="shrink-0" />

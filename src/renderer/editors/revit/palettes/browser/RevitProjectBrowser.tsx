@@ -4,7 +4,9 @@ import { useShallow } from 'zustand/react/shallow';
 import { coreErrorMessage } from '../../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../../app/tabs/tabKinds';
 import { BusyRing } from '../../../../kit/BusyRing';
+import { cn } from '../../../../kit/cn';
 import { useRevit, useRevitEditor } from '../../editorContext';
+import { useListsClass } from '../useListsClass';
 import { type RevitBrowserNode, revitBrowserTree } from './browserTree';
 import { readFamilies } from './families';
 import { RevitBrowserItem } from './RevitBrowserItem';
@@ -28,6 +30,7 @@ export function RevitProjectBrowser() {
   const { families, isReading } = useFamilies(expanded.has(FAMILIES));
   const tree = useMemo(() => revitBrowserTree(state, families), [state, families]);
   const [focused, setFocused] = useState('views');
+  const listsClass = useListsClass();
 
   function toggle({ id }: RevitBrowserNode): void {
     setExpanded((known) => {
@@ -65,7 +68,7 @@ export function RevitProjectBrowser() {
       <div
         role="tree"
         aria-label="Project Browser"
-        className="min-h-0 flex-1 overflow-y-auto py-0.5"
+        className={cn('min-h-0 flex-1 overflow-y-auto py-0.5', listsClass)}
         onKeyDown={walk}
       >
         {tree.map((node) => (

@@ -43,7 +43,7 @@ export function RevitTypeSelector(props: RevitTypeSelectorProps) {
         </span>
         <span className="min-w-0 flex-1 leading-4">
           <span className="block truncate text-ink-2">{family}</span>
-          <span className="block truncate font-semibold">{type}</span>
+          <span className="block min-h-4 truncate font-semibold">{type}</span>
         </span>
         <ChevronDown
           aria-hidden="true"
