@@ -11,8 +11,8 @@ import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../ki
 import { sectionLocator } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { PlainText } from './PlainText';
-import { formatFileSize, readText } from './readText';
-import { CopyTextButton, TextArea, TruncationNote } from './TextParts';
+import { readText } from './readText';
+import { CopyTextButton, sizeText, TextArea, TruncationNote } from './TextParts';
 
 async function readMarkdown(source: string, signal: AbortSignal) {
   const file = await readText(source, signal);
@@ -29,7 +29,7 @@ export function MarkdownViewer({ tab }: ViewerProps) {
     <ViewerFrame>
       <ViewerToolbar>
         <span className="truncate px-1.5 tabular-nums">
-          {file ? `${formatFileSize(file.size)} · ${countLabel(file.words, 'word')}` : tab.title}
+          {file ? sizeText(file, countLabel(file.words, 'word')) : tab.title}
         </span>
         <ToolbarSpacer />
         <ToolbarTool
@@ -40,7 +40,7 @@ export function MarkdownViewer({ tab }: ViewerProps) {
         >
           <Code aria-hidden="true" />
         </ToolbarTool>
-        <CopyTextButton text={file?.text} label="Copy source" />
+        <CopyTextButton file={file} label="Copy source" />
       </ViewerToolbar>
       {file ? (
         <>

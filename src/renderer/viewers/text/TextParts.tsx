@@ -9,23 +9,29 @@ import { useTabFocus } from '../kit/useTabFocus';
 import { formatFileSize, TEXT_PREVIEW_LIMIT, type TextBeginning } from './readText';
 
 export interface CopyTextButtonProps {
-  readonly text: string | undefined;
+  readonly file: TextBeginning | null;
   readonly label: string;
 }
 
-export function CopyTextButton({ text, label }: CopyTextButtonProps) {
+export function CopyTextButton({ file, label }: CopyTextButtonProps) {
   const { copied, copy } = useCopied(1500);
+  const isCut = file !== null && file.size > TEXT_PREVIEW_LIMIT;
+  const part = isCut ? ` (first ${formatFileSize(TEXT_PREVIEW_LIMIT)})` : '';
   return (
     <ToolbarTool
-      label={copied ? 'Copied' : label}
-      disabled={text === undefined}
+      label={`${copied ? 'Copied' : label}${part}`}
+      disabled={file === null}
       // If the clipboard refuses the text, the button simply doesn't say "Copied".
-      onClick={() => void copy(text ?? '').catch(() => undefined)}
+      onClick={() => void copy(file?.text ?? '').catch(() => undefined)}
     >
       {copied ? <Check aria-hidden="true" /> : <Copy aria-hidden="true" />}
     </ToolbarTool>
   );
 }
+
+/** Returns the size of a file and the count of its lines or words, which is only known if all of it is shown. */
+export const sizeText = ({ size }: TextBeginning, count: string): string =>
+  size > TEXT_PREVIEW_LIMIT ? formatFileSize(size) : `${formatFileSize(size)} · ${count}`;
 
 export interface TextAreaProps {
   readonly tab: DocumentTab;

@@ -6,8 +6,8 @@ import type { ViewerProps } from '../../app/tabs/viewer';
 import { countLabel } from '../../kit/text';
 import { ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
 import { PlainText } from './PlainText';
-import { formatFileSize, readText } from './readText';
-import { CopyTextButton, TextArea, TruncationNote } from './TextParts';
+import { readText } from './readText';
+import { CopyTextButton, sizeText, TextArea, TruncationNote } from './TextParts';
 
 async function readLines(source: string, signal: AbortSignal) {
   const file = await readText(source, signal);
@@ -22,10 +22,10 @@ export function TextViewer({ tab }: ViewerProps) {
     <ViewerFrame>
       <ViewerToolbar>
         <span className="truncate px-1.5 tabular-nums">
-          {file ? `${formatFileSize(file.size)} · ${countLabel(file.lines, 'line')}` : tab.title}
+          {file ? sizeText(file, countLabel(file.lines, 'line')) : tab.title}
         </span>
         <ToolbarSpacer />
-        <CopyTextButton text={file?.text} label="Copy" />
+        <CopyTextButton file={file} label="Copy" />
       </ViewerToolbar>
       {file ? (
         <>
