@@ -1,4 +1,4 @@
-import { MARK_INK } from '../../src/renderer/kit/markShape';
+import { MARK_INK } from '../../src/renderer/kit/logo/markShape';
 import { BEAT, bar } from './beats';
 import { add, box, type Solid, type Vec } from './solids';
 

@@ -4,7 +4,7 @@ import {
   LOCKUP_MARK_INK,
 } from '../../src/renderer/app/launch/handoff/filmGeometry';
 import { WORDMARK, WORDMARK_PLACE } from '../../src/renderer/app/launch/handoff/lettering';
-import { MARK_INK, pathOf } from '../../src/renderer/kit/markShape';
+import { MARK_INK, pathOf } from '../../src/renderer/kit/logo/markShape';
 import { BEAT, bar, LANDING, smooth } from './beats';
 
 const INK = '#f7f7f9';

@@ -2,9 +2,9 @@ import { CircleAlert } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { DialogRequest } from '../../shared/pageWire';
-import { baseName } from '../app/explorer/paths';
+import { baseName } from '../app/explorer/names/paths';
+import { GlassButton } from '../kit/controls/GlassButton';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
-import { GlassButton } from '../kit/GlassButton';
 import { type FileDialog, pickedItems } from './fileDialog';
 
 export interface DialogFootProps {

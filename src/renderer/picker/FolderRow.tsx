@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { FolderItem } from '../../shared/pageWire';
 import { cn } from '../kit/cn';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
-import { formatBytes } from '../kit/text';
+import { formatBytes } from '../kit/text/text';
 
 export const ROW_HEIGHT = 28;
 

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import type { StoreApi } from 'zustand/vanilla';
-import { GlassInput } from '../kit/Field';
+import { GlassInput } from '../kit/controls/Field';
+import { GlassButton } from '../kit/controls/GlassButton';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
-import { GlassButton } from '../kit/GlassButton';
 import type { FileDialog } from './fileDialog';
 
 export interface NewFolderProps {

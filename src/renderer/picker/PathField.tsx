@@ -2,7 +2,7 @@ import { type KeyboardEvent, type RefObject, useEffect, useId, useLayoutEffect, 
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import { cn } from '../kit/cn';
-import { GlassInput } from '../kit/Field';
+import { GlassInput } from '../kit/controls/Field';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
 import type { Completion, FileDialog } from './fileDialog';
 

@@ -1,7 +1,7 @@
 import { type RefObject, useId } from 'react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
-import { GlassInput } from '../kit/Field';
+import { GlassInput } from '../kit/controls/Field';
 import type { FileDialog } from './fileDialog';
 
 export interface SaveNameProps {

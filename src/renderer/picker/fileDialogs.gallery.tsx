@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import type { DialogRequest } from '../../shared/pageWire';
-import { GlassButton } from '../kit/GlassButton';
+import { GlassButton } from '../kit/controls/GlassButton';
 import { FileDialogs } from './FileDialogs';
 import { askedDialogs, fakeShell, HOME } from './fakeShell';
 

@@ -4,7 +4,6 @@ import { AuthStore } from '../app/auth/AuthStore';
 import { logOut } from '../app/auth/logOut';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { checkForUpdates } from '../app/updates/checkForUpdates';
-import { Avatar } from '../kit/Avatar';
 import { chordText } from '../kit/commands/command';
 import {
   DropdownMenu,
@@ -13,7 +12,8 @@ import {
   DropdownMenuLabel,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from '../kit/Menu';
+} from '../kit/menus/Menu';
+import { Avatar } from '../kit/pictures/Avatar';
 
 export function AccountMenu() {
   const user = useStore(AuthStore, (state) => state.user);

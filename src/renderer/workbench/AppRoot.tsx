@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { AuthStore } from '../app/auth/AuthStore';
 import { SettingsDialog } from '../app/settings/dialog/SettingsDialog';
 import { UpdateBanner } from '../app/updates/UpdateBanner';
-import { TooltipProvider } from '../kit/Tooltip';
+import { TooltipProvider } from '../kit/controls/Tooltip';
 import { LaunchGate } from './LaunchGate';
 import { PageToasts } from './PageToasts';
 import { startPage } from './startPage';

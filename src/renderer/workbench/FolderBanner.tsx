@@ -2,7 +2,7 @@ import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { FolderStore, type OpenFolder } from '../app/folders/FolderStore';
-import { GlassButton } from '../kit/GlassButton';
+import { GlassButton } from '../kit/controls/GlassButton';
 
 /** Says what is wrong with the open folder, and offers what the user can do about it. */
 export function FolderBanner() {

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { cn } from '../kit/cn';
-import { Hint } from '../kit/Tooltip';
-import { ToolbarIconButton } from '../kit/toolbar';
+import { Hint } from '../kit/controls/Tooltip';
+import { ToolbarIconButton } from '../kit/controls/toolbar';
 
 export interface HeaderButtonProps {
   readonly title: string;

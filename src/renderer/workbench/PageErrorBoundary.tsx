@@ -1,6 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { GlassButton } from '../kit/GlassButton';
-import { DolvaMark } from '../kit/logo';
+import { GlassButton } from '../kit/controls/GlassButton';
+import { DolvaMark } from '../kit/logo/logo';
 
 interface Props {
   readonly children: ReactNode;

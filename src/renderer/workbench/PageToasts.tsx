@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import { FeedbackStore } from '../app/feedback/FeedbackStore';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { EditorTabsStore } from '../app/tabs/EditorTabsStore';
-import { AppToaster, type AppToasterProps } from '../kit/Toaster';
+import { AppToaster, type AppToasterProps } from '../kit/notices/Toaster';
 
 /**
  * Shows the toasts in a free corner of the visible drawing, or else of the documents or the page, where they

@@ -2,20 +2,20 @@ import { LogOut, MessageSquarePlus, ScanSearch, Settings2, Share2, Trash2 } from
 import { type ReactElement, useState } from 'react';
 import type { ProjectSummary } from '../../shared/protocol/rest';
 import { reporting } from '../app/backend/reporting';
-import { trashPlaceName } from '../app/explorer/platformTexts';
+import { trashPlaceName } from '../app/explorer/names/platformTexts';
 import { leaveProject } from '../app/projects/leaveProject';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { deleteProject } from '../chat/client/deletion';
 import { indexProjectModels, useCanIndex } from '../chat/view/indexing/indexProjectModels';
 import { openNewChat } from '../chat/view/panel/openNewChat';
-import { ConfirmActionDialog } from '../kit/ConfirmActionDialog';
+import { ConfirmActionDialog } from '../kit/dialogs/ConfirmActionDialog';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from '../kit/Menu';
+} from '../kit/menus/Menu';
 
 export interface ProjectMenuProps {
   readonly project: ProjectSummary;

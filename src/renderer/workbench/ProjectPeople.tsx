@@ -3,8 +3,8 @@ import { useStore } from 'zustand';
 import { AuthStore } from '../app/auth/AuthStore';
 import { ProjectMembersStore } from '../app/projects/ProjectMembersStore';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
-import { AvatarStack, type AvatarStackProps } from '../kit/Avatar';
-import { GlassButton } from '../kit/GlassButton';
+import { GlassButton } from '../kit/controls/GlassButton';
+import { AvatarStack, type AvatarStackProps } from '../kit/pictures/Avatar';
 
 export interface ProjectMemberAvatarsProps extends Pick<AvatarStackProps, 'max' | 'size'> {
   readonly projectId: string;

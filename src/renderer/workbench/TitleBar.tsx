@@ -1,5 +1,5 @@
-import { DolvaLogo } from '../kit/logo';
-import { WindowControls } from '../kit/WindowControls';
+import { DolvaLogo } from '../kit/logo/logo';
+import { WindowControls } from '../kit/window/WindowControls';
 
 export function TitleBar() {
   return (

@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import { ExplorerTree } from '../app/explorer/ExplorerTree';
-import { watchExplorerChanges } from '../app/explorer/watchExplorerChanges';
+import { watchExplorerChanges } from '../app/explorer/state/watchExplorerChanges';
 import { FolderStore } from '../app/folders/FolderStore';
 import { reopenReturnedFolder } from '../app/folders/reopenReturnedFolder';
 import { openFileTab } from '../app/tabs/documents';

@@ -1,5 +1,5 @@
-import { ExplorerStore } from '../app/explorer/ExplorerStore';
-import { openedFile } from '../app/explorer/openedFile';
+import { openedFile } from '../app/explorer/actions/openedFile';
+import { ExplorerStore } from '../app/explorer/state/ExplorerStore';
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';

@@ -1,4 +1,4 @@
-import { useFullScreen, useWindowFilled } from '../kit/windowState';
+import { useFullScreen, useWindowFilled } from '../kit/window/windowState';
 
 export interface WindowFrame {
   /** Whether the page draws a title bar above everything else. */

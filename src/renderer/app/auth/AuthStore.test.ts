@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { Profile, SignInSession } from '../../../shared/protocol/rest';
 import { fakeDolva } from '../../dev/fakeDolva';
-import { offerUndo } from '../../kit/offerUndo';
+import { offerUndo } from '../../kit/notices/offerUndo';
 import { deferredResponse, fakeService, noConnection, refusal } from '../backend/fakeService';
 import { ProjectsStore } from '../projects/ProjectsStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';

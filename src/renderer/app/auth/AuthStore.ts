@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { AuthUser, Profile, SignInSession } from '../../../shared/protocol/rest';
-import { closeUserToasts } from '../../kit/offerUndo';
+import { closeUserToasts } from '../../kit/notices/offerUndo';
 import { backendApi } from '../backend/api';
 import { ApiError, setUnauthorizedHandler } from '../backend/client';
 import { Turns } from '../backend/turns';

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useStore } from 'zustand';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { SettingEntry, SettingsSectionHeader } from '../../kit/controls/settings';
 import { focusAfter } from '../../kit/focusAfter';
-import { GlassButton } from '../../kit/GlassButton';
-import { SettingEntry, SettingsSectionHeader } from '../../kit/settings';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { UiSettingsStore } from '../settings/UiSettingsStore';
 import { RestoredDrafts, unsavedDraft } from './editor/unsavedDrafts';

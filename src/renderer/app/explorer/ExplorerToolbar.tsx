@@ -1,12 +1,12 @@
 import { ChevronsDownUp, FilePlus2, FolderPlus, RefreshCw } from 'lucide-react';
 import { useState } from 'react';
 import { cn } from '../../kit/cn';
-import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../kit/Menu';
-import { MenuEntries } from '../../kit/MenuEntries';
-import { Hint } from '../../kit/Tooltip';
-import { ToolbarIconButton } from '../../kit/toolbar';
-import { ExplorerStore } from './ExplorerStore';
-import { newFileEntries } from './explorerMenu';
+import { Hint } from '../../kit/controls/Tooltip';
+import { ToolbarIconButton } from '../../kit/controls/toolbar';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuTrigger } from '../../kit/menus/Menu';
+import { MenuEntries } from '../../kit/menus/MenuEntries';
+import { ExplorerStore } from './state/ExplorerStore';
+import { newFileEntries } from './tree/explorerMenu';
 
 /** Minimum time in ms for which the refresh icon spins, so that users notice it. */
 const SPIN_MS = 400;

@@ -1,9 +1,9 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
-import { ExplorerStore } from './ExplorerStore';
 import { ExplorerToolbar } from './ExplorerToolbar';
-import { FileTree } from './FileTree';
-import { watchExplorerChanges } from './watchExplorerChanges';
+import { ExplorerStore } from './state/ExplorerStore';
+import { watchExplorerChanges } from './state/watchExplorerChanges';
+import { FileTree } from './tree/FileTree';
 
 export interface ExplorerTreeProps {
   readonly rootPath: string;

@@ -3,6 +3,8 @@ import { useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { cn } from '../../kit/cn';
+import { GlassTextarea } from '../../kit/controls/Field';
+import { GlassButton } from '../../kit/controls/GlassButton';
 import {
   Dialog,
   DialogContent,
@@ -10,9 +12,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../../kit/Dialog';
-import { GlassTextarea } from '../../kit/Field';
-import { GlassButton } from '../../kit/GlassButton';
+} from '../../kit/dialogs/Dialog';
 import { isServiceLocal } from '../buildSettings';
 import { FEEDBACK_NOTICES, feedbackCategoriesFor } from './categories';
 import { FeedbackStore, type FeedbackTarget } from './FeedbackStore';

@@ -1,8 +1,8 @@
 import { ExternalLink } from 'lucide-react';
 import { toast } from 'sonner';
 import { cadFileType } from '../../../shared/cad/programs';
-import { GlassButton } from '../../kit/GlassButton';
-import { fileNameOf } from '../../kit/text';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { fileNameOf } from '../../kit/text/text';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 
 const OPEN_APP_LABELS = {

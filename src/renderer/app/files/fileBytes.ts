@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { FileStat } from '../../../shared/records/files';
-import { withLoadingToast } from '../../kit/loadingToast';
+import { withLoadingToast } from '../../kit/notices/loadingToast';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { isHttpUrl } from '../tabs/tabKinds';
 

@@ -1,12 +1,12 @@
 import { toast } from 'sonner';
 import { createStore } from 'zustand/vanilla';
 import type { Stop } from '../../../shared/lifecycle';
-import { fileNameOf } from '../../kit/text';
+import { fileNameOf } from '../../kit/text/text';
 import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { type StillCurrent, Turns } from '../backend/turns';
 import { userErrorMessage } from '../backend/userErrorMessage';
-import { kindOnDisk } from '../explorer/kindOnDisk';
+import { kindOnDisk } from '../explorer/names/kindOnDisk';
 import { ProjectsStore, projectLeaving } from '../projects/ProjectsStore';
 import {
   bindWorkbenchSession,

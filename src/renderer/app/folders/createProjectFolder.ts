@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
-import { fileNameOf } from '../../kit/text';
-import { toastButton } from '../../kit/toastButton';
+import { toastButton } from '../../kit/notices/toastButton';
+import { fileNameOf } from '../../kit/text/text';
 import type { StillCurrent } from '../backend/turns';
 import { fillProjectTemplateWithToast } from '../projectTemplates/fillProjectTemplate';
 

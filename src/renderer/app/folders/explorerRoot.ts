@@ -1,5 +1,5 @@
 import type { ExplorerRootInfo, FileResult } from '../../../shared/records/files';
-import { explorerAnswer } from '../explorer/explorerAnswer';
+import { explorerAnswer } from '../explorer/state/explorerAnswer';
 
 export function openRoot(path: string): Promise<FileResult<ExplorerRootInfo>> {
   return explorerAnswer(dolva.explorer.openRoot(path));

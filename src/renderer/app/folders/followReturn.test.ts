@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
-import { ExplorerStore } from '../explorer/ExplorerStore';
 import { FakeDisk } from '../explorer/fakeDisk';
+import { ExplorerStore } from '../explorer/state/ExplorerStore';
 import { makeFileTab } from '../tabs/documents';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { FolderStore } from './FolderStore';

@@ -1,5 +1,5 @@
 import { Owner, type Stop } from '../../../shared/lifecycle';
-import { ExplorerStore } from '../explorer/ExplorerStore';
+import { ExplorerStore } from '../explorer/state/ExplorerStore';
 import { refreshOpenFiles } from '../tabs/watchOpenFiles';
 import { openRoot } from './explorerRoot';
 import { FolderStore } from './FolderStore';

@@ -1,4 +1,4 @@
-import { DolvaMark } from '../../kit/logo';
+import { DolvaMark } from '../../kit/logo/logo';
 
 export function LaunchSplash() {
   return (

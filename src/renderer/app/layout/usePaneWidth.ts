@@ -1,6 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import { useStore } from 'zustand';
-import { onWindowResize } from '../../kit/onWindowResize';
+import { onWindowResize } from '../../kit/window/onWindowResize';
 import { LayoutStore, type PaneSide, shownPaneWidth } from './LayoutStore';
 
 /** Returns the chosen width of a pane, limited by the width of the window. */

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { HostIcon } from '../../kit/HostIcon';
-import { SettingEntry, StatusPill, ToggleSwitch } from '../../kit/settings';
+import { SettingEntry, StatusPill, ToggleSwitch } from '../../kit/controls/settings';
+import { HostIcon } from '../../kit/pictures/HostIcon';
 import type { PluginKind, Plugins } from './usePlugins';
 
 export interface PluginEntryProps {

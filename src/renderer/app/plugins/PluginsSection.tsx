@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import type { ArchicadAddonStatus } from '../../../shared/records/cad';
-import { GlassButton } from '../../kit/GlassButton';
-import { SettingsSectionHeader } from '../../kit/settings';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { SettingsSectionHeader } from '../../kit/controls/settings';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { PluginEntry } from './PluginEntry';
 import { usePlugins } from './usePlugins';

@@ -1,6 +1,6 @@
 import { projectTemplate } from '../../../shared/projectTemplates';
-import { withLoadingToast } from '../../kit/loadingToast';
-import { extensionOf } from '../../kit/text';
+import { withLoadingToast } from '../../kit/notices/loadingToast';
+import { extensionOf } from '../../kit/text/text';
 import { starterContent } from './templateContent';
 
 export interface FilledTemplate {

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
 import { fakeService, refusal } from '../backend/fakeService';
-import { ExplorerStore } from '../explorer/ExplorerStore';
+import { ExplorerStore } from '../explorer/state/ExplorerStore';
 import { EditorTabsStore } from '../tabs/EditorTabsStore';
 import { UnfinishedWorkStore } from '../tabs/unfinishedWork';
 import { pictureName, RenderJobsStore } from './RenderJobsStore';

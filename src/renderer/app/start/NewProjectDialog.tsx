@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { PROJECT_TEMPLATES, STARTED_TEMPLATES } from '../../../shared/projectTemplates';
+import { GlassButton } from '../../kit/controls/GlassButton';
 import {
   Dialog,
   DialogClose,
@@ -8,8 +9,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../../kit/Dialog';
-import { GlassButton } from '../../kit/GlassButton';
+} from '../../kit/dialogs/Dialog';
 import { prefetchTemplate, unavailableTemplates } from '../projectTemplates/availability';
 import { nextTemplate } from './nextTemplate';
 import { TemplateCard } from './TemplateCard';

@@ -1,9 +1,9 @@
 import { X } from 'lucide-react';
 import { cn } from '../../kit/cn';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { Hint } from '../../kit/controls/Tooltip';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
-import { GlassButton } from '../../kit/GlassButton';
-import { Hint } from '../../kit/Tooltip';
-import { formatRelativeTime, middleEllipsis } from '../../kit/text';
+import { formatRelativeTime, middleEllipsis } from '../../kit/text/text';
 import type { RecentFolder } from '../folders/recents';
 import { recentFolderLocation } from './recentLocation';
 

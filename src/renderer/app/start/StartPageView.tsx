@@ -3,7 +3,7 @@ import { useState } from 'react';
 import type { ProjectSummary } from '../../../shared/protocol/rest';
 import { cn } from '../../kit/cn';
 import { chordText } from '../../kit/commands/command';
-import { DolvaMark } from '../../kit/logo';
+import { DolvaMark } from '../../kit/logo/logo';
 import { ElsewhereProjects } from './ElsewhereProjects';
 import { RECENT_ROW_HEIGHT, RecentRow, type RecentView } from './RecentRow';
 import { StartActionCard } from './StartActionCard';

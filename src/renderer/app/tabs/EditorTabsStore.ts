@@ -1,10 +1,10 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import { Notice } from '../../../shared/lifecycle';
-import { fileNameOf } from '../../kit/text';
+import { fileNameOf } from '../../kit/text/text';
 import { onSignOut } from '../auth/resetAllStores';
 import { Turns } from '../backend/turns';
-import { isInsidePath, samePath, withoutTrailingSeparators } from '../explorer/paths';
+import { isInsidePath, samePath, withoutTrailingSeparators } from '../explorer/names/paths';
 import { pathKey } from '../folders/pathKey';
 import { isHttpUrl, isWindowAddress, type TabKind } from './tabKinds';
 

@@ -1,8 +1,8 @@
 import { FolderOpen } from 'lucide-react';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { ViewerFrame } from '../../kit/controls/toolbar';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
-import { GlassButton } from '../../kit/GlassButton';
-import { fileNameOf, formatBytes } from '../../kit/text';
-import { ViewerFrame } from '../../kit/toolbar';
+import { fileNameOf, formatBytes } from '../../kit/text/text';
 import { OpenInAppButton } from '../files/OpenInAppButton';
 import { showInFolder } from '../files/showInFolder';
 import type { DocumentTab } from './EditorTabsStore';

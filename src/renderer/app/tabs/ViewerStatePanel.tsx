@@ -1,5 +1,5 @@
-import { Spinner } from '../../kit/Spinner';
-import { ErrorState } from '../../kit/states';
+import { Spinner } from '../../kit/loading/Spinner';
+import { ErrorState } from '../../kit/loading/states';
 import { OpenInAppButton } from '../files/OpenInAppButton';
 import { isHttpUrl } from './tabKinds';
 import { useViewerContext } from './viewer';

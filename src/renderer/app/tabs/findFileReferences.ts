@@ -1,4 +1,4 @@
-import { isAbsolutePath } from '../explorer/paths';
+import { isAbsolutePath } from '../explorer/names/paths';
 import { isHttpUrl, isKnownDocument } from './tabKinds';
 import { cleanTarget } from './targets';
 

@@ -1,5 +1,5 @@
 import { CAD_EXTENSIONS } from '../../../shared/cad/programs';
-import { extensionOf } from '../../kit/text';
+import { extensionOf } from '../../kit/text/text';
 
 /** Kinds of tabs. The kind determines the viewer. */
 const TAB_KINDS = [

@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { toastButton } from '../../kit/toastButton';
+import { toastButton } from '../../kit/notices/toastButton';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { UpdateStore } from './UpdateStore';
 

@@ -1,5 +1,5 @@
 import type { UpdateState } from '../../../shared/records/app';
-import { GlassButton } from '../../kit/GlassButton';
+import { GlassButton } from '../../kit/controls/GlassButton';
 import { UpdateBanner } from './UpdateBanner';
 import { UpdateStore } from './UpdateStore';
 

@@ -5,8 +5,8 @@ import { provideChatFolders } from '../../app/tabs/fileSearch';
 import { ChatSessionStore } from './ChatSessionStore';
 import { chatFolders } from './chatFolders';
 import { pageEnvironment } from './environment';
+import { wireAgent } from './session/agent/wireAgent';
 import { reportFailure } from './session/ChatClient';
-import { wireAgent } from './session/wireAgent';
 
 let started = false;
 

@@ -9,7 +9,7 @@ import { buildSettings, isServiceLocal } from '../../app/buildSettings';
 import { activeUserCommands, splitCommandIds, userCommandPayloads } from '../../app/commands/commandCatalog';
 import { existingFiles } from '../../app/commands/existingFiles';
 import { type UserCommands, UserCommandsStore } from '../../app/commands/UserCommandsStore';
-import { announceRunEnded } from '../../app/explorer/runEnded';
+import { announceRunEnded } from '../../app/explorer/state/runEnded';
 import { FeedbackStore } from '../../app/feedback/FeedbackStore';
 import { FolderStore } from '../../app/folders/FolderStore';
 import { type AppInfoState, AppInfoStore } from '../../app/info/AppInfoStore';

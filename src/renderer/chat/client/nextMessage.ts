@@ -5,9 +5,9 @@ import { userErrorMessage } from '../../app/backend/userErrorMessage';
 import { LayoutStore } from '../../app/layout/LayoutStore';
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
-import { fileNameOf } from '../../kit/text';
+import { fileNameOf } from '../../kit/text/text';
 import { ChatSessionStore } from './ChatSessionStore';
-import { EXCERPT_MAX_CHARS } from './session/attachments';
+import { EXCERPT_MAX_CHARS } from './session/composer/attachments';
 import { startNewChat } from './startNewChat';
 
 type ModelView = ElementsAttachment['view'];

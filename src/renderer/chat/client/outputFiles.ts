@@ -1,5 +1,5 @@
-import { isAbsolutePath } from '../../app/explorer/paths';
-import { fileNameOf } from '../../kit/text';
+import { isAbsolutePath } from '../../app/explorer/names/paths';
+import { fileNameOf } from '../../kit/text/text';
 import type { OutputFile } from './sessionTypes';
 
 /**

@@ -3,7 +3,7 @@ import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { useViewerContext } from '../../app/tabs/viewer';
-import { fileNameOf } from '../../kit/text';
+import { fileNameOf } from '../../kit/text/text';
 import {
   AnnotationPinsOverlay,
   type AnnotationPinsOverlayProps,

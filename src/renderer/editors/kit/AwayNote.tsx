@@ -1,5 +1,5 @@
 import { Unplug } from 'lucide-react';
-import { GlassButton } from '../../kit/GlassButton';
+import { GlassButton } from '../../kit/controls/GlassButton';
 
 export interface AwayNoteProps {
   /** Explains the problem and what to do about it. */

@@ -1,7 +1,7 @@
 import { ChevronsRight } from 'lucide-react';
 import { Children, type ComponentProps, useState } from 'react';
 import { cn } from '../../kit/cn';
-import { Popover, PopoverContent, PopoverTrigger } from '../../kit/Popover';
+import { Popover, PopoverContent, PopoverTrigger } from '../../kit/menus/Popover';
 import { FittingRow } from './FittingRow';
 
 export interface FittingBarProps extends ComponentProps<'div'> {

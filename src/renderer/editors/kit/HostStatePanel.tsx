@@ -3,8 +3,8 @@ import type { PrepareResult } from '../../../shared/records/models';
 import { OpenInAppButton } from '../../app/files/OpenInAppButton';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
-import { GlassButton } from '../../kit/GlassButton';
-import { ErrorState } from '../../kit/states';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { ErrorState } from '../../kit/loading/states';
 import { PrepareBlockedPanel } from '../../models/viewer/PrepareBlockedPanel';
 
 export interface HostStatePanelProps {

@@ -1,6 +1,6 @@
 import type { LongTask } from '../../../shared/cad/live';
-import { BusyRing } from '../../kit/BusyRing';
 import { cn } from '../../kit/cn';
+import { BusyRing } from '../../kit/loading/BusyRing';
 import { useNow } from '../../kit/useNow';
 
 export interface LongWaitProps {

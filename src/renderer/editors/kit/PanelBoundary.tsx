@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { GlassButton } from '../../kit/GlassButton';
+import { GlassButton } from '../../kit/controls/GlassButton';
 
 interface Props {
   /** Name of the panel, such as "Properties". */

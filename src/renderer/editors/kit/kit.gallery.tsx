@@ -1,7 +1,7 @@
 import { Undo2 } from 'lucide-react';
 import type { LiveState } from '../../../shared/cad/live';
-import { GlassButton } from '../../kit/GlassButton';
-import { ToolbarTool } from '../../kit/toolbar';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { ToolbarTool } from '../../kit/controls/toolbar';
 import { AwayNote } from './AwayNote';
 import { DrawingNote, DrawingWarnings, EmptyDrawing } from './DrawingNote';
 import { HostAway, type HostAwayProps } from './HostAway';

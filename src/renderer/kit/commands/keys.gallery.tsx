@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../Menu';
+import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../menus/Menu';
 import type { Command } from './command';
 import { keysOf, usePageCommands, useTabKeys } from './keys';
 

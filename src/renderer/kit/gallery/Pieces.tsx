@@ -1,5 +1,5 @@
 import { Component, type ReactNode, useEffect, useState } from 'react';
-import { ErrorState } from '../states';
+import { ErrorState } from '../loading/states';
 import type { GalleryFile, GalleryPieces } from './files';
 
 type Loaded = readonly { readonly file: GalleryFile; readonly pieces: GalleryPieces | Error }[];

@@ -1,7 +1,7 @@
 import { Moon, Sun } from 'lucide-react';
 import { cn } from '../cn';
-import { DolvaLogo } from '../logo';
-import { SegmentedChoice } from '../settings';
+import { SegmentedChoice } from '../controls/settings';
+import { DolvaLogo } from '../logo/logo';
 import type { GalleryFile } from './files';
 
 export type GalleryTheme = 'light' | 'dark';

@@ -2,7 +2,7 @@ import type { PrepareResult } from '../../../shared/records/models';
 import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { fileNameOf } from '../../kit/text';
+import { fileNameOf } from '../../kit/text/text';
 import { distanceToMove } from '../../models/loading/distanceToMove';
 import { loaderForPath } from '../../models/loading/loaderForPath';
 import { prepareModel } from '../../models/loading/prepareModel';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { Scene, WebGLRenderer } from 'three';
 import type { LookShot } from '../../../shared/records/look';
-import { GlassButton } from '../../kit/GlassButton';
+import { GlassButton } from '../../kit/controls/GlassButton';
 import { createLights } from '../../models/scene/lights';
 import { sampleHouse } from '../../models/testing/sampleHouse';
 import { drawModelShot } from '../models/drawModelShot';

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { fakeDolva } from '../../dev/fakeDolva';
-import { GlassButton } from '../../kit/GlassButton';
+import { GlassButton } from '../../kit/controls/GlassButton';
 import houseFile from '../testing/house.ifc?url';
 import { HostModelView3D } from './HostModelView3D';
 import type { HostModelView3DHandle, HostModelView3DProps } from './hostViewTypes';

@@ -2,7 +2,7 @@ import type { ModelPatch } from '../../../shared/cad/live';
 import type { PrepareResult } from '../../../shared/records/models';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { formatBytes } from '../../kit/text';
+import { formatBytes } from '../../kit/text/text';
 import { throwIfAborted } from '../aborted';
 import { loaderForPath } from '../loading/loaderForPath';
 import type { PreparedModel } from '../preparedModel';

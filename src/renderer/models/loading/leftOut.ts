@@ -1,4 +1,4 @@
-import { countLabel } from '../../kit/text';
+import { countLabel } from '../../kit/text/text';
 
 /** Returns the warnings about the parts of a file that aren't shown. */
 export function leftOutWarnings({ hidden = 0, faceless = 0 }): readonly string[] {

@@ -7,11 +7,11 @@ import { FolderStore } from '../../app/folders/FolderStore';
 import { pathKey } from '../../app/folders/pathKey';
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type RenderJobState, RenderJobsStore } from '../../app/renders/RenderJobsStore';
-import { BusyRing } from '../../kit/BusyRing';
-import { Popover, PopoverTrigger } from '../../kit/Popover';
-import { Hint } from '../../kit/Tooltip';
-import { fileNameOf, formatClock } from '../../kit/text';
-import { ToolbarIconButton, ToolbarTool } from '../../kit/toolbar';
+import { Hint } from '../../kit/controls/Tooltip';
+import { ToolbarIconButton, ToolbarTool } from '../../kit/controls/toolbar';
+import { BusyRing } from '../../kit/loading/BusyRing';
+import { Popover, PopoverTrigger } from '../../kit/menus/Popover';
+import { fileNameOf, formatClock } from '../../kit/text/text';
 import { useNow } from '../../kit/useNow';
 import { RenderInstructions } from './RenderInstructions';
 

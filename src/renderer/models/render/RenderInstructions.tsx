@@ -3,8 +3,8 @@ import { useRef } from 'react';
 import { useStore } from 'zustand';
 import { pathKey } from '../../app/folders/pathKey';
 import { RENDER_NOTE_LIMIT, RenderJobsStore } from '../../app/renders/RenderJobsStore';
-import { GlassButton } from '../../kit/GlassButton';
-import { PopoverClose, PopoverContent } from '../../kit/Popover';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { PopoverClose, PopoverContent } from '../../kit/menus/Popover';
 
 export interface RenderInstructionsProps {
   /** Path of the model. The text is stored for each model. */

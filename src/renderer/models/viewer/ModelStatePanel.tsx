@@ -5,10 +5,10 @@ import { OpenInAppButton, toOpenApp } from '../../app/files/OpenInAppButton';
 import { showInFolder } from '../../app/files/showInFolder';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
-import { BusyRing } from '../../kit/BusyRing';
-import { GlassButton } from '../../kit/GlassButton';
-import { EmptyState, ErrorState } from '../../kit/states';
-import { formatBytes } from '../../kit/text';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { BusyRing } from '../../kit/loading/BusyRing';
+import { EmptyState, ErrorState } from '../../kit/loading/states';
+import { formatBytes } from '../../kit/text/text';
 import { PrepareBlockedPanel } from './PrepareBlockedPanel';
 import type { BuildingState, ViewerLoadState } from './ViewerLoadState';
 

@@ -2,8 +2,8 @@ import { RotateCcw } from 'lucide-react';
 import type { PrepareResult } from '../../../shared/records/models';
 import { OpenInAppButton, toOpenApp } from '../../app/files/OpenInAppButton';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
-import { GlassButton } from '../../kit/GlassButton';
-import { EmptyState } from '../../kit/states';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { EmptyState } from '../../kit/loading/states';
 
 export interface PrepareBlockedPanelProps {
   readonly result: PrepareResult;

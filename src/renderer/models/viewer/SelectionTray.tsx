@@ -1,5 +1,5 @@
 import { Plus, X } from 'lucide-react';
-import { GlassButton } from '../../kit/GlassButton';
+import { GlassButton } from '../../kit/controls/GlassButton';
 import type { ElementDescriptor } from '../preparedModel';
 
 export interface SelectionTrayProps {

@@ -1,7 +1,7 @@
 import type { PrepareResult } from '../../../shared/records/models';
 import { openAppName } from '../../app/files/OpenInAppButton';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { formatBytes } from '../../kit/text';
+import { formatBytes } from '../../kit/text/text';
 import { LoadedModel } from './LoadedModel';
 import {
   buildScene,

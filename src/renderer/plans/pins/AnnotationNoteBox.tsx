@@ -7,8 +7,8 @@ import {
   useRef,
   useState,
 } from 'react';
-import { GlassButton } from '../../kit/GlassButton';
-import { Hint } from '../../kit/Tooltip';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { Hint } from '../../kit/controls/Tooltip';
 import { MAX_ITEMS } from './annotations';
 
 export interface AnnotationNoteBoxProps {

@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import { useStore } from 'zustand';
 import type { Stop } from '../../../shared/lifecycle';
 import { cn } from '../../kit/cn';
-import { Hint } from '../../kit/Tooltip';
+import { Hint } from '../../kit/controls/Tooltip';
 import type { ScreenBox } from '../planTypes';
 import { AnnotationNoteBox } from './AnnotationNoteBox';
 import type { AnnotationPin, AnnotationPinStore } from './annotations';

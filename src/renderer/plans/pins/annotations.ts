@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Stop } from '../../../shared/lifecycle';
 import type { ElementsAttachment } from '../../../shared/protocol/frames';
-import { countLabel, extensionOf } from '../../kit/text';
+import { countLabel, extensionOf } from '../../kit/text/text';
 
 /** Maximum number of elements that a message can name. */
 export const MAX_ITEMS = 200;

@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { PlanPoint } from '../../../shared/cad/plan';
 import type { Stop } from '../../../shared/lifecycle';
-import { explainInvalidInput } from '../../kit/typedNumber';
+import { explainInvalidInput } from '../../kit/text/typedNumber';
 import { type DrawingContext, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanPointer, PlanView, ScreenPoint, ToolPointerHandlers } from '../planTypes';
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';

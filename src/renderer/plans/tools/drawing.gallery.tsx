@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { Notice } from '../../../shared/lifecycle';
-import { GlassButton } from '../../kit/GlassButton';
+import { GlassButton } from '../../kit/controls/GlassButton';
 import { PlanCanvas } from '../canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../canvas/planCanvasTypes';
 import { wallPolygon } from '../rooms/wallHits';

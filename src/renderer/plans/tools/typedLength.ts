@@ -1,6 +1,6 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
-import { type TypedKind, valueIn } from '../../kit/typedNumber';
+import { type TypedKind, valueIn } from '../../kit/text/typedNumber';
 
 /**
  * Parses a value typed while drawing. Lengths must be positive, and a value that ends with a decimal point is

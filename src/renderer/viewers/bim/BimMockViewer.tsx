@@ -6,8 +6,14 @@ import { OpenInAppButton } from '../../app/files/OpenInAppButton';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
-import { fileNameOf, formatBytes, middleEllipsis } from '../../kit/text';
-import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import {
+  ToolbarSeparator,
+  ToolbarSpacer,
+  ToolbarTool,
+  ViewerFrame,
+  ViewerToolbar,
+} from '../../kit/controls/toolbar';
+import { fileNameOf, formatBytes, middleEllipsis } from '../../kit/text/text';
 import { RenderButton } from '../../models/render/RenderButton';
 import { type BimMockData, bimMockData } from './bimMockData';
 import { IsometricPreview } from './IsometricPreview';

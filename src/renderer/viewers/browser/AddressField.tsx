@@ -1,7 +1,7 @@
 import { Globe, Lock } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useState } from 'react';
 import { buildSettings } from '../../app/buildSettings';
-import { GlassInput } from '../../kit/Field';
+import { GlassInput } from '../../kit/controls/Field';
 import { displayAddress, normalizeAddress } from './addresses';
 
 export interface AddressFieldProps {

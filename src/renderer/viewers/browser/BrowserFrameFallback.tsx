@@ -1,7 +1,7 @@
 import { ExternalLink } from 'lucide-react';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
-import { GlassButton } from '../../kit/GlassButton';
-import { ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { ToolbarSpacer, ViewerFrame, ViewerToolbar } from '../../kit/controls/toolbar';
 import { TextFileViewer } from '../text/TextFileViewer';
 import type { BrowserPaneProps } from './BrowserPane';
 import { openOutside } from './openOutside';

@@ -6,7 +6,7 @@ import { closeDocumentWith } from '../../app/tabs/documentClosers';
 import { activeTabOf, type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
 import { isHttpUrl, isWindowAddress } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
-import { ViewerFrame } from '../../kit/toolbar';
+import { ViewerFrame } from '../../kit/controls/toolbar';
 import { useTabFocus } from '../kit/useTabFocus';
 import { TextFileViewer } from '../text/TextFileViewer';
 import { browserSource } from './addresses';

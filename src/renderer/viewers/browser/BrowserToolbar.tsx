@@ -2,7 +2,7 @@ import { ArrowLeft, ArrowRight, Code, ExternalLink, Eye, RotateCw, Search, X } f
 import type { RefObject } from 'react';
 import { useStore } from 'zustand';
 import { isHttpUrl, isWindowAddress } from '../../app/tabs/tabKinds';
-import { ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
+import { ToolbarTool, ViewerToolbar } from '../../kit/controls/toolbar';
 import { AddressField } from './AddressField';
 import { openOutside } from './openOutside';
 import type { WebViewClient } from './webView/WebViewClient';

@@ -1,8 +1,8 @@
 import { ChevronDown, ChevronUp, X } from 'lucide-react';
 import { type KeyboardEvent, type RefObject, useEffect, useState } from 'react';
 import type { FindWay, Found } from '../../../shared/guestWire';
-import { GlassInput } from '../../kit/Field';
-import { ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
+import { GlassInput } from '../../kit/controls/Field';
+import { ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/controls/toolbar';
 
 export interface FindBarProps {
   readonly found: Found | null;

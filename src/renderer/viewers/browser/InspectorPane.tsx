@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect } from 'react';
-import { ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
+import { ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/controls/toolbar';
 import { useWebView } from './useWebView';
 import { WebView } from './webView/WebView';
 

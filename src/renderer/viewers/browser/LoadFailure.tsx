@@ -1,8 +1,8 @@
 import { ExternalLink, FileX2, RotateCw } from 'lucide-react';
 import type { ViewState } from '../../../shared/webViewWire';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
-import { GlassButton } from '../../kit/GlassButton';
-import { EmptyState } from '../../kit/states';
+import { GlassButton } from '../../kit/controls/GlassButton';
+import { EmptyState } from '../../kit/loading/states';
 import { displayAddress } from './addresses';
 import { openOutside } from './openOutside';
 

@@ -1,4 +1,4 @@
-import { fileUrlToPath } from '../../app/explorer/paths';
+import { fileUrlToPath } from '../../app/explorer/names/paths';
 import { openInApp } from '../../app/files/OpenInAppButton';
 import { openExternal } from '../../app/files/openExternal';
 import { isHttpUrl } from '../../app/tabs/tabKinds';

@@ -4,7 +4,13 @@ import { type MouseEvent, useRef, useState } from 'react';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
-import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import {
+  ToolbarSeparator,
+  ToolbarSpacer,
+  ToolbarTool,
+  ViewerFrame,
+  ViewerToolbar,
+} from '../../kit/controls/toolbar';
 import { keptViews } from '../kit/keptView';
 import { MissingCharts } from '../kit/MissingCharts';
 import { locatePages } from '../kit/selection/locators';

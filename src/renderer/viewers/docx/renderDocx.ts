@@ -1,6 +1,6 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
 import { readAs } from '../../app/files/readAs';
-import { isHeavySvgUrl } from '../../kit/heavySvg';
+import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
 import { completeLists, numberParagraphs } from './numberParagraphs';

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
-import { ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import { ViewerFrame, ViewerToolbar } from '../../kit/controls/toolbar';
 import { PictureStage } from './PictureStage';
 import { useImageSource } from './useImageSource';
 

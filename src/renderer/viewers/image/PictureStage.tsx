@@ -4,7 +4,13 @@ import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { TabState } from '../../app/tabs/TabState';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
-import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import {
+  ToolbarSeparator,
+  ToolbarSpacer,
+  ToolbarTool,
+  ViewerFrame,
+  ViewerToolbar,
+} from '../../kit/controls/toolbar';
 import { type PanZoomTransform, usePanZoom } from '../../kit/usePanZoom';
 import { useTabFocus } from '../kit/useTabFocus';
 

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import { IMAGE_TYPES } from '../../../shared/imageTypes';
 import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { pathExtension } from '../../app/tabs/tabKinds';
-import { HEAVY_SVG, isHeavySvg, isHeavySvgUrl } from '../../kit/heavySvg';
+import { HEAVY_SVG, isHeavySvg, isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 
 const TYPES: ReadonlyMap<string, string> = new Map([
   ...IMAGE_TYPES,

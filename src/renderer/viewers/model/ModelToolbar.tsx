@@ -1,14 +1,14 @@
 import { Camera, Grid3x3, Scan } from 'lucide-react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { addCaptureToChat } from '../../chat/client/nextMessage';
-import { Hint } from '../../kit/Tooltip';
+import { Hint } from '../../kit/controls/Tooltip';
 import {
   ToolbarIconButton,
   ToolbarSeparator,
   ToolbarSpacer,
   ToolbarTool,
   ViewerToolbar,
-} from '../../kit/toolbar';
+} from '../../kit/controls/toolbar';
 import type { Storey } from '../../models/preparedModel';
 import { RenderButton } from '../../models/render/RenderButton';
 import type { ModelViewport } from '../../models/scene/ModelViewport';

@@ -1,6 +1,6 @@
 import { MessageSquareText } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/Tooltip';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/controls/Tooltip';
 import type { PdfDocument } from './PdfDocument';
 import { runNearestFirst } from './runNearestFirst';
 import type { PageComment } from './worker/calls';

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState, useSyncExternalStore } from 'react';
-import { onWindowResize } from '../../kit/onWindowResize';
+import { onWindowResize } from '../../kit/window/onWindowResize';
 import type { KeptView } from '../kit/keptView';
 import { CORNER, pagesOf, showPlace } from '../kit/pagePlace';
 import type { PdfDocument } from './PdfDocument';

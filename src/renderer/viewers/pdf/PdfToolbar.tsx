@@ -1,5 +1,5 @@
 import { ChevronLeft, ChevronRight, MoveHorizontal, ZoomIn, ZoomOut } from 'lucide-react';
-import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/toolbar';
+import { ToolbarSeparator, ToolbarSpacer, ToolbarTool, ViewerToolbar } from '../../kit/controls/toolbar';
 
 export interface PdfToolbarProps {
   /** Number of the current page, starting at 1. */

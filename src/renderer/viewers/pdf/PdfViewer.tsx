@@ -3,7 +3,7 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
-import { ViewerFrame } from '../../kit/toolbar';
+import { ViewerFrame } from '../../kit/controls/toolbar';
 import { keptViews } from '../kit/keptView';
 import { locatePages } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';

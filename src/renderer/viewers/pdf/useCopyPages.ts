@@ -1,7 +1,7 @@
 import { type RefObject, useEffect } from 'react';
 import { toast } from 'sonner';
-import { copyWithNotice } from '../../kit/copyWithNotice';
-import { withLoadingToast } from '../../kit/loadingToast';
+import { copyWithNotice } from '../../kit/notices/copyWithNotice';
+import { withLoadingToast } from '../../kit/notices/loadingToast';
 import type { PdfDocument } from './PdfDocument';
 import { readSelection, selectedPages } from './readSelection';
 

@@ -1,4 +1,4 @@
-import { countLabel } from '../../kit/text';
+import { countLabel } from '../../kit/text/text';
 
 export type Row = readonly string[];
 

@@ -1,13 +1,13 @@
 import { Code } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { parentPath } from '../../app/explorer/paths';
+import { parentPath } from '../../app/explorer/names/paths';
 import { useSource } from '../../app/files/fileBytes';
 import { localPathOf, useFileVersion } from '../../app/tabs/EditorTabsStore';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { MarkdownView } from '../../chat/view/markdown/MarkdownView';
-import { countLabel } from '../../kit/text';
-import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/toolbar';
+import { ToolbarSpacer, ToolbarTool, ViewerFrame, ViewerToolbar } from '../../kit/controls/toolbar';
+import { countLabel } from '../../kit/text/text';
 import { sectionLocator } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { PlainText } from './PlainText';

@@ -1,5 +1,5 @@
 import { type ClipboardEvent, memo, useLayoutEffect, useMemo, useRef } from 'react';
-import { textBlocks } from '../../kit/textBlocks';
+import { textBlocks } from '../../kit/text/textBlocks';
 
 const LINE_HEIGHT = 18;
 /** Approximate number of characters that fit on a line. */

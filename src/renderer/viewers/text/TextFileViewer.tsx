@@ -4,8 +4,8 @@ import { useFileVersion } from '../../app/tabs/EditorTabsStore';
 import { UnsupportedFileCard } from '../../app/tabs/UnsupportedFileCard';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
-import { formatBytes } from '../../kit/text';
-import { ViewerFrame } from '../../kit/toolbar';
+import { ViewerFrame } from '../../kit/controls/toolbar';
+import { formatBytes } from '../../kit/text/text';
 import { TextViewer } from './TextViewer';
 
 const MB = 1024 * 1024;

@@ -2,7 +2,7 @@ import { Check, Copy } from 'lucide-react';
 import type { ReactNode, RefObject } from 'react';
 import type { DocumentTab } from '../../app/tabs/EditorTabsStore';
 import { useCopied } from '../../chat/view/useCopied';
-import { ToolbarTool } from '../../kit/toolbar';
+import { ToolbarTool } from '../../kit/controls/toolbar';
 import { useSelectAll } from '../kit/selection/useSelectAll';
 import { useScrollPlace } from '../kit/useScrollPlace';
 import { useTabFocus } from '../kit/useTabFocus';

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useVisibleRows } from '../../app/layout/useVisibleRows';
-import { SearchField } from '../../kit/SearchField';
-import { countLabel, formatBytes } from '../../kit/text';
+import { SearchField } from '../../kit/controls/SearchField';
+import { countLabel, formatBytes } from '../../kit/text/text';
 import { useScrollPlace } from '../kit/useScrollPlace';
 import { useTabFocus } from '../kit/useTabFocus';
 import type { ZipEntry } from './listZipEntries';

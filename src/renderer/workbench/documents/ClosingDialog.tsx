@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import { useStore } from 'zustand';
 import type { UnfinishedWork } from '../../app/tabs/unfinishedWork';
-import { ConfirmActionDialog } from '../../kit/ConfirmActionDialog';
-import { fileNameOf } from '../../kit/text';
+import { ConfirmActionDialog } from '../../kit/dialogs/ConfirmActionDialog';
+import { fileNameOf } from '../../kit/text/text';
 import { answerClosing, type ClosingQuestion, ClosingStore, followClosing } from './closing';
 
 /** Tells what happens to unfinished work if the user closes the tab or the window. */

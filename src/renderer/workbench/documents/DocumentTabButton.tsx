@@ -3,9 +3,9 @@ import { type KeyboardEvent, useEffect, useRef } from 'react';
 import { type DocumentTab, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { focusDocument } from '../../app/tabs/focusDocument';
 import { cn } from '../../kit/cn';
+import { moveBetweenTabs } from '../../kit/controls/tabKeys';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
-import { moveBetweenTabs } from '../../kit/tabKeys';
-import { fileNameOf } from '../../kit/text';
+import { fileNameOf } from '../../kit/text/text';
 import { viewerForTab } from './viewers';
 
 export interface DocumentTabButtonProps {

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { type DocumentTab, EditorTabsStore, useFileVersion } from '../../app/tabs/EditorTabsStore';
 import { UnsupportedFileCard } from '../../app/tabs/UnsupportedFileCard';
 import { ViewerContext } from '../../app/tabs/viewer';
-import { Spinner } from '../../kit/Spinner';
+import { Spinner } from '../../kit/loading/Spinner';
 import { ViewerActivityCounter } from './ViewerActivityCounter';
 import { ViewerErrorBoundary } from './ViewerErrorBoundary';
 import { ViewerFeedbackPrompt } from './ViewerFeedbackPrompt';

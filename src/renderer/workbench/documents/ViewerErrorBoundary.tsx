@@ -1,5 +1,5 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { ErrorState } from '../../kit/states';
+import { ErrorState } from '../../kit/loading/states';
 
 interface BoundaryState {
   readonly error: Error | null;

@@ -8,7 +8,7 @@ import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { type DocumentTab, localPathOf } from '../../app/tabs/EditorTabsStore';
 import { pathExtension } from '../../app/tabs/tabKinds';
 import { useViewerContext } from '../../app/tabs/viewer';
-import { fileNameOf } from '../../kit/text';
+import { fileNameOf } from '../../kit/text/text';
 
 /** Returns the name of the viewer in a feedback report. */
 function viewerKindOf({ src = '' }: DocumentTab): string {

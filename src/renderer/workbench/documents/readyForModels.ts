@@ -1,6 +1,6 @@
 import type { Stop } from '../../../shared/lifecycle';
-import { ExplorerStore } from '../../app/explorer/ExplorerStore';
-import type { ExplorerState } from '../../app/explorer/treeState';
+import { ExplorerStore } from '../../app/explorer/state/ExplorerStore';
+import type { ExplorerState } from '../../app/explorer/state/treeState';
 import { modelViewer } from '../../viewers/model/viewer';
 
 /** Delay in ms that lets the page render the folder first. */

@@ -1,7 +1,7 @@
 import type { ClipboardEvent, InputEvent, KeyboardEvent, RefObject } from 'react';
 import { cn } from '../../../kit/cn';
-import { GlassInput } from '../../../kit/Field';
-import { narrowText } from '../../../kit/text';
+import { GlassInput } from '../../../kit/controls/Field';
+import { narrowText } from '../../../kit/text/text';
 
 export const EMPTY_CODE: readonly string[] = ['', '', '', '', '', ''];
 

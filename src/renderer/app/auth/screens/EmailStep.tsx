@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
-import { GlassInput } from '../../../kit/Field';
+import { GlassInput } from '../../../kit/controls/Field';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { AuthStore } from '../AuthStore';
 import { isValidEmail } from './isValidEmail';

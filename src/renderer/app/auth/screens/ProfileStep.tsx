@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { GlassInput } from '../../../kit/Field';
+import { GlassInput } from '../../../kit/controls/Field';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { AuthStore } from '../AuthStore';
 import { StepButton } from './StepButton';

@@ -1,8 +1,8 @@
 import { Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { chordText } from '../../../kit/commands/command';
-import { GlassButton } from '../../../kit/GlassButton';
-import { Hint } from '../../../kit/Tooltip';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { Hint } from '../../../kit/controls/Tooltip';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
 
 interface SignInFrameProps {

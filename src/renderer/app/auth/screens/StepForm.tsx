@@ -1,6 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { DolvaLogo } from '../../../kit/logo';
+import { DolvaLogo } from '../../../kit/logo/logo';
 
 interface StepFormProps {
   readonly prompt: ReactNode;

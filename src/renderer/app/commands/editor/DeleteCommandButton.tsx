@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import type { UserCommand } from '../../../../shared/records/commands';
-import { ConfirmActionDialog } from '../../../kit/ConfirmActionDialog';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { ConfirmActionDialog } from '../../../kit/dialogs/ConfirmActionDialog';
 import { reporting } from '../../backend/reporting';
 import { UserCommandsStore } from '../UserCommandsStore';
 

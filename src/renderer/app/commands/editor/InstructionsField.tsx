@@ -1,5 +1,5 @@
 import { USER_COMMAND_TEXT_LIMIT } from '../../../../shared/userCommands';
-import { GlassTextarea } from '../../../kit/Field';
+import { GlassTextarea } from '../../../kit/controls/Field';
 import { TextCounter } from '../TextCounter';
 import { FormField } from './FormField';
 import type { EditorFieldProps } from './NameField';

@@ -1,4 +1,4 @@
-import { GlassInput } from '../../../kit/Field';
+import { GlassInput } from '../../../kit/controls/Field';
 import { FormField } from './FormField';
 
 export interface EditorFieldProps {

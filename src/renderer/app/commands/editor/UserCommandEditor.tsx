@@ -7,8 +7,8 @@ import {
   USER_COMMAND_DESCRIPTION_LIMIT,
   USER_COMMAND_TITLE_LIMIT,
 } from '../../../../shared/userCommands';
-import { GlassInput } from '../../../kit/Field';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassInput } from '../../../kit/controls/Field';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { showWhole } from '../../../kit/showWhole';
 import { CommandIconTile } from '../CommandIcon';
 import { CommandFiles } from '../files/CommandFiles';

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { UserCommand } from '../../../../shared/records/commands';
-import { offerUndo } from '../../../kit/offerUndo';
+import { offerUndo } from '../../../kit/notices/offerUndo';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
 import { type CommandDraft, draftOf } from './commandDraft';
 

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import type { UserCommand } from '../../../../shared/records/commands';
 import { USER_COMMAND_LIMIT, USER_COMMANDS_FULL } from '../../../../shared/userCommands';
-import { offerUndo } from '../../../kit/offerUndo';
+import { offerUndo } from '../../../kit/notices/offerUndo';
 import { coreErrorMessage } from '../../backend/coreErrorMessage';
 import { validateCommandName } from '../commandNames';
 import { UserCommandsStore } from '../UserCommandsStore';

@@ -1,8 +1,8 @@
 import { X } from 'lucide-react';
 import type { CommandFile } from '../../../../shared/records/commands';
+import { ToolbarIconButton } from '../../../kit/controls/toolbar';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
-import { formatBytes } from '../../../kit/text';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+import { formatBytes } from '../../../kit/text/text';
 import { openInApp } from '../../files/OpenInAppButton';
 
 export interface AttachedFileChipProps {

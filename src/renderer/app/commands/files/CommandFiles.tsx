@@ -2,8 +2,8 @@ import { useRef } from 'react';
 import { toast } from 'sonner';
 import type { CommandFile } from '../../../../shared/records/commands';
 import { COMMAND_FILE_LIMIT } from '../../../../shared/userCommands';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { focusAfter } from '../../../kit/focusAfter';
-import { GlassButton } from '../../../kit/GlassButton';
 import { reporting } from '../../backend/reporting';
 import { AttachedFileChip } from './AttachedFileChip';
 

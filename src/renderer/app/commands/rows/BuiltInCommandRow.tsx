@@ -1,9 +1,9 @@
 import { useId, useRef } from 'react';
 import type { CommandNote } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { StatusPill } from '../../../kit/controls/settings';
 import { focusAfter } from '../../../kit/focusAfter';
-import { GlassButton } from '../../../kit/GlassButton';
-import { StatusPill } from '../../../kit/settings';
 import { CommandEntry, countFiles } from './CommandEntry';
 import { NoteEditor } from './NoteEditor';
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import type { CommandItem } from '../../../../shared/protocol/rest';
 import type { CommandFile } from '../../../../shared/records/commands';
-import { SettingEntry } from '../../../kit/settings';
+import { SettingEntry } from '../../../kit/controls/settings';
 import { CommandIconTile } from '../CommandIcon';
 
 export interface CommandEntryProps {

@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import type { UserCommand } from '../../../../shared/records/commands';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { focusAfter } from '../../../kit/focusAfter';
-import { GlassButton } from '../../../kit/GlassButton';
 import { catalogHasCommand } from '../commandCatalog';
 import { UserCommandEditor } from '../editor/UserCommandEditor';
 import { CommandEntry, countFiles } from './CommandEntry';

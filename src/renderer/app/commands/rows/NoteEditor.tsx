@@ -1,9 +1,9 @@
 import { useEffect, useRef } from 'react';
 import type { CommandNote } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
-import { GlassTextarea } from '../../../kit/Field';
-import { GlassButton } from '../../../kit/GlassButton';
-import { offerUndo } from '../../../kit/offerUndo';
+import { GlassTextarea } from '../../../kit/controls/Field';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { offerUndo } from '../../../kit/notices/offerUndo';
 import { showWhole } from '../../../kit/showWhole';
 import { COMMAND_NOTE_TEXT_LIMIT } from '../../settings/commandNotes';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';

@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
-import { DolvaMark } from '../../../kit/logo';
+import { DolvaMark } from '../../../kit/logo/logo';
 import { LAUNCH_BACKGROUND, LaunchLayer } from '../LaunchLayer';
 import { FILM_FRAME, FILM_WORD_BOX, filmMarkBox, fitFilmFrame, mapFilmRect } from './filmGeometry';
 import { boxStyle, type HandoffEvents, type HandoffOptions, playHandoff } from './playHandoff';

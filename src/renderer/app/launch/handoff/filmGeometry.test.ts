@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { MARK_VIEW_BOX } from '../../../kit/markShape';
+import { MARK_VIEW_BOX } from '../../../kit/logo/markShape';
 import {
   FILM_FRAME,
   FILM_MARK_INK,

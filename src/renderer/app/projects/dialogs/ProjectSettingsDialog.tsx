@@ -3,11 +3,11 @@ import { type FormEvent, type RefObject, useEffect, useId, useRef, useState } fr
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import type { ProjectSummary } from '../../../../shared/protocol/rest';
-import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../../kit/Dialog';
-import { GlassInput, GlassTextarea } from '../../../kit/Field';
-import { GlassButton } from '../../../kit/GlassButton';
-import { offerUndo } from '../../../kit/offerUndo';
-import { middleEllipsis } from '../../../kit/text';
+import { GlassInput, GlassTextarea } from '../../../kit/controls/Field';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { Dialog, DialogContent, DialogFooter, DialogHeader, DialogTitle } from '../../../kit/dialogs/Dialog';
+import { offerUndo } from '../../../kit/notices/offerUndo';
+import { middleEllipsis } from '../../../kit/text/text';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { userErrorMessage } from '../../backend/userErrorMessage';
 import { showInFolder } from '../../files/showInFolder';

@@ -1,9 +1,15 @@
 import { type FormEvent, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import { useStore } from 'zustand';
-import { Dialog, DialogContent, DialogDescription, DialogHeader, DialogTitle } from '../../../kit/Dialog';
-import { GlassInput } from '../../../kit/Field';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassInput } from '../../../kit/controls/Field';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import {
+  Dialog,
+  DialogContent,
+  DialogDescription,
+  DialogHeader,
+  DialogTitle,
+} from '../../../kit/dialogs/Dialog';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { userErrorMessage } from '../../backend/userErrorMessage';
 import { isServiceLocal } from '../../buildSettings';

@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import type { ProjectMember } from '../../../../shared/protocol/rest';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { FeedbackDialog } from '../../feedback/FeedbackDialog';
 import { FeedbackStore } from '../../feedback/FeedbackStore';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';

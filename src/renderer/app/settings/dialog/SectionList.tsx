@@ -1,7 +1,7 @@
 import type { RefObject } from 'react';
 import { useStore } from 'zustand';
 import { cn } from '../../../kit/cn';
-import { SearchField } from '../../../kit/SearchField';
+import { SearchField } from '../../../kit/controls/SearchField';
 import { AppInfoStore } from '../../info/AppInfoStore';
 import { findSections } from './section';
 import { SETTINGS_SECTIONS } from './sections';

@@ -1,5 +1,6 @@
 import { X } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
+import { ToolbarIconButton } from '../../../kit/controls/toolbar';
 import {
   Dialog,
   DialogClose,
@@ -7,8 +8,7 @@ import {
   DialogDescription,
   DialogHeader,
   DialogTitle,
-} from '../../../kit/Dialog';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+} from '../../../kit/dialogs/Dialog';
 import { UiSettingsStore, usePageDialog } from '../UiSettingsStore';
 import { SectionList } from './SectionList';
 import { SETTINGS_SECTIONS } from './sections';

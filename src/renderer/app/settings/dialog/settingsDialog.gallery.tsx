@@ -2,7 +2,7 @@ import { useEffect } from 'react';
 import type { CommandItem } from '../../../../shared/protocol/rest';
 import type { UserCommand } from '../../../../shared/records/commands';
 import { fakeDolva } from '../../../dev/fakeDolva';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { AuthStore } from '../../auth/AuthStore';
 import { UserCommandsStore } from '../../commands/UserCommandsStore';
 import { AppInfoStore } from '../../info/AppInfoStore';

@@ -7,9 +7,9 @@ import { GivenAnswers } from '../gateAnswers';
 import { isOwnRun } from '../runs/ownRuns';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
-import type { UnconfirmedMessage } from './delivery';
-import { FrameBatches } from './FrameBatches';
-import { withRun } from './records';
+import { withRun } from './composer/records';
+import { FrameBatches } from './events/FrameBatches';
+import type { UnconfirmedMessage } from './sending/delivery';
 
 /**
  * The state that the parts of the chat session store share: the store itself, and what the page keeps in

@@ -1,15 +1,15 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Environment } from '../environment';
 import type { ChatSessions } from '../sessionTypes';
-import { applyFrames } from './applyFrames';
+import { gateActions } from './agent/gates';
 import { ChatClient } from './ChatClient';
-import { composerActions } from './composer';
+import { composerActions } from './composer/composer';
+import { queueActions } from './composer/queue';
+import { keepUnsent } from './composer/unsent';
 import { connectionActions } from './connection';
-import { gateActions } from './gates';
-import { queueActions } from './queue';
+import { applyFrames } from './events/applyFrames';
 import { runActions } from './runActions';
-import { sendingActions } from './sending';
-import { keepUnsent } from './unsent';
+import { sendingActions } from './sending/sending';
 
 export function createChatSessions(environment: Environment): StoreApi<ChatSessions> {
   return createStore<ChatSessions>()((setState, getState, api) => {

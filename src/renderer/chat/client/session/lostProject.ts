@@ -1,9 +1,9 @@
 import type { ProjectSummary } from '../../../../shared/protocol/rest';
 import { itemsOf, recordsOf, textOr } from '../../../../shared/read';
 import { isRefusal } from '../../../app/backend/client';
-import { copyWithNotice } from '../../../kit/copyWithNotice';
-import { closeAtSignOut } from '../../../kit/offerUndo';
-import { toastButton } from '../../../kit/toastButton';
+import { copyWithNotice } from '../../../kit/notices/copyWithNotice';
+import { closeAtSignOut } from '../../../kit/notices/offerUndo';
+import { toastButton } from '../../../kit/notices/toastButton';
 import { messagesKey, takeMessages } from '../unsent/keptMessages';
 import { type ChatClient, reportFailure } from './ChatClient';
 

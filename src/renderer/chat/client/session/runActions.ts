@@ -2,13 +2,13 @@ import { bufferEvents, bufferedEvents, resetRunForReplay } from '../history';
 import { answerableEvents } from '../runs/foreignGates';
 import type { AgentRun } from '../runTypes';
 import type { ChatSessions } from '../sessionTypes';
+import { updateComputerUse } from './agent/computerUse';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { updateComputerUse } from './computerUse';
+import { withHeldQueue } from './composer/records';
 import { liveSocketFor } from './connection';
-import { expectResponse } from './delivery';
-import { loadHistory, readEvents } from './loadHistory';
-import { loadRunPictures } from './pictures';
-import { withHeldQueue } from './records';
+import { loadHistory, readEvents } from './events/loadHistory';
+import { loadRunPictures } from './events/pictures';
+import { expectResponse } from './sending/delivery';
 
 const CONTINUE_MESSAGE = 'Continue';
 

@@ -1,8 +1,8 @@
 import { isRecord } from '../../../../shared/isRecord';
 import type { AttachmentKind } from '../../../../shared/protocol/frames';
 import { fieldsOf, itemsOf } from '../../../../shared/read';
-import { isFileAttachment } from '../session/attachments';
-import { NO_TOOLS } from '../session/records';
+import { isFileAttachment } from '../session/composer/attachments';
+import { NO_TOOLS } from '../session/composer/records';
 import type { ComposerAttachment, ComposerContent, QueuedMessage } from '../sessionTypes';
 
 const KINDS: readonly unknown[] = [

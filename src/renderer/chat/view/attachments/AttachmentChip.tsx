@@ -1,8 +1,8 @@
 import { Boxes, CircleAlert, TextQuote } from 'lucide-react';
 import { useState } from 'react';
-import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
+import { BusyRing } from '../../../kit/loading/BusyRing';
 import { AttachmentRemoveButton } from './AttachmentRemoveButton';
 import {
   attachmentSubtitle,

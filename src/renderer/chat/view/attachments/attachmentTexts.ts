@@ -1,5 +1,5 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import { countLabel, extensionOf, formatBytes, middleEllipsis } from '../../../kit/text';
+import { countLabel, extensionOf, formatBytes, middleEllipsis } from '../../../kit/text/text';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 
 /**

@@ -1,7 +1,7 @@
 import { type DragEvent, useEffect, useState } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
-import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/explorerDrag';
-import { isInsideProjectRoot } from '../../../app/explorer/projectRoot';
+import { isInsideProjectRoot } from '../../../app/explorer/names/projectRoot';
+import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/tree/explorerDrag';
 import { resolveDroppedFiles } from './pickedFiles';
 import { sendTreeFileDrop } from './treeFileDrop';
 

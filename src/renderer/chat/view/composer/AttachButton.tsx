@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import type { PickedFile } from '../../../../shared/records/files';
-import { ExplorerStore } from '../../../app/explorer/ExplorerStore';
+import { ExplorerStore } from '../../../app/explorer/state/ExplorerStore';
 import { MessageToolButton } from './MessageToolButton';
 
 const LABEL = 'Attach files or folders';

@@ -1,4 +1,4 @@
-import { isFileAttachment } from '../../client/session/attachments';
+import { isFileAttachment } from '../../client/session/composer/attachments';
 import { AttachmentChip } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
 import type { ComposerProps } from './composerProps';

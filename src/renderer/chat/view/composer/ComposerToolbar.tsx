@@ -1,4 +1,4 @@
-import { ToolbarSpacer } from '../../../kit/toolbar';
+import { ToolbarSpacer } from '../../../kit/controls/toolbar';
 import { ApprovalModeButton } from '../pickers/ApprovalModeButton';
 import { ModelPicker } from '../pickers/ModelPicker';
 import { AttachButton, type AttachButtonProps } from './AttachButton';

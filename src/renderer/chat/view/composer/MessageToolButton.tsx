@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+import { ToolbarIconButton } from '../../../kit/controls/toolbar';
 
 export interface MessageToolButtonProps {
   readonly label: string;

@@ -1,6 +1,6 @@
 import { CornerDownRight, Pencil, X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import type { ComposerProps, QueueEntry } from './composerProps';
 
 type QueuedMessagesProps = Pick<

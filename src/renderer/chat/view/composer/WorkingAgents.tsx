@@ -1,4 +1,4 @@
-import { Popover, PopoverTrigger } from '../../../kit/Popover';
+import { Popover, PopoverTrigger } from '../../../kit/menus/Popover';
 import type { WorkingAgent } from '../model/liveActivity';
 import { PickerPopover } from '../pickers/PickerPopover';
 import { RunningIndicator } from '../run/RunningIndicator';

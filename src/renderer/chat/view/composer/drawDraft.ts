@@ -1,6 +1,6 @@
 import type { ToolSwitches } from '../../../../shared/protocol/frames';
 import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
-import { isFileAttachment, pickedFileOf } from '../../client/session/attachments';
+import { isFileAttachment, pickedFileOf } from '../../client/session/composer/attachments';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 import { findCatalogCommand } from '../slash/matchCommands';
 import { TOOLS_CATEGORY } from '../slash/tools';

@@ -1,4 +1,4 @@
-import { mentionOf } from '../../client/session/movedFiles';
+import { mentionOf } from '../../client/session/composer/movedFiles';
 
 /** The properties of a DOM node from which the text of a message is read. */
 export interface RegionNode {

@@ -1,6 +1,6 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
-import { isFileAttachment } from '../../client/session/attachments';
+import { isFileAttachment } from '../../client/session/composer/attachments';
 import { ComposerRegion } from './ComposerRegion';
 import { fileOfChip } from './chips';
 import type { ComposerProps } from './composerProps';

@@ -1,5 +1,5 @@
 import { type DragEvent, useState } from 'react';
-import { hasExplorerDrag } from '../../../app/explorer/explorerDrag';
+import { hasExplorerDrag } from '../../../app/explorer/tree/explorerDrag';
 
 /**
  * Tracks whether a file from the explorer is being dragged over an element. The pane around it handles the

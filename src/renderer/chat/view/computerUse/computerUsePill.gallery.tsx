@@ -1,5 +1,5 @@
 import { UiSettingsStore } from '../../../app/settings/UiSettingsStore';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { ComputerUsePill } from './ComputerUsePill';
 
 const IDLE = { active: false, kill_switch_armed: false, target_app: null };

@@ -1,5 +1,5 @@
 import type { RunEvent } from '../../../../shared/protocol/frames';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { applyRunEvent } from '../../client/runs/applyRunEvent';
 import { ChatView } from '../thread/ChatView';

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { ChatView } from '../thread/ChatView';
 import { showChat } from './sampleChats';
 import { says } from './sampleSteps';

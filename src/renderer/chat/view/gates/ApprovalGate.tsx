@@ -2,7 +2,7 @@ import { CornerDownLeft } from 'lucide-react';
 import { type KeyboardEvent, useId, useRef } from 'react';
 import { useStore } from 'zustand';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { hasPurpose } from '../../client/runs/gates';
 import type { ApprovalStep } from '../../client/runTypes';
 import { ApprovalDetail } from './ApprovalDetail';

@@ -1,5 +1,5 @@
 import { type KeyboardEvent, useId, useRef } from 'react';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import type { QuestionStep } from '../../client/runTypes';
 import { AnswerWindow } from './AnswerWindow';
 import type { GateProps } from './GateCard';

@@ -1,5 +1,5 @@
 import { useId } from 'react';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { hasPurpose } from '../../client/runs/gates';
 import type { SafetyCheckStep } from '../../client/runTypes';
 import type { GateProps } from './GateCard';

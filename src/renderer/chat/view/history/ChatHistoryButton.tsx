@@ -1,7 +1,7 @@
 import { History } from 'lucide-react';
 import { useState } from 'react';
-import { Popover, PopoverTrigger } from '../../../kit/Popover';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+import { ToolbarIconButton } from '../../../kit/controls/toolbar';
+import { Popover, PopoverTrigger } from '../../../kit/menus/Popover';
 import { ChatHistoryPopover } from './ChatHistoryPopover';
 
 export interface ChatHistoryButtonProps {

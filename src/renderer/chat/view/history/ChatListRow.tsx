@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { ChatSummary } from '../../../../shared/protocol/rest';
 import { cn } from '../../../kit/cn';
-import { formatRelativeTime } from '../../../kit/text';
+import { formatRelativeTime } from '../../../kit/text/text';
 import { ChatRowMenu } from './ChatRowMenu';
 import { renameChat } from './chatActions';
 import { RenameField } from './RenameField';

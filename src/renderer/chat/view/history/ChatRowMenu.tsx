@@ -1,15 +1,15 @@
 import { Copy, Ellipsis, PencilLine, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ChatSummary } from '../../../../shared/protocol/rest';
-import { trashPlaceName } from '../../../app/explorer/platformTexts';
-import { ConfirmActionDialog } from '../../../kit/ConfirmActionDialog';
+import { trashPlaceName } from '../../../app/explorer/names/platformTexts';
+import { ConfirmActionDialog } from '../../../kit/dialogs/ConfirmActionDialog';
 import {
   DropdownMenu,
   DropdownMenuContent,
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from '../../../kit/Menu';
+} from '../../../kit/menus/Menu';
 import { copyChatId, removeChat } from './chatActions';
 
 export interface ChatRowMenuProps {

@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from 'react';
-import { GlassInput } from '../../../kit/Field';
+import { GlassInput } from '../../../kit/controls/Field';
 
 export interface RenameFieldProps {
   readonly name: string;

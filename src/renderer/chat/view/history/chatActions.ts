@@ -1,7 +1,7 @@
 import type { ChatSummary } from '../../../../shared/protocol/rest';
 import { reporting } from '../../../app/backend/reporting';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
-import { copyWithNotice } from '../../../kit/copyWithNotice';
+import { copyWithNotice } from '../../../kit/notices/copyWithNotice';
 import { deleteChat } from '../../client/deletion';
 
 /**

@@ -1,8 +1,8 @@
 import { useState } from 'react';
 import { toast } from 'sonner';
-import { BusyRing } from '../../../kit/BusyRing';
-import { GlassButton } from '../../../kit/GlassButton';
-import { DolvaMark } from '../../../kit/logo';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { BusyRing } from '../../../kit/loading/BusyRing';
+import { DolvaMark } from '../../../kit/logo/logo';
 
 export interface IndexOfferPanelProps {
   readonly onStart: () => Promise<void>;

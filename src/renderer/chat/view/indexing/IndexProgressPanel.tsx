@@ -1,6 +1,6 @@
 import type { ModelIndexStatus } from '../../../../shared/records/models';
-import { GlassButton } from '../../../kit/GlassButton';
-import { Spinner } from '../../../kit/Spinner';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { Spinner } from '../../../kit/loading/Spinner';
 import { PluginInstallPanel, type PluginInstallPanelProps, PluginNeedCard } from './PluginInstallPanel';
 import { currentModel, indexPercent, stalledMessage, stalledModels, timeLeft } from './progress';
 

@@ -1,9 +1,9 @@
 import { useState } from 'react';
 import { toast } from 'sonner';
 import type { PluginHold } from '../../../../shared/records/models';
-import { BusyRing } from '../../../kit/BusyRing';
-import { GlassButton } from '../../../kit/GlassButton';
-import { HostIcon } from '../../../kit/HostIcon';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { BusyRing } from '../../../kit/loading/BusyRing';
+import { HostIcon } from '../../../kit/pictures/HostIcon';
 import type { PluginInstallation } from './installPlugin';
 import { PLUGIN_LABELS, pluginNeedText } from './progress';
 

@@ -1,7 +1,7 @@
 import { openFileTab } from '../../../app/tabs/documents';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
-import { GlassButton } from '../../../kit/GlassButton';
-import { fileNameOf } from '../../../kit/text';
+import { fileNameOf } from '../../../kit/text/text';
 
 export interface FileCardProps {
   readonly path: string;

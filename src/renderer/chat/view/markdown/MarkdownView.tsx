@@ -2,7 +2,7 @@ import { memo, startTransition, useEffect, useMemo, useState } from 'react';
 import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import { cn } from '../../../kit/cn';
-import { textBlocks } from '../../../kit/textBlocks';
+import { textBlocks } from '../../../kit/text/textBlocks';
 import { PieceBoundary } from '../PieceBoundary';
 import { boundMarkers, boundNesting } from './boundNesting';
 import { copyWithoutLook } from './copyMarkup';

@@ -1,8 +1,8 @@
 import { Image } from 'lucide-react';
 import { useState } from 'react';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
-import { GlassButton } from '../../../kit/GlassButton';
-import { remotePicture } from '../../../kit/remotePicture';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { remotePicture } from '../../../kit/pictures/remotePicture';
 
 export interface RemoteImageProps {
   readonly address: string;

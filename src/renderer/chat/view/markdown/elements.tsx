@@ -3,7 +3,7 @@ import type { Components } from 'react-markdown';
 import { openExternal } from '../../../app/files/openExternal';
 import { openLinkIfFile } from '../../../app/tabs/documents';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
-import { isHeavySvgUrl } from '../../../kit/heavySvg';
+import { isHeavySvgUrl } from '../../../kit/pictures/heavySvg';
 import { Code } from './Code';
 import { LocalImage } from './LocalImage';
 import { RemoteImage } from './RemoteImage';

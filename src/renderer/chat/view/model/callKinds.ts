@@ -1,5 +1,5 @@
 import type { ToolCategory } from '../../../../shared/records/tools';
-import { fileNameOf } from '../../../kit/text';
+import { fileNameOf } from '../../../kit/text/text';
 
 /** The parts of a step that its phrase is made of. */
 export interface PhraseParts {

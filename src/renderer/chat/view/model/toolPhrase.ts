@@ -1,5 +1,5 @@
 import type { ToolSubject, ToolWords } from '../../../../shared/records/tools';
-import { fileNameOf } from '../../../kit/text';
+import { fileNameOf } from '../../../kit/text/text';
 import type { SubagentStep, ToolStep } from '../../client/runTypes';
 import { CALL_KINDS, type PhraseParts, quote } from './callKinds';
 import { execName, toolWords } from './toolSteps';

@@ -4,7 +4,7 @@ import { useStore } from 'zustand';
 import type { ChatTabEntry } from '../../../app/projects/chatTabs';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { cn } from '../../../kit/cn';
-import { moveBetweenTabs } from '../../../kit/tabKeys';
+import { moveBetweenTabs } from '../../../kit/controls/tabKeys';
 import { RunMark } from '../history/RunMark';
 
 export interface ChatTabProps {

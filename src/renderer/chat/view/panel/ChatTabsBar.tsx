@@ -1,6 +1,6 @@
 import { Plus } from 'lucide-react';
 import { cn } from '../../../kit/cn';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+import { ToolbarIconButton } from '../../../kit/controls/toolbar';
 import { ChatHistoryButton } from '../history/ChatHistoryButton';
 import { ChatTabStrip } from './ChatTabStrip';
 import { openNewChat } from './openNewChat';

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
 import { AuthStore } from '../../../app/auth/AuthStore';
-import { DolvaMark } from '../../../kit/logo';
+import { DolvaMark } from '../../../kit/logo/logo';
 import { DropOverlay } from '../attachments/DropOverlay';
 import { useChatDrop } from '../attachments/useChatDrop';
 import { Composer } from '../composer/Composer';

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import { LOCAL_MODEL, plainRequests } from '../../../../shared/plainRequests';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 
 const MAX_FILES = 500;
 

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from 'react';
 import { AuthStore } from '../../../app/auth/AuthStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
-import { offerUndo } from '../../../kit/offerUndo';
-import { EMPTY_COMPOSER } from '../../client/session/records';
+import { offerUndo } from '../../../kit/notices/offerUndo';
+import { EMPTY_COMPOSER } from '../../client/session/composer/records';
 import type { ComposerContent } from '../../client/sessionTypes';
 import { keepMessage, messagesKey, takeMessages } from '../../client/unsent/keptMessages';
 import { readContent, storedContent } from '../../client/unsent/storedMessage';

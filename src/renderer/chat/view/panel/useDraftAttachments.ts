@@ -1,12 +1,12 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
-import { newFileAttachments } from '../../client/session/attachments';
+import { newFileAttachments } from '../../client/session/composer/attachments';
 import {
   mimeForExtension,
   readFileAsBlobUrl,
   releasePreviews,
   revokePreview,
-} from '../../client/session/previews';
+} from '../../client/session/composer/previews';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 
 /** The attachments of a chat that doesn't exist yet, with previews of its images. */

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { type ApprovalMode, UiSettingsStore } from '../../../app/settings/UiSettingsStore';
-import { Popover } from '../../../kit/Popover';
+import { Popover } from '../../../kit/menus/Popover';
 import { OptionList } from './OptionList';
 import { PickerButton } from './PickerButton';
 import { PickerPopover } from './PickerPopover';

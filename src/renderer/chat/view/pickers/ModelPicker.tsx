@@ -2,7 +2,7 @@ import { ChevronDown, Sparkles } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
-import { Popover } from '../../../kit/Popover';
+import { Popover } from '../../../kit/menus/Popover';
 import type { ComposerProps } from '../composer/composerProps';
 import { ModelPopover } from './ModelPopover';
 import { effortLabel, modelChoice } from './modelChoice';

@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
 import { UiSettingsStore } from '../../../app/settings/UiSettingsStore';
-import { ToggleSwitch } from '../../../kit/settings';
+import { ToggleSwitch } from '../../../kit/controls/settings';
 import { EffortPicker } from './EffortPicker';
 import type { ModelPickerProps } from './ModelPicker';
 import type { ModelChoice } from './modelChoice';

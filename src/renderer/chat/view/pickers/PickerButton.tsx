@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { PopoverTrigger } from '../../../kit/Popover';
+import { PopoverTrigger } from '../../../kit/menus/Popover';
 
 /** A button below the message that shows a setting and opens its options. The text keeps the focus. */
 export function PickerButton(props: ComponentProps<typeof PopoverTrigger>) {

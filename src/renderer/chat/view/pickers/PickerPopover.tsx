@@ -1,5 +1,5 @@
 import type { ComponentProps } from 'react';
-import { PopoverContent } from '../../../kit/Popover';
+import { PopoverContent } from '../../../kit/menus/Popover';
 
 /**
  * Keeps the focus in the text after a click. If the button was used by keyboard, the focus moves into the

@@ -1,7 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
+import { BusyRing } from '../../../kit/loading/BusyRing';
 
 export interface RowLineProps {
   readonly icon: ReactNode;

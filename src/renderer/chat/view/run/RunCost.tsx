@@ -1,8 +1,8 @@
 import { ChevronRight } from 'lucide-react';
 import { useState } from 'react';
 import { cn } from '../../../kit/cn';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../../kit/Tooltip';
-import { formatCost, formatCount } from '../../../kit/text';
+import { Tooltip, TooltipContent, TooltipTrigger } from '../../../kit/controls/Tooltip';
+import { formatCost, formatCount } from '../../../kit/text/text';
 import { isActiveRunStatus } from '../../client/runs';
 import type { AgentRun } from '../../client/runTypes';
 

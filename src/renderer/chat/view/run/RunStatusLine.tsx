@@ -2,7 +2,7 @@ import { useStore } from 'zustand';
 import { AuthStore } from '../../../app/auth/AuthStore';
 import { ProjectMembersStore } from '../../../app/projects/ProjectMembersStore';
 import { cn } from '../../../kit/cn';
-import { formatClock, formatDuration } from '../../../kit/text';
+import { formatClock, formatDuration } from '../../../kit/text/text';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { isActiveRunStatus } from '../../client/runs';
 import { beginningOf } from '../../client/runs/ownRuns';

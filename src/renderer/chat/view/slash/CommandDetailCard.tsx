@@ -1,5 +1,5 @@
 import { CommandIcon } from '../../../app/commands/CommandIcon';
-import { TooltipContent } from '../../../kit/Tooltip';
+import { TooltipContent } from '../../../kit/controls/Tooltip';
 import type { CommandMatch } from './matchCommands';
 
 /** Shows a command beside the list, with the text that its row may cut off. */

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import { CommandIcon } from '../../../app/commands/CommandIcon';
 import { cn } from '../../../kit/cn';
-import { Tooltip, TooltipTrigger } from '../../../kit/Tooltip';
+import { Tooltip, TooltipTrigger } from '../../../kit/controls/Tooltip';
 import { CommandDetailCard } from './CommandDetailCard';
 import { HighlightedTitle } from './HighlightedTitle';
 import type { CommandMatch } from './matchCommands';

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Popover, PopoverAnchor } from '../../../kit/Popover';
+import { Popover, PopoverAnchor } from '../../../kit/menus/Popover';
 import { PickerPopover } from '../pickers/PickerPopover';
 import { CommandHitList } from './CommandHitList';
 import type { SlashMenu } from './useSlashMenu';

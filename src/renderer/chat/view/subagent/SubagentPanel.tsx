@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import type { ViewerProps } from '../../../app/tabs/viewer';
-import { formatClock, formatDuration } from '../../../kit/text';
+import { formatClock, formatDuration } from '../../../kit/text/text';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { MAX_PROGRESS_LINES } from '../../client/runs/subagentEvents';
 import type { SubagentStep } from '../../client/runTypes';

@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { useStore } from 'zustand';
 import { APP_REQUESTS, FeedbackStore } from '../../../app/feedback/FeedbackStore';
 import { cn } from '../../../kit/cn';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+import { ToolbarIconButton } from '../../../kit/controls/toolbar';
 import { ComposerStrip } from './ComposerStrip';
 
 export interface AppRatingPromptProps {

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import type { ReactNode } from 'react';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+import { ToolbarIconButton } from '../../../kit/controls/toolbar';
 
 export interface ComposerStripProps {
   readonly text: string;

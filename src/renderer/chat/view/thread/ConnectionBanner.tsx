@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import type { ChatSocketStatus } from '../../client/sessionTypes';
 
 /**

@@ -1,4 +1,4 @@
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { ComposerStrip } from './ComposerStrip';
 
 export interface CutOffBannerProps {

@@ -2,7 +2,12 @@ import { ThumbsDown, ThumbsUp } from 'lucide-react';
 import { useStore } from 'zustand';
 import { FeedbackStore, type RatedResponse, responseKey } from '../../../app/feedback/FeedbackStore';
 import { cn } from '../../../kit/cn';
-import { DropdownMenu, DropdownMenuContent, DropdownMenuItem, DropdownMenuTrigger } from '../../../kit/Menu';
+import {
+  DropdownMenu,
+  DropdownMenuContent,
+  DropdownMenuItem,
+  DropdownMenuTrigger,
+} from '../../../kit/menus/Menu';
 
 export interface ResponseRatingProps {
   readonly chatId: string;

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { AuthStore } from '../../../app/auth/AuthStore';
 import { memberForUser, ProjectMembersStore } from '../../../app/projects/ProjectMembersStore';
-import { Avatar } from '../../../kit/Avatar';
+import { Avatar } from '../../../kit/pictures/Avatar';
 import { AttachmentChip } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
 import { CopyMessageButton } from './CopyMessageButton';

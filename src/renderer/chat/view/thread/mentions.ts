@@ -1,8 +1,8 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import type { CommandItem } from '../../../../shared/protocol/rest';
 import { COMMAND_IN_TEXT } from '../../../app/commands/commandNames';
-import { isFileAttachment } from '../../client/session/attachments';
-import { findMention } from '../../client/session/movedFiles';
+import { isFileAttachment } from '../../client/session/composer/attachments';
+import { findMention } from '../../client/session/composer/movedFiles';
 
 /** The part of an attachment that is needed to find it in a text. */
 export type NamedFile = Pick<MessageAttachment, 'local_path'>;

@@ -1,4 +1,4 @@
-import { findMention } from '../../client/session/movedFiles';
+import { findMention } from '../../client/session/composer/movedFiles';
 import type { NamedFile } from './mentions';
 
 const PREVIEW_CHARACTERS = 500;

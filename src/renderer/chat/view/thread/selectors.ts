@@ -1,5 +1,5 @@
 import { cutOffRunId, isActiveRunStatus } from '../../client/runs';
-import { NO_TOOLS } from '../../client/session/records';
+import { NO_TOOLS } from '../../client/session/composer/records';
 import type { ChatSession, ChatSessions, ComposerAttachment, QueuedMessage } from '../../client/sessionTypes';
 import { runningSubagents } from '../model/liveActivity';
 

@@ -1,7 +1,7 @@
 import { ArrowUp, Square, X } from 'lucide-react';
 import { useEffect, useRef } from 'react';
-import { BusyRing } from '../../../kit/BusyRing';
-import { ToolbarIconButton } from '../../../kit/toolbar';
+import { ToolbarIconButton } from '../../../kit/controls/toolbar';
+import { BusyRing } from '../../../kit/loading/BusyRing';
 import { PrimaryIconButton } from '../composer/PrimaryIconButton';
 import type { VoiceInput } from './VoiceInput';
 import { VoiceLevels } from './VoiceLevels';

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type SyntheticEvent, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
-import { numberIn, readTyped } from '../../../kit/typedNumber';
+import { numberIn, readTyped } from '../../../kit/text/typedNumber';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { InPlaceText, TextChanges } from '../editorTypes';
 import { infoUnits } from '../fields/units';

@@ -1,5 +1,5 @@
-import { Dialog, DialogDescription } from '../../../kit/Dialog';
-import { type ConfirmProps, useConfirming } from '../../../kit/useConfirming';
+import { Dialog, DialogDescription } from '../../../kit/dialogs/Dialog';
+import { type ConfirmProps, useConfirming } from '../../../kit/dialogs/useConfirming';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from './dialogKit';
 
 /**

@@ -1,6 +1,6 @@
 import './chrome.css';
 import { type ReactNode, type RefObject, useRef } from 'react';
-import { ViewerFrame } from '../../../kit/toolbar';
+import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
 import type { EditorPalette } from '../editorTypes';

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import type { ArchicadJournalLine } from '../../../../shared/cad/archicad/link';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { mergeHistoryLines } from './historyLines';
 import { CloseIcon } from './icons/controls';

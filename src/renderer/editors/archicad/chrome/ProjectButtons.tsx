@@ -3,7 +3,7 @@ import { OpenInAppButton, openInApp } from '../../../app/files/OpenInAppButton';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { addCaptureToChat } from '../../../chat/client/nextMessage';
 import { cn } from '../../../kit/cn';
-import { ToolbarTool } from '../../../kit/toolbar';
+import { ToolbarTool } from '../../../kit/controls/toolbar';
 import { RenderButton } from '../../../models/render/RenderButton';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView, viewName } from '../store/readers';

@@ -1,7 +1,7 @@
 import { DropdownMenu, Toolbar } from 'radix-ui';
 import type { ComponentProps, ReactElement } from 'react';
 import { cn } from '../../../kit/cn';
-import { Hint } from '../../../kit/Tooltip';
+import { Hint } from '../../../kit/controls/Tooltip';
 import { FittingRow } from '../../kit/FittingRow';
 import { useCommand } from '../commands/useCommand';
 import { ChevronDownIcon, OverflowIcon } from './icons/controls';

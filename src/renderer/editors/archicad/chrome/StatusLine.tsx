@@ -2,7 +2,7 @@ import { useState } from 'react';
 import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import { parseRevision } from '../../../../shared/cad/revision';
 import { cn } from '../../../kit/cn';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { LongWait } from '../../kit/LongWait';
 import { useArchicad, useArchicadSelector } from '../editorContext';

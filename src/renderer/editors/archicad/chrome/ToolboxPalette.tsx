@@ -1,6 +1,6 @@
 import { Toolbar } from 'radix-ui';
 import { cn } from '../../../kit/cn';
-import { Hint } from '../../../kit/Tooltip';
+import { Hint } from '../../../kit/controls/Tooltip';
 import { useWidth } from '../../kit/palettes';
 import { commandContext, commandState } from '../commands/availability';
 import { runCommand } from '../commands/table';

@@ -2,7 +2,7 @@ import './chrome.css';
 import { Tabs } from 'radix-ui';
 import type { ComponentProps, ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
-import { DialogContent, type DialogContentProps, DialogTitle } from '../../../kit/Dialog';
+import { DialogContent, type DialogContentProps, DialogTitle } from '../../../kit/dialogs/Dialog';
 
 /**
  * Surface of every dialog in the editor, for use inside `Dialog`. The drawing behind it isn't dimmed, because

@@ -4,7 +4,7 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { type Bounds2, joinBounds } from '../../../../shared/geometry/bounds';
 import { recordsInPlace } from '../../../../shared/read';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import { elementRefs, readArchicad } from '../archicadReads';
 import type { ArchicadEditor } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';

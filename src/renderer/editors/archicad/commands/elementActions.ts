@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { namedGuidOf } from '../../../../shared/cad/archicad/guids';
 import { recordsOf } from '../../../../shared/read';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
-import { countedNoun } from '../../../kit/text';
+import { countedNoun } from '../../../kit/text/text';
 import { elementRefs, readArchicad } from '../archicadReads';
 import type { ArchicadEditor } from '../editorTypes';
 import { centreOfElements, selectionCentre } from '../geometry/outlines';

@@ -3,7 +3,7 @@ import type { ArchicadProjectRequest } from '../../../../shared/cad/archicad/lin
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { openInApp } from '../../../app/files/OpenInAppButton';
 import { openFileTab } from '../../../app/tabs/documents';
-import { fileNameOf } from '../../../kit/text';
+import { fileNameOf } from '../../../kit/text/text';
 import { DesignOptionsDialog } from '../designOptions/DesignOptionsDialog';
 import { ClassificationManagerDialog } from '../dialogs/ClassificationManagerDialog';
 import { attributesDialog } from '../dialogs/ElementAttributesDialog';

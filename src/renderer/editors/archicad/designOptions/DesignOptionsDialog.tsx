@@ -4,8 +4,8 @@ import type {
   DesignOptionCombination,
 } from '../../../../shared/cad/archicad/answers/designOptions';
 import { cn } from '../../../kit/cn';
-import { GlassInput } from '../../../kit/Field';
-import { countLabel } from '../../../kit/text';
+import { GlassInput } from '../../../kit/controls/Field';
+import { countLabel } from '../../../kit/text/text';
 import { CornerDialog } from '../chrome/CornerDialog';
 import { CloseFooter, DialogButton } from '../chrome/dialogKit';
 import { PlusIcon } from '../chrome/icons/controls';

@@ -7,7 +7,7 @@ import {
   designOptionsIn,
 } from '../../../../shared/cad/archicad/answers/designOptions';
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
-import { countedNoun } from '../../../kit/text';
+import { countedNoun } from '../../../kit/text/text';
 import { readArchicad } from '../archicadReads';
 import type { ProjectEdit } from '../dialogs/kit/useProjectEdits';
 import { uniqueName } from '../dialogs/projectChoices';

@@ -1,6 +1,6 @@
 import type { GeometryCommand } from '../../../../shared/cad/archicad/operations';
 import { chordText } from '../../../kit/commands/command';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import type { EditSpecOf, EditStep } from '../editorTypes';
 
 const ELEMENT_TYPE_LABELS: Readonly<Record<string, string>> = {

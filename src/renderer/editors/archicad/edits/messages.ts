@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import type { ArchicadOpsOutcome, RefusedElement } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import type { Owner } from '../../../../shared/lifecycle';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { refusedEdit } from '../../kit/edits/outcome';
 import { type FailureOptions, showFailure } from '../../kit/edits/showFailure';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { filledText } from '../../../../shared/read';
-import { SearchField } from '../../../kit/SearchField';
+import { SearchField } from '../../../kit/controls/SearchField';
 import { type Answer, missingResponseText, useResponse } from '../../kit/useResponse';
 import { readArchicad } from '../archicadReads';
 import { CloseIcon, StarIcon } from '../chrome/icons/controls';

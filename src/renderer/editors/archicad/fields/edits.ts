@@ -1,6 +1,6 @@
 import type { ElementFieldName, ElementFields } from '../../../../shared/cad/archicad/elementFields';
 import type { PlanElement } from '../../../../shared/cad/plan';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import type { FieldContext, FieldValue, InfoField } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';
 import { emptyBatchSpec } from '../edits/operations';

@@ -1,4 +1,4 @@
-import { readTyped } from '../../../kit/typedNumber';
+import { readTyped } from '../../../kit/text/typedNumber';
 
 export type FieldUnit = 'mm' | 'deg' | 'num' | 'pen';
 

@@ -1,7 +1,7 @@
 import type { ClassificationSystem } from '../../../../shared/cad/archicad/answers/classifications';
 import type { PropertyDefinition } from '../../../../shared/cad/archicad/answers/properties';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import { GlassInput } from '../../../kit/Field';
+import { GlassInput } from '../../../kit/controls/Field';
 import { useResponse } from '../../kit/useResponse';
 import { CloseIcon } from '../chrome/icons/controls';
 import { useArchicad } from '../editorContext';

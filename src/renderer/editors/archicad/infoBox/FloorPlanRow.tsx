@@ -1,4 +1,4 @@
-import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/Popover';
+import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/menus/Popover';
 import { MoreIcon } from '../chrome/icons/controls';
 import { PlanAndSectionIcon } from '../chrome/icons/infoBox';
 import { useArchicad } from '../editorContext';

@@ -1,5 +1,5 @@
 import { DropdownMenu } from 'radix-ui';
-import { Hint } from '../../../kit/Tooltip';
+import { Hint } from '../../../kit/controls/Tooltip';
 import { MoreIcon, StarIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import {

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { cn } from '../../../kit/cn';
-import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/Popover';
-import { SearchField } from '../../../kit/SearchField';
+import { SearchField } from '../../../kit/controls/SearchField';
+import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/menus/Popover';
 import { ChevronDownIcon } from '../chrome/icons/controls';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 import { STRUCTURE_PREFIX } from '../fields/choices';

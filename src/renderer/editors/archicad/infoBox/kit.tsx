@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { cn } from '../../../kit/cn';
-import { Hint } from '../../../kit/Tooltip';
+import { Hint } from '../../../kit/controls/Tooltip';
 import type { EditorIcon } from '../chrome/icons/drawIcon';
 
 /**

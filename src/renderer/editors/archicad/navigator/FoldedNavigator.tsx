@@ -1,6 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { cn } from '../../../kit/cn';
-import { Hint } from '../../../kit/Tooltip';
+import { Hint } from '../../../kit/controls/Tooltip';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { NavigatorMapId } from '../editorTypes';
 import { useArchicadUiPrefs } from '../uiPrefs';

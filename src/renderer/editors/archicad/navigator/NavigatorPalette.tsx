@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
 import { chordText } from '../../../kit/commands/command';
-import { GlassInput } from '../../../kit/Field';
+import { GlassInput } from '../../../kit/controls/Field';
 import { PopupMenu, type PopupMenuItem } from '../chrome/PopupMenu';
 import { useNavigatorSplit } from '../chrome/paletteSizes';
 import { actionOf, commandContext } from '../commands/availability';

@@ -3,7 +3,7 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
 import { isRecord } from '../../../../shared/isRecord';
 import { recordsInPlace } from '../../../../shared/read';
-import { countedNoun } from '../../../kit/text';
+import { countedNoun } from '../../../kit/text/text';
 import { elementRefs, readArchicad } from '../archicadReads';
 import { selectedElements } from '../commands/elementActions';
 import type {

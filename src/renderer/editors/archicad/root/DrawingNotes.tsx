@@ -1,6 +1,6 @@
 import { RotateCw } from 'lucide-react';
 import { useMemo } from 'react';
-import { BusyRing } from '../../../kit/BusyRing';
+import { BusyRing } from '../../../kit/loading/BusyRing';
 import type { PlanScene } from '../../../plans/planTypes';
 import { DrawingNote, DrawingWarnings, EmptyDrawing } from '../../kit/DrawingNote';
 import { useArchicad, useArchicadSelector } from '../editorContext';

@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { narrowText } from '../../../kit/text';
+import { narrowText } from '../../../kit/text/text';
 import { VARIES_TEXT } from '../fields/fields';
 import type { ShownSetting } from '../infoBox/settings';
 import { categorySetting } from './GeneralTab';

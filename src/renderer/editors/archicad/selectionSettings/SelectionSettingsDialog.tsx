@@ -2,8 +2,8 @@ import { Tabs } from 'radix-ui';
 import { type Dispatch, type SetStateAction, useEffect, useState } from 'react';
 import { toast } from 'sonner';
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
-import { Dialog } from '../../../kit/Dialog';
-import { countLabel } from '../../../kit/text';
+import { Dialog } from '../../../kit/dialogs/Dialog';
+import { countLabel } from '../../../kit/text/text';
 import { readDimensionData } from '../archicadReads';
 import {
   ArchicadDialog,

@@ -1,5 +1,5 @@
 import type { PropertyDefinition } from '../../../../shared/cad/archicad/answers/properties';
-import { numberIn } from '../../../kit/typedNumber';
+import { numberIn } from '../../../kit/text/typedNumber';
 
 const YES_OR_NO = /^(?:true|false|yes|no)$/i;
 /** Matches the beginning of amounts such as "3.5 m²" and 11'6". */

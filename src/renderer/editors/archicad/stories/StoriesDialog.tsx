@@ -2,7 +2,7 @@ import { type KeyboardEvent, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { type ArchicadStory, storyTitle } from '../../../../shared/cad/archicad/answers/stories';
 import { cn } from '../../../kit/cn';
-import { Dialog, DialogDescription } from '../../../kit/Dialog';
+import { Dialog, DialogDescription } from '../../../kit/dialogs/Dialog';
 import { isAccepted } from '../../kit/edits/outcome';
 import { missingResponseText, useResponse } from '../../kit/useResponse';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';

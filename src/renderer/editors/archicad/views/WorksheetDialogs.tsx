@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useState } from 'react';
-import { Dialog, DialogDescription } from '../../../kit/Dialog';
-import { GlassInput } from '../../../kit/Field';
-import { countLabel } from '../../../kit/text';
+import { GlassInput } from '../../../kit/controls/Field';
+import { Dialog, DialogDescription } from '../../../kit/dialogs/Dialog';
+import { countLabel } from '../../../kit/text/text';
 import { replyOf } from '../../kit/edits/outcome';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { useArchicad, useArchicadSelector } from '../editorContext';

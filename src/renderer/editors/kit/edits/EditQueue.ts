@@ -3,8 +3,8 @@ import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { pathKey } from '../../../app/folders/pathKey';
 import { UnfinishedWorkStore } from '../../../app/tabs/unfinishedWork';
-import { offerUndo } from '../../../kit/offerUndo';
-import { countLabel, fileNameOf } from '../../../kit/text';
+import { offerUndo } from '../../../kit/notices/offerUndo';
+import { countLabel, fileNameOf } from '../../../kit/text/text';
 import { sentFromQueue } from './noteSlowEdit';
 import type { EditOutcome } from './outcome';
 

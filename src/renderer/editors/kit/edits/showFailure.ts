@@ -1,8 +1,8 @@
 import { toast } from 'sonner';
 import type { Owner, Stop } from '../../../../shared/lifecycle';
-import { samePath } from '../../../app/explorer/paths';
+import { samePath } from '../../../app/explorer/names/paths';
 import { activeTabOf, EditorTabsStore, openFilesOf } from '../../../app/tabs/EditorTabsStore';
-import { toastButton } from '../../../kit/toastButton';
+import { toastButton } from '../../../kit/notices/toastButton';
 
 export interface FailedEdit {
   /** Ends when the document's tab is closed, or earlier if the edit can't be repeated after that. */

@@ -1,5 +1,5 @@
 import { type LucideIcon, Redo2, RefreshCw, Save, Undo2 } from 'lucide-react';
-import { BusyRing } from '../../../kit/BusyRing';
+import { BusyRing } from '../../../kit/loading/BusyRing';
 import { NOT_OPEN, NOT_SHARED, nameWithKeys } from '../commands/itemState';
 import { undoLast } from '../commands/undo';
 import { useRevit, useRevitEditor } from '../editorContext';

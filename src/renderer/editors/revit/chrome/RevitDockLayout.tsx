@@ -1,7 +1,7 @@
 import { PanelLeft } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
-import { ToolbarTool, ViewerFrame } from '../../../kit/toolbar';
+import { ToolbarTool, ViewerFrame } from '../../../kit/controls/toolbar';
 import { behindLine } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
 import { PanelBoundary } from '../../kit/PanelBoundary';

@@ -1,9 +1,9 @@
 import { Undo2 } from 'lucide-react';
 import { type ReactNode, useEffect, useMemo } from 'react';
-import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
-import { PopoverContent } from '../../../kit/Popover';
-import { countLabel } from '../../../kit/text';
+import { BusyRing } from '../../../kit/loading/BusyRing';
+import { PopoverContent } from '../../../kit/menus/Popover';
+import { countLabel } from '../../../kit/text/text';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitHistoryEntry } from '../editorTypes';
 import { type HistoryRow, revitHistoryRows, undoableRow, withJournal } from '../edits/historyRows';

@@ -1,6 +1,6 @@
 import { ChevronDown } from 'lucide-react';
 import { cn } from '../../../kit/cn';
-import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/Popover';
+import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/menus/Popover';
 import { type RibbonContext, type RibbonItemState, revitRibbonItemState } from '../commands/itemState';
 import type { RibbonItem, RibbonTab } from '../editorTypes';
 

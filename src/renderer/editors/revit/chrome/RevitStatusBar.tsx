@@ -1,9 +1,9 @@
 import { History, Layers, MousePointer2 } from 'lucide-react';
 import { type ReactNode, useRef, useState } from 'react';
-import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
-import { Popover, PopoverAnchor } from '../../../kit/Popover';
-import { countLabel } from '../../../kit/text';
+import { BusyRing } from '../../../kit/loading/BusyRing';
+import { Popover, PopoverAnchor } from '../../../kit/menus/Popover';
+import { countLabel } from '../../../kit/text/text';
 import { useNow } from '../../../kit/useNow';
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { LongWait } from '../../kit/LongWait';

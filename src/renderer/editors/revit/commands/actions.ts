@@ -1,6 +1,6 @@
 import type { ComponentType } from 'react';
 import { toast } from 'sonner';
-import { readTyped } from '../../../kit/typedNumber';
+import { readTyped } from '../../../kit/text/typedNumber';
 import { openRenderPrompt } from '../../../models/render/RenderButton';
 import type { RevitDialogProps, RevitEditor, RibbonItem } from '../editorTypes';
 import { isDockShown, RevitLayoutStore } from '../layoutStore';

@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { fileNameOf } from '../../../kit/text';
+import { fileNameOf } from '../../../kit/text/text';
 import { addElementsToNextMessage } from '../../../plans/pins/annotations';
 import { nextMessage } from '../../kit/annotationPins';
 import type { RevitDocState, RevitDocStore, RevitEditor } from '../editorTypes';

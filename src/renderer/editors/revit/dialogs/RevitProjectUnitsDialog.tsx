@@ -1,3 +1,4 @@
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import {
   Dialog,
   DialogClose,
@@ -6,8 +7,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../../../kit/Dialog';
-import { GlassButton } from '../../../kit/GlassButton';
+} from '../../../kit/dialogs/Dialog';
 import { useRevit } from '../editorContext';
 import type { RevitDialogProps, RevitDocState } from '../editorTypes';
 

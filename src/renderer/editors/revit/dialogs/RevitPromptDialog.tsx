@@ -1,4 +1,6 @@
 import { type FormEvent, useId, useState } from 'react';
+import { GlassInput } from '../../../kit/controls/Field';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import {
   Dialog,
   DialogClose,
@@ -7,9 +9,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../../../kit/Dialog';
-import { GlassInput } from '../../../kit/Field';
-import { GlassButton } from '../../../kit/GlassButton';
+} from '../../../kit/dialogs/Dialog';
 import type { RevitPrompt } from '../editorTypes';
 
 interface RevitPromptDialogProps {

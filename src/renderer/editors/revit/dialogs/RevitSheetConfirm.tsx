@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import {
   Dialog,
   DialogContent,
@@ -6,8 +7,7 @@ import {
   DialogFooter,
   DialogHeader,
   DialogTitle,
-} from '../../../kit/Dialog';
-import { GlassButton } from '../../../kit/GlassButton';
+} from '../../../kit/dialogs/Dialog';
 import type { RevitSheetQuestion } from '../editorTypes';
 
 /** Asks for confirmation before an annotation is added to a view on a sheet, where it will be printed. */

@@ -1,6 +1,6 @@
 import { X } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { useRevit, useRevitTools } from '../editorContext';
 import { RevitLayoutStore } from '../layoutStore';
 

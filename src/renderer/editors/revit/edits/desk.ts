@@ -3,7 +3,7 @@ import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../s
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import { createOpenings } from '../../kit/edits/createOpenings';
 import { repeatIfLost } from '../../kit/edits/lostResponse';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';

@@ -1,5 +1,5 @@
 import type { RevitJournalLine } from '../../../../shared/cad/revit/link';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import type { RevitHistoryEntry } from '../editorTypes';
 
 type Category = 'change' | 'undo' | 'redo' | 'save';

@@ -1,4 +1,4 @@
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import type { RevitEditSpec } from '../editorTypes';
 
 /** Returns the name of an edit for messages and the history. */

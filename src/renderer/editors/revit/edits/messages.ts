@@ -5,7 +5,7 @@ import type {
   RevitOpsResult,
   RevitWarning,
 } from '../../../../shared/cad/revit/operations';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { refusedEdit } from '../../kit/edits/outcome';
 import type { RevitOutcome } from '../editorTypes';

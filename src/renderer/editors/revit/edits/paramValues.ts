@@ -1,5 +1,5 @@
 import { roundTo } from '../../../../shared/geometry/roundTo';
-import { numberIn, valueIn } from '../../../kit/typedNumber';
+import { numberIn, valueIn } from '../../../kit/text/typedNumber';
 
 /**
  * Parses the text of a parameter field into metres or degrees. Returns undefined if it is not a valid value.

@@ -1,6 +1,6 @@
 import type { ComponentProps } from 'react';
 import { cn } from '../../../kit/cn';
-import { readTyped, type TypedKind } from '../../../kit/typedNumber';
+import { readTyped, type TypedKind } from '../../../kit/text/typedNumber';
 import { selectAll, useTypedText } from '../../kit/useTypedText';
 import type { ToolOption } from './toolOption';
 

@@ -1,6 +1,6 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
-import { countLabel } from '../../../kit/text';
+import { countLabel } from '../../../kit/text/text';
 import type { RevitDocState, RevitOpenView, RevitRowLevel } from '../editorTypes';
 import { revitElementName } from '../store/elementNames';
 import { activeRevitView, revitElementsById, revitPlanForView } from '../store/views';

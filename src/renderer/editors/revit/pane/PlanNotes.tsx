@@ -1,6 +1,6 @@
 import { CircleAlert } from 'lucide-react';
 import { useShallow } from 'zustand/react/shallow';
-import { BusyRing } from '../../../kit/BusyRing';
+import { BusyRing } from '../../../kit/loading/BusyRing';
 import type { PlanScene } from '../../../plans/planTypes';
 import { EmptyDrawing } from '../../kit/DrawingNote';
 import { hasMissingLevels } from '../chrome/statusText';

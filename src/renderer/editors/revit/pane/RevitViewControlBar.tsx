@@ -20,7 +20,7 @@ import {
   DropdownMenuItem,
   DropdownMenuSeparator,
   DropdownMenuTrigger,
-} from '../../../kit/Menu';
+} from '../../../kit/menus/Menu';
 import { nameWithKeys } from '../commands/itemState';
 import { VIEW_CONTROLS } from '../commands/viewControls';
 import { useRevit, useRevitEditor, useRevitStore } from '../editorContext';

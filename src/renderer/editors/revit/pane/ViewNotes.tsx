@@ -1,7 +1,7 @@
 import { Glasses } from 'lucide-react';
-import { BusyRing } from '../../../kit/BusyRing';
 import { cn } from '../../../kit/cn';
-import { countLabel } from '../../../kit/text';
+import { BusyRing } from '../../../kit/loading/BusyRing';
+import { countLabel } from '../../../kit/text/text';
 import { DrawingNote, DrawingWarnings } from '../../kit/DrawingNote';
 import { hasMissingLevels, revitLevelText } from '../chrome/statusText';
 import { runningRevitTool } from '../commands/table';

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
-import { ViewerFrame } from '../../../kit/toolbar';
+import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { HostStatePanel } from '../../kit/HostStatePanel';
 import { useAtWork } from '../../kit/useAtWork';
 import { RevitDockLayout } from '../chrome/RevitDockLayout';

@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import { numberOr } from '../../../../shared/read';
-import { toastButton } from '../../../kit/toastButton';
+import { toastButton } from '../../../kit/notices/toastButton';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { RevitLevelDialog } from '../dialogs/RevitLevelDialog';

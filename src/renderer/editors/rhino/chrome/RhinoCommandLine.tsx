@@ -2,9 +2,9 @@ import { type KeyboardEvent, useEffect, useRef, useState } from 'react';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { OpenInAppButton } from '../../../app/files/OpenInAppButton';
 import { cn } from '../../../kit/cn';
-import { GlassButton } from '../../../kit/GlassButton';
-import { Hint } from '../../../kit/Tooltip';
-import { narrowText } from '../../../kit/text';
+import { GlassButton } from '../../../kit/controls/GlassButton';
+import { Hint } from '../../../kit/controls/Tooltip';
+import { narrowText } from '../../../kit/text/text';
 import { useRhino, useRhinoState } from '../editorContext';
 import type { RhinoDocState, RhinoHistoryLine } from '../editorTypes';
 

@@ -1,5 +1,5 @@
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
-import { numberIn } from '../../../kit/typedNumber';
+import { numberIn } from '../../../kit/text/typedNumber';
 import type {
   CPlane,
   RhinoPointQuestion,

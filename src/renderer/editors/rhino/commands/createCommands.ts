@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
-import { toastButton } from '../../../kit/toastButton';
+import { toastButton } from '../../../kit/notices/toastButton';
 import type { RhinoCommandContext, RhinoCommands, RhinoDocStore } from '../editorTypes';
 import { rhinoCommandTable } from './table';
 

@@ -1,6 +1,6 @@
 import { MathUtils } from 'three';
 import type { RhinoPoint, RhinoSnapKind } from '../../../../shared/cad/rhino/document';
-import { lengthIn, numberIn } from '../../../kit/typedNumber';
+import { lengthIn, numberIn } from '../../../kit/text/typedNumber';
 import type { CPlane, RhinoRunnerState } from '../editorTypes';
 import { rhinoOsnapKinds } from '../snaps/osnapKinds';
 import { cplaneCoordinates, cplaneOffset, distanceBetween, vector } from './cplane';

@@ -1,4 +1,4 @@
-import { readTyped } from '../../../kit/typedNumber';
+import { readTyped } from '../../../kit/text/typedNumber';
 import { useRhino, useRhinoState } from '../editorContext';
 import type { RhinoDisplaySettings } from '../editorTypes';
 import { DraftInput } from '../sidebar/kit/DraftInput';

@@ -3,7 +3,7 @@ import { useStore } from 'zustand';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
 import { useTabKeys } from '../../../kit/commands/keys';
-import { ViewerFrame } from '../../../kit/toolbar';
+import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { ModelStatePanel } from '../../../models/viewer/ModelStatePanel';
 import { useAtWork } from '../../kit/useAtWork';
 import { RhinoConnectionBanner } from '../chrome/RhinoConnectionBanner';

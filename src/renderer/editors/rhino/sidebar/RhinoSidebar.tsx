@@ -1,9 +1,9 @@
 import { Settings2 } from 'lucide-react';
 import { useMemo, useRef, useState } from 'react';
 import { cn } from '../../../kit/cn';
+import { Hint } from '../../../kit/controls/Tooltip';
+import { moveBetweenTabs } from '../../../kit/controls/tabKeys';
 import { showWhole } from '../../../kit/showWhole';
-import { Hint } from '../../../kit/Tooltip';
-import { moveBetweenTabs } from '../../../kit/tabKeys';
 import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag } from '../../kit/palettes';
 import { RhinoIconButton } from './kit/frame';

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { Owner } from '../../../../shared/lifecycle';
-import { ErrorState } from '../../../kit/states';
+import { ErrorState } from '../../../kit/loading/states';
 import { useRhinoState } from '../editorContext';
 import type { RhinoDocState, RhinoHandles, RhinoViewName } from '../editorTypes';
 import { parts } from '../parts';

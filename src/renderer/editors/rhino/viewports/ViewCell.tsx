@@ -1,13 +1,13 @@
 import { ChevronDown } from 'lucide-react';
 import type { CSSProperties, PointerEvent, RefCallback } from 'react';
 import { cn } from '../../../kit/cn';
+import { Hint } from '../../../kit/controls/Tooltip';
 import {
   DropdownMenu,
   DropdownMenuCheckboxItem,
   DropdownMenuContent,
   DropdownMenuTrigger,
-} from '../../../kit/Menu';
-import { Hint } from '../../../kit/Tooltip';
+} from '../../../kit/menus/Menu';
 import { useRhinoEngine, useRhinoState, useRhinoStore } from '../editorContext';
 import type { RhinoViewName } from '../editorTypes';
 import { rhinoDisplayModes } from '../store/displaySettings';

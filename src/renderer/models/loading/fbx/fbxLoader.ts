@@ -10,7 +10,7 @@ import {
 } from 'three';
 import { FBXLoader } from 'three/addons/loaders/FBXLoader.js';
 import { ReadProblem } from '../../../app/files/readAs';
-import { extensionOf, fileNameOf } from '../../../kit/text';
+import { extensionOf, fileNameOf } from '../../../kit/text/text';
 import { throwIfAborted } from '../../aborted';
 import { setElementTag } from '../../elementTags';
 import type { ModelLoader } from '../../preparedModel';

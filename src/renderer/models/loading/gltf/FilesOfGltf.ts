@@ -2,7 +2,7 @@ import type { GLTFLoaderPlugin, GLTFParser } from 'three/addons/loaders/GLTFLoad
 import { decodedPart } from '../../../../shared/decodedPart';
 import { isRecord } from '../../../../shared/isRecord';
 import { ReadProblem } from '../../../app/files/readAs';
-import { fileNameOf } from '../../../kit/text';
+import { fileNameOf } from '../../../kit/text/text';
 import { readBesideModel } from '../filesBeside';
 
 interface FileEntry {

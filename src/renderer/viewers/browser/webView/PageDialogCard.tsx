@@ -1,8 +1,8 @@
 import { type FormEvent, useId, useState } from 'react';
 import { useStore } from 'zustand';
 import type { PageDialog } from '../../../../shared/webViewWire';
-import { GlassInput } from '../../../kit/Field';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassInput } from '../../../kit/controls/Field';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import type { ViewPartProps } from './viewPart';
 
 /** Shows a dialog of the web page, such as a question. Only this page waits for the answer. */

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import type { MenuLine } from '../../../../shared/webViewWire';
-import { ContextMenu } from '../../../kit/ContextMenu';
-import type { MenuEntry } from '../../../kit/MenuEntries';
+import { ContextMenu } from '../../../kit/menus/ContextMenu';
+import type { MenuEntry } from '../../../kit/menus/MenuEntries';
 import type { ViewPartProps } from './viewPart';
 
 /** Shows the context menu that the core has created for a click in the web page. */

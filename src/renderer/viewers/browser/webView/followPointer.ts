@@ -1,5 +1,5 @@
 import type { Stop } from '../../../../shared/lifecycle';
-import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/explorerDrag';
+import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/tree/explorerDrag';
 import { modifiersOf, pointerInputOf } from './inputs';
 import type { WebViewClient } from './WebViewClient';
 

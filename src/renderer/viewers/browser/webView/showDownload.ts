@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { DownloadNotice } from '../../../../shared/webViewWire';
 import { showInFolder } from '../../../app/files/showInFolder';
-import { fileNameOf } from '../../../kit/text';
+import { fileNameOf } from '../../../kit/text/text';
 
 /** Shows a toast for a download, and updates it until the download has ended. */
 export function showDownload({ id, name, state, percent, path }: DownloadNotice): void {

@@ -1,7 +1,7 @@
 import { MessageSquarePlus } from 'lucide-react';
 import type { RefObject } from 'react';
 import { addSelectionToChat } from '../../../chat/client/nextMessage';
-import { GlassButton } from '../../../kit/GlassButton';
+import { GlassButton } from '../../../kit/controls/GlassButton';
 import { buttonPlace } from './buttonPlace';
 import { type ReadSelection, useSelectedText } from './useSelectedText';
 

@@ -1,8 +1,8 @@
 import { type FormEvent, useEffect, useId, useRef, useState } from 'react';
 import type { AuthUser } from '../../../../../shared/protocol/rest';
-import { GlassInput } from '../../../../kit/Field';
-import { GlassButton } from '../../../../kit/GlassButton';
-import { SettingEntry } from '../../../../kit/settings';
+import { GlassInput } from '../../../../kit/controls/Field';
+import { GlassButton } from '../../../../kit/controls/GlassButton';
+import { SettingEntry } from '../../../../kit/controls/settings';
 import { AuthStore } from '../../../auth/AuthStore';
 
 type Outcome = { readonly kind: 'none' | 'saved' } | { readonly kind: 'error'; readonly message: string };

@@ -1,7 +1,7 @@
 import { CircleUser } from 'lucide-react';
 import { useStore } from 'zustand';
-import { GlassButton } from '../../../../kit/GlassButton';
-import { SettingEntry, SettingsSectionHeader } from '../../../../kit/settings';
+import { GlassButton } from '../../../../kit/controls/GlassButton';
+import { SettingEntry, SettingsSectionHeader } from '../../../../kit/controls/settings';
 import { AuthStore } from '../../../auth/AuthStore';
 import { logOut } from '../../../auth/logOut';
 import type { SettingsSection } from '../section';

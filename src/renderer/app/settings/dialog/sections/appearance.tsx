@@ -6,7 +6,7 @@ import {
   type SegmentedOption,
   SettingEntry,
   SettingsSectionHeader,
-} from '../../../../kit/settings';
+} from '../../../../kit/controls/settings';
 import { UiSettingsStore } from '../../UiSettingsStore';
 import type { SettingsSection } from '../section';
 import { useResolvedTheme } from '../useResolvedTheme';

@@ -1,5 +1,5 @@
 import { openFileTab } from '../../../../app/tabs/documents';
-import { middleEllipsis } from '../../../../kit/text';
+import { middleEllipsis } from '../../../../kit/text/text';
 import { CommandBlock } from './CommandBlock';
 import { detailIsPath } from './stepPath';
 import type { StepDetailProps } from './ToolStepDetail';

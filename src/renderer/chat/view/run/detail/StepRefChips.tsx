@@ -4,7 +4,7 @@ import { openFileTab } from '../../../../app/tabs/documents';
 import { findFileReferences } from '../../../../app/tabs/findFileReferences';
 import { isHttpUrl } from '../../../../app/tabs/tabKinds';
 import { FileIcon } from '../../../../kit/fileIcons/FileIcon';
-import { fileNameOf } from '../../../../kit/text';
+import { fileNameOf } from '../../../../kit/text/text';
 import type { StepDetailProps } from './ToolStepDetail';
 
 /** Shows the files and addresses that a finished step mentions, as buttons that open them. */

@@ -1,5 +1,5 @@
 import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
-import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
+import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/menus/Popover';
 import { FittingRow } from '../../../kit/FittingRow';
 import { type CommandId, commandOf } from '../../commands/table';
 import { useArchicadSelector } from '../../editorContext';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import { cn } from '../../../../kit/cn';
-import { Dialog, DialogDescription } from '../../../../kit/Dialog';
+import { Dialog, DialogDescription } from '../../../../kit/dialogs/Dialog';
 import { useArchicad } from '../../editorContext';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../dialogKit';
 import { ChosenIcon } from '../icons/controls';

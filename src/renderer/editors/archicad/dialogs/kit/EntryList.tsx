@@ -10,7 +10,7 @@ import {
 import { useVisibleRows } from '../../../../app/layout/useVisibleRows';
 import { cn } from '../../../../kit/cn';
 import { isWriting } from '../../../../kit/commands/keys';
-import { LetterSearch } from '../../../../kit/LetterSearch';
+import { LetterSearch } from '../../../../kit/menus/LetterSearch';
 import { DialogButton } from '../../chrome/dialogKit';
 import { PlusIcon } from '../../chrome/icons/controls';
 

@@ -1,5 +1,5 @@
 import type { KeyboardEvent, ReactNode } from 'react';
-import { Dialog, DialogDescription } from '../../../../kit/Dialog';
+import { Dialog, DialogDescription } from '../../../../kit/dialogs/Dialog';
 import { ArchicadDialog, DialogTitleBar } from '../../chrome/dialogKit';
 import { useArchicad } from '../../editorContext';
 

@@ -1,6 +1,6 @@
 import { type ReactNode, useId, useState } from 'react';
-import { GlassInput, GlassTextarea } from '../../../../kit/Field';
-import { numberIn, readTyped } from '../../../../kit/typedNumber';
+import { GlassInput, GlassTextarea } from '../../../../kit/controls/Field';
+import { numberIn, readTyped } from '../../../../kit/text/typedNumber';
 import { useFocusOnShow } from '../../../../kit/useFocusOnShow';
 import { selectAll } from '../../../kit/useTypedText';
 

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import type { CreatedType } from '../../../../../shared/cad/archicad/operations';
 import type { PlanStory } from '../../../../../shared/cad/plan';
 import { number } from '../../../../../shared/read';
-import { toastButton } from '../../../../kit/toastButton';
+import { toastButton } from '../../../../kit/notices/toastButton';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import { placementStatus, refusedEdit } from '../../../kit/edits/outcome';
 import type { ArchicadToolContext, CreateResult, CreateSpec, SettingValues } from '../../editorTypes';

@@ -1,9 +1,9 @@
 import { type ReactNode, useId, useRef, useState } from 'react';
 import { toast } from 'sonner';
 import { cn } from '../../../../kit/cn';
-import { Dialog, DialogDescription } from '../../../../kit/Dialog';
-import { GlassInput } from '../../../../kit/Field';
-import { explainInvalidInput, type TypedKind, valueIn } from '../../../../kit/typedNumber';
+import { GlassInput } from '../../../../kit/controls/Field';
+import { Dialog, DialogDescription } from '../../../../kit/dialogs/Dialog';
+import { explainInvalidInput, type TypedKind, valueIn } from '../../../../kit/text/typedNumber';
 import type { PlanPointer } from '../../../../plans/planTypes';
 import { ArchicadDialog, DialogButton, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
 import { useArchicad } from '../../editorContext';

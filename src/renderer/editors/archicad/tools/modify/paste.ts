@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
-import { countedNoun, fileNameOf } from '../../../../kit/text';
+import { countedNoun, fileNameOf } from '../../../../kit/text/text';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
 import type { ExtraSnap } from '../../../../plans/snap/snapTypes';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';

@@ -2,7 +2,7 @@ import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { polylineWithArcs } from '../../../../../shared/geometry/arcs';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
 import { shortcutKey } from '../../../../../shared/shortcutKey';
-import { countedNoun } from '../../../../kit/text';
+import { countedNoun } from '../../../../kit/text/text';
 import type { ScreenPoint } from '../../../../plans/planTypes';
 import { type SpaceOutline, spaceOutline } from '../../../../plans/rooms/spaceOutline';
 import { closesAt, doubleClickDetector } from '../../../../plans/tools/clicks';

@@ -1,6 +1,6 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { number } from '../../../../../shared/read';
-import { countedNoun } from '../../../../kit/text';
+import { countedNoun } from '../../../../kit/text/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type {

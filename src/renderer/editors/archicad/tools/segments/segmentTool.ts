@@ -2,7 +2,7 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { arcThroughSweep } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { shortcutKey } from '../../../../../shared/shortcutKey';
-import { countedNoun } from '../../../../kit/text';
+import { countedNoun } from '../../../../kit/text/text';
 import { closesAt, doubleClickDetector } from '../../../../plans/tools/clicks';
 import { drawDistance } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';

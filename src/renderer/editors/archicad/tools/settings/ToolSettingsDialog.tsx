@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { filledText } from '../../../../../shared/read';
-import { Dialog } from '../../../../kit/Dialog';
+import { Dialog } from '../../../../kit/dialogs/Dialog';
 import { ArchicadDialog, DialogTitleBar, OkCancelFooter } from '../../chrome/dialogKit';
 import { useArchicad } from '../../editorContext';
 import type { ArchicadToolSpec } from '../../editorTypes';

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useEffectEvent } from 'react';
-import { BusyRing } from '../../../../kit/BusyRing';
 import { cn } from '../../../../kit/cn';
+import { BusyRing } from '../../../../kit/loading/BusyRing';
 import { selectAll, useTypedText } from '../../../kit/useTypedText';
 import type { RevitNamed } from '../../editorTypes';
 import { type RevitParamKind, revitParamEditText, VARIES } from './paramRows';

@@ -1,9 +1,9 @@
 import { Check, ChevronDown } from 'lucide-react';
 import { type KeyboardEvent, useState } from 'react';
-import { BusyRing } from '../../../../kit/BusyRing';
 import { cn } from '../../../../kit/cn';
-import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/Popover';
-import { SearchField } from '../../../../kit/SearchField';
+import { SearchField } from '../../../../kit/controls/SearchField';
+import { BusyRing } from '../../../../kit/loading/BusyRing';
+import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/menus/Popover';
 import { missingResponseText, useResponse } from '../../../kit/useResponse';
 import { useRevit, useRevitEdits } from '../../editorContext';
 import type { RevitTypeRecord } from '../../editorTypes';

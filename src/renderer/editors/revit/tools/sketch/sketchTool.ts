@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import { numberOr } from '../../../../../shared/read';
-import { countLabel } from '../../../../kit/text';
+import { countLabel } from '../../../../kit/text/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type {
   RevitSketch,

@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { numberOr } from '../../../../../shared/read';
-import { countLabel } from '../../../../kit/text';
+import { countLabel } from '../../../../kit/text/text';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';

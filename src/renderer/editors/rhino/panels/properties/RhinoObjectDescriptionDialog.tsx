@@ -1,5 +1,5 @@
-import { Dialog, DialogContent, DialogTitle } from '../../../../kit/Dialog';
-import { GlassButton } from '../../../../kit/GlassButton';
+import { GlassButton } from '../../../../kit/controls/GlassButton';
+import { Dialog, DialogContent, DialogTitle } from '../../../../kit/dialogs/Dialog';
 
 export interface RhinoObjectDescriptionDialogProps {
   readonly text: string;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { cn } from '../../../../kit/cn';
-import { Hint } from '../../../../kit/Tooltip';
-import { moveBetweenTabs } from '../../../../kit/tabKeys';
+import { Hint } from '../../../../kit/controls/Tooltip';
+import { moveBetweenTabs } from '../../../../kit/controls/tabKeys';
 import { RhinoPanelBody, RhinoPanelHint, RhinoPanelTitle } from '../../sidebar/kit/frame';
 import { OpenInRhino } from '../../sidebar/RhinoHandOffPanel';
 import { type RhinoPropertiesPage, rhinoPropertiesPagesFor } from './pages';

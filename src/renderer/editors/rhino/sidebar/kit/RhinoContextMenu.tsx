@@ -1,7 +1,7 @@
 import { Check } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
-import { ContextMenu } from '../../../../kit/ContextMenu';
-import type { MenuEntry } from '../../../../kit/MenuEntries';
+import { ContextMenu } from '../../../../kit/menus/ContextMenu';
+import type { MenuEntry } from '../../../../kit/menus/MenuEntries';
 
 export type RhinoMenuItem =
   | '-'

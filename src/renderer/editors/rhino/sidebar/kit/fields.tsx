@@ -2,7 +2,7 @@ import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { RhinoColor } from '../../../../../shared/cad/rhino/document';
 import { cn } from '../../../../kit/cn';
-import { readTyped } from '../../../../kit/typedNumber';
+import { readTyped } from '../../../../kit/text/typedNumber';
 import { DraftInput } from './DraftInput';
 import { RhinoPanelRow } from './frame';
 import { hexToRgb, rgbToHex } from './values';

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from 'react';
 import { cn } from '../../../../kit/cn';
-import { Hint } from '../../../../kit/Tooltip';
+import { Hint } from '../../../../kit/controls/Tooltip';
 
 type Children = { readonly children?: ReactNode };
 

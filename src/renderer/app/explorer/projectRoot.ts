@@ -1,8 +1,0 @@
-import { ExplorerStore } from './ExplorerStore';
-import { isInsidePath } from './paths';
-
-/** Whether a path lies inside the folder that the explorer shows. The folder itself doesn't count. */
-export function isInsideProjectRoot(path: string): boolean {
-  const { rootPath } = ExplorerStore.getState();
-  return rootPath !== null && isInsidePath(rootPath, path);
-}

@@ -1,0 +1,44 @@
+import type { RunFrame } from '../../../../../shared/protocol/frames';
+import { callKey, type ToolExecFrame } from '../../ChatSocket';
+import { bufferedEvents } from '../../history';
+import { isFinishedRunStatus } from '../../runs';
+import type { ChatClient } from '../ChatClient';
+
+/**
+ * Returns the oldest request for this computer that has no result and that this page has not taken over, as
+ * after a reload. The service must send it again, and the core may already have its result.
+ */
+export function missedRequest(client: ChatClient, runId: string): RunFrame | undefined {
+  const events = bufferedEvents(runId);
+  const results = resultsIn(events);
+  return events.find(
+    (event) =>
+      event.type === 'tool.exec_request' &&
+      !client.takenCalls.has(callKey(event)) &&
+      (!event.machine_id || event.machine_id === client.machineId) &&
+      !isAnswered(event, results),
+  );
+}
+
+/**
+ * Whether a call may run on this computer, because it belongs to a run of the signed-in user, and whether its
+ * result is still needed. Requests that the service repeats may be obsolete.
+ */
+export function isWanted(client: ChatClient, chatId: string, request: ToolExecFrame): boolean {
+  const run = client.latest(chatId)?.runs[request.run_id];
+  if (run && isFinishedRunStatus(run.status)) return false;
+  if (!client.isOwnRun(chatId, request.run_id)) return false;
+  return !isAnswered(request, resultsIn(bufferedEvents(request.run_id)));
+}
+
+function resultsIn(events: readonly RunFrame[]): ReadonlySet<string> {
+  return new Set(events.flatMap((event) => (event.type === 'tool.result' ? event.call_id : [])));
+}
+
+/**
+ * Whether a call has a result. All actions of a computer call may share a single result, which has the id of
+ * that call.
+ */
+function isAnswered({ call_id }: { readonly call_id: string }, results: ReadonlySet<string>): boolean {
+  return results.has(call_id) || results.has(call_id.replace(/\/[^/]*$/, ''));
+}

@@ -1,0 +1,110 @@
+import type { ChatMessage } from '../../../../../shared/protocol/frames';
+import { fieldsOf, itemsOf, textOr } from '../../../../../shared/read';
+import type { ChatSession, ComposerContent, QueuedMessage } from '../../sessionTypes';
+import { keepMessage, messagesKey, takeMessages } from '../../unsent/keptMessages';
+import { readContent, readQueued, storedContent, storedQueued } from '../../unsent/storedMessage';
+import type { ChatClient } from '../ChatClient';
+import { unconfirmedIn } from '../sending/delivery';
+import { toWireAttachment } from './attachments';
+import { loadPreviews } from './previews';
+import { localMessageId, nextMessageTime } from './records';
+
+/** What is stored on disk for a chat: the content of the composer, and messages without a confirmation. */
+interface StoredChat extends ComposerContent {
+  readonly queue: readonly QueuedMessage[];
+  /**
+   * Id or `client_run_id` of the run after which the queue is sent, or null if it waits for the user since a run
+   * was stopped.
+   */
+  readonly queuedBehind: string | null;
+  readonly starts: readonly (readonly [clientRunId: string, message: QueuedMessage])[];
+}
+
+const FIELDS = ['draft', 'attachments', 'commands', 'tools', 'queue', 'messages'] as const;
+
+/** Stores the unsent messages of a chat on disk when they have changed. */
+export function keepUnsent(client: ChatClient, session: ChatSession, before: ChatSession | undefined): void {
+  const userId = client.environment.userId();
+  // A new session is empty until the stored messages are restored, and must not overwrite them.
+  if (!before || userId === null || FIELDS.every((field) => session[field] === before[field])) return;
+  const { chatId, projectId } = session;
+  const leaving = client.preparing.get(chatId);
+  const starts = unconfirmedIn(client, session).map(
+    ([id, { content }]) => [id, storedQueued(content)] as const,
+  );
+  const stored: StoredChat = {
+    ...storedContent(session),
+    queue: [...(leaving ? [leaving] : []), ...session.queue].map(storedQueued),
+    queuedBehind:
+      // Until the history has loaded, the session has no run.
+      client.restoredQueues.get(chatId) ??
+      starts.at(-1)?.[0] ??
+      session.activeRunId ??
+      (leaving && session.runOrder.at(-1)) ??
+      null,
+    starts,
+  };
+  const isEmpty =
+    !stored.draft &&
+    !Object.values(stored.tools).some(Boolean) &&
+    stored.attachments.length + stored.queue.length + starts.length === 0;
+  keepMessage(messagesKey(userId, projectId), chatId, isEmpty ? null : stored);
+}
+
+/**
+ * Restores what was not sent when the page was closed. Messages without a confirmation are shown in the chat
+ * again, and the first connection finds out whether they have arrived.
+ */
+export async function restoreUnsent(client: ChatClient, chatId: string): Promise<void> {
+  const userId = client.environment.userId();
+  const projectId = client.session(chatId)?.projectId ?? null;
+  if (userId === null) return;
+  const { signIn } = client;
+  const stored = fieldsOf((await takeMessages(messagesKey(userId, projectId)))[chatId]);
+  if (client.signIn !== signIn) return;
+  const content = readContent(stored);
+  const waiting = itemsOf(stored.queue).flatMap((entry) => readQueued(entry) ?? []);
+  const starts = itemsOf(stored.starts).flatMap((start) => {
+    const [id, message] = itemsOf(start);
+    const read = readQueued(message);
+    return typeof id === 'string' && read ? [[id, read] as const] : [];
+  });
+  // Earlier versions stored no run. What has become of the messages is unknown then, as after a restored backup.
+  const queuedBehind = textOr(stored.queuedBehind, stored.queuedBehind === null ? null : '');
+  // Earlier versions didn't mark the messages that wait since a run was stopped.
+  const queue = queuedBehind === null ? waiting.map((entry) => ({ ...entry, isHeld: true })) : waiting;
+  if (queue.length > 0 && queuedBehind !== null) client.restoredQueues.set(chatId, queuedBehind);
+  for (const [id, content] of starts) client.unconfirmed.set(id, { status: 'sent', content });
+  client.change(chatId, (session) => {
+    // The user may already have begun to type.
+    const isFree = !session.draft && session.attachments.length === 0;
+    const { draft, ...others } = content;
+    // The user has never sent this message.
+    const displaced = { id: crypto.randomUUID(), message: draft, ...others, isHeld: true };
+    const isWritten = content.draft.trim() !== '' || content.attachments.length > 0;
+    return {
+      ...(isFree && content),
+      queue: [...(!isFree && isWritten ? [displaced] : []), ...queue, ...session.queue],
+      messages: [...session.messages, ...starts.map(([id, message]) => shown(id, message, session, userId))],
+    };
+  });
+  void loadPreviews(client, chatId, content.attachments);
+}
+
+function shown(
+  clientRunId: string,
+  { message, attachments }: QueuedMessage,
+  session: ChatSession,
+  userId: string,
+): ChatMessage {
+  return {
+    id: localMessageId(clientRunId),
+    chat_id: session.chatId,
+    user_id: userId,
+    role: 'user',
+    content: message,
+    attachments: attachments.map(toWireAttachment),
+    run_id: null,
+    created_at: nextMessageTime(session),
+  };
+}

@@ -1,0 +1,54 @@
+import type { ChatSocket } from '../../ChatSocket';
+import { isActiveRunStatus, isFinishedRunStatus } from '../../runs';
+import { repeatAnswers } from '../agent/answers';
+import { type ChatClient, reportFailure } from '../ChatClient';
+import { HISTORY_RUN_LIMIT, loadHistory } from './loadHistory';
+
+const ASK_AGAIN_MS = 5_000;
+
+/**
+ * Loads what happened in a chat while it had no connection. Resolves after the first attempt. If the service
+ * can't be reached, more attempts follow for as long as the connection lasts.
+ */
+export async function catchUp(client: ChatClient, chatId: string, socket: ChatSocket): Promise<void> {
+  const { connection } = socket;
+  const isDone = await readMissedRuns(client, chatId).catch(reportFailure);
+  if (connection.ended) return;
+  if (isDone) {
+    repeatAnswers(client, chatId, socket);
+    return;
+  }
+  const timer = setTimeout(() => void catchUp(client, chatId, socket), ASK_AGAIN_MS);
+  connection.own(() => clearTimeout(timer));
+}
+
+/**
+ * Loads the history again if it contains a run that this page has not followed. After a reconnection the
+ * service only repeats the events of the active run, but other runs may have begun and ended. Returns whether
+ * the history is complete.
+ */
+export async function readMissedRuns(client: ChatClient, chatId: string): Promise<boolean> {
+  const { items } = await client.environment.service.chats.runs(chatId);
+  const session = client.latest(chatId);
+  const hasMissedRun = items.slice(0, HISTORY_RUN_LIMIT).some(({ id, status }) => {
+    const run = session?.runs[id];
+    return !run || isActiveRunStatus(run.status) !== isActiveRunStatus(status);
+  });
+  return hasMissedRun || client.incomplete.has(chatId) ? loadHistory(client, chatId) : true;
+}
+
+/**
+ * Loads the history until it says who began a run. Also resolves if the chat is closed or the run ends
+ * before.
+ */
+export async function readBeginning(client: ChatClient, chatId: string, runId: string): Promise<void> {
+  const isUnknown = () => {
+    const run = client.latest(chatId)?.runs[runId];
+    const isOver = !client.sockets.has(chatId) || (run && isFinishedRunStatus(run.status));
+    return !isOver && client.isOwnRun(chatId, runId) === undefined;
+  };
+  while (isUnknown()) {
+    await loadHistory(client, chatId);
+    if (isUnknown()) await new Promise((resolve) => setTimeout(resolve, ASK_AGAIN_MS));
+  }
+}

@@ -1,0 +1,209 @@
+import type { ChatMessage, RunEventsPage } from '../../../../../shared/protocol/frames';
+import type { RunRecord } from '../../../../../shared/protocol/rest';
+import { bufferEvents, bufferedEvents, resetEventBuffer, runFromHistory } from '../../history';
+import { readFrame, readMessage } from '../../readFrame';
+import { isActiveRunStatus, isFinishedRunStatus } from '../../runs';
+import { answerableEvents, isForeignGate, withoutDesktop } from '../../runs/foreignGates';
+import { runOrderOf } from '../../runs/newRun';
+import { isOwnRun } from '../../runs/ownRuns';
+import type { AgentRun } from '../../runTypes';
+import type { ChatSession } from '../../sessionTypes';
+import { updateComputerUse } from '../agent/computerUse';
+import { missedRequest } from '../agent/toolRequests';
+import type { ChatClient } from '../ChatClient';
+import { loadPreviews } from '../composer/previews';
+import { clientRunIdOf, withHeldQueue } from '../composer/records';
+import { withReturned } from '../composer/returnedMessages';
+import { withMessages } from './messages';
+import { loadRunPictures, releaseDropped } from './pictures';
+import { handleRunEnd } from './runEnd';
+
+export const HISTORY_RUN_LIMIT = 25;
+const HISTORY_TOOL_CALLS = 300;
+
+interface LoadedRun {
+  readonly record: RunRecord;
+  /** Null if the events were not or could not be loaded. */
+  readonly page: RunEventsPage | null;
+}
+
+/**
+ * Loads the messages of a chat with the events of its latest runs, and keeps what happens meanwhile. The events
+ * of older runs are loaded when the user scrolls up to them. Returns false if anything could not be loaded, or if
+ * a later load has replaced this one.
+ */
+export async function loadHistory(client: ChatClient, chatId: string): Promise<boolean> {
+  const before = client.latest(chatId);
+  if (!before) return false;
+  const load = Symbol(chatId);
+  client.loads.set(chatId, load);
+  client.incomplete.add(chatId);
+  client.change(chatId, () => ({ loading: true, error: null }));
+  try {
+    const { service } = client.environment;
+    const [messages, runs] = await Promise.all([service.chats.messages(chatId), service.chats.runs(chatId)]);
+    const loaded = await Promise.all(
+      runs.items.slice(0, HISTORY_RUN_LIMIT).map(async (record): Promise<LoadedRun> => {
+        const page = await readEvents(client, record.id).catch(() => null);
+        return { record, page };
+      }),
+    );
+    const session = client.latest(chatId);
+    if (!session || client.loads.get(chatId) !== load) return false;
+    const older = runs.items.slice(HISTORY_RUN_LIMIT).map((record): LoadedRun => ({ record, page: null }));
+    take(client, before, session, messages.items.map(readMessage), [...loaded, ...older]);
+    const isWhole = loaded.every(({ page }) => page !== null);
+    if (isWhole) {
+      client.incomplete.delete(chatId);
+      resumeQueue(client, chatId);
+    }
+    return isWhole;
+  } catch (error) {
+    if (client.loads.get(chatId) === load) {
+      client.change(chatId, () => ({ loading: false, error: client.environment.wordingOf(error) }));
+    }
+    return false;
+  }
+}
+
+/**
+ * Sends restored messages if the run that they waited for ended while no page was open. If the chat has gone on
+ * since, the messages may have been sent long ago, for example because a backup was restored. The user decides
+ * then.
+ */
+function resumeQueue(client: ChatClient, chatId: string): void {
+  const queuedBehind = client.restoredQueues.get(chatId);
+  client.restoredQueues.delete(chatId);
+  const { runs = {}, runOrder = [], queue = [] } = client.session(chatId) ?? {};
+  const last = runs[runOrder.at(-1) ?? ''];
+  if (queuedBehind === undefined) return;
+  if (client.unconfirmed.has(queuedBehind)) {
+    // The message before them may have been lost.
+    client.change(chatId, withHeldQueue);
+    return;
+  }
+  if (!last) return;
+  if (last.id === queuedBehind || last.client_run_id === queuedBehind) {
+    if (isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
+    return;
+  }
+  // Held messages are never sent automatically, so they can stay where they are.
+  const held = queue.filter(({ isHeld }) => isHeld);
+  const returned = queue.filter(({ isHeld }) => !isHeld);
+  if (returned.length === 0) return;
+  client.change(chatId, (session) => returned.reduceRight(withReturned, { ...session, queue: held }));
+  for (const { attachments } of returned) void loadPreviews(client, chatId, attachments);
+  client.environment.toast.message(
+    'Messages that waited when Dolva was closed are back in the message field, because the chat has gone on since. Send them if they are still needed.',
+  );
+}
+
+/**
+ * Returns a page of a run's events: the latest ones, or those before `beforeSeq`. Leaves out questions that
+ * only users of other computers can answer.
+ */
+export async function readEvents(
+  client: ChatClient,
+  runId: string,
+  beforeSeq?: number,
+): Promise<RunEventsPage> {
+  const query = { tool_calls: HISTORY_TOOL_CALLS, before_seq: beforeSeq };
+  const page = await client.environment.service.runs.events(runId, query);
+  const items = page.items.flatMap((item) => {
+    const frame = readFrame(item);
+    // All stored events of a run contain its id.
+    return frame && 'run_id' in frame ? [frame] : [];
+  });
+  return { ...page, items: items.filter((frame) => !isForeignGate(frame, client.machineId)) };
+}
+
+function take(
+  client: ChatClient,
+  before: ChatSession,
+  session: ChatSession,
+  messages: readonly ChatMessage[],
+  loaded: readonly LoadedRun[],
+): void {
+  const known = new Set(messages.map(({ id }) => id));
+  // The list of messages may be older than the events, whose messages are not sent again.
+  const events = loaded
+    .flatMap(({ page }) => page?.items ?? [])
+    .filter((event) => event.type !== 'message.completed' || !known.has(event.message_id));
+  const confirmed = events.reduce((next, event) => withMessages(client, next, event), session);
+  const all = mergeMessages(before, confirmed, messages);
+  const runs: Record<string, AgentRun> = {};
+  for (const { record, page } of loaded) {
+    const isOwn = isOwnRun(all, record.id, client.environment.userId());
+    const run = page ? rebuilt(record, page, session.runs[record.id], isOwn) : bare(record, session);
+    runs[record.id] = client.answers.restoreIn(isOwn === false ? withoutDesktop(run) : run);
+  }
+  for (const run of Object.values(session.runs)) {
+    // The service may have created its list before the run began.
+    if (!(run.id in runs) && !(run.id in before.runs)) runs[run.id] = run;
+  }
+  const runOrder = runOrderOf(runs);
+  client.write({
+    ...confirmed,
+    messages: all,
+    messagesLoaded: true,
+    loading: false,
+    runs,
+    runOrder,
+    activeRunId: runOrder.findLast((id) => isActive(runs[id])) ?? null,
+  });
+  releaseDropped(Object.values(session.runs), Object.values(runs));
+  updateComputerUse(client);
+  for (const run of Object.values(runs)) {
+    // The run of the latest message may also have begun while there was no connection.
+    const isNew = run.client_run_id !== undefined && run.client_run_id === session.pendingClientRunId;
+    // The end came with the history, so no frame will report it.
+    if ((isNew || isActive(session.runs[run.id])) && isFinishedRunStatus(run.status)) {
+      handleRunEnd(client, session.chatId, run);
+    }
+  }
+  // The history may also contain requests that are waiting for approval.
+  client.actions.approvePendingApprovals();
+  const socket = client.sockets.get(session.chatId);
+  // The service only repeats the request on a new connection.
+  if (socket?.isOpen && runOrder.some((id) => isActive(runs[id]) && missedRequest(client, id))) {
+    socket.reconnectNow();
+  }
+  const newestFirst = runOrder.toReversed().flatMap((id) => runs[id] ?? []);
+  void loadRunPictures(client, session.chatId, newestFirst);
+}
+
+function isActive(run: AgentRun | undefined): boolean {
+  return run !== undefined && isActiveRunStatus(run.status);
+}
+
+function rebuilt(
+  record: RunRecord,
+  page: RunEventsPage,
+  old: AgentRun | undefined,
+  isOwn: boolean | undefined,
+): AgentRun {
+  const live = bufferedEvents(record.id).filter(({ seq = 0 }) => seq > page.last_seq);
+  resetEventBuffer(record.id);
+  bufferEvents(record.id, answerableEvents([...page.items, ...live], isOwn));
+  return {
+    ...runFromHistory(record, bufferedEvents(record.id), old),
+    history_has_more: page.has_more,
+    history_oldest_seq: page.oldest_seq ?? null,
+  };
+}
+
+/** Returns a run without its events. A run that the page already knows stays as it is. */
+function bare(record: RunRecord, session: ChatSession): AgentRun {
+  return session.runs[record.id] ?? { ...runFromHistory(record, [], undefined), history_has_more: true };
+}
+
+/** Returns the service's messages, followed by those that are newer or not stored yet. */
+function mergeMessages(
+  before: ChatSession,
+  session: ChatSession,
+  stored: readonly ChatMessage[],
+): readonly ChatMessage[] {
+  const known = new Set([...stored, ...before.messages].map(({ id }) => id));
+  const since = session.messages.filter(({ id }) => clientRunIdOf(id) !== null || !known.has(id));
+  return [...stored, ...since];
+}

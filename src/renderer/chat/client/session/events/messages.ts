@@ -1,0 +1,35 @@
+import type { ChatMessage, RunFrame, ServiceFrame } from '../../../../../shared/protocol/frames';
+import type { ChatSession } from '../../sessionTypes';
+import type { ChatClient } from '../ChatClient';
+import { nextMessageTime } from '../composer/records';
+import { messageArrived } from '../sending/delivery';
+
+/** Returns the session with the message that an event contains, if any. */
+export function withMessages(client: ChatClient, session: ChatSession, frame: RunFrame): ChatSession {
+  switch (frame.type) {
+    case 'run.started':
+      return messageArrived(client, session, frame);
+    case 'message.completed':
+      return messageCompleted(session, frame);
+    default:
+      return session;
+  }
+}
+
+function messageCompleted(
+  session: ChatSession,
+  { message_id, content, run_id }: Extract<ServiceFrame, { readonly type: 'message.completed' }>,
+): ChatSession {
+  if (session.messages.some(({ id }) => id === message_id)) return session;
+  const answer: ChatMessage = {
+    id: message_id,
+    chat_id: session.chatId,
+    user_id: null,
+    role: 'assistant',
+    content,
+    attachments: [],
+    run_id,
+    created_at: nextMessageTime(session),
+  };
+  return { ...session, messages: [...session.messages, answer] };
+}

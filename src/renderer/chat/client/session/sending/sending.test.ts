@@ -1,0 +1,661 @@
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ClientFrame, RunStartFrame } from '../../../../../shared/protocol/frames';
+import type { PickedFile } from '../../../../../shared/records/files';
+import type { ChatWorkspace } from '../../../../../shared/records/tools';
+import { eventsOf, runRecord, runStarted } from '../../testing/events';
+import { fakeCore, WORKSPACE } from '../../testing/fakeCore';
+import { type ScriptedChats, scriptedChats } from '../../testing/scriptedChats';
+import { flushMessages } from '../../unsent/keptMessages';
+
+let chats: ScriptedChats;
+let ensure: ReturnType<typeof vi.fn<() => Promise<ChatWorkspace>>>;
+
+beforeEach(async () => {
+  ensure = vi.fn(async () => WORKSPACE);
+  const kept = new Map<string, Map<string, unknown>>();
+  const core = fakeCore({
+    workspace: { ensure },
+    fs: { readFileBuffer: async () => new Uint8Array(3) },
+    unsent: {
+      take: async (place) => structuredClone(Object.fromEntries(kept.get(place) ?? [])),
+      keep: (place, key, message) => void kept.set(place, (kept.get(place) ?? new Map()).set(key, message)),
+    },
+  });
+  vi.stubGlobal('dolva', core.api);
+  chats = scriptedChats();
+  await chats.open();
+});
+
+afterEach(() => {
+  chats.end();
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+const picked = (name: string): PickedFile => ({
+  path: `/pics/${name}`,
+  name,
+  kind: 'file',
+  size: 3,
+  ext: name.split('.').at(-1) ?? '',
+  mime: null,
+});
+
+function starts(): RunStartFrame[] {
+  return chats.sockets
+    .flatMap(({ sent }) => sent)
+    .filter((frame: ClientFrame): frame is RunStartFrame => frame.type === 'run.start');
+}
+
+/** Makes the service accept the latest message, and optionally complete its run. */
+function confirm(run: string, isDone = false): void {
+  const id = starts().at(-1)?.client_run_id ?? '';
+  const done = { type: 'run.completed', duration_ms: 1 } as const;
+  chats.socket.receive(...eventsOf(run, runStarted(id, `stored-${run}`), ...(isDone ? [done] : [])));
+  chats.actions.flushFrames();
+}
+
+it('sends the content of the composer, and shows the message until the service has stored it', async () => {
+  const { actions } = chats;
+  actions.setDraft('c', ' Draw the roof ');
+  actions.setTools('c', { web_search: true });
+  actions.setCommands('c', ['plan', 'render', 'my-habit']);
+  await actions.addAttachments('c', [picked('a.png'), picked('a.png'), picked('b.ifc')]);
+  await actions.sendMessage('c');
+
+  const [frame] = starts();
+  expect(frame).toEqual({
+    type: 'run.start',
+    client_run_id: expect.any(String),
+    message: 'Draw the roof',
+    attachments: [
+      expect.objectContaining({ name: 'a.png', kind: 'image', file_id: 'f', entries: null }),
+      expect.objectContaining({ name: 'b.ifc', kind: 'file', file_id: null }),
+    ],
+    model: 'm',
+    reasoning_effort: 'high',
+    tools: { web_search: true, computer_use: true, subagents: false },
+    required_tools: { web_search: true, computer_use: false, image_generation: false },
+    commands: ['plan', 'render'],
+    capabilities: expect.arrayContaining(['modes']),
+    display: { width: 10, height: 5, scale: 1 },
+    workspace: { ...WORKSPACE, outputs: '/house', project: '/house' },
+  });
+  expect(chats.session).toMatchObject({
+    draft: '',
+    attachments: [],
+    commands: [],
+    tools: { web_search: false },
+    sending: true,
+    messages: [{ id: `local-${frame?.client_run_id}`, content: 'Draw the roof', user_id: 'me' }],
+  });
+  expect(chats.calls).toContainEqual(['applyChatCommands', 'c', ['plan', 'render']]);
+  expect(chats.calls).toContainEqual(['setActive', 'c', ['my-habit']]);
+
+  confirm('r');
+  expect(chats.session).toMatchObject({
+    sending: false,
+    pendingClientRunId: null,
+    activeRunId: 'r',
+    messages: [{ id: 'stored-r', run_id: 'r' }],
+  });
+});
+
+describe('the user’s text is never lost', () => {
+  it.each([
+    ['', 'One'],
+    ['Two', 'One\n\nTwo'],
+  ])('a refused message returns to the composer, which contains %j', async (draft, expected) => {
+    chats.actions.setDraft('c', 'One');
+    chats.actions.setTools('c', { web_search: true });
+    await chats.actions.addAttachments('c', [picked('b.ifc')]);
+    await chats.actions.sendMessage('c');
+    chats.actions.setDraft('c', draft);
+    const client_run_id = starts()[0]?.client_run_id;
+    chats.socket.receive({ type: 'error', code: 'busy', message: 'Not now.', client_run_id });
+    expect(chats.session).toMatchObject({
+      draft: expected,
+      tools: { web_search: true },
+      queue: [],
+      messages: [],
+      sending: false,
+      pendingClientRunId: null,
+    });
+    expect(chats.session.attachments).toMatchObject([{ name: 'b.ifc' }]);
+    expect(chats.calls).toContainEqual(['error', 'Not now.']);
+  });
+
+  it('a message without a workspace stays in the composer, and can be sent again', async () => {
+    ensure.mockRejectedValueOnce(new Error('The disk is full.'));
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
+    expect(chats.calls).toContainEqual(['error', 'Could not send the message: The disk is full.']);
+    await chats.actions.sendMessage('c');
+    expect(starts()).toHaveLength(1);
+  });
+
+  it('an image that fails to upload holds the message back, and the others are not uploaded again', async () => {
+    const upload = vi.spyOn(chats.environment.service.uploads, 'upload');
+    upload.mockImplementationOnce(async () => {
+      throw new Error('Too large.');
+    });
+    await chats.actions.addAttachments('c', [picked('a.png'), picked('b.png')]);
+    await chats.actions.sendMessage('c');
+    expect(chats.session.attachments).toMatchObject([
+      { status: 'error', error: 'Too large.' },
+      { status: 'ready', file_id: 'f' },
+    ]);
+    expect(chats.calls).toContainEqual(['error', 'Could not send the attachments: Too large.']);
+    await chats.actions.sendMessage('c');
+    expect(upload).toHaveBeenCalledTimes(3);
+    expect(starts()).toHaveLength(1);
+  });
+
+  it('a message with a deleted file is held back', async () => {
+    await chats.actions.addAttachments('c', [picked('brief.txt')]);
+    const stat = vi.spyOn(dolva.fs, 'stat').mockResolvedValue({ exists: false } as never);
+    await chats.actions.sendMessage('c');
+    expect(starts()).toEqual([]);
+    expect(chats.session.attachments).toMatchObject([{ name: 'brief.txt', status: 'error' }]);
+    stat.mockRestore();
+    await chats.actions.sendMessage('c');
+    expect(starts()).toHaveLength(1);
+  });
+
+  it('files that are moved stay attached and mentioned', async () => {
+    await chats.actions.addAttachments('c', [picked('a.doc'), picked('a.docx')]);
+    chats.actions.setDraft('c', 'Compare /pics/a.docx and /pics/a.doc.');
+    chats.actions.followMovedFiles('/pics/a.doc', '/pics/site plan.doc');
+    chats.actions.followMovedFiles('/pics', '/sheets');
+    expect(chats.session).toMatchObject({
+      draft: 'Compare /sheets/a.docx and "/sheets/site plan.doc".',
+      attachments: [
+        { name: 'site plan.doc', local_path: '/sheets/site plan.doc' },
+        { name: 'a.docx', local_path: '/sheets/a.docx' },
+      ],
+    });
+  });
+
+  it('changes during the preparation of a message are respected', async () => {
+    await chats.actions.addAttachments('c', [picked('a.png'), picked('secret.png')]);
+    chats.actions.setDraft('c', 'One');
+    const [, secret] = chats.session.attachments;
+    const sent = chats.actions.sendMessage('c');
+    chats.actions.removeAttachment('c', secret?.id ?? '');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.addAttachments('c', [picked('later.ifc')]);
+    await chats.actions.sendMessage('c');
+    await sent;
+    expect(starts()).toMatchObject([{ message: 'One', attachments: [{ name: 'a.png' }] }]);
+    expect(chats.session).toMatchObject({ draft: 'Two', attachments: [{ name: 'later.ifc' }] });
+  });
+
+  it("adding attachments without text doesn't change the draft", async () => {
+    chats.actions.setDraft('c', 'One');
+    const sent = chats.actions.sendMessage('c');
+    const items = Array.from({ length: 250 }, (_, at) => ({ id: `${at}`, name: null }));
+    const elements = { model_path: '/house.pln', model_name: 'house', view: 'plan', items } as const;
+    expect(chats.actions.addElementsAttachment('c', elements)).toBe(200);
+    const { attachments } = chats.session;
+    chats.actions.appendToComposer('c', { text: '', attachments });
+    await sent;
+    expect(chats.session).toMatchObject({ draft: '', attachments: [...attachments, ...attachments] });
+  });
+
+  it('a message is queued if another run begins while it is prepared', async () => {
+    chats.actions.setDraft('c', 'One');
+    const sent = chats.actions.sendMessage('c');
+    chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere')));
+    expect(chats.session.sending).toBe(true);
+    await chats.actions.sendMessage('c');
+    await sent;
+    expect(starts()).toEqual([]);
+    expect(chats.session).toMatchObject({ draft: '', queue: [{ message: 'One' }], sending: false });
+  });
+
+  it('a message is not sent if the user signs out while it is prepared', async () => {
+    chats.actions.setDraft('c', 'One');
+    const sent = chats.actions.sendMessage('c');
+    chats.actions.closeAll();
+    await chats.open();
+    await sent;
+    expect(starts()).toEqual([]);
+    expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
+  });
+
+  it('an unconfirmed message only blocks the composer for a while', async () => {
+    vi.useFakeTimers();
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    await vi.advanceTimersByTimeAsync(19_999);
+    expect(chats.session.sending).toBe(true);
+    await vi.advanceTimersByTimeAsync(1);
+    expect(chats.session).toMatchObject({ sending: false, pendingClientRunId: expect.any(String) });
+  });
+});
+
+describe('messages written during a run', () => {
+  const write = async (text: string) => {
+    chats.actions.setDraft('c', text);
+    await chats.actions.sendMessage('c');
+  };
+  const sent = () => starts().map(({ message }) => message);
+  const waiting = () => chats.session.queue.map(({ message }) => message);
+
+  it('are sent one by one, each after the previous run', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    await write('Three');
+    expect(waiting()).toEqual(['Two', 'Three']);
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two']));
+    confirm('r2', true);
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two', 'Three']));
+    expect(waiting()).toEqual([]);
+  });
+
+  it('are sent even if the run before them began and ended without a connection', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    await write('Three');
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two']));
+    chats.socket.drop();
+    const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
+    chats.stored.runs = [runRecord('r2', 'completed'), first];
+    chats.stored.events = eventsOf('r2', runStarted(starts()[1]?.client_run_id ?? '', 'm2'));
+    chats.actions.reconnectAll();
+    await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+    chats.socket.open();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Two', 'Three']));
+  });
+
+  it('wait for a run that another window began first', async () => {
+    await write('Two');
+    const client_run_id = starts()[0]?.client_run_id;
+    chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere')));
+    chats.socket.receive({ type: 'error', code: 'run_already_active', message: 'Busy.', client_run_id });
+    expect([waiting(), chats.session.messages, chats.calls]).toEqual([
+      ['Two'],
+      [expect.objectContaining({ run_id: 'theirs' })],
+      expect.not.arrayContaining([['error', 'Busy.']]),
+    ]);
+    chats.socket.receive({ type: 'run.completed', run_id: 'theirs', seq: 2, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['Two', 'Two']));
+  });
+
+  it('can replace the active run, while others wait after a stop', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    await write('Three');
+    chats.actions.steerQueued('c', chats.session.queue[1]?.id ?? '');
+    expect(chats.socket.sent.at(-1)).toEqual({ type: 'run.cancel', run_id: 'r1' });
+    expect(chats.session.runs.r1).toMatchObject({ status: 'running', stopping: true });
+    chats.socket.receive({ type: 'run.cancelled', run_id: 'r1', seq: 9 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three']));
+    confirm('r2');
+    chats.socket.receive({ type: 'run.cancelled', run_id: 'r2', seq: 9 });
+    chats.actions.flushFrames();
+    expect(waiting()).toEqual(['Two']);
+  });
+
+  it('are never sent automatically after a stop, unlike those that are written after it', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    chats.actions.cancelRun('c');
+    await write('Three');
+    await write('Four');
+    chats.socket.receive({ type: 'run.cancelled', run_id: 'r1', seq: 9 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three']));
+    confirm('r2', true);
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three', 'Four']));
+    confirm('r3', true);
+    expect(waiting()).toEqual(['Two']);
+    chats.actions.steerQueued('c', chats.session.queue[0]?.id ?? '');
+    await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three', 'Four', 'Two']));
+  });
+
+  it("stay in the queue if they can't be sent", async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    chats.store.setState({ sessions: { c: { ...chats.session, workspace: null } } });
+    ensure.mockRejectedValueOnce(new Error('The disk is full.'));
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(chats.calls).toContainEqual(['error', expect.stringContaining('disk')]));
+    expect(waiting()).toEqual(['Two']);
+  });
+
+  it('are exchanged with the content of the composer for editing', async () => {
+    await write('One');
+    confirm('r1');
+    await write('Two');
+    await write('Three');
+    const [two, three] = chats.session.queue;
+    chats.actions.editQueued('c', two?.id ?? '');
+    expect([chats.session.draft, waiting()]).toEqual(['Two', ['Three']]);
+    chats.actions.editQueued('c', three?.id ?? '');
+    expect([chats.session.draft, waiting()]).toEqual(['Three', ['Two']]);
+  });
+
+  it('prevent messages from other sources', async () => {
+    await write('One');
+    confirm('r1');
+    await chats.actions.continueRun('c');
+    expect(chats.calls).toContainEqual(['error', expect.stringContaining('A run is already active')]);
+    expect(sent()).toEqual(['One']);
+  });
+});
+
+describe('a message whose connection broke before it was confirmed', () => {
+  beforeEach(async () => {
+    vi.useFakeTimers();
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    chats.socket.drop();
+    await vi.advanceTimersByTimeAsync(1_250);
+  });
+
+  it('is confirmed by the history as soon as that can be loaded', async () => {
+    const id = starts()[0]?.client_run_id ?? '';
+    chats.stored.runs.push(runRecord('r', 'running'));
+    chats.stored.events.push(...eventsOf('r', runStarted(id, 'm1')));
+    vi.spyOn(chats.environment.service.runs, 'events').mockRejectedValueOnce(new Error('Offline.'));
+    chats.socket.open();
+    await vi.advanceTimersByTimeAsync(4_999);
+    // If it were returned to the user now, it would be sent twice.
+    expect(chats.session).toMatchObject({ messages: [{ id: `local-${id}` }], draft: '' });
+    await vi.advanceTimersByTimeAsync(1);
+    expect(chats.session).toMatchObject({
+      messages: [{ id: 'm1', run_id: 'r', content: 'One' }],
+      activeRunId: 'r',
+      pendingClientRunId: null,
+      sending: false,
+      draft: '',
+    });
+  });
+
+  it('returns to the composer if it has not arrived, even if a later one was sent', async () => {
+    // After this time, the first message no longer blocks the composer.
+    await vi.advanceTimersByTimeAsync(19_000);
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    chats.socket.open();
+    await vi.advanceTimersByTimeAsync(19_999);
+    vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    // The service has not reported the second message either, so the client opens a new connection to find
+    // out.
+    await vi.advanceTimersByTimeAsync(1);
+    expect(chats.session).toMatchObject({ messages: [{ content: 'One' }, { content: 'Two' }], draft: '' });
+    chats.socket.open();
+    await vi.advanceTimersByTimeAsync(0);
+    expect(chats.session).toMatchObject({ messages: [{ content: 'Two' }], draft: 'One' });
+    expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']);
+  });
+});
+
+it('a message that the service loses on a working connection returns to the composer', async () => {
+  vi.useFakeTimers();
+  chats.actions.setDraft('c', 'One');
+  await chats.actions.sendMessage('c');
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(chats.sockets).toHaveLength(2);
+  chats.socket.open();
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect(chats.session).toMatchObject({ messages: [], draft: 'One' });
+  expect(chats.calls).toContainEqual(['error', expect.stringContaining('did not reach Dolva')]);
+});
+
+describe('a message that was given up', () => {
+  const lose = async (meanwhile: string) => {
+    vi.useFakeTimers();
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.addAttachments('c', [picked('b.ifc')]);
+    await chats.actions.sendMessage('c');
+    chats.socket.drop();
+    await vi.advanceTimersByTimeAsync(1_250);
+    chats.socket.open();
+    chats.actions.setDraft('c', meanwhile);
+    await vi.advanceTimersByTimeAsync(20_000);
+  };
+
+  it.each([
+    ['', 'One', ''],
+    ['Two', 'One\n\nTwo', 'Two'],
+  ])(
+    'returns to the composer, which contains %j, and is removed if it arrives after all',
+    async (meanwhile, draft, rest) => {
+      await lose(meanwhile);
+      // A queued message would be sent automatically.
+      expect(chats.session).toMatchObject({
+        draft,
+        attachments: [{ name: 'b.ifc' }],
+        queue: [],
+        messages: [],
+      });
+      confirm('r');
+      expect(chats.session).toMatchObject({ draft: rest, attachments: [], activeRunId: 'r' });
+    },
+  );
+
+  it('stays in the composer if the user has changed it', async () => {
+    await lose('');
+    chats.actions.setDraft('c', 'One more');
+    confirm('r');
+    expect(chats.session).toMatchObject({ draft: 'One more', attachments: [{ name: 'b.ifc' }] });
+  });
+});
+
+describe('the next user, who opens the same chat,', () => {
+  const changeUser = () => {
+    chats.actions.closeAll();
+    vi.spyOn(chats.environment, 'userId').mockReturnValue('you');
+    return chats.open();
+  };
+
+  it('doesn’t get a draft that was being restored', async () => {
+    chats.actions.setDraft('c', 'One');
+    chats.actions.closeAll();
+    const restored = chats.open();
+    await Promise.all([restored, changeUser()]);
+    expect(chats.session.draft).toBe('');
+  });
+
+  it('doesn’t get a queued message that was being prepared', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    await chats.actions.addAttachments('c', [picked('a.png')]);
+    await chats.actions.sendMessage('c');
+    let finish = () => {};
+    const upload = vi
+      .spyOn(chats.environment.service.uploads, 'upload')
+      .mockImplementation(
+        () => new Promise((resolve) => (finish = () => resolve({ file_id: 'f', size: 3, mime: '' }))),
+      );
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(upload).toHaveBeenCalled());
+    await changeUser();
+    const keep = vi.spyOn(dolva.unsent, 'keep');
+    chats.actions.setDraft('c', 'Two');
+    finish();
+    await new Promise((resolve) => setTimeout(resolve));
+    flushMessages();
+    expect(starts()).toHaveLength(1);
+    expect(chats.session.queue).toEqual([]);
+    expect(keep).toHaveBeenCalledWith('you p', 'c', expect.objectContaining({ draft: 'Two', queue: [] }));
+  });
+});
+
+it('a message to a chat without access returns immediately', async () => {
+  chats.socket.drop(4403, 'not yours');
+  chats.actions.setDraft('c', 'One');
+  await chats.actions.sendMessage('c');
+  await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+  chats.socket.open();
+  chats.socket.drop(4403, 'not yours');
+  expect(chats.session).toMatchObject({
+    draft: 'One',
+    messages: [],
+    sending: false,
+    pendingClientRunId: null,
+  });
+  expect(chats.calls).toContainEqual(['error', expect.stringContaining('can’t be reached any more')]);
+});
+
+describe('after a restart', () => {
+  /** Opens the same chat in a new page, with what the old one had stored. */
+  async function restart({ isOffline = false } = {}): Promise<ScriptedChats> {
+    flushMessages();
+    const next = scriptedChats();
+    Object.assign(next.stored, chats.stored);
+    if (isOffline) vi.spyOn(next.environment.service.chats, 'runs').mockRejectedValue(new Error('Offline.'));
+    chats.end();
+    chats = next;
+    await chats.open();
+    return chats;
+  }
+
+  it('drafts and queued messages are restored with their chips', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    chats.actions.setDraft('c', '/plan Three');
+    chats.actions.setCommands('c', ['plan']);
+    chats.actions.setTools('c', { web_search: true });
+    await chats.actions.addAttachments('c', [picked('a.png')]);
+    await restart();
+    expect(chats.session).toMatchObject({
+      draft: '/plan Three',
+      commands: ['plan'],
+      tools: { web_search: true, computer_use: false },
+      attachments: [{ name: 'a.png', status: 'pending' }],
+      queue: [{ message: 'Two' }],
+      messages: [],
+    });
+  });
+
+  it.each([
+    ['completed', ['One', 'Two']],
+    ['cancelled', ['One']],
+  ] as const)('messages that waited for a run that is now %s: %j are sent', async (status, expected) => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    const [first] = starts();
+    chats.stored.runs = [runRecord('r1', status)];
+    await restart();
+    const sent = () => [first, ...starts()].map((start) => start?.message);
+    await vi.waitFor(() => expect(sent()).toEqual(expected));
+    expect(chats.session.queue).toHaveLength(2 - expected.length);
+  });
+
+  it('messages that waited are sent even if the first start after that was offline', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    chats.stored.runs = [runRecord('r1', 'completed')];
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    await restart({ isOffline: true });
+    chats.actions.setDraft('c', 'Three');
+    await chats.actions.sendMessage('c');
+    confirm('r3', true);
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    // It is still unknown whether the waiting message was sent long ago.
+    expect(starts().map(({ message }) => message)).toEqual(['Three']);
+    await restart();
+    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['Two']));
+  });
+
+  it.each([
+    ['is sent if that has arrived', true, ['Three']],
+    ['waits for the user if that was lost', false, []],
+  ])('a message behind an unconfirmed one %s', async (_what, hasArrived, expected) => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    for (const text of ['Two', 'Three']) {
+      chats.actions.setDraft('c', text);
+      await chats.actions.sendMessage('c');
+    }
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(starts()).toHaveLength(2));
+    const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
+    chats.stored.runs = hasArrived ? [runRecord('r2', 'completed'), first] : [first];
+    chats.stored.events = hasArrived ? eventsOf('r2', runStarted(starts()[1]?.client_run_id ?? '')) : [];
+    await restart();
+    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(expected));
+    expect(chats.session.queue).toMatchObject(hasArrived ? [] : [{ message: 'Three', isHeld: true }]);
+  });
+
+  it('a message that waited when its run was stopped still waits for the user', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    chats.actions.cancelRun('c');
+    const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
+    chats.stored.runs = [later, runRecord('r1', 'cancelled')];
+    await restart();
+    expect(chats.session).toMatchObject({ draft: '', queue: [{ message: 'Two' }] });
+    chats.actions.setDraft('c', 'Three');
+    await chats.actions.sendMessage('c');
+    confirm('r3', true);
+    expect(starts().map(({ message }) => message)).toEqual(['Three']);
+    expect(chats.session.queue).toHaveLength(1);
+  });
+
+  it('messages that waited return to the composer if the chat has gone on since', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    for (const text of ['Two', 'Three']) {
+      chats.actions.setDraft('c', text);
+      await chats.actions.sendMessage('c');
+    }
+    chats.actions.setDraft('c', 'Four');
+    const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
+    chats.stored.runs = [later, runRecord('r1', 'completed')];
+    await restart();
+    expect(chats.session).toMatchObject({ draft: 'Two\n\nThree\n\nFour', queue: [] });
+    expect(starts()).toEqual([]);
+    expect(chats.calls).toContainEqual(['message', expect.stringContaining('the chat has gone on')]);
+  });
+
+  it.each([
+    ['a message that had not arrived returns to the composer', false, { draft: 'One', messages: [] }],
+    ['a message that had arrived does not', true, { draft: '', messages: [{ id: 'm' }] }],
+  ])('%s', async (_what, hasArrived, expected) => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    if (hasArrived) {
+      chats.stored.runs = [runRecord('r', 'completed')];
+      chats.stored.events = eventsOf('r', runStarted(starts()[0]?.client_run_id ?? '', 'm'));
+    }
+    vi.useFakeTimers();
+    await restart();
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(chats.session).toMatchObject(expected);
+  });
+});
