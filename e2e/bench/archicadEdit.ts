@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { elementGuids, elementsOf, tapirCall } from '../../src/main/archicad/bridge';
-import { createEditRequests } from '../../src/main/archicad/edits/requests';
+import { createEditRequests } from '../../src/main/archicad/edits/edits';
 import { createArchicadInstances } from '../../src/main/archicad/instances';
 import { createArchicadJournals } from '../../src/main/archicad/journal/journals';
 import { testFacts } from '../../src/main/archicad/testing/facts';

@@ -5,7 +5,7 @@ import { requestPort } from '../../src/main/cad/portRequest';
 import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
 import { createRevitJournals } from '../../src/main/revit/journal';
 import { createRevitLive } from '../../src/main/revit/live/live';
-import { createRevitModels } from '../../src/main/revit/models3d/models';
+import { createRevitModels } from '../../src/main/revit/models/models';
 import type { RevitOpener } from '../../src/main/revit/parts';
 import { createRevitPlans } from '../../src/main/revit/plan/plans';
 import { testFacts } from '../../src/main/revit/testing/facts';

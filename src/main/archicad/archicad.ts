@@ -3,16 +3,17 @@ import type { ShellDialogs } from '../../shell/shell';
 import { documentPaths, limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
-import { type ArchicadAddon, createArchicadAddon } from './addon/addon';
 import { archicadCall } from './bridge';
+import { type ArchicadPageRoutes, createArchicadPageRoutes } from './calls';
+import { createEditRequests } from './edits/edits';
 import { createProjectFileActions } from './edits/projectFile';
-import { createEditRequests } from './edits/requests';
 import { createArchicadIndexAdapter } from './indexing/indexAdapter';
+import { inOpenProject } from './inOpenProject';
 import { createArchicadInstances } from './instances';
 import { createArchicadJournals } from './journal/journals';
-import { createArchicadOpener } from './opener';
-import { inOpenProject } from './openProject';
-import { type ArchicadPageRoutes, createArchicadPageRoutes } from './pageRoutes';
+import { createArchicadWatches } from './live/live';
+import { type ArchicadSurfaces, createArchicadSurfaces } from './models/surfaces/surfaces';
+import { createArchicadOpener } from './opening/opener';
 import type {
   ArchicadEditing,
   ArchicadFacts,
@@ -25,8 +26,7 @@ import type {
   ArchicadWatches,
 } from './parts';
 import { createArchicadPlans } from './plan/plans';
-import { type ArchicadSurfaces, createArchicadSurfaces } from './surfaces/surfaces';
-import { createArchicadWatches } from './watches';
+import { type ArchicadAddon, createArchicadAddon } from './plugin/plugin';
 
 /** The functions that the export of 3D models needs. */
 export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRun'>, ArchicadSurfaces {

@@ -7,10 +7,10 @@ import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell'
 import { startArchicadSimulator } from '../../simulators/archicad/startArchicadSimulator';
 import { createArchicadInstances } from './instances';
 import { createArchicadJournals } from './journal/journals';
-import { createArchicadOpener } from './opener';
+import { createArchicadWatches } from './live/live';
+import { createArchicadOpener } from './opening/opener';
 import { createArchicadPlans } from './plan/plans';
 import { testFacts } from './testing/facts';
-import { createArchicadWatches } from './watches';
 
 test('elements drawn in Archicad reach the page in a single patch, and are stored in the plan', async () => {
   const home = mkdtempSync(join(tmpdir(), 'following-'));

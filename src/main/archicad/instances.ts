@@ -17,7 +17,7 @@ import {
   tapirCall,
   withArchicadLock,
 } from './bridge';
-import { archicadVersionCheck, launchArchicad } from './installs';
+import { archicadVersionCheck, launchArchicad } from './opening/installs';
 import type { ArchicadFacts, ArchicadHolder, ArchicadInstance, ArchicadInstances } from './parts';
 import { ANSWER_DIALOG, LONG_TASK_RUNS } from './waitTexts';
 

@@ -10,11 +10,11 @@ import type {
   SavedPicture,
 } from '../../shared/records/models';
 import type { Archicad } from '../archicad/archicad';
+import { ArchicadModels } from '../archicad/models/ArchicadModels';
 import { documentPaths } from '../handlers/arguments';
 import type { Caller, HandlersOf } from '../handlers/handler';
 import type { Revit } from '../revit/revit';
 import type { Rhino } from '../rhino/rhino';
-import { ArchicadModels } from './archicad/ArchicadModels';
 import { BlenderConversions } from './blender/BlenderConversions';
 import type { BlenderFacts } from './blender/findBlender';
 import { PrepareJobs } from './PrepareJobs';

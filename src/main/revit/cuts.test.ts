@@ -6,9 +6,9 @@ import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell'
 import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { onTestEnd } from '../cad/testing/onTestEnd';
 import { RevitPlanFiles } from './cache';
-import { createRevitEditorCalls } from './live/calls';
+import { createRevitEditorCalls } from './calls';
 import { createRevitLive } from './live/live';
-import { createRevitModels } from './models3d/models';
+import { createRevitModels } from './models/models';
 import { createRevitPlans } from './plan/plans';
 import { openRevit } from './simulated/openRevit';
 

@@ -2,9 +2,9 @@ import { expect, test } from 'vitest';
 import type { RevitEvent, RevitPatch } from '../../shared/cad/revit/link';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { onTestEnd } from '../cad/testing/onTestEnd';
-import { createRevitEditorCalls } from './live/calls';
+import { createRevitEditorCalls } from './calls';
 import { createRevitLive } from './live/live';
-import { createRevitModels } from './models3d/models';
+import { createRevitModels } from './models/models';
 import { createRevitPlans } from './plan/plans';
 import { openRevit } from './simulated/openRevit';
 

@@ -6,11 +6,11 @@ import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
 import { createRevitBridge } from './bridge';
+import { createRevitEditorCalls } from './calls';
 import { createRevitIndexAdapter } from './indexing/indexAdapter';
 import { createRevitJournals } from './journal';
-import { createRevitEditorCalls } from './live/calls';
 import { createRevitLive } from './live/live';
-import { createRevitModels } from './models3d/models';
+import { createRevitModels } from './models/models';
 import { createRevitOpener } from './opening/opener';
 import type {
   RevitBridge,

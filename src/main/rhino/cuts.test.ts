@@ -5,7 +5,7 @@ import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell'
 import { createDocumentPages } from '../cad/DocumentPages';
 import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { onTestEnd } from '../cad/testing/onTestEnd';
-import { createRhinoEditorCalls } from './live/calls';
+import { createRhinoEditorCalls } from './calls';
 import { createRhinoLive } from './live/live';
 import { openRhino } from './simulated/openRhino';
 

@@ -9,13 +9,13 @@ import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';
 import { createRhinoBridge } from './bridge';
 import { rhinoCacheFile } from './cache';
+import { createRhinoEditorCalls } from './calls';
 import { detailsOf, snapPointsOf, withObjects } from './details';
 import { createRhinoIndexAdapter } from './indexing/indexAdapter';
 import { createRhinoJournals } from './journal';
-import { createRhinoEditorCalls } from './live/calls';
 import { createRhinoLive } from './live/live';
 import { createRhinoModels } from './models/models';
-import { createRhinoOpener } from './opener';
+import { createRhinoOpener } from './opening/opener';
 import { withPanelData } from './panels';
 import type {
   RhinoBridge,
@@ -27,7 +27,7 @@ import type {
   RhinoOpener,
   RhinoPlugin,
 } from './parts';
-import { createRhinoPlugin } from './plugin';
+import { createRhinoPlugin } from './plugin/plugin';
 
 /** Connects the app to running Rhinos and the plugin inside them. */
 export interface Rhino

@@ -7,7 +7,7 @@ import type {
   RefusedElement,
 } from '../../../shared/cad/archicad/operations';
 import { ArchicadBridgeError } from '../bridge';
-import { inOpenProject, ProjectNotOpen } from '../openProject';
+import { inOpenProject, ProjectNotOpen } from '../inOpenProject';
 import type {
   ArchicadHolder,
   ArchicadInstances,
@@ -16,7 +16,8 @@ import type {
   ArchicadWatches,
 } from '../parts';
 import { archicadEditFailure, type EditContext } from './editContext';
-import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds';
+import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds/kinds';
+import { readOpeningsByPosition, type WallOpenings } from './kinds/wallOpenings';
 import {
   type EditSpan,
   failureBetween,
@@ -36,10 +37,9 @@ import {
   runArchicadOpSequence,
   type SequenceResult,
 } from './sequence';
-import { runStepOperation } from './stepOperations';
-import type { UndoHistory } from './UndoHistory';
-import type { UndoStep } from './undoSteps';
-import { readOpeningsByPosition, type WallOpenings } from './wallOpenings';
+import { runStepOperation } from './undo/stepOperations';
+import type { UndoHistory } from './undo/UndoHistory';
+import type { UndoStep } from './undo/undoSteps';
 import { inWorksheetWindow, onFloorPlanWindow } from './windows';
 
 export interface ApplyParts {

@@ -3,7 +3,7 @@ import { ArchicadBridgeError } from '../bridge';
 import { idsOf } from '../journal/ChangeLog';
 import type { ArchicadJournal, JournalRevision } from '../parts';
 import { archicadEditFailure, asSentence, type EditFailure } from './editContext';
-import { NOTHING_DONE } from './kinds';
+import { NOTHING_DONE } from './kinds/kinds';
 import { uniqueIds } from './replies';
 import {
   archicadOpTouchedIds,

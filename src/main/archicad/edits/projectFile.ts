@@ -6,7 +6,7 @@ import { isRecord } from '../../../shared/isRecord';
 import type { ShellDialogs, ShellWindow } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
-import { inOpenProject } from '../openProject';
+import { inOpenProject } from '../inOpenProject';
 import type {
   ArchicadEditing,
   ArchicadFacts,

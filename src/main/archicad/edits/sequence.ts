@@ -7,8 +7,8 @@ import {
   type OpPosition,
   type OpResult,
   type Undoing,
-} from './kinds';
-import { operationKinds } from './operationKinds';
+} from './kinds/kinds';
+import { operationKinds } from './kinds/operationKinds';
 import { inWorksheetWindow } from './windows';
 
 const COMMAND_MS = 120_000;

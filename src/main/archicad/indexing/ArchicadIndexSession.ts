@@ -12,8 +12,8 @@ import type {
   IndexSessionInfo,
 } from '../../models/modelIndex/session';
 import { withArchicadLock } from '../bridge';
+import { ProjectNotOpen } from '../inOpenProject';
 import { elementGuid } from '../journal/references';
-import { ProjectNotOpen } from '../openProject';
 import type { ArchicadHolder, ArchicadJournal } from '../parts';
 import { readPlanElementsFull } from '../plan/elements';
 import { ArchicadCommandSession } from './ArchicadCommandSession';

@@ -5,7 +5,7 @@ import { covers, patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
 import { PlanFiles } from '../../cad/PlanFiles';
 import { PrepareJobs } from '../../models/PrepareJobs';
-import { inOpenProject } from '../openProject';
+import { inOpenProject } from '../inOpenProject';
 import type {
   ArchicadFacts,
   ArchicadInstances,

@@ -5,7 +5,7 @@ import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
 import type { PlanFiles } from '../../cad/PlanFiles';
 import { cancelledResult } from '../../models/prepareRequest';
-import { inOpenProject, ProjectNotOpen } from '../openProject';
+import { inOpenProject, ProjectNotOpen } from '../inOpenProject';
 import type {
   ArchicadHolder,
   ArchicadInstance,

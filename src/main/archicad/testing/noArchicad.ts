@@ -1,8 +1,8 @@
 import { recordedCalls } from '../../handlers/testing/openPage';
 import { memoryAdapter } from '../../models/modelIndex/testing/MemoryModel';
-import { createArchicadAddon } from '../addon/addon';
 import type { Archicad } from '../archicad';
 import { archicadHandlers } from '../archicad';
+import { createArchicadAddon } from '../plugin/plugin';
 import { testFacts } from './facts';
 
 const refuse = () => Promise.reject(new Error('There is no Archicad.'));

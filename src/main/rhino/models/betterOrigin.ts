@@ -2,9 +2,9 @@ import { open } from 'node:fs/promises';
 import type { RhinoPoint } from '../../../shared/cad/rhino/document';
 import { MAX_DRAWN_DISTANCE_M } from '../../../shared/cad/rhino/glb';
 import { fieldsOf, numberOr } from '../../../shared/read';
-import { mainBounds } from '../mainBounds';
 import type { Bounds } from '../reader/transforms';
 import { rhinoPointOf } from '../records';
+import { mainBounds } from './mainBounds';
 
 type Fields = Readonly<Record<string, unknown>>;
 

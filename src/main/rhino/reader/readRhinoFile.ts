@@ -14,7 +14,7 @@ import {
   writeRhinoGlb,
 } from '../../../shared/cad/rhino/glb';
 import { replaceFile } from '../../files/replaceFile';
-import { mainBounds } from '../mainBounds';
+import { mainBounds } from '../models/mainBounds';
 import { choiceNames, colorOf, itemsOf, readCatalog } from './catalog';
 import { drawnBuffers, ShapeReader } from './shapes';
 import type { Bounds } from './transforms';

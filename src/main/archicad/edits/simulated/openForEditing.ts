@@ -11,12 +11,12 @@ import {
 import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
 import { createArchicadInstances } from '../../instances';
 import { createArchicadJournals } from '../../journal/journals';
-import { createArchicadOpener } from '../../opener';
+import { createArchicadOpener } from '../../opening/opener';
 import type { ArchicadEditing, ArchicadInstances, ArchicadJournal, ArchicadPlans } from '../../parts';
 import { createArchicadPlans } from '../../plan/plans';
 import { testFacts } from '../../testing/facts';
+import { createEditRequests } from '../edits';
 import { createProjectFileActions } from '../projectFile';
-import { createEditRequests } from '../requests';
 
 const ends: (() => Promise<void>)[] = [];
 afterEach(async () => {

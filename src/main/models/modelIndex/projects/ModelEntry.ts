@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import { reasonOf } from '../../../../shared/reasonOf';
 import type { ModelIndexEntryStatus } from '../../../../shared/records/models';
 import { ArchicadBridgeError } from '../../../archicad/bridge';
-import { isArchicadAway } from '../../../archicad/openProject';
+import { isArchicadAway } from '../../../archicad/inOpenProject';
 import { isRhinoOccupied } from '../../../rhino/bridge';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';

@@ -1,0 +1,187 @@
+import { rm, stat } from 'node:fs/promises';
+import { join } from 'node:path';
+import { covers } from '../../../shared/cad/revision';
+import type { PrepareResult } from '../../../shared/records/models';
+import { moveOver } from '../../files/replaceFile';
+import {
+  fileVersion,
+  preparedModelDir,
+  readPreparedCache,
+  writePreparedMeta,
+} from '../../models/preparedCache';
+import { cancelledResult, type PrepareRequest } from '../../models/prepareRequest';
+import type { ArchicadExports } from '../archicad';
+import { ARCHICAD_RUN_BUSY } from '../waitTexts';
+import { exportArchicadIfc } from './exportArchicadIfc';
+import type { SurfaceSource } from './surfaces/surfaces';
+
+const ARCHICAD_IFC_REUSE_MS = 120_000;
+const MODEL = 'model.ifc';
+
+/** Result of a request, with the surfaces that were read after an export. */
+interface Outcome {
+  /** Null if the request must wait until the agent has finished its work in the project. */
+  readonly result: PrepareResult | null;
+  readonly surfaces?: SurfaceSource | undefined;
+}
+
+interface ExportPlace {
+  readonly folder: string;
+  /** Version of the project's file when the export began. */
+  readonly version: string;
+}
+
+/** Provides IFC files of Archicad projects, exported by the Archicad that has the project open. */
+export class ArchicadModels {
+  /** Revisions of projects when their export began, or null if no page followed the project. */
+  readonly #exportedAt = new Map<string, string | null>();
+  /** Running preparations, keyed by folder. */
+  readonly #running = new Map<string, Promise<unknown>>();
+
+  constructor(
+    private readonly home: string,
+    private readonly link: ArchicadExports,
+  ) {}
+
+  async prepare(request: PrepareRequest): Promise<PrepareResult> {
+    const { path, progress, signal, force } = request;
+    for (;;) {
+      const result = await this.#prepareInTurn(request);
+      if (result) return result;
+      // The request has left the queue, because the agent may need the model to finish its work. Then the user
+      // can see it as well.
+      const hasModel = async () => !force && (await this.#freshExport(path)) !== null;
+      if (!(await this.link.waitForArchicadRun(path, progress, signal, hasModel))) {
+        if (signal.aborted) return cancelledResult(path, 'archicad');
+        return { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path };
+      }
+    }
+  }
+
+  /** Returns the last export if the user can still be shown it without a new one. */
+  async #freshExport(path: string): Promise<PrepareResult | null> {
+    const folder = preparedModelDir(path, this.home);
+    const last = await readPreparedCache(folder, MODEL, await fileVersion(path));
+    return last && (await isFresh(last.path)) ? last : null;
+  }
+
+  #prepareInTurn(request: PrepareRequest): Promise<PrepareResult | null> {
+    const folder = preparedModelDir(request.path, this.home);
+    // Archicad can't stop an export. A cancelled one continues, and the next request waits for it because it
+    // can often use the result.
+    const before = this.#running.get(folder);
+    const run = Promise.allSettled([before]).then(() => this.#prepareIn(folder, request));
+    this.#running.set(folder, run);
+    return run.finally(() => {
+      if (this.#running.get(folder) === run) this.#running.delete(folder);
+    });
+  }
+
+  async #prepareIn(folder: string, request: PrepareRequest): Promise<PrepareResult | null> {
+    const { path, progress, force, ofAgent = false } = request;
+    // The file set aside only exists here if the app ended during an export.
+    await putBack(join(folder, MODEL));
+    const version = await fileVersion(path);
+    const last = await readPreparedCache(folder, MODEL, version);
+    // Pages compare this revision with the project's, and show the last export until there is a newer one.
+    const cached = last && { ...last, revision: this.#exportedAt.get(path) ?? null };
+    const isCurrent = () => (ofAgent ? this.#isUpToNow(path) : isFresh(cached?.path ?? ''));
+    if (cached && !force && (await isCurrent())) return cached;
+
+    const { result, surfaces } = await this.#export(request, { folder, version }, cached);
+    // Surfaces are written for a cancelled request too, because the next one uses the same files.
+    if (surfaces) {
+      progress('Collecting the Archicad textures…');
+      await this.link
+        .writeSurfaces(folder, surfaces, progress)
+        .catch((error: unknown) => console.warn('[archicad] textures not collected', error));
+    }
+    return result;
+  }
+
+  async #isUpToNow(path: string): Promise<boolean> {
+    return covers(this.#exportedAt.get(path), await this.link.revisionToModel(path, true));
+  }
+
+  async #export(request: PrepareRequest, place: ExportPlace, cached: PrepareResult | null): Promise<Outcome> {
+    const { path, progress, signal, ofAgent = false } = request;
+    const cancelled = { result: cancelledResult(path, 'archicad') };
+    if (signal.aborted) return cancelled;
+    const { link } = this;
+    const opened = await link.ensureArchicadDocument(path, progress, signal);
+    if (!opened.ok) {
+      if (!cached) return { result: opened.result };
+      const warning = `Showing the last 3D export from Archicad. ${opened.result.message ?? ''}`;
+      return { result: { ...cached, app: 'archicad', warning } };
+    }
+    // The agent must not wait for its own run to end.
+    if (!ofAgent && (await link.isAgentBusy(path))) return { result: null };
+    progress('Waiting for Archicad…');
+    return link.inArchicadProject(path, async (port, confirm) => {
+      if (signal.aborted) return cancelled;
+      // Read before the export, because changes during the export may be missing in its file.
+      const revision = await link.revisionToModel(path, false);
+      const outcome = await this.#exportFrom(port, request, place, confirm);
+      if (outcome.result?.source !== 'converted') return outcome;
+      this.#exportedAt.set(path, revision);
+      return { ...outcome, result: { ...outcome.result, revision } };
+    });
+  }
+
+  async #exportFrom(
+    port: number,
+    { path, progress }: PrepareRequest,
+    { folder, version }: ExportPlace,
+    confirm: () => Promise<void>,
+  ): Promise<Outcome> {
+    const { link } = this;
+    const target = join(folder, MODEL);
+    const failure = await replaceWhole(target, async () => {
+      const refusal = await exportArchicadIfc({ port, folder, target }, progress, link);
+      if (!refusal) await confirm();
+      return refusal;
+    });
+    if (failure) return { result: { ...failure, app: 'archicad', path } };
+    const surfaces = await link.readSurfaceSource(port, target).catch((error: unknown) => {
+      console.warn('[archicad] surfaces not read', error);
+    });
+    await writePreparedMeta(folder, { source: path, version, app: 'archicad' });
+    const result = { status: 'ready', path: target, source: 'converted', app: 'archicad' } as const;
+    return { result, surfaces: surfaces ?? undefined };
+  }
+}
+
+const asideOf = (target: string) => `${target}.last`;
+
+/** Moves the last export back to its place and overwrites any file there. */
+const putBack = (target: string) => moveOver(asideOf(target), target).catch(() => {});
+
+/**
+ * Writes a file again. The last one is set aside until that has succeeded, because Archicad may write only
+ * part of a file or none.
+ */
+async function replaceWhole<Failure>(
+  target: string,
+  write: () => Promise<Failure | null>,
+): Promise<Failure | null> {
+  await moveOver(target, asideOf(target)).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== 'ENOENT') throw error;
+  });
+  let isWritten = false;
+  try {
+    const failure = await write();
+    isWritten = failure === null;
+    return failure;
+  } finally {
+    if (isWritten) await rm(asideOf(target), { force: true });
+    else {
+      await rm(target, { force: true });
+      await putBack(target);
+    }
+  }
+}
+
+async function isFresh(path: string): Promise<boolean> {
+  const { mtimeMs } = await stat(path).catch(() => ({ mtimeMs: 0 }));
+  return Date.now() - mtimeMs < ARCHICAD_IFC_REUSE_MS;
+}
