@@ -29,7 +29,7 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
    */
   protected readonly eventPath = `/dolva/event/${randomUUID()}`;
   readonly #server = new EventServer(this.eventPath, (event) => {
-    if (!this.owner.ended) this.take(event);
+    if (!this.owner.ended) this.receive(event);
   });
   readonly #inTurn = createTaskQueue();
   readonly #presence = new PortPresence(() => void this.reconcile());
@@ -75,10 +75,10 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
     );
     owner.own(
       documents.locks.long.on((port, waitsFor) => {
-        if (port === this.#state.port) this.tell({ waitsFor } as Partial<State>);
+        if (port === this.#state.port) this.publish({ waitsFor } as Partial<State>);
       }),
     );
-    owner.own(agentWork.follow(this.file, (agentBusy) => this.tell({ agentBusy } as Partial<State>)));
+    owner.own(agentWork.follow(this.file, (agentBusy) => this.publish({ agentBusy } as Partial<State>)));
     await agentWork.check();
   }
 
@@ -103,11 +103,11 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
       }
       this.#isStateKnown = true;
       this.#reconciledAt = Date.now();
-      this.armLook();
+      this.scheduleCheck();
     });
   }
 
-  protected armLook(): void {
+  protected scheduleCheck(): void {
     clearTimeout(this.#timer);
     if (this.owner.ended) return;
     this.#timer = setTimeout(() => void this.#check(), CHECK_MS).unref();
@@ -115,36 +115,36 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
 
   async #check(): Promise<void> {
     const isDue = this.#state.state !== 'live' || Date.now() - this.#reconciledAt >= SUBSCRIBE_AGAIN_MS;
-    if (isDue || (await this.#hasMissedNews())) await this.reconcile();
-    else this.armLook();
+    if (isDue || (await this.#hasMissedChanges())) await this.reconcile();
+    else this.scheduleCheck();
   }
 
   /**
    * Whether the program has sent events that never arrived. If the program can't report its state at the
    * moment, the next check asks again.
    */
-  async #hasMissedNews(): Promise<boolean> {
+  async #hasMissedChanges(): Promise<boolean> {
     const { port } = this.#state;
     const report = port === null ? null : await this.documents.at(this.file, port);
     if (report?.status !== 'open') return report?.status === 'closed';
-    return this.isNews(report.holder);
+    return this.isNewer(report.holder);
   }
 
   /** Whether the program reports a newer state of the document than its events did. */
-  protected isNews({ document }: HolderOf<Program>): boolean {
+  protected isNewer({ document }: HolderOf<Program>): boolean {
     return isNewerRevision(this.#state.revision, document.revision);
   }
 
-  protected note(news: Partial<State>): void {
-    this.#state = { ...this.#state, ...news };
+  protected setState(changes: Partial<State>): void {
+    this.#state = { ...this.#state, ...changes };
     const { state, port } = this.#state;
     this.#presence.follow(state === 'live' && !this.owner.ended ? port : null);
   }
 
   /** Updates the state, and pushes it to the pages only if it has changed: most checks find no change. */
-  protected tell(news: Partial<State>): void {
+  protected publish(changes: Partial<State>): void {
     const before = this.#state;
-    this.note(news);
+    this.setState(changes);
     if (this.#isStateKnown && !isDeepStrictEqual(before, this.#state)) this.push(this.#state);
   }
 
@@ -155,6 +155,6 @@ export abstract class ProgramLink<Program extends RunningProgram, State extends 
   protected abstract join(holder: HolderOf<Program>): Promise<void>;
   protected abstract leave(held: NotHeld): void;
   protected abstract unsubscribe(): Promise<void>;
-  protected abstract take(event: unknown): void;
+  protected abstract receive(event: unknown): void;
   protected abstract push(state: State): void;
 }

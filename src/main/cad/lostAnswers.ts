@@ -25,7 +25,8 @@ export async function sendWithKey<Reply>(
     return await send(RESPONSE_TIMEOUT_MS);
   } catch (lost) {
     if (!isAnswerLost(lost)) throw lost;
-    for (let failures = 0; failures < RETRY_DELAYS_MS.length && Date.now() < until; ) {
+    let failures = 0;
+    while (failures < RETRY_DELAYS_MS.length && Date.now() < until) {
       await pause(RETRY_DELAYS_MS[failures] ?? 0);
       try {
         return await send(RESPONSE_TIMEOUT_MS);

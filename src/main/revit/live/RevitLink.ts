@@ -79,7 +79,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       onMissedChange: (change) => this.#pushEvent(this.#observed.noteMissedChange(change)),
       onTried: (problem) => {
         this.#problem = problem;
-        if (this.state.state === 'live') this.tell(this.#planState());
+        if (this.state.state === 'live') this.publish(this.#planState());
       },
     });
     this.owner.own(() => this.#follower.stop());
@@ -94,7 +94,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
   }
 
   adoptRevision(revision: string | null): void {
-    if (revision !== null && !covers(this.state.revision, revision)) this.tell({ revision });
+    if (revision !== null && !covers(this.state.revision, revision)) this.publish({ revision });
   }
 
   protected async join({ instance, document, port }: RevitHolder): Promise<void> {
@@ -108,7 +108,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       document: document.serial,
     };
     this.#serial = document.serial;
-    this.note({ port });
+    this.setState({ port });
     try {
       const reply = await revitRequest(port, 'POST', 'notify/subscribe', { body, timeoutMs: SUBSCRIBE_MS });
       this.#subscriber = textOr(reply.subscriber_id, null);
@@ -120,7 +120,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
       const message = isBusy
         ? `${revitBusyMessage(error)}. Dolva follows edits again when it responds.`
         : `Revit did not accept the live connection (${reason}). Use Refresh to update.`;
-      this.tell({ state: 'offline', message, document: 'open' });
+      this.publish({ state: 'offline', message, document: 'open' });
       return;
     }
     if (this.owner.ended) return this.unsubscribe();
@@ -131,7 +131,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     const savedSeconds = Math.max(document.saved_at ?? 0, document.synced_at ?? 0);
     // The active view may belong to another document, whose ids mean nothing here.
     const shown = document.active === false ? null : activeViewOf(instance.status.active_view);
-    this.tell({
+    this.publish({
       state: 'live',
       ...this.#planState(),
       document: 'open',
@@ -158,8 +158,8 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     return isAgain ? revisionText({ session: randomUUID(), counter: 0 }) : null;
   }
 
-  protected override isNews(holder: RevitHolder): boolean {
-    return super.isNews(holder) || openingOf(holder) !== this.#opening;
+  protected override isNewer(holder: RevitHolder): boolean {
+    return super.isNewer(holder) || openingOf(holder) !== this.#opening;
   }
 
   #planState(): Pick<LinkState, 'message' | 'planProblem' | 'patchedTo'> {
@@ -172,8 +172,9 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.#serial = null;
     this.#subscriber = null;
     const offline = { state: 'offline', port: null, waitsFor: null } as const;
-    if (held.status !== 'closed') this.tell({ ...offline, message: held.message });
-    else this.tell({ ...offline, message: held.isProgramRunning ? NOT_OPEN : NO_REVIT, document: 'closed' });
+    if (held.status !== 'closed') this.publish({ ...offline, message: held.message });
+    else
+      this.publish({ ...offline, message: held.isProgramRunning ? NOT_OPEN : NO_REVIT, document: 'closed' });
   }
 
   protected async unsubscribe(): Promise<void> {
@@ -191,7 +192,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     this.parts.pages.push(this.file, 'MODELS_REVIT_LIVE', state);
   }
 
-  protected take(posted: unknown): void {
+  protected receive(posted: unknown): void {
     const event = postedEventOf(posted);
     if (!event || !this.#isOurs(event)) return;
     switch (event.name) {
@@ -202,8 +203,8 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
         void this.reconcile();
         break;
       case 'doc-closing':
-        this.tell({ state: 'offline', message: CLOSED, document: 'closed' });
-        this.armLook();
+        this.publish({ state: 'offline', message: CLOSED, document: 'closed' });
+        this.scheduleCheck();
         break;
       case 'doc-saved':
         this.#noteSave(event, 'saved');
@@ -212,7 +213,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
         this.#noteSave(event, 'synced');
         break;
       case 'view-activated':
-        this.tell({ activeView: activeViewOf(event.data.view) ?? this.state.activeView });
+        this.publish({ activeView: activeViewOf(event.data.view) ?? this.state.activeView });
         break;
     }
   }
@@ -234,7 +235,7 @@ export class RevitLink extends ProgramLink<RevitInstance, LinkState> {
     // Synchronizing also brings changes made by other users.
     this.#follower.noteRevision(event.revision);
     this.adoptRevision(event.revision);
-    this.tell({ savedAt: Date.now(), workshared: event.isWorkshared ?? this.state.workshared });
+    this.publish({ savedAt: Date.now(), workshared: event.isWorkshared ?? this.state.workshared });
     this.#pushEvent(observed);
   }
 

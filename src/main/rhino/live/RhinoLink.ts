@@ -73,7 +73,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       onMissedChange: ({ ids, revision, source }) => this.#tellChange({ ids, revision, source, label: null }),
       onTried: (problem) => {
         if (this.state.state !== 'live') return;
-        this.tell({ planProblem: problem && PROBLEMS[problem], patchedTo: this.#follower.patchedTo });
+        this.publish({ planProblem: problem && PROBLEMS[problem], patchedTo: this.#follower.patchedTo });
       },
     });
     this.owner.own(() => this.#follower.stop());
@@ -102,13 +102,13 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     }
     const { session, counter, revision, savedTo } = this.state;
     if (this.owner.ended) {
-      this.note({ port });
+      this.setState({ port });
       return this.unsubscribe();
     }
     const isSame = session === document.session;
     // An event may have brought a newer revision since Rhino was asked.
     const isNews = !isSame || document.counter > counter;
-    this.tell({
+    this.publish({
       state: 'live',
       message: FOLLOWING,
       port,
@@ -127,7 +127,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     });
   }
 
-  protected override isNews({ document }: RhinoHolder): boolean {
+  protected override isNewer({ document }: RhinoHolder): boolean {
     return isNewerRevision(this.#follower.toldTo, rhinoRevision(document));
   }
 
@@ -147,14 +147,22 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   #goOffline(message: string, { busy = false, outdated = false } = {}): void {
     const offline = { state: 'offline', message, port: null, waitsFor: null, serial: null } as const;
     const { patchedTo } = this.#follower;
-    this.tell({ ...offline, patchedTo, planProblem: null, command: null, modified: false, busy, outdated });
+    this.publish({
+      ...offline,
+      patchedTo,
+      planProblem: null,
+      command: null,
+      modified: false,
+      busy,
+      outdated,
+    });
   }
 
   protected push(state: LinkState): void {
     this.parts.pages.push(this.file, 'MODELS_RHINO_LIVE', state);
   }
 
-  protected take(event: unknown): void {
+  protected receive(event: unknown): void {
     if (!isRecord(event)) return;
     const { serial } = this.state;
     if (typeof event.document === 'number' && serial !== null && event.document !== serial) return;
@@ -172,7 +180,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
         break;
       case 'command': {
         const command = rhinoCommandOf(event);
-        this.note({ command });
+        this.setState({ command });
         pages.push(this.file, 'MODELS_RHINO_COMMAND', { command });
         break;
       }
@@ -196,7 +204,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     const revision = textOr(event.revision, this.state.revision);
     const reportedRevision = rhinoRevision({ session, counter });
     this.#follower.note({ ...rhinoChangesOf(event), isCut: event.ids_capped === true }, reportedRevision);
-    this.tell({ modified: true, ...(counter >= last && { counter, revision }) });
+    this.publish({ modified: true, ...(counter >= last && { counter, revision }) });
 
     const ids = [event.added, event.modified, event.deleted].flatMap(textsOf);
     this.#tellChange({ ids, revision, source: event.source, label: textOr(event.label, null) });
@@ -221,11 +229,11 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   #noteClosed(): void {
     this.#goOffline(NOT_OPEN);
     this.#tellEvent({ kind: 'closed', source: 'rhino', label: null, ids: [], count: 0, revision: null });
-    this.armLook();
+    this.scheduleCheck();
   }
 
   #noteSaved(): void {
-    this.tell({ modified: false, savedTo: rhinoRevision(this.state) });
+    this.publish({ modified: false, savedTo: rhinoRevision(this.state) });
     const { serial, revision } = this.state;
     void this.parts.journals.appendRhinoJournal(this.file, {
       document_serial: serial,
