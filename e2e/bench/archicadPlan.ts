@@ -2,7 +2,7 @@ import { once } from 'node:events';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { readArchicadPlan } from '../../src/main/archicad/plan/readPlan';
-import { requestPort } from '../../src/main/cad/portRequest';
+import { requestPort } from '../../src/main/cad/requests/portRequest';
 import { alternate, type Figure, timed } from './figure';
 import { withSimulated } from './simulatedProgram';
 

@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { createDocumentPages } from '../../src/main/cad/DocumentPages';
-import { requestPort } from '../../src/main/cad/portRequest';
+import { createDocumentPages } from '../../src/main/cad/live/DocumentPages';
+import { requestPort } from '../../src/main/cad/requests/portRequest';
 import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
 import { createRevitJournals } from '../../src/main/revit/journal';
 import { createRevitLive } from '../../src/main/revit/live/live';

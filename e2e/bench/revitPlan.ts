@@ -1,4 +1,4 @@
-import { createDocumentPages } from '../../src/main/cad/DocumentPages';
+import { createDocumentPages } from '../../src/main/cad/live/DocumentPages';
 import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
 import { createRevitPlans, type PlanParts } from '../../src/main/revit/plan/plans';
 import { testFacts } from '../../src/main/revit/testing/facts';

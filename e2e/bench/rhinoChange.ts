@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { setTimeout as wait } from 'node:timers/promises';
-import { createDocumentPages } from '../../src/main/cad/DocumentPages';
-import { requestPort } from '../../src/main/cad/portRequest';
+import { createDocumentPages } from '../../src/main/cad/live/DocumentPages';
+import { requestPort } from '../../src/main/cad/requests/portRequest';
 import { createRhinoBridge, rhinoRequest } from '../../src/main/rhino/bridge';
 import { createRhinoJournals } from '../../src/main/rhino/journal';
 import { createRhinoLive } from '../../src/main/rhino/live/live';

@@ -11,7 +11,7 @@ import { createArchicad } from './archicad/archicad';
 import { createBackend } from './backend';
 import { createBrowserGuards } from './browser/guards';
 import { AgentWork } from './cad/AgentWork';
-import { moveDocumentData } from './cad/moveDocumentData';
+import { moveDocumentData } from './cad/files/moveDocumentData';
 import type { CadLinks, Core } from './core';
 import { createExplorer } from './explorer/explorer';
 import { createFiles } from './files/files';

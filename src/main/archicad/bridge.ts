@@ -1,8 +1,8 @@
 import { guidOf, withUpperCaseGuids } from '../../shared/cad/archicad/guids';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, recordsOf } from '../../shared/read';
-import { type LockPriority, PortLocks } from '../cad/PortLocks';
-import { NoAnswerInTime, portRange, requestPort, SMALL_ANSWER } from '../cad/portRequest';
+import { type LockPriority, PortLocks } from '../cad/requests/PortLocks';
+import { NoAnswerInTime, portRange, requestPort, SMALL_ANSWER } from '../cad/requests/portRequest';
 import { systemCodeOf } from '../explorer/failures';
 
 /** Ports on which running instances of Archicad serve their JSON interface, one port each. */

@@ -5,7 +5,7 @@ import type {
   ArchicadUiRoute,
 } from '../../shared/cad/archicad/link';
 import { numberOr, recordsOf } from '../../shared/read';
-import type { LockPriority } from '../cad/PortLocks';
+import type { LockPriority } from '../cad/requests/PortLocks';
 import { ArchicadBridgeError, COMMAND_MS, elementsOf, officialCall, tapirCall } from './bridge';
 import type { ArchicadInstances } from './parts';
 import { notOpenMessage } from './waitTexts';

@@ -1,5 +1,5 @@
 import type { DocumentHolders, NotHeld } from '../cad/DocumentHolders';
-import type { LockPriority } from '../cad/PortLocks';
+import type { LockPriority } from '../cad/requests/PortLocks';
 import { ArchicadBridgeError } from './bridge';
 import type { ArchicadHolder } from './parts';
 import { notOpenMessage } from './waitTexts';

@@ -4,7 +4,7 @@ import { isRecord } from '../../shared/isRecord';
 import { filledOr } from '../../shared/read';
 import { DocumentHolders, type PortReport } from '../cad/DocumentHolders';
 import { resolveDocuments, sameDocument } from '../cad/documents';
-import { scanPorts } from '../cad/portRequest';
+import { scanPorts } from '../cad/requests/portRequest';
 import {
   ARCHICAD_PORTS,
   ArchicadBridgeError,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { DocumentHolders, type PortReport } from './DocumentHolders';
-import { PortLocks } from './PortLocks';
+import { PortLocks } from './requests/PortLocks';
 
 type Answer = PortReport<{ readonly port: number }> | null;
 type Report = Answer | Promise<Answer>;

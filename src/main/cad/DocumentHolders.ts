@@ -1,6 +1,6 @@
 import { Notice } from '../../shared/lifecycle';
 import { DocumentMap } from './DocumentMap';
-import type { LockPriority } from './PortLocks';
+import type { LockPriority } from './requests/PortLocks';
 
 /** What the program on one port reports about a document. */
 export type PortReport<Holder> =

@@ -1,8 +1,8 @@
-import { BridgeError } from './bridgeRequest';
 import { DocumentHolders, type PortReport } from './DocumentHolders';
 import { resolveDocuments, sameDocument } from './documents';
-import type { LockPriority, PortLocks } from './PortLocks';
-import { scanPorts } from './portRequest';
+import { BridgeError } from './requests/bridgeRequest';
+import type { LockPriority, PortLocks } from './requests/PortLocks';
+import { scanPorts } from './requests/portRequest';
 
 /** A running program whose bridge responds. */
 export interface RunningProgram {

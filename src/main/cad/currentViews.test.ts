@@ -34,7 +34,7 @@ import { createRevitPlans } from '../revit/plan/plans';
 import { openRevit } from '../revit/simulated/openRevit';
 import { createRhinoLive } from '../rhino/live/live';
 import { openRhino } from '../rhino/simulated/openRhino';
-import { createDocumentPages } from './DocumentPages';
+import { createDocumentPages } from './live/DocumentPages';
 import { onTestEnd } from './testing/onTestEnd';
 
 /** A document that is open in a simulated program, and the parts of the core that serve its tab. */

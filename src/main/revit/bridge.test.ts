@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
-import { BridgeError } from '../cad/bridgeRequest';
+import { BridgeError } from '../cad/requests/bridgeRequest';
 import { createRevitBridge, revitBusyMessage, revitInstanceFromStatus, revitRequest } from './bridge';
 import { answerAsRevit, type RevitAnswer } from './testing/answerAsRevit';
 import { testFacts } from './testing/facts';

@@ -2,11 +2,11 @@ import { join } from 'node:path';
 import type { RevitDocument } from '../../shared/cad/revit/link';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, flag, numberOr, or, textOr } from '../../shared/read';
-import { askBridge, BridgeError, BridgeToken } from '../cad/bridgeRequest';
 import { OpenDocuments } from '../cad/OpenDocuments';
-import { type LockPriority, PortLocks } from '../cad/PortLocks';
-import { PortOwners } from '../cad/portOwner';
-import { portRange } from '../cad/portRequest';
+import { askBridge, BridgeError, BridgeToken } from '../cad/requests/bridgeRequest';
+import { type LockPriority, PortLocks } from '../cad/requests/PortLocks';
+import { PortOwners } from '../cad/requests/portOwner';
+import { portRange } from '../cad/requests/portRequest';
 import type { RevitBridge, RevitFacts, RevitInstance } from './parts';
 
 /** Ports on which a running Revit may serve its bridge: each Revit uses one. */

@@ -4,7 +4,7 @@ import type { PlanDocument, PlanElement, PlanStory } from '../../shared/cad/plan
 import { isRecord } from '../../shared/isRecord';
 import { numbersOf, textOr } from '../../shared/read';
 import { documentFolder } from '../cad/documents';
-import { PlanFiles } from '../cad/PlanFiles';
+import { PlanFiles } from '../cad/files/PlanFiles';
 import { replaceFile } from '../files/replaceFile';
 import { createTaskQueue, type TaskQueue } from '../taskQueue';
 

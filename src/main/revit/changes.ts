@@ -1,9 +1,9 @@
 import { parseRevision } from '../../shared/cad/revision';
 import { isRecord } from '../../shared/isRecord';
 import { numberOr, textOr } from '../../shared/read';
-import { BridgeError } from '../cad/bridgeRequest';
-import { ChangedIds, type Changes } from '../cad/ChangedIds';
-import type { HistorySet } from '../cad/UnreadChanges';
+import { ChangedIds, type Changes } from '../cad/live/ChangedIds';
+import type { HistorySet } from '../cad/live/UnreadChanges';
+import { BridgeError } from '../cad/requests/bridgeRequest';
 import { revitRequest } from './bridge';
 import type { RevitHolder } from './parts';
 

@@ -1,6 +1,6 @@
 import type { RevitJournalLine } from '../../shared/cad/revit/link';
 import { numbersOf } from '../../shared/read';
-import { createJournalFiles } from '../cad/journalFiles';
+import { createJournalFiles } from '../cad/files/JournalFile';
 import { revitCacheFile } from './cache';
 import type { RevitFacts, RevitJournals } from './parts';
 

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { RevitOpsResult } from '../../shared/cad/revit/operations';
 import { isRecord } from '../../shared/isRecord';
-import { createDocumentPages } from '../cad/DocumentPages';
+import { createDocumentPages } from '../cad/live/DocumentPages';
 import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../models/modelIndex/session';

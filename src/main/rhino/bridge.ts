@@ -1,11 +1,11 @@
 import { join } from 'node:path';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, recordsOf, textOr } from '../../shared/read';
-import { askBridge, BridgeError, BridgeToken } from '../cad/bridgeRequest';
 import { OpenDocuments } from '../cad/OpenDocuments';
-import { PortLocks } from '../cad/PortLocks';
-import { PortOwners } from '../cad/portOwner';
-import { portRange } from '../cad/portRequest';
+import { askBridge, BridgeError, BridgeToken } from '../cad/requests/bridgeRequest';
+import { PortLocks } from '../cad/requests/PortLocks';
+import { PortOwners } from '../cad/requests/portOwner';
+import { portRange } from '../cad/requests/portRequest';
 import type { RhinoBridge, RhinoFacts, RhinoInstance } from './parts';
 import { rhinoCommandOf, rhinoDocumentOf } from './records';
 

@@ -2,7 +2,7 @@ import { mkdirSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import type { RhinoOp } from '../../shared/cad/rhino/operations';
-import { BridgeError } from '../cad/bridgeRequest';
+import { BridgeError } from '../cad/requests/bridgeRequest';
 import { createRhinoEditorCalls, mapRhinoError } from './calls';
 import { openRhino } from './simulated/openRhino';
 

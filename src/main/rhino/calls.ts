@@ -2,8 +2,8 @@ import type { RhinoEditKind } from '../../shared/cad/rhino/link';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, numberOr, textOr, textsOf } from '../../shared/read';
-import { BridgeError, isAnswerLost } from '../cad/bridgeRequest';
-import { sendWithKey, sendWithoutRepeat } from '../cad/lostAnswers';
+import { BridgeError, isAnswerLost } from '../cad/requests/bridgeRequest';
+import { sendWithKey, sendWithoutRepeat } from '../cad/requests/lostAnswers';
 import { rhinoRequest } from './bridge';
 import { OwnEdits } from './live/OwnEdits';
 import type {

@@ -1,8 +1,8 @@
 import { revisionText } from '../../shared/cad/revision';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/read';
-import type { Changes } from '../cad/ChangedIds';
-import { ChangedIds } from '../cad/ChangedIds';
-import type { HistorySet } from '../cad/UnreadChanges';
+import type { Changes } from '../cad/live/ChangedIds';
+import { ChangedIds } from '../cad/live/ChangedIds';
+import type { HistorySet } from '../cad/live/UnreadChanges';
 import { rhinoRequest } from './bridge';
 import type { RhinoHolder } from './parts';
 

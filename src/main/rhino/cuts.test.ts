@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoPatch } from '../../shared/cad/rhino/link';
 import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
-import { createDocumentPages } from '../cad/DocumentPages';
+import { createDocumentPages } from '../cad/live/DocumentPages';
 import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { onTestEnd } from '../cad/testing/onTestEnd';
 import { createRhinoEditorCalls } from './calls';

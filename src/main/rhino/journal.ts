@@ -1,6 +1,6 @@
 import type { RhinoJournalLine } from '../../shared/cad/rhino/link';
 import { textsOf } from '../../shared/read';
-import { createJournalFiles } from '../cad/journalFiles';
+import { createJournalFiles } from '../cad/files/JournalFile';
 import { rhinoCacheFile } from './cache';
 import type { RhinoFacts, RhinoJournals } from './parts';
 

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { Box3 } from 'three';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../main/agent/testing/temporaryFolder';
-import { EventServer } from '../../main/cad/EventServer';
+import { EventServer } from '../../main/cad/live/EventServer';
 import { createRevitBridge, revitRequest } from '../../main/revit/bridge';
 import { testFacts } from '../../main/revit/testing/facts';
 import { loadGltf } from '../../renderer/models/loading/gltf/gltfLoader';

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { Box3 } from 'three';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../main/agent/testing/temporaryFolder';
-import { EventServer } from '../../main/cad/EventServer';
+import { EventServer } from '../../main/cad/live/EventServer';
 import { createRhinoBridge, rhinoRequest } from '../../main/rhino/bridge';
 import { readRhinoFile } from '../../main/rhino/reader/readRhinoFile';
 import { rhinoCatalogOf, rhinoObjectsOf } from '../../main/rhino/records';

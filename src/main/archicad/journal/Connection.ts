@@ -1,5 +1,5 @@
 import type { Held } from '../../cad/DocumentHolders';
-import { PortPresence } from '../../cad/PortPresence';
+import { PortPresence } from '../../cad/live/PortPresence';
 import type { ArchicadHolder, ArchicadInstances, ProjectEvent } from '../parts';
 import { listenTo, stopListeningTo } from './listening';
 

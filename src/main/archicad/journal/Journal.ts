@@ -4,8 +4,8 @@ import { isRecord } from '../../../shared/isRecord';
 import { Notice, Owner } from '../../../shared/lifecycle';
 import { filledOr, numberOr } from '../../../shared/read';
 import { Burst } from '../../Burst';
-import { EventServer } from '../../cad/EventServer';
-import type { JournalFile } from '../../cad/JournalFile';
+import type { JournalFile } from '../../cad/files/JournalFile';
+import { EventServer } from '../../cad/live/EventServer';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
 import type {
   ArchicadFacts,

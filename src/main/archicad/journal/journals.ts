@@ -4,7 +4,7 @@ import type { ArchicadJournalLine } from '../../../shared/cad/archicad/link';
 import { textsOf } from '../../../shared/read';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { documentFolder } from '../../cad/documents';
-import { createJournalFiles } from '../../cad/journalFiles';
+import { createJournalFiles } from '../../cad/files/JournalFile';
 import type { ArchicadFacts, ArchicadInstances, ArchicadJournals, JournalOwner } from '../parts';
 import { Journal } from './Journal';
 

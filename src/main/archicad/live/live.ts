@@ -2,7 +2,7 @@ import type { ArchicadLiveEvent, ArchicadLiveState } from '../../../shared/cad/a
 import { addonProblemText } from '../../../shared/cad/archicad/plugin';
 import { Notice, Owner } from '../../../shared/lifecycle';
 import { DocumentMap } from '../../cad/DocumentMap';
-import { WatchingPages } from '../../cad/WatchingPages';
+import { WatchingPages } from '../../cad/live/WatchingPages';
 import { archicadLocks } from '../bridge';
 import { idsOf } from '../journal/ChangeLog';
 import type {

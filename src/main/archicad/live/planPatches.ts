@@ -1,8 +1,8 @@
 import type { ArchicadPlanPatch } from '../../../shared/cad/archicad/link';
 import type { PlanAttributes, PlanStory } from '../../../shared/cad/plan';
 import { covers, sessionStart } from '../../../shared/cad/revision';
-import { BurstReader, type ChangeQueue } from '../../cad/BurstReader';
-import { ChangedIds, type Changes } from '../../cad/ChangedIds';
+import { BurstReader, type ChangeQueue } from '../../cad/live/BurstReader';
+import { ChangedIds, type Changes } from '../../cad/live/ChangedIds';
 import { isArchicadAway } from '../inOpenProject';
 import type { ArchicadJournal, ArchicadPlans, ChangeSet, PlanPatch } from '../parts';
 

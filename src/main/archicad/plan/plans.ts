@@ -3,7 +3,7 @@ import { upperGuids, withUpperCasePlanGuids } from '../../../shared/cad/archicad
 import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/cad/plan';
 import { covers, patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
-import { PlanFiles } from '../../cad/PlanFiles';
+import { PlanFiles } from '../../cad/files/PlanFiles';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { inOpenProject } from '../inOpenProject';
 import type {

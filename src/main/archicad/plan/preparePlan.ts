@@ -3,7 +3,7 @@ import { covers } from '../../../shared/cad/revision';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
-import type { PlanFiles } from '../../cad/PlanFiles';
+import type { PlanFiles } from '../../cad/files/PlanFiles';
 import { cancelledResult } from '../../models/prepareRequest';
 import { inOpenProject, ProjectNotOpen } from '../inOpenProject';
 import type {

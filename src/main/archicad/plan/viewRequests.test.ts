@@ -2,7 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { PlanFiles } from '../../cad/PlanFiles';
+import { PlanFiles } from '../../cad/files/PlanFiles';
 import { createArchicadInstances } from '../instances';
 import type { ArchicadJournal, ArchicadJournals } from '../parts';
 import { answerAsArchicad, done, refused } from '../testing/answerAsArchicad';

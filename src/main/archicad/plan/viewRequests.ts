@@ -5,7 +5,7 @@ import type { ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
 import type { ViewDrawing } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import { reasonOf } from '../../../shared/reasonOf';
-import type { PlanFiles } from '../../cad/PlanFiles';
+import type { PlanFiles } from '../../cad/files/PlanFiles';
 import { replaceFile } from '../../files/replaceFile';
 import type { ArchicadHolder, ArchicadInstances, ArchicadJournals } from '../parts';
 import { readingWaitsMessage } from '../waitTexts';

@@ -6,7 +6,7 @@ import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { ArchicadBridgeError } from '../../archicad/bridge';
 import { noArchicad } from '../../archicad/testing/noArchicad';
-import { BridgeError } from '../../cad/bridgeRequest';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { createRevit } from '../../revit/revit';
 import { testFacts as revitFacts } from '../../revit/testing/facts';
 import { SettingsStore } from '../../settings';

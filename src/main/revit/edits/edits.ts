@@ -1,7 +1,7 @@
 import type { RevitOpsResult } from '../../../shared/cad/revit/operations';
 import { fieldsOf, textOr } from '../../../shared/read';
-import { BridgeError, isAnswerLost } from '../../cad/bridgeRequest';
-import { sendWithKey, sendWithoutRepeat } from '../../cad/lostAnswers';
+import { BridgeError, isAnswerLost } from '../../cad/requests/bridgeRequest';
+import { sendWithKey, sendWithoutRepeat } from '../../cad/requests/lostAnswers';
 import { revitBusyMessage, revitDialogTitle } from '../bridge';
 import type {
   RevitBridge,

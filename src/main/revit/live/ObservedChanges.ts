@@ -1,5 +1,5 @@
 import type { RevitEvent, RevitLiveState } from '../../../shared/cad/revit/link';
-import type { HistorySet } from '../../cad/UnreadChanges';
+import type { HistorySet } from '../../cad/live/UnreadChanges';
 import type { RevitJournalFields, RevitJournals } from '../parts';
 import { EditorMarks } from './EditorMarks';
 import type { PostedChange, PostedEvent } from './postedEvent';

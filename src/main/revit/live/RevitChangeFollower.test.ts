@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { BridgeError } from '../../cad/bridgeRequest';
-import type { DocumentPages } from '../../cad/DocumentPages';
+import type { DocumentPages } from '../../cad/live/DocumentPages';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import type { RevitBridge, RevitModels, RevitPlanPatch, RevitPlans } from '../parts';
 import { RevitChangeFollower } from './RevitChangeFollower';
 

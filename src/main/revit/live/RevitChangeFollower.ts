@@ -1,8 +1,8 @@
 import { parseRevision } from '../../../shared/cad/revision';
-import { BridgeError } from '../../cad/bridgeRequest';
-import { ChangeFollower, type FollowerLink, type ReadProblem } from '../../cad/ChangeFollower';
-import type { DocumentPages } from '../../cad/DocumentPages';
-import type { Unread } from '../../cad/UnreadChanges';
+import { ChangeFollower, type FollowerLink, type ReadProblem } from '../../cad/live/ChangeFollower';
+import type { DocumentPages } from '../../cad/live/DocumentPages';
+import type { Unread } from '../../cad/live/UnreadChanges';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitFacts, RevitModels, RevitPlans } from '../parts';
 

@@ -1,7 +1,7 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
-import { requestPort } from '../../cad/portRequest';
+import { requestPort } from '../../cad/requests/portRequest';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
 import type { RevitModels, RevitPlans } from '../parts';
 import { openRevit } from '../simulated/openRevit';

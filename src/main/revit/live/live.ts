@@ -1,4 +1,4 @@
-import { LiveLinks } from '../../cad/LiveLinks';
+import { LiveLinks } from '../../cad/live/LiveLinks';
 import type { RevitFacts, RevitLive } from '../parts';
 import { type LinkParts, RevitLink } from './RevitLink';
 

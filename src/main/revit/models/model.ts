@@ -1,4 +1,4 @@
-import type { ModelChanges } from '../../cad/ModelChanges';
+import type { ModelChanges } from '../../cad/live/ModelChanges';
 import type { TaskQueue } from '../../taskQueue';
 import type { RevitModelFiles } from './RevitModelFiles';
 

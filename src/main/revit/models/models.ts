@@ -1,5 +1,5 @@
 import { DocumentMap } from '../../cad/DocumentMap';
-import { ModelChanges } from '../../cad/ModelChanges';
+import { ModelChanges } from '../../cad/live/ModelChanges';
 import { createTaskQueue } from '../../taskQueue';
 import type { RevitBridge, RevitFacts, RevitModels, RevitOpener, RevitPlans } from '../parts';
 import type { Model } from './model';

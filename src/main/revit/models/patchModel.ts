@@ -4,7 +4,7 @@ import type { Revit3DPatchResult } from '../../../shared/cad/revit/link';
 import { numbersOf } from '../../../shared/read';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { ShellPage } from '../../../shell/shell';
-import { BridgeError } from '../../cad/bridgeRequest';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { NOT_OPEN_IN_REVIT, revitRequest } from '../bridge';
 import type { RevitBridge } from '../parts';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';

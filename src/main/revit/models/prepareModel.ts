@@ -2,7 +2,7 @@ import { mkdir } from 'node:fs/promises';
 import { parseRevision } from '../../../shared/cad/revision';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
-import { BridgeError } from '../../cad/bridgeRequest';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { cancelledResult, type PrepareProgressListener } from '../../models/prepareRequest';
 import { revitBusyMessage, revitRequest } from '../bridge';
 import { readRevitChanges } from '../changes';

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { BridgeError } from '../../cad/bridgeRequest';
 import { holderAmong } from '../../cad/OpenDocuments';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
 import { revitInstanceFromStatus } from '../bridge';
 import type { RevitBridge, RevitInstance, RevitOpenResult } from '../parts';

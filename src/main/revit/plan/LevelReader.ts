@@ -1,7 +1,7 @@
 import { basename } from 'node:path';
 import type { RevitPatch } from '../../../shared/cad/revit/link';
-import { BridgeError } from '../../cad/bridgeRequest';
 import { DocumentMap } from '../../cad/DocumentMap';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import type { PlanContext, RevitPlanFiles } from '../cache';
 import type { RevitBridge } from '../parts';
 import { type LevelReading, readRevitLevelPlan } from './readLevel';

@@ -1,8 +1,8 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/plan';
 import { type PatchReach, patchedRevision } from '../../../shared/cad/revision';
 import { numberOr, recordsOf, textOr } from '../../../shared/read';
-import { BridgeError } from '../../cad/bridgeRequest';
-import type { LockPriority } from '../../cad/PortLocks';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
+import type { LockPriority } from '../../cad/requests/PortLocks';
 import { revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles } from '../cache';
 import type { RevitBridge, RevitPlanPatch } from '../parts';

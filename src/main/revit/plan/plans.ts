@@ -1,8 +1,8 @@
 import { covers, parseRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
 import type { ShellPage } from '../../../shell/shell';
-import type { DocumentPages } from '../../cad/DocumentPages';
-import { type AskingPage, pushToPage } from '../../cad/WatchingPages';
+import type { DocumentPages } from '../../cad/live/DocumentPages';
+import { type AskingPage, pushToPage } from '../../cad/live/WatchingPages';
 import { PrepareJobs } from '../../models/PrepareJobs';
 import { contextOf, RevitPlanFiles } from '../cache';
 import { readRevitChanges } from '../changes';

@@ -3,7 +3,7 @@ import type { PlanDocument } from '../../../shared/cad/plan';
 import { covers } from '../../../shared/cad/revision';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
-import { BridgeError } from '../../cad/bridgeRequest';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { cancelledResult, type PrepareRequest } from '../../models/prepareRequest';
 import { revitBusyMessage, revitRequest } from '../bridge';
 import { contextOf, type PlanContext, type RevitPlanCache, type RevitPlanFiles } from '../cache';

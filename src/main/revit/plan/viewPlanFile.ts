@@ -8,7 +8,7 @@ import type {
 import { isRecord } from '../../../shared/isRecord';
 import { numberOr } from '../../../shared/read';
 import { reasonOf } from '../../../shared/reasonOf';
-import { BridgeError } from '../../cad/bridgeRequest';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { revitBusyMessage } from '../bridge';
 import { writeFileAtomic } from '../cache';
 import type { LevelReading } from './readLevel';

@@ -2,7 +2,7 @@ import { join } from 'node:path';
 import { type RevitSimulator, startRevitSimulator } from '../../../simulators/revit/startRevitSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
-import { createDocumentPages } from '../../cad/DocumentPages';
+import { createDocumentPages } from '../../cad/live/DocumentPages';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { createRevitBridge } from '../bridge';
 import { createRevitJournals } from '../journal';

@@ -1,10 +1,10 @@
 import { parseRevision } from '../../../shared/cad/revision';
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
 import { fieldsOf } from '../../../shared/read';
-import { BridgeError } from '../../cad/bridgeRequest';
-import { ChangeFollower, type FollowerLink } from '../../cad/ChangeFollower';
-import type { DocumentPages } from '../../cad/DocumentPages';
-import type { DocumentChanges, Unread } from '../../cad/UnreadChanges';
+import { ChangeFollower, type FollowerLink } from '../../cad/live/ChangeFollower';
+import type { DocumentPages } from '../../cad/live/DocumentPages';
+import type { DocumentChanges, Unread } from '../../cad/live/UnreadChanges';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts';

@@ -1,4 +1,4 @@
-import { LiveLinks } from '../../cad/LiveLinks';
+import { LiveLinks } from '../../cad/live/LiveLinks';
 import type { RhinoFacts, RhinoLive } from '../parts';
 import { type LinkParts, RhinoLink } from './RhinoLink';
 

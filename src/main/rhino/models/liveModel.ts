@@ -7,7 +7,7 @@ import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
-import type { ModelChanges } from '../../cad/ModelChanges';
+import type { ModelChanges } from '../../cad/live/ModelChanges';
 import type { PrepareRequest } from '../../models/prepareRequest';
 import type { TaskQueue } from '../../taskQueue';
 import { rhinoRequest } from '../bridge';

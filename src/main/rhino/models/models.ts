@@ -3,7 +3,7 @@ import type { RhinoPackage, RhinoPackageAnswer } from '../../../shared/cad/rhino
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { DocumentMap } from '../../cad/DocumentMap';
-import { ModelChanges } from '../../cad/ModelChanges';
+import { ModelChanges } from '../../cad/live/ModelChanges';
 import { cancelledResult } from '../../models/prepareRequest';
 import { createTaskQueue } from '../../taskQueue';
 import { rhinoRevision } from '../changes';

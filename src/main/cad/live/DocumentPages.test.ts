@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest';
-import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
+import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { createDocumentPages } from './DocumentPages';
 
 test('notifies each watching or requesting page once, with its own path', () => {

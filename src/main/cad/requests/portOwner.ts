@@ -1,7 +1,7 @@
 import { readFile } from 'node:fs/promises';
 import { userInfo } from 'node:os';
-import { escapeRegExp } from '../../shared/escapeRegExp';
-import type { RunProcess } from '../os/process';
+import { escapeRegExp } from '../../../shared/escapeRegExp';
+import type { RunProcess } from '../../os/process';
 
 const ASK_MS = 5000;
 /** Time in ms for which a result is reused, because Windows takes almost a second to look up the owner. */

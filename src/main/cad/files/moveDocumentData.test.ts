@@ -1,8 +1,8 @@
 import { existsSync, mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
-import { temporaryFolder } from '../agent/testing/temporaryFolder';
-import { documentFolder } from './documents';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { documentFolder } from '../documents';
 import { moveDocumentData } from './moveDocumentData';
 
 test('moves the data of documents in a renamed folder, and replaces older data', async () => {

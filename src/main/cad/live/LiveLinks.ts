@@ -1,5 +1,5 @@
-import type { ShellPage } from '../../shell/shell';
-import { DocumentMap } from './DocumentMap';
+import type { ShellPage } from '../../../shell/shell';
+import { DocumentMap } from '../DocumentMap';
 import type { DocumentPages } from './DocumentPages';
 
 /** Follows one document in its program. */

@@ -1,10 +1,11 @@
 import { appendFile, mkdir, open, stat } from 'node:fs/promises';
 import { dirname } from 'node:path';
-import type { JournalLine } from '../../shared/cad/live';
-import { isRecord } from '../../shared/isRecord';
-import type { Stop } from '../../shared/lifecycle';
-import { createTaskQueue } from '../taskQueue';
-import { sameDocument } from './documents';
+import type { JournalLine } from '../../../shared/cad/live';
+import { isRecord } from '../../../shared/isRecord';
+import type { Stop } from '../../../shared/lifecycle';
+import { createTaskQueue } from '../../taskQueue';
+import { DocumentMap } from '../DocumentMap';
+import { sameDocument } from '../documents';
 
 const CHECK_MS = 1500;
 /** Default number of lines that `tail` returns. */
@@ -148,4 +149,19 @@ async function sizeOf(path: string): Promise<number> {
     ({ size }) => size,
     () => 0,
   );
+}
+
+/**
+ * Returns a function that finds the journal of each document of one program. `pathOf` returns the path of
+ * its file.
+ */
+export function createJournalFiles(pathOf: (document: string) => string): (document: string) => JournalFile {
+  const files = new DocumentMap<JournalFile>();
+  return (document) => {
+    const known = files.get(document);
+    if (known) return known;
+    const file = new JournalFile(pathOf(document), document);
+    files.set(document, file);
+    return file;
+  };
 }

@@ -1,5 +1,5 @@
-import type { ModelPatch } from '../../shared/cad/live';
-import type { ShellPage } from '../../shell/shell';
+import type { ModelPatch } from '../../../shared/cad/live';
+import type { ShellPage } from '../../../shell/shell';
 import type { Changes } from './ChangedIds';
 
 /**

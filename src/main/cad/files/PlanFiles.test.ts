@@ -2,7 +2,7 @@ import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import type { PlanDocument, PlanElement } from '../../shared/cad/plan';
+import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
 import { PlanFiles } from './PlanFiles';
 
 let home: string;

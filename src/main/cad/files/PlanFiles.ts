@@ -1,10 +1,10 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import type { PlanDocument, PlanElement } from '../../shared/cad/plan';
-import { isRecord } from '../../shared/isRecord';
-import { systemCodeOf } from '../explorer/failures';
-import { replaceFile } from '../files/replaceFile';
-import { documentFolder } from './documents';
+import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
+import { isRecord } from '../../../shared/isRecord';
+import { systemCodeOf } from '../../explorer/failures';
+import { replaceFile } from '../../files/replaceFile';
+import { documentFolder } from '../documents';
 import { PlanText } from './PlanText';
 
 const MAX_IN_MEMORY = 2;

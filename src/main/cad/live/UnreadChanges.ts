@@ -1,4 +1,4 @@
-import { covers, type PatchReach, parseRevision, patchedRevision } from '../../shared/cad/revision';
+import { covers, type PatchReach, parseRevision, patchedRevision } from '../../../shared/cad/revision';
 import type { ChangeQueue } from './BurstReader';
 import { ChangedIds, type Changes } from './ChangedIds';
 

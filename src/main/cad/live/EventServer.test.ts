@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
+import { requestPort } from '../requests/portRequest';
 import { EventServer } from './EventServer';
-import { requestPort } from './portRequest';
 
 const events: unknown[] = [];
 const server = new EventServer('/element_notification', (event) => events.push(event));

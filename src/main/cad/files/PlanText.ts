@@ -1,5 +1,5 @@
 import { setImmediate } from 'node:timers/promises';
-import type { PlanDocument, PlanElement } from '../../shared/cad/plan';
+import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
 
 interface Piece {
   readonly elements: readonly PlanElement[];

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { rename, rm, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
-import { itemsBelow } from '../files/itemsBelow';
-import { documentFolder } from './documents';
+import { itemsBelow } from '../../files/itemsBelow';
+import { documentFolder } from '../documents';
 
 const PREFIXES: Readonly<Record<string, string>> = { '.rvt': '', '.pln': 'archicad-', '.3dm': 'rhino-' };
 

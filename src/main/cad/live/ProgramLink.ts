@@ -1,15 +1,15 @@
 import { randomUUID } from 'node:crypto';
 import { isDeepStrictEqual } from 'node:util';
-import type { LiveState } from '../../shared/cad/live';
-import { isNewerRevision } from '../../shared/cad/revision';
-import { Owner } from '../../shared/lifecycle';
-import { createTaskQueue } from '../taskQueue';
-import type { AgentWork } from './AgentWork';
-import type { NotHeld } from './DocumentHolders';
-import { sameDocument } from './documents';
+import type { LiveState } from '../../../shared/cad/live';
+import { isNewerRevision } from '../../../shared/cad/revision';
+import { Owner } from '../../../shared/lifecycle';
+import { createTaskQueue } from '../../taskQueue';
+import type { AgentWork } from '../AgentWork';
+import type { NotHeld } from '../DocumentHolders';
+import { sameDocument } from '../documents';
+import type { HolderOf, OpenDocuments, RunningProgram } from '../OpenDocuments';
 import { EventServer } from './EventServer';
 import type { DocumentLink } from './LiveLinks';
-import type { HolderOf, OpenDocuments, RunningProgram } from './OpenDocuments';
 import { PortPresence } from './PortPresence';
 
 const CHECK_MS = 3000;

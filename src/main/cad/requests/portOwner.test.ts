@@ -1,7 +1,7 @@
 import type { AddressInfo } from 'node:net';
 import { createServer } from 'node:net';
 import { expect, test } from 'vitest';
-import { ended, recordPrograms } from '../os/testing/recordPrograms';
+import { ended, recordPrograms } from '../../os/testing/recordPrograms';
 import { isOwnOnLinux, PortOwners } from './portOwner';
 
 const HEAD =

@@ -1,6 +1,6 @@
-import type { ChannelArguments, PushKey } from '../../shared/dolvaApi';
-import type { Stop } from '../../shared/lifecycle';
-import type { ShellPage } from '../../shell/shell';
+import type { ChannelArguments, PushKey } from '../../../shared/dolvaApi';
+import type { Stop } from '../../../shared/lifecycle';
+import type { ShellPage } from '../../../shell/shell';
 
 /** Channels whose only argument names the document that it is about. */
 export type DocumentPush = {

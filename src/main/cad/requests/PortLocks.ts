@@ -1,5 +1,5 @@
-import type { LongTask } from '../../shared/cad/live';
-import { Notice, type Stop } from '../../shared/lifecycle';
+import type { LongTask } from '../../../shared/cad/live';
+import { Notice, type Stop } from '../../../shared/lifecycle';
 
 export type LockPriority = 'normal' | 'high';
 

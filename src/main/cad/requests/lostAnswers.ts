@@ -1,5 +1,5 @@
+import { pause } from '../SharedOpenings';
 import { BridgeError, isAnswerLost } from './bridgeRequest';
-import { pause } from './SharedOpenings';
 
 /**
  * Time in ms to wait for a response. After that, the change is sent again or the document is checked for it,

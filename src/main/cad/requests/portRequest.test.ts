@@ -1,7 +1,7 @@
 import { createServer, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach, expect, test } from 'vitest';
-import { addOnRequest, archicadCall } from '../archicad/bridge';
+import { addOnRequest, archicadCall } from '../../archicad/bridge';
 import { askBridge } from './bridgeRequest';
 import { requestPort, SMALL_ANSWER, scanPorts, wasRequestSent } from './portRequest';
 

@@ -1,8 +1,8 @@
 import { appendFileSync, truncateSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { JournalLine } from '../../shared/cad/live';
-import { temporaryFolder } from '../agent/testing/temporaryFolder';
+import type { JournalLine } from '../../../shared/cad/live';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { JournalFile } from './JournalFile';
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] }));
