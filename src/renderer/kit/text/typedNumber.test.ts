@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { lengthIn, numberIn, type TypedKind, valueIn } from './typedNumber';
+import { areaText, lengthIn, lengthText, numberIn, type TypedKind, valueIn } from './typedNumber';
 
 /** Simulates a system that writes 1.5 with this character. */
 const writeDecimals = (sign: string) =>
@@ -84,4 +84,16 @@ test.each([
   ['angle', '30m', null],
 ] as const)('%s: "%s" is read as %s', (kind, typed, value) => {
   expect(valueIn(kind, typed)).toBe(value);
+});
+
+test.each([
+  [lengthText(2.7504), '2750 mm'],
+  [lengthText(-0.0025), '-2 mm'],
+  [lengthText(1234.5678), '1234568 mm'],
+  [lengthText(2.755, 'm'), '2.75 m'],
+  [lengthText(3, 'm'), '3.00 m'],
+  [areaText(12.4), '12.40 m²'],
+  [areaText(1234.567), '1234.57 m²'],
+])('writes %s', (text, expected) => {
+  expect(text).toBe(expected);
 });

@@ -100,3 +100,15 @@ export function readTyped(kind: TypedKind, typed: string): number | null {
   if (value === null && typed.trim() !== '') explainInvalidInput(kind, typed);
   return value;
 }
+
+/** Returns the length in whole millimetres, without the unit. */
+export function formatMillimetres(metres: number): string {
+  return String(Math.round(metres * 1000));
+}
+
+/** Returns a length as "2750 mm" or "2.75 m". */
+export const lengthText = (metres: number, unit: 'mm' | 'm' = 'mm'): string =>
+  unit === 'mm' ? `${formatMillimetres(metres)} mm` : `${metres.toFixed(2)} m`;
+
+/** Returns an area as "12.40 m²". */
+export const areaText = (squareMetres: number): string => `${squareMetres.toFixed(2)} m²`;

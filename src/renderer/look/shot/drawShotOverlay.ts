@@ -1,4 +1,5 @@
 import type { LegendEntry } from '../../../shared/records/look';
+import { lengthText } from '../../kit/text/typedNumber';
 import { FOCUS } from './typeColours';
 
 const INK = '#1d2129';
@@ -161,7 +162,7 @@ class OverlayPen {
     const s = this.#scale;
     const length = niceScaleLength(metresPerPixel * this.#width * 0.22);
     const bar = length / metresPerPixel;
-    const label = length >= 1 ? `${length} m` : `${Math.round(length * 1000)} mm`;
+    const label = length >= 1 ? `${length} m` : lengthText(length);
     this.#font(600, 11);
     const x = 12 * s;
     const y = this.#height - 16 * s;

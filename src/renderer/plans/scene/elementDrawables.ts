@@ -2,6 +2,7 @@ import type { PlanElement, PlanPoint, PlanRing, Rgb } from '../../../shared/cad/
 import { arcEndAfter, ellipseArcPoints, expandArcs, strokeBands } from '../../../shared/geometry/arcs';
 import { EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { areaWithoutHoles, ringCentroid } from '../../../shared/geometry/rings';
+import { areaText } from '../../kit/text/typedNumber';
 import type { MillimetreFactor, PlanBucket, PlanClass, PlanStyleMaps, TextLine } from '../planTypes';
 import { curtainWallDrawables, gridDrawables, morphDrawables, railingDrawables } from './buildingParts';
 import type { ElementDrawing } from './ElementDrawing';
@@ -138,7 +139,7 @@ function zoneDrawables(into: ElementDrawing, element: PlanElement, setting: Elem
     ? [{ text: name || 'Space', size: 0.18, bold: true }]
     : [{ text: name || 'Zone', size: 0.2, bold: true }];
   if (number) lines.push({ text: number, size: isSpace ? 0.15 : 0.16 });
-  if (!isSpace) lines.push({ text: `${areaWithoutHoles(outline, holes).toFixed(2)} m²`, size: 0.16 });
+  if (!isSpace) lines.push({ text: areaText(areaWithoutHoles(outline, holes)), size: 0.16 });
   into.text('stamps', isPlaced ? stamp : ringCentroid(outline), lines, {
     angle,
     color: isSpace && !fillColor ? SPACE_LINE : BLACK,

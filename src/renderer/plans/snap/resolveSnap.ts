@@ -2,6 +2,7 @@ import type { PlanConnector, PlanPoint } from '../../../shared/cad/plan';
 import { type Arc, pointOnCircle } from '../../../shared/geometry/arcs';
 import { nearestOnArc, shareAlongArc } from '../../../shared/geometry/curves';
 import { pointDistance } from '../../../shared/geometry/rings';
+import { formatMillimetres } from '../../kit/text/typedNumber';
 import type { Segment } from '../planTypes';
 import { ALONG_BUILDING, alignPointer } from './alignment';
 import { buildingAngle } from './buildingAngle';
@@ -49,10 +50,9 @@ export function angleStepForZoom(scale: number): number {
 
 /** Returns a label such as "Connector: Supply air ø200". */
 function connectorLabel({ system, shape, radius, width, height }: PlanConnector): string {
-  const millimetres = (metres: number) => Math.round(metres * 1000);
   let size = '';
-  if (shape === 'round' && radius) size = `ø${millimetres(radius * 2)}`;
-  else if (width && height) size = `${millimetres(width)}×${millimetres(height)}`;
+  if (shape === 'round' && radius) size = `ø${formatMillimetres(radius * 2)}`;
+  else if (width && height) size = `${formatMillimetres(width)}×${formatMillimetres(height)}`;
   const details = [system, size].filter(Boolean).join(' ');
   return details ? `Connector: ${details}` : 'Connector';
 }

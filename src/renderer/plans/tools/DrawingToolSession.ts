@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { PlanPoint } from '../../../shared/cad/plan';
 import type { Stop } from '../../../shared/lifecycle';
-import { explainInvalidInput } from '../../kit/text/typedNumber';
+import { explainInvalidInput, lengthText } from '../../kit/text/typedNumber';
 import { type DrawingContext, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanPointer, PlanView, ScreenPoint, ToolPointerHandlers } from '../planTypes';
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';
@@ -463,5 +463,5 @@ function explainMinimum({ noun, length }: NonNullable<DrawingTool<unknown>['mini
   const unit = /^[\d.,]+$/.test(typed)
     ? ` Numbers are in mm: type ${typed.replace(',', '.')}m for metres.`
     : '';
-  toast.message(`A ${noun} must be at least ${length * 1000} mm long.${unit}`, { id: 'typed' });
+  toast.message(`A ${noun} must be at least ${lengthText(length)} long.${unit}`, { id: 'typed' });
 }

@@ -1,10 +1,10 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
+import { formatMillimetres, lengthText } from '../../kit/text/typedNumber';
 import { drawRubberBand } from '../draw/overlays';
 import { type DrawingContext, LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanView } from '../planTypes';
 import type { ToolOverlay, TypedSides } from './toolTypes';
-import { formatMillimetres } from './typedLength';
 
 /** Draws measurements while a tool is in use. Sizes are in CSS pixels. */
 
@@ -82,7 +82,7 @@ export function drawDistance(
   typed: string | null,
 ): void {
   if (typed !== null) drawDimensionLine(ctx, from, to, '', typed, view, dpr, paper);
-  else drawRubberBand(ctx, from, to, `${formatMillimetres(pointDistance(from, to))} mm`, view, dpr, paper);
+  else drawRubberBand(ctx, from, to, lengthText(pointDistance(from, to)), view, dpr, paper);
 }
 
 /** Draws a short label with a background, `above` pixels above a point. */

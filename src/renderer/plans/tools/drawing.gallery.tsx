@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { Notice } from '../../../shared/lifecycle';
 import { GlassButton } from '../../kit/controls/GlassButton';
+import { formatMillimetres } from '../../kit/text/typedNumber';
 import { PlanCanvas } from '../canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../canvas/planCanvasTypes';
 import { wallPolygon } from '../rooms/wallHits';
@@ -15,7 +16,6 @@ import { DrawingToolSession } from './DrawingToolSession';
 import { drawAngleArc, drawDimensionLine } from './dimensionLines';
 import { drawPreviewShapes, type PreviewShape } from './previewShapes';
 import type { DrawingTool, ToolContext, ToolOverlay, ToolPointer, ToolSpec, ToolUiState } from './toolTypes';
-import { formatMillimetres } from './typedLength';
 
 const THICKNESS = 0.2;
 

@@ -27,8 +27,3 @@ export function pointTowards(from: PlanPoint, to: PlanPoint, metres: number): Pl
   const along = (a: number, b: number) => a + ((b - a) / length) * metres;
   return { x: along(from.x, to.x), y: along(from.y, to.y) };
 }
-
-/** Returns the length in whole millimetres, without the unit. */
-export function formatMillimetres(metres: number): string {
-  return String(Math.round(metres * 1000));
-}

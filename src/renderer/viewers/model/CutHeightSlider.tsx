@@ -1,4 +1,5 @@
 import type { Box3 } from 'three';
+import { lengthText } from '../../kit/text/typedNumber';
 import type { Storey } from '../../models/preparedModel';
 
 export interface CutHeightSliderProps {
@@ -36,6 +37,6 @@ export function CutHeightSlider({ box, storeys, value, onChange }: CutHeightSlid
 function heightText(height: number, storeys: readonly Storey[]): string {
   const storey = storeys.findLast(({ elevation }) => elevation <= height);
   return storey
-    ? `${(height - storey.elevation).toFixed(2)} m above ${storey.name}`
-    : `${height.toFixed(2)} m`;
+    ? `${lengthText(height - storey.elevation, 'm')} above ${storey.name}`
+    : lengthText(height, 'm');
 }

@@ -9,6 +9,7 @@ import {
   ToolbarTool,
   ViewerToolbar,
 } from '../../kit/controls/toolbar';
+import { lengthText } from '../../kit/text/typedNumber';
 import type { Storey } from '../../models/preparedModel';
 import { RenderButton } from '../../models/render/RenderButton';
 import type { ModelViewport } from '../../models/scene/ModelViewport';
@@ -155,6 +156,6 @@ function PlanTools({ loaded: { model, box }, view, onView }: PlanToolsProps) {
  */
 function storeyLabel({ name, elevation }: Storey, storeys: readonly Storey[]): string {
   const lowest = storeys.find((storey) => storey.name === name)?.elevation ?? elevation;
-  const rise = (elevation - lowest).toFixed(2);
-  return rise === '0.00' ? name : `${name} (+${rise} m)`;
+  const rise = lengthText(elevation - lowest, 'm');
+  return rise === '0.00 m' ? name : `${name} (+${rise})`;
 }

@@ -1,4 +1,5 @@
 import { useId } from 'react';
+import { lengthText } from '../../../kit/text/typedNumber';
 import { SnapSettingsDialog } from '../../../plans/snap/SnapSettingsDialog';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 
@@ -46,7 +47,7 @@ export function SnapPointOptions() {
           >
             {GRID_STEPS.map((metres) => (
               <option key={metres} value={metres}>
-                {metres * 1000} mm
+                {lengthText(metres)}
               </option>
             ))}
           </select>

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { lengthText } from '../../../kit/text/typedNumber';
 import { SnapPointOptions } from '../canvas/SnapPointOptions';
 import {
   FitIcon,
@@ -164,7 +165,7 @@ export const viewCommands = commandList([
       toast.message(
         snapGrid
           ? 'Snap to the grid is off.'
-          : `Snapping to a ${Math.round(snapGridStep * 1000)} mm grid where nothing else snaps.`,
+          : `Snapping to a ${lengthText(snapGridStep)} grid where nothing else snaps.`,
       );
     },
   },

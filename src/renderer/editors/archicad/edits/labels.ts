@@ -1,6 +1,7 @@
 import type { GeometryCommand } from '../../../../shared/cad/archicad/operations';
 import { chordText } from '../../../kit/commands/command';
 import { countLabel } from '../../../kit/text/text';
+import { lengthText } from '../../../kit/text/typedNumber';
 import type { EditSpecOf, EditStep } from '../editorTypes';
 
 const ELEMENT_TYPE_LABELS: Readonly<Record<string, string>> = {
@@ -44,7 +45,7 @@ function usualLabel(spec: EditStep, ids: readonly string[]): string {
     case 'ac.move': {
       const [dx, dy, dz] = spec.by;
       const isElevated = dx === 0 && dy === 0 && dz !== 0;
-      return isElevated ? `Elevate ${elements} by ${Math.round(dz * 1000)} mm` : copied('Drag', spec.copy);
+      return isElevated ? `Elevate ${elements} by ${lengthText(dz)}` : copied('Drag', spec.copy);
     }
     case 'ac.rotate':
       return copied('Rotate', spec.copy);

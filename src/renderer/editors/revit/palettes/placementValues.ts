@@ -1,3 +1,4 @@
+import { lengthText } from '../../../kit/text/typedNumber';
 import type {
   PlacementValue,
   RevitNamed,
@@ -28,9 +29,7 @@ export function shownPlacementValue(
   const text = value === null ? '' : String(value);
   switch (kind) {
     case 'mm':
-      return typeof value === 'number'
-        ? { display: `${Math.round(value * 1000)} mm`, value }
-        : { display: '' };
+      return typeof value === 'number' ? { display: lengthText(value), value } : { display: '' };
     case 'deg': {
       const angle = typeof value === 'number' ? value : 0;
       return { display: `${shortDegrees(angle)}°`, value: angle };

@@ -1,3 +1,4 @@
+import { lengthText } from '../../../kit/text/typedNumber';
 import type { RevitDocState, RevitEditSpec, RevitNamed } from '../editorTypes';
 import { parseRevitParamValue } from '../edits/paramValues';
 import { type RevitParamRow, shortDegrees } from './params/paramRows';
@@ -38,7 +39,7 @@ export const elementsWith = (
   ids.filter((id) => Object.hasOwn(details.get(id)?.parameters ?? { [key]: null }, key));
 
 function shown(kind: RevitParamRow['kind'], value: number, unit: string | null | undefined): string {
-  if (kind === 'mm') return `${Math.round(value * 1000)} mm`;
+  if (kind === 'mm') return lengthText(value);
   if (kind === 'deg') return `${shortDegrees(value)}°`;
   return unit ? `${value} ${unit}` : String(value);
 }

@@ -1,7 +1,7 @@
 import { type PointerEvent, useEffect, useReducer, useState } from 'react';
 import { numberOr } from '../../../../shared/read';
 import { cn } from '../../../kit/cn';
-import { formatMillimetres } from '../../../plans/tools/typedLength';
+import { formatMillimetres } from '../../../kit/text/typedNumber';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { revitElementsById } from '../store/views';
 import { setPlacementValues, valueText } from '../tools/placement/values';

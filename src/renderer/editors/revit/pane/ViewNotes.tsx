@@ -2,6 +2,7 @@ import { Glasses } from 'lucide-react';
 import { cn } from '../../../kit/cn';
 import { BusyRing } from '../../../kit/loading/BusyRing';
 import { countLabel } from '../../../kit/text/text';
+import { lengthText } from '../../../kit/text/typedNumber';
 import { DrawingNote, DrawingWarnings } from '../../kit/DrawingNote';
 import { hasMissingLevels, revitLevelText } from '../chrome/statusText';
 import { runningRevitTool } from '../commands/table';
@@ -149,7 +150,7 @@ function PlanFacts() {
   const facts = [
     view.kind === 'ceiling' ? `${name} (ceiling plan)` : name,
     countLabel(scene.whole.count, 'element'),
-    `cut at +${(story.cutHeight ?? 1.2).toFixed(2)} m`,
+    `cut at +${lengthText(story.cutHeight ?? 1.2, 'm')}`,
     ...(story.viewSheet ? [`on sheet ${story.viewSheet.number}`] : []),
   ];
   return (

@@ -1,9 +1,9 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../shared/geometry/rings';
+import { formatMillimetres } from '../../../kit/text/typedNumber';
 import { drawAngleArc, drawDimensionLine } from '../../../plans/tools/dimensionLines';
 import type { ToolOverlay } from '../../../plans/tools/toolTypes';
-import { formatMillimetres } from '../../../plans/tools/typedLength';
 import type { RevitTool } from '../editorTypes';
 
 export type PlanLine = readonly [from: PlanPoint, to: PlanPoint];

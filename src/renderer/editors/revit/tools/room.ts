@@ -2,6 +2,7 @@ import type { PlanElement, PlanPoint, PlanRing } from '../../../../shared/cad/pl
 import { polylineWithArcs } from '../../../../shared/geometry/arcs';
 import { pointInRing, signedArea } from '../../../../shared/geometry/rings';
 import { numberOr } from '../../../../shared/read';
+import { areaText } from '../../../kit/text/typedNumber';
 import { fillElements } from '../../../plans/draw/highlights';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { tracedOutline } from '../../../plans/rooms/roomOutline';
@@ -219,7 +220,7 @@ function createRoomTool(
       if (!cursor || region.label === 0) return;
       const { label, isPlaceable } = region;
       const space = isPlaceable ? spaceAt(cursor, label) : null;
-      const area = space ? `${space.area.toFixed(2)} m²` : '';
+      const area = space ? areaText(space.area) : '';
       const text = [name(), number(), area].join('\n');
       const shapes: readonly PreviewShape[] = [
         ...(space ? [{ kind: 'poly', rings: [space.outline] } as const] : []),

@@ -1,9 +1,9 @@
 import { type PlanPoint, WORKSHEET_STORY } from '../../../../../shared/cad/plan';
 import { number } from '../../../../../shared/read';
+import { formatMillimetres } from '../../../../kit/text/typedNumber';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import { DimensionToolIcon } from '../../chrome/icons/tools';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, FieldOption } from '../../editorTypes';
 import { DIMENSION_TYPES, MARKER_TYPES, TEXT_POSITIONS, WITNESS_FORMS } from '../../fields/choices';

@@ -1,11 +1,11 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
+import { areaText, formatMillimetres } from '../../../../kit/text/typedNumber';
 import { LABEL_FONT, planToScreen, toScreenPixels } from '../../../../plans/draw/screen';
 import { nearPoint } from '../../../../plans/tools/clicks';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
-import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { drawTool } from '../drawTool';
 import { scaleOf } from '../toolSession';
@@ -43,7 +43,7 @@ function measures(context: ArchicadToolContext, spec: ArchicadToolSpec): Archica
     const ring = drawn();
     if (ring.length < 2) return '';
     const total = pairsOf(ring, isClosed).reduce((sum, [a, b]) => sum + pointDistance(a, b), 0);
-    const area = isClosed ? ` · area ${Math.abs(signedArea(ring)).toFixed(2)} m²` : '';
+    const area = isClosed ? ` · area ${areaText(Math.abs(signedArea(ring)))}` : '';
     return ` · total ${formatMillimetres(total)}${area}`;
   }
 

@@ -1,12 +1,12 @@
 import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
+import { formatMillimetres } from '../../../../kit/text/typedNumber';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
-import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { elementSegments, isLinearElement, type PointPair } from '../../geometry/contours';
 import { nearestOutlineEdge, type OutlineEdge, outlineEdges } from '../../geometry/edges';

@@ -1,5 +1,6 @@
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import type { RevitElementDetails, RevitParameter } from '../../../../../shared/cad/revit/operations';
+import { areaText, formatMillimetres, lengthText } from '../../../../kit/text/typedNumber';
 import type { RevitOptimisticState } from '../../editorTypes';
 import { groupedBy } from '../groupedBy';
 import { paramGroupRank, revitParamGroupName } from './paramGroups';
@@ -53,9 +54,9 @@ export function revitParamDisplay({ display, value, unit }: RevitParameter): str
   if (typeof value !== 'number') return String(value);
   switch (unit) {
     case 'm':
-      return `${Math.round(value * 1000)} mm`;
+      return lengthText(value);
     case 'm2':
-      return `${value.toFixed(2)} m²`;
+      return areaText(value);
     case 'm3':
       return `${value.toFixed(2)} m³`;
     case 'deg':
@@ -92,7 +93,7 @@ export function revitParamKind(
 export function revitParamEditText(kind: RevitParamKind, display: string, value: unknown): string {
   if (display === VARIES) return '';
   const isNumber = typeof value === 'number';
-  if (kind === 'mm') return isNumber ? String(Math.round(value * 1000)) : display.replace(/\s*mm$/i, '');
+  if (kind === 'mm') return isNumber ? formatMillimetres(value) : display.replace(/\s*mm$/i, '');
   if (kind === 'deg') return isNumber ? shortDegrees(value) : display.replace(/\s*(?:°|deg)$/i, '');
   return display;
 }

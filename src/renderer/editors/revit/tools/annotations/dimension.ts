@@ -1,9 +1,9 @@
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointSegmentDistance } from '../../../../../shared/geometry/rings';
+import { formatMillimetres } from '../../../../kit/text/typedNumber';
 import { drawToolLabel } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
 import { revitToolElement, toolScale, visibleViewElements } from '../placement/plan';
 import { settingsOf } from '../placement/settingsOf';

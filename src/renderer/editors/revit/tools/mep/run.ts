@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { numberOr } from '../../../../../shared/read';
+import { formatMillimetres } from '../../../../kit/text/typedNumber';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
@@ -80,8 +81,6 @@ export const runTools = {
   cableTray: toolFor('cableTray', 'Cable Tray', 'CableTray', 4),
   conduit: toolFor('conduit', 'Conduit', 'Conduit', 4),
 };
-
-const millimetres = (metres: number) => Math.round(metres * 1000);
 
 type Systems = readonly RevitNamed[] | 'reading' | 'failed';
 
@@ -256,13 +255,15 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
 
   function endHint(): string {
     const { isRound, across, height, elevation, slope } = look();
-    const size = isRound ? `ø${millimetres(across)}` : `${millimetres(across)}×${millimetres(height)}`;
-    const at = millimetres(elevation);
+    const size = isRound
+      ? `ø${formatMillimetres(across)}`
+      : `${formatMillimetres(across)}×${formatMillimetres(height)}`;
+    const at = formatMillimetres(elevation);
     const percent = numberOr(values().slopePct, 1);
     const before = run?.elevationBefore ?? null;
     return [
       `Click to enter the ${noun} end point (${size}, middle elevation ${at}). End on a run for a tee.`,
-      before !== null && riser() !== null && `A riser goes from ${millimetres(before)} to ${at} here.`,
+      before !== null && riser() !== null && `A riser goes from ${formatMillimetres(before)} to ${at} here.`,
       slope !== 0 && `Slope ${slope > 0 ? 'up' : 'down'} ${percent}%.`,
       aim && targetHint(aim),
     ]
@@ -280,7 +281,7 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
     const end = endHeight(run, look(), level.z, pointDistance(...draft.line));
     const z = heightOf(target) ?? end;
     const isLevel = Math.abs(end - z) <= SAME_HEIGHT;
-    const at = millimetres(z - level.z);
+    const at = formatMillimetres(z - level.z);
     if (target.kind === 'connector') {
       return isLevel
         ? 'On a connector: the run connects to it.'

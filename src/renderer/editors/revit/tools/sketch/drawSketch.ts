@@ -1,11 +1,11 @@
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
+import { formatMillimetres } from '../../../../kit/text/typedNumber';
 import { LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../../../../plans/draw/screen';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
 import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
-import { formatMillimetres } from '../../../../plans/tools/typedLength';
 import type { SketchLine } from '../../editorTypes';
 import type { PlanLine } from '../LineDraft';
 import { roundLength } from '../placement/values';
