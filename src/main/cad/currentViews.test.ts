@@ -3,7 +3,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout as pause } from 'node:timers/promises';
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../renderer/dev/fakeDolva';
-import { followProject } from '../../renderer/editors/archicad/root/followProject';
+import { followDocument } from '../../renderer/editors/archicad/root/followDocument';
 import { createArchicadEditorStore } from '../../renderer/editors/archicad/store/createArchicadEditorStore';
 import { isPlanBehind } from '../../renderer/editors/kit/followPlan';
 import { followDocument as followRevit } from '../../renderer/editors/revit/root/followDocument';
@@ -148,7 +148,7 @@ async function openArchicad(): Promise<World> {
     openTab() {
       tab = newPage();
       const store = createArchicadEditorStore(path);
-      const { refresh, end } = followProject(store);
+      const { refresh, end } = followDocument(store);
       const ids = () => store.getState().plan?.elements.map(({ guid }) => guid) ?? null;
       const isCurrent = () => store.getState().live?.state === 'live' && !isPlanBehind(store.getState());
       return { shown: () => (isCurrent() ? ids() : null), refresh, end };

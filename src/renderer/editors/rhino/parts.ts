@@ -1,8 +1,8 @@
+import { RhinoGumball } from './canvas/RhinoGumball';
 import { createCommands } from './commands/createCommands';
 import { RhinoCommandRunner } from './commands/RhinoCommandRunner';
 import type { RhinoEditorParts } from './editorTypes';
 import { SnapFinder } from './snaps/RhinoSnapFinder';
-import { RhinoGumball } from './viewports/RhinoGumball';
 
 export const parts: RhinoEditorParts = {
   createRunner: (publish, unit) => new RhinoCommandRunner(publish, unit),

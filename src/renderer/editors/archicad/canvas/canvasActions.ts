@@ -4,7 +4,7 @@ import type { PlanCanvasProps } from '../../../plans/canvas/planCanvasTypes';
 import type { PlanPointer, PlanScene } from '../../../plans/planTypes';
 import { canvasScale } from '../../../plans/tools/canvasScale';
 import type { ArchicadEditor, EditHit } from '../editorTypes';
-import { combineMovements } from '../edits/ahead';
+import { combineMovements } from '../edits/optimisticEdits';
 import { hitTestElement } from '../geometry/hits';
 import { isHit } from '../picking/pickElementAt';
 import { activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';

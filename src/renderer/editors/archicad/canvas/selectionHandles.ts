@@ -3,7 +3,7 @@ import { pointInRing } from '../../../../shared/geometry/rings';
 import { hitsOf, piecesOfElement } from '../../../plans/draw/pieces';
 import type { ElementLookup, PlanScene } from '../../../plans/planTypes';
 import type { ArchicadEditorState, EditHit } from '../editorTypes';
-import { plannedChanges } from '../edits/ahead';
+import { plannedChanges } from '../edits/optimisticEdits';
 import { hitTestElement } from '../geometry/hits';
 import { elementHotspots, textBoxCorners } from '../geometry/hotspots';
 import { hitGeometryOf } from '../picking/hitGeometry';

@@ -4,10 +4,10 @@ import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
 import type { EditorPalette } from '../editorTypes';
+import { fitPaletteWidths } from '../palettes/paletteSizes';
 import { PALETTES } from '../palettes/table';
 import { ArchicadUiPrefs, isPaletteShown, useArchicadUiPrefs } from '../uiPrefs';
 import { MenuBar } from './MenuBar';
-import { fitPaletteWidths } from './paletteSizes';
 import { StandardToolbar } from './StandardToolbar';
 import { ViewTabBar } from './ViewTabBar';
 

@@ -2,7 +2,7 @@ import { useEffect, useEffectEvent, useState } from 'react';
 import type { ArchicadJournalLine } from '../../../../shared/cad/archicad/link';
 import { countLabel } from '../../../kit/text/text';
 import { useArchicad, useArchicadSelector } from '../editorContext';
-import { mergeHistoryLines } from './historyLines';
+import { mergeHistoryLines } from '../edits/historyRows';
 import { CloseIcon } from './icons/controls';
 
 const READ_LINES = 100;

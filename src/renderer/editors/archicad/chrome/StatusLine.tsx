@@ -9,7 +9,7 @@ import { useArchicad, useArchicadSelector } from '../editorContext';
 import { HistoryPanel } from './HistoryPanel';
 import { AgentIcon, HistoryIcon, WarningIcon } from './icons/controls';
 import { LayerPopup } from './LayerPopup';
-import { statusPrompt } from './statusPrompt';
+import { statusPrompt } from './statusText';
 
 /** Shows the next step of the current tool and the state of the connection to Archicad. */
 export function StatusLine() {

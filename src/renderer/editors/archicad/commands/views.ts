@@ -10,7 +10,6 @@ import {
   RemoveGuidesIcon,
   SnapPointValuesIcon,
 } from '../chrome/icons/editing';
-import { windowSettingDialog } from '../chrome/quickOptions/WindowSettingDialog';
 import type {
   ArchicadEditor,
   ArchicadEditorState,
@@ -19,6 +18,7 @@ import type {
   NavigatorMapId,
 } from '../editorTypes';
 import { FavoritesPalette } from '../favorites/FavoritesPalette';
+import { windowSettingDialog } from '../palettes/quickOptions/WindowSettingDialog';
 import type { PaletteId } from '../palettes/table';
 import { activeView, planViewOf, storyForPlanTab, VIEW_3D } from '../store/readers';
 import { angleDimensionTool } from '../tools/dimensions/angle';

@@ -12,9 +12,9 @@ import { fakeDolva } from '../../../dev/fakeDolva';
 import { planDoor, planElement, planOf } from '../../../plans/testing/planOf';
 import type { ArchicadEditorStore, CreateSpec, EditSpecOf } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
-import { plannedChanges } from './ahead';
 import { createArchicadEdits } from './createArchicadEdits';
 import { createdGroupsOf, groupCreationLabel, noteGroupStep } from './createdGroups';
+import { plannedChanges } from './optimisticEdits';
 
 const PATH = '/house.pln';
 const DRAG: EditSpecOf<'ac.move'> = { op: 'ac.move', by: [1, 0, 0] };

@@ -1,8 +1,8 @@
 import type { ArchicadOpsOutcome, ArchicadOpsResult } from '../../../../shared/cad/archicad/operations';
 import type { Owner } from '../../../../shared/lifecycle';
 import type { ArchicadEditorStore, EditSpec, EditStep, PendingEdit } from '../editorTypes';
-import { movementOf } from './ahead';
 import { isTransformSpec } from './operations';
+import { movementOf } from './optimisticEdits';
 import type { PreparedEdit } from './prepareEdit';
 import { remapSelection } from './remapSelection';
 

@@ -1,7 +1,7 @@
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
+import { stylesOf } from '../canvas/useShownScene';
 import { readElementClassifications } from '../elementReads/classifications';
 import { loadPropertyValues } from '../elementReads/properties';
-import { stylesOf } from '../root/useShownScene';
 import { type Criterion, criterionMatchesLocally, criterionTextMatch } from './criteria';
 
 /**

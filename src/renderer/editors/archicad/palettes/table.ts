@@ -1,9 +1,9 @@
-import { QuickOptionsBar } from '../chrome/quickOptions/QuickOptionsBar';
-import { ToolboxPalette } from '../chrome/ToolboxPalette';
 import type { EditorPalette } from '../editorTypes';
-import { InfoBox } from '../infoBox/InfoBox';
-import { FoldedNavigator } from '../navigator/FoldedNavigator';
-import { NavigatorPalette } from '../navigator/NavigatorPalette';
+import { InfoBox } from './infoBox/InfoBox';
+import { FoldedNavigator } from './navigator/FoldedNavigator';
+import { NavigatorPalette } from './navigator/NavigatorPalette';
+import { QuickOptionsBar } from './quickOptions/QuickOptionsBar';
+import { ToolboxPalette } from './ToolboxPalette';
 
 const paletteList = <const Id extends string>(palettes: readonly EditorPalette<Id>[]) => palettes;
 

@@ -14,8 +14,8 @@ import type {
 import { buildPlanScene } from '../../../plans/scene/buildPlanScene';
 import { canvasScale } from '../../../plans/tools/canvasScale';
 import { doubleClickDetector, nearPoint } from '../../../plans/tools/clicks';
+import { stylesOf } from '../canvas/useShownScene';
 import type { ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
-import { stylesOf } from '../root/useShownScene';
 import { activeView } from '../store/readers';
 import { ArchicadUiPrefs } from '../uiPrefs';
 import { type AreaMode, elementsInArea } from './hitGeometry';

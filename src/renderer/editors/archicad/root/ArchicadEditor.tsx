@@ -4,7 +4,10 @@ import { cn } from '../../../kit/cn';
 import { behindLine } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
 import { useAtWork } from '../../kit/useAtWork';
+import { DrawingLayer } from '../canvas/DrawingLayer';
+import { DrawingNotes } from '../canvas/DrawingNotes';
 import { HoverInfo } from '../canvas/HoverInfo';
+import { ModelLayer } from '../canvas/ModelLayer';
 import { StoryPicker3D } from '../canvas/StoryPicker3D';
 import { CanvasNotice } from '../chrome/CanvasNotice';
 import { EditorFrame } from '../chrome/EditorFrame';
@@ -14,11 +17,8 @@ import { OpenDialogs } from '../dialogs/OpenDialogs';
 import { ArchicadEditorContext, useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView } from '../store/readers';
 import { PetPalette } from '../tools/nodes/PetPalette';
-import { DrawingLayer } from './DrawingLayer';
-import { DrawingNotes } from './DrawingNotes';
 import { EditorStatePanel } from './EditorStatePanel';
 import { type ArchicadTabEditor, archicadEditors } from './editors';
-import { ModelLayer } from './ModelLayer';
 
 /** Editor for a project that is open in a running Archicad. */
 export function ArchicadEditor({ tab }: ViewerProps) {

@@ -5,15 +5,15 @@ import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import type { PlanView } from '../../../plans/planTypes';
 import type { ArchicadEditor } from '../editorTypes';
 import { createArchicadEdits } from '../edits/createArchicadEdits';
-import { followNavigator } from '../navigator/followNavigator';
+import { followNavigator } from '../palettes/navigator/followNavigator';
 import { createAreaSelection } from '../picking/areaSelection';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { activeView } from '../store/readers';
 import { followDrawSettings } from '../tools/settings/followDrawSettings';
 import { createToolSession, endUnavailableTools, noPlacedElements } from '../tools/toolSession';
 import { ArchicadUiPrefs } from '../uiPrefs';
+import { followDocument } from './followDocument';
 import { followModel3d } from './followModel3d';
-import { followProject } from './followProject';
 import { keepEntered } from './keepEntered';
 import { mirrorSelection } from './mirrorSelection';
 
@@ -36,7 +36,7 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
   owner.own(followDrawSettings(store, placed));
   owner.own(mirrorSelection(store));
   owner.own(keepEntered(store));
-  const project = followProject(store);
+  const project = followDocument(store);
   owner.own(project.end);
   void ArchicadUiPrefs.getState().hydrate();
   let canvas: PlanCanvasHandle | null = null;

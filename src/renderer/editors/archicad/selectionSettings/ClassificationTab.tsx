@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { narrowText } from '../../../kit/text/text';
 import { VARIES_TEXT } from '../fields/fields';
-import type { ShownSetting } from '../infoBox/settings';
+import type { ShownSetting } from '../palettes/infoBox/settings';
 import { categorySetting } from './GeneralTab';
 import { Note, SettingLine, SettingsGroup } from './layout';
 import { refusalOfProperty } from './refusalOfProperty';

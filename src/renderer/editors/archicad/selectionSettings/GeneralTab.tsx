@@ -1,7 +1,7 @@
 import type { EditSpec } from '../editorTypes';
 import { VARIES_TEXT } from '../fields/fields';
-import { commonSettings } from '../infoBox/elementSettings';
-import type { SettingValue, ShownSetting } from '../infoBox/settings';
+import { commonSettings } from '../palettes/infoBox/elementSettings';
+import type { SettingValue, ShownSetting } from '../palettes/infoBox/settings';
 import { SettingLine } from './layout';
 import type { SettingsTabProps } from './SelectionSettingsDialog';
 import { STORY_KEY } from './stagedChanges';

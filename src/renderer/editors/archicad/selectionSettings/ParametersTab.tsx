@@ -1,5 +1,5 @@
 import { VARIES_TEXT } from '../fields/fields';
-import type { SettingValue, ShownSetting } from '../infoBox/settings';
+import type { SettingValue, ShownSetting } from '../palettes/infoBox/settings';
 import type { GdlParameter } from './gdlParameters';
 import { SettingLine, SettingsRow } from './layout';
 import type { SettingsTabProps } from './SelectionSettingsDialog';

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
-import { SettingControl } from '../infoBox/SettingControl';
-import type { ShownSetting } from '../infoBox/settings';
+import { SettingControl } from '../palettes/infoBox/SettingControl';
+import type { ShownSetting } from '../palettes/infoBox/settings';
 
 /** Short text in a tab, such as a hint. */
 export const Note = ({ children }: { readonly children: ReactNode }) => (

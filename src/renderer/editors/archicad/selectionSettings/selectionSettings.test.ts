@@ -5,7 +5,7 @@ import { planElement, planOf, planWall } from '../../../plans/testing/planOf';
 import type { FieldContext } from '../editorTypes';
 import { infoFieldsOf } from '../fields/infoFields';
 import { fieldEditSpec, selectionFields } from '../fields/selectionFields';
-import type { SettingValue } from '../infoBox/settings';
+import type { SettingValue } from '../palettes/infoBox/settings';
 import { readSelectionSettings } from './readSelectionSettings';
 import {
   fieldKey,

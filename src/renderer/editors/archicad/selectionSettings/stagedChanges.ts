@@ -2,7 +2,7 @@ import type { ElementFields } from '../../../../shared/cad/archicad/elementField
 import type { EditSpec, EditStep, FieldContext } from '../editorTypes';
 import { elementTypeLabel } from '../edits/labels';
 import { mergeEditSpecs, mergeFieldSets } from '../edits/operations';
-import type { SettingValue } from '../infoBox/settings';
+import type { SettingValue } from '../palettes/infoBox/settings';
 
 /** A setting changed in the dialog. It is sent to Archicad when the user clicks OK. */
 export interface StagedChange {

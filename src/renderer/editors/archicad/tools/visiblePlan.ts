@@ -1,6 +1,6 @@
 import type { PlanDocument } from '../../../../shared/cad/plan';
+import { stylesOf } from '../canvas/useShownScene';
 import type { ArchicadEditorState } from '../editorTypes';
-import { stylesOf } from '../root/useShownScene';
 import { activePlan } from '../store/readers';
 
 type Hidden = Pick<ArchicadEditorState, 'hiddenLayers' | 'hiddenIds'>;

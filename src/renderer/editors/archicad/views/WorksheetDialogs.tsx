@@ -6,7 +6,7 @@ import { replyOf } from '../../kit/edits/outcome';
 import { ArchicadDialog, DialogButton, DialogFooter, DialogTitleBar } from '../chrome/dialogKit';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import type { EditSpec, NavigatorItem } from '../editorTypes';
-import { spacedWords, stripViewSuffix } from '../navigator/navigatorItems';
+import { spacedWords, stripViewSuffix } from '../palettes/navigator/navigatorItems';
 import { countDatabaseElementTypes } from './databaseList';
 import {
   duplicateWorksheetName,

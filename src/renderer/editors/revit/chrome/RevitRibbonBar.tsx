@@ -10,7 +10,7 @@ import { runRevitRibbonCommand } from '../commands/runCommand';
 import { revitRibbonTabs, runningRevitTool } from '../commands/table';
 import { useRevit, useRevitEditor, useRevitStore } from '../editorContext';
 import type { RibbonItem, RibbonTab } from '../editorTypes';
-import { isDockShown, RevitLayoutStore, useRevitLayout } from '../layoutStore';
+import { isDockShown, RevitLayoutStore, useRevitLayout } from '../uiPrefs';
 import { QuickAccess } from './QuickAccess';
 import { RevitRibbonPanel } from './RevitRibbonPanel';
 

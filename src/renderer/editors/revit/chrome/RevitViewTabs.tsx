@@ -4,7 +4,7 @@ import { Strip } from '../../kit/Strip';
 import { useKeptInView } from '../../kit/useKeptInView';
 import { useRevit, useRevitStore } from '../editorContext';
 import type { RevitOpenView } from '../editorTypes';
-import { activeRevitView } from '../store/views';
+import { activeRevitView } from '../store/readers';
 
 const ICONS: Readonly<Record<RevitOpenView['kind'], LucideIcon>> = {
   plan: MapIcon,

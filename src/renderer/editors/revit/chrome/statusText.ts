@@ -1,6 +1,6 @@
 import type { RevitDocState } from '../editorTypes';
 import { revitHoverText } from '../store/elementNames';
-import { shownRevitElement } from '../store/views';
+import { shownRevitElement } from '../store/readers';
 
 /**
  * Returns the hint of the running tool, or a description of the element under the pointer or of the loading

@@ -3,8 +3,8 @@ import { toast } from 'sonner';
 import { readTyped } from '../../../kit/text/typedNumber';
 import { openRenderPrompt } from '../../../models/render/RenderButton';
 import type { RevitDialogProps, RevitEditor, RibbonItem } from '../editorTypes';
-import { isDockShown, RevitLayoutStore } from '../layoutStore';
-import { activeRevitView, storyOf, storyPlanView } from '../store/views';
+import { activeRevitView, storyOf, storyPlanView } from '../store/readers';
+import { isDockShown, RevitLayoutStore } from '../uiPrefs';
 import { selectByIds } from './elementIds';
 
 /** Actions of ribbon commands that need more than one line. */

@@ -5,7 +5,7 @@ import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitDocState, RevitDocStore, RevitEditor, RibbonItem } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
-import { REVIT_3D_VIEW } from '../store/views';
+import { REVIT_3D_VIEW } from '../store/readers';
 import { selectByIds } from './elementIds';
 import { NOT_OPEN, type RibbonContext, revitRibbonItemState } from './itemState';
 import { createRevitKeys } from './keys';

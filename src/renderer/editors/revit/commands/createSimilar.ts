@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { RevitDocState, RevitEditor, RevitPlaceableType, RevitToolSpec } from '../editorTypes';
-import { shownRevitElement } from '../store/views';
+import { shownRevitElement } from '../store/readers';
 import { beamTool } from '../tools/beam';
 import { componentTools } from '../tools/component';
 import { doorTool, windowTool } from '../tools/doorWindow';

@@ -4,7 +4,7 @@ import { addElementsToNextMessage } from '../../../plans/pins/annotations';
 import { nextMessage } from '../../kit/annotationPins';
 import type { RevitDocState, RevitDocStore, RevitEditor } from '../editorTypes';
 import { revitElementSummary } from '../store/elementNames';
-import { activeRevitView, revitElementsById, shownRevitElement, storyPlanView } from '../store/views';
+import { activeRevitView, revitElementsById, shownRevitElement, storyPlanView } from '../store/readers';
 
 export async function copySelectedIds({ store }: RevitEditor): Promise<void> {
   const { selected } = store.getState();

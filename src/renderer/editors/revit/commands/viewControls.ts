@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { RevitEditor } from '../editorTypes';
-import { activeRevitView } from '../store/views';
+import { activeRevitView } from '../store/readers';
 
 export interface ViewControl {
   readonly id: string;

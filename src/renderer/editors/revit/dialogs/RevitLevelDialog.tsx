@@ -7,7 +7,7 @@ import { GlassInput } from '../../../kit/controls/Field';
 import { readTyped, valueIn } from '../../../kit/text/typedNumber';
 import { useRevit, useRevitTools } from '../editorContext';
 import type { RevitLevel, RevitToolDialogProps } from '../editorTypes';
-import { activeRevitView } from '../store/views';
+import { activeRevitView } from '../store/readers';
 import { revitLevelsOf } from '../tools/placement/startRevitPlacement';
 import { valueText } from '../tools/placement/values';
 import { ToolCard, ToolCardFooter } from './ToolCard';

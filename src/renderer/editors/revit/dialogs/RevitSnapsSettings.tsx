@@ -1,6 +1,6 @@
 import { SnapSettingsDialog } from '../../../plans/snap/SnapSettingsDialog';
 import type { RevitDialogProps } from '../editorTypes';
-import { RevitLayoutStore, useRevitLayout } from '../layoutStore';
+import { RevitLayoutStore, useRevitLayout } from '../uiPrefs';
 
 const TIPS =
   'While drawing: Tab steps through what the cursor could snap to; SE, SM, SN, SI, SP, SC force one snap for the next pick; SS turns the override off; Shift keeps the line orthogonal.';

@@ -3,7 +3,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { useRevit, useRevitStore, useRevitTools } from '../editorContext';
 import type { PlacementValue, RevitToolDialogProps } from '../editorTypes';
-import { activeRevitView, revitPlanForView } from '../store/views';
+import { activeRevitView, revitPlanForView } from '../store/readers';
 import { scanUntagged, tagAllKey, type UntaggedCount } from '../tools/annotations/taggable';
 import type { PlacementValueName } from '../tools/placement/defaults';
 import { ToolCard, ToolCardFooter } from './ToolCard';

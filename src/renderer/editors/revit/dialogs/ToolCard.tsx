@@ -2,7 +2,7 @@ import { X } from 'lucide-react';
 import { type FormEvent, type KeyboardEvent, type ReactNode, useEffect, useRef } from 'react';
 import { GlassButton } from '../../../kit/controls/GlassButton';
 import { useRevit, useRevitTools } from '../editorContext';
-import { RevitLayoutStore } from '../layoutStore';
+import { RevitLayoutStore } from '../uiPrefs';
 
 interface ToolCardProps {
   readonly title: string;

@@ -10,7 +10,7 @@ import type {
   RevitUpdateOp,
 } from '../../../../shared/cad/revit/operations';
 import type { RevitCreateSpec, RevitDocState, RevitEditSpec, RevitValue } from '../editorTypes';
-import { revitElementsById } from '../store/views';
+import { revitElementsById } from '../store/readers';
 import { revitEditLabel } from './labels';
 import { type CreatedIds, sendableCreateOps } from './placementOps';
 

@@ -12,8 +12,8 @@ import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitCreateSpec, RevitDocStore, RevitEditSpec } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
-import { optimisticElements } from '../store/optimisticEdits';
 import { createRevitEdits } from './createRevitEdits';
+import { optimisticElements } from './optimisticEdits';
 import { revitCreatedRef, revitCreateOp } from './placementOps';
 
 const PATH = 'C:\\Projects\\House.rvt';

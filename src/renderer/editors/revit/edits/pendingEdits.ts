@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { without } from '../../kit/ids';
 import type { RevitCreateSpec, RevitEditSpec, RevitOutcome, RevitPendingOp } from '../editorTypes';
-import { revitElementsById } from '../store/views';
+import { revitElementsById } from '../store/readers';
 import type { EditDesk } from './desk';
 import type { Placements } from './placements';
 import type { ElementReads } from './reads';

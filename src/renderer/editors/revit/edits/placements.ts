@@ -10,7 +10,7 @@ import type {
   RevitPendingOp,
 } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
-import { storyOf } from '../store/views';
+import { storyOf } from '../store/readers';
 import { buildRevitCreateBatch } from './batches';
 import { type EditDesk, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
 import {

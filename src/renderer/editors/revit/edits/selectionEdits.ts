@@ -10,8 +10,7 @@ import type { EditQueue } from '../../kit/edits/EditQueue';
 import { refusedEdit } from '../../kit/edits/outcome';
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
-import { withOptimisticEdit } from '../store/optimisticEdits';
-import { activeRevitView, revitElementsById } from '../store/views';
+import { activeRevitView, revitElementsById } from '../store/readers';
 import { buildRevitEditBatch } from './batches';
 import { type EditDesk, elementCount, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
 import { revitEditLabel } from './labels';
@@ -26,6 +25,7 @@ import {
   showOtherWarnings,
   showRevitWarnings,
 } from './messages';
+import { withOptimisticEdit } from './optimisticEdits';
 import type { ElementReads } from './reads';
 
 type Ids = readonly string[];

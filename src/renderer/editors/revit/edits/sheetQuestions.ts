@@ -1,5 +1,5 @@
 import type { RevitCreateSpec, RevitSheetQuestion } from '../editorTypes';
-import { sheetOfRecord } from '../store/views';
+import { sheetOfRecord } from '../store/readers';
 import type { EditDesk } from './desk';
 
 /**

@@ -1,5 +1,5 @@
 import type { RevitDocState, RevitDocStore, RevitEditsController } from '../editorTypes';
-import { activeRevitView, activeViewOverrides, revitElementsById, viewTitle } from '../store/views';
+import { activeRevitView, activeViewOverrides, revitElementsById, viewTitle } from '../store/readers';
 
 type Ids = readonly string[];
 

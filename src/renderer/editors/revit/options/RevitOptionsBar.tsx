@@ -2,7 +2,7 @@ import { Strip } from '../../kit/Strip';
 import { runningRevitTool } from '../commands/table';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocState } from '../editorTypes';
-import { activeRevitView, revitViewInfo, storyOf } from '../store/views';
+import { activeRevitView, revitViewInfo, storyOf } from '../store/readers';
 import { OptionField } from './fields';
 import type { OptionContext } from './toolOption';
 import { useOptionLists } from './useOptionLists';

@@ -5,7 +5,7 @@ import { runningRevitTool } from '../commands/table';
 import { useRevit, useRevitStore } from '../editorContext';
 import type { RevitPlacementRowContext, RevitToolSpec } from '../editorTypes';
 import { useOptionLists } from '../options/useOptionLists';
-import { activeRevitView, revitViewIdOf, storyOf } from '../store/views';
+import { activeRevitView, revitViewIdOf, storyOf } from '../store/readers';
 import { PaletteFrame } from './PaletteFrame';
 import { RevitParamEditor } from './params/RevitParamEditor';
 import { RevitParamGroupRow, RevitParamLine, useOpenGroups } from './params/RevitParamGroupTable';

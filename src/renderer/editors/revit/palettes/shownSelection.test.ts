@@ -3,7 +3,7 @@ import type { RevitElementDetails, RevitParameter } from '../../../../shared/cad
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitDocStore, RevitViewRecord } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
-import { activeRevitView } from '../store/views';
+import { activeRevitView } from '../store/readers';
 import type { RevitParamRow } from './params/paramRows';
 import { editOfRow, elementsWith } from './rowEdits';
 import { shownSelection } from './shownSelection';

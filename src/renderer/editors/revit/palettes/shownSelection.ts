@@ -3,7 +3,7 @@ import type { RevitElementDetails } from '../../../../shared/cad/revit/operation
 import { countLabel } from '../../../kit/text/text';
 import type { RevitDocState, RevitOpenView, RevitRowLevel } from '../editorTypes';
 import { revitElementName } from '../store/elementNames';
-import { activeRevitView, revitElementsById, revitPlanForView } from '../store/views';
+import { activeRevitView, revitElementsById, revitPlanForView } from '../store/readers';
 import { revitRecordOfView } from './viewRows';
 
 /** Summary of the selection, shown above the rows of the Properties palette. */

@@ -1,5 +1,5 @@
 import type { RevitDocState, RevitOpenView, RevitViewRecord } from '../editorTypes';
-import { isPlanKind, revitViewInfo, revitViewRecordOfTab, sheetOfRecord, storyOf } from '../store/views';
+import { isPlanKind, revitViewInfo, revitViewRecordOfTab, sheetOfRecord, storyOf } from '../store/readers';
 import { type RevitParamRowGroup, shownRow } from './params/paramRows';
 
 type Views = Pick<RevitDocState, 'plan' | 'views' | 'viewPlans'>;

@@ -3,13 +3,13 @@ import type { ViewerProps } from '../../../app/tabs/viewer';
 import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { HostStatePanel } from '../../kit/HostStatePanel';
 import { useAtWork } from '../../kit/useAtWork';
+import { RevitViewPane } from '../canvas/RevitViewPane';
 import { RevitDockLayout } from '../chrome/RevitDockLayout';
+import { RevitStrip } from '../chrome/RevitStrip';
 import { useRevitKeys } from '../commands/keys';
 import { RevitEditorContext, useRevit, useRevitEditor } from '../editorContext';
 import { RevitOptionsBar } from '../options/RevitOptionsBar';
-import { RevitViewPane } from '../pane/RevitViewPane';
 import { revitEditors } from './editors';
-import { RevitStrip } from './RevitStrip';
 
 /** Editor for a model that is open in Revit. */
 export function RevitViewer({ tab }: ViewerProps) {

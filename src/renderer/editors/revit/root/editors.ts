@@ -1,12 +1,12 @@
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
 import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
 import { TabState } from '../../../app/tabs/TabState';
+import { Alternates } from '../canvas/Alternates';
 import type { RevitEditor } from '../editorTypes';
 import { createRevitEdits } from '../edits/createRevitEdits';
-import { RevitLayoutStore } from '../layoutStore';
-import { Alternates } from '../pane/Alternates';
 import { createRevitDocStore } from '../store/createRevitDocStore';
-import { createRevitToolHost } from '../tools/createRevitToolHost';
+import { createToolSession } from '../tools/toolSession';
+import { RevitLayoutStore } from '../uiPrefs';
 import { followDocument } from './followDocument';
 import { followModel3d } from './followModel3d';
 import { followRibbonTab } from './followRibbonTab';
@@ -24,7 +24,7 @@ function createRevitEditor(src: string): RevitTabEditor {
   const store = createRevitDocStore(src);
   const edits = createRevitEdits(store);
   owner.own(edits.end);
-  const tools = createRevitToolHost(store, edits, () => RevitLayoutStore.getState().snaps);
+  const tools = createToolSession(store, edits, () => RevitLayoutStore.getState().snaps);
   owner.own(() => tools.dispose());
   owner.own(keepNote(store));
   const canvas = shown<NonNullable<ReturnType<RevitEditor['canvas']>>>();

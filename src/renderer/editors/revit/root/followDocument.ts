@@ -5,7 +5,7 @@ import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { type FollowedPlan, followPlan } from '../../kit/followPlan';
 import type { RevitDocState, RevitDocStore, RevitEditor, RevitEditsController } from '../editorTypes';
 import { readRevit, readRevitCatalog } from '../revitReads';
-import { activeRevitView, REVIT_3D_VIEW, storyPlanView } from '../store/views';
+import { activeRevitView, REVIT_3D_VIEW, storyPlanView } from '../store/readers';
 
 const DIALOG_CHECK_MS = 3000;
 

@@ -1,7 +1,7 @@
 import type { Stop } from '../../../../shared/lifecycle';
 import { keepTryingToLoad } from '../../kit/keepTryingToLoad';
 import type { RevitDocStore, RevitEditor } from '../editorTypes';
-import { activeRevitView } from '../store/views';
+import { activeRevitView } from '../store/readers';
 
 /** Delays in ms after the last edit, so that several edits in a row cause only one patch or export. */
 const PATCH_DELAY_MS = 800;

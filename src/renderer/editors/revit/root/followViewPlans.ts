@@ -4,7 +4,7 @@ import type { Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { keepCurrent } from '../../kit/keepCurrent';
 import type { RevitDocStore, RevitOpenView, RevitShownPlan } from '../editorTypes';
-import { activeRevitView, usesViewPlan } from '../store/views';
+import { activeRevitView, usesViewPlan } from '../store/readers';
 
 const NOTHING: Omit<RevitShownPlan, 'status'> = {
   elements: [],

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../../dev/fakeDolva';
-import { storyPlanView } from '../store/views';
+import { storyPlanView } from '../store/readers';
 import { textTool } from '../tools/annotations/text';
 import { ToolHand } from '../tools/testing/ToolHand';
 import { keepNote } from './keepNote';

@@ -4,7 +4,7 @@ import type { RevitEvent } from '../../../../shared/cad/revit/link';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
 import type { RevitDocActions, RevitDocState } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
-import { revitElementsById } from './views';
+import { revitElementsById } from './readers';
 
 /** Actions for the details of single elements, and for marking them as outdated. */
 export function detailsActions(set: SetState) {

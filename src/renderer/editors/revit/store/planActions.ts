@@ -14,8 +14,8 @@ import type {
 import type { SetState } from './createRevitDocStore';
 import { withAllStale, withStaleDetails } from './detailsActions';
 import { NO_OPTIMISTIC_EDITS } from './editActions';
+import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView, viewTitle } from './readers';
 import { NO_TOOL } from './toolActions';
-import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView, viewTitle } from './views';
 
 type State = RevitDocState;
 type Change = Partial<State>;

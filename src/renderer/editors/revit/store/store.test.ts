@@ -11,9 +11,9 @@ import type {
   RevitPendingOp,
   RevitShownPlan,
 } from '../editorTypes';
+import { optimisticElements, revitMovePoint } from '../edits/optimisticEdits';
 import { createRevitDocStore } from './createRevitDocStore';
-import { optimisticElements, revitMovePoint } from './optimisticEdits';
-import { revitPlanForView, revitViewIdOf, revitViewInfo } from './views';
+import { revitPlanForView, revitViewIdOf, revitViewInfo } from './readers';
 
 const level = (index: number, more: Partial<PlanStory> = {}): PlanStory => ({
   index,

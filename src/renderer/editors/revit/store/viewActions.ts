@@ -1,8 +1,8 @@
 import { union, without } from '../../kit/ids';
 import type { RevitDocActions, RevitDocState, RevitViewOverrides } from '../editorTypes';
 import type { SetState } from './createRevitDocStore';
+import { isSameRevitView, NO_OVERRIDES, REVIT_3D_VIEW, revitViewControlsDefault } from './readers';
 import { NO_TOOL } from './toolActions';
-import { isSameRevitView, NO_OVERRIDES, REVIT_3D_VIEW, revitViewControlsDefault } from './views';
 
 type State = RevitDocState;
 type Change = Partial<State>;

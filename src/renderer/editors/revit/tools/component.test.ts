@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts } from '../../../dev/spyOnToasts';
 import { revitToolSpecFor } from '../commands/table';
 import type { RevitToolSpec, RevitTypeRecord } from '../editorTypes';
-import { storyPlanView } from '../store/views';
+import { storyPlanView } from '../store/readers';
 import { beamTool } from './beam';
 import { ToolHand } from './testing/ToolHand';
 import { straightWall } from './testing/walls';

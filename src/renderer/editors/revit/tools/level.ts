@@ -12,7 +12,7 @@ import type {
   RevitToolSpec,
 } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
-import { storyPlanView } from '../store/views';
+import { storyPlanView } from '../store/readers';
 import type { PlacementValues } from './placement/defaults';
 import { revitModelSpec } from './placement/runRevitPlacement';
 import { settingsOf } from './placement/settingsOf';

@@ -7,7 +7,7 @@ import { scaled } from '../../../plans/tools/openingShapes';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { check, type Options, offCheck, valueOptions } from '../options/toolOption';
-import { activeRevitView } from '../store/views';
+import { activeRevitView } from '../store/readers';
 import { startRevitPlacement } from './placement/startRevitPlacement';
 import { roundLength, setPlacementValues } from './placement/values';
 

@@ -1,5 +1,6 @@
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import { numberIn } from '../../../kit/text/typedNumber';
+import { rhinoViewCPlanes } from '../canvas/viewPresets';
 import type {
   CPlane,
   RhinoPointQuestion,
@@ -8,7 +9,6 @@ import type {
   RhinoRunnerState,
 } from '../editorTypes';
 import { idleRunner } from '../store/createRhinoDocStore';
-import { rhinoViewCPlanes } from '../viewports/viewPresets';
 import { cplaneCoordinates, cplaneOffset } from './cplane';
 import { constrainPoint, parseRhinoPoint, rhinoLengthIn } from './typedPoint';
 

@@ -6,15 +6,15 @@ import { useTabKeys } from '../../../kit/commands/keys';
 import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { ModelStatePanel } from '../../../models/viewer/ModelStatePanel';
 import { useAtWork } from '../../kit/useAtWork';
+import { RhinoViewportSurface } from '../canvas/RhinoViewportSurface';
 import { RhinoConnectionBanner } from '../chrome/RhinoConnectionBanner';
 import { RhinoToolbar } from '../chrome/RhinoToolbar';
 import { BARS } from '../chrome/table';
+import { onRhinoKey } from '../commands/keys';
 import { RhinoStoreContext, useRhinoState } from '../editorContext';
 import type { RhinoBar } from '../editorTypes';
 import { isSameUnit } from '../scene/frame';
-import { RhinoViewportSurface } from '../viewports/RhinoViewportSurface';
 import { type RhinoTabEditor, rhinoEditorOf } from './editors';
-import { onRhinoKey } from './keys';
 
 /**
  * Shows a Rhino document. If it is open in Rhino, it can be edited here; otherwise the saved file is shown.

@@ -1,5 +1,5 @@
+import { rhinoPanels } from '../panels/table';
 import { RhinoButton } from './kit/frame';
-import { rhinoPanels } from './registry';
 
 export interface RhinoPanelChooserProps {
   readonly tabs: readonly string[];

@@ -6,12 +6,12 @@ import { moveBetweenTabs } from '../../../kit/controls/tabKeys';
 import { showWhole } from '../../../kit/showWhole';
 import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag } from '../../kit/palettes';
+import { type RhinoPanelSpec, rhinoPanels } from '../panels/table';
 import { RhinoIconButton } from './kit/frame';
 import { useRhinoMenu } from './kit/RhinoContextMenu';
 import { writeStoredJson } from './kit/values';
 import { RhinoHandOffPanel } from './RhinoHandOffPanel';
 import { RhinoPanelChooser } from './RhinoPanelChooser';
-import { type RhinoPanelSpec, rhinoPanels } from './registry';
 import { SidebarContext } from './sidebarContext';
 import {
   clampWidth,

@@ -1,5 +1,5 @@
 import { createContext, useContext } from 'react';
-import type { RhinoPanelId } from './registry';
+import type { RhinoPanelId } from '../panels/table';
 
 export interface Sidebar {
   /** Opens a panel and adds a tab for it. */

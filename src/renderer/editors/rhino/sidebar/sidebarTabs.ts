@@ -1,6 +1,6 @@
 import { numberOr } from '../../../../shared/read';
+import { type RhinoPanelId, rhinoPanels } from '../panels/table';
 import { readStoredJson } from './kit/values';
-import { type RhinoPanelId, rhinoPanels } from './registry';
 
 /** The panels that have a tab, and the one that is shown. */
 export interface SidebarTabs {

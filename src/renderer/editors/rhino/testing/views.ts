@@ -1,6 +1,6 @@
 import { OrthographicCamera } from 'three';
+import { rhinoViewPresets } from '../canvas/viewPresets';
 import type { RhinoView, RhinoViewName } from '../editorTypes';
-import { rhinoViewPresets } from '../viewports/viewPresets';
 
 /** Returns a parallel view of 400 × 200 pixels, with 5 cm per pixel and the origin in the centre. */
 export function rhinoTestView(name: RhinoViewName): RhinoView {

@@ -1,7 +1,7 @@
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import type { ArchicadEditorState, EditorClipboard } from '../../editorTypes';
-import { plannedChanges } from '../../edits/ahead';
+import { plannedChanges } from '../../edits/optimisticEdits';
 import { centreOfElements } from '../../geometry/outlines';
 import { planOfDatabase } from '../../store/readers';
 

@@ -6,10 +6,10 @@ import { useArchicad } from '../../editorContext';
 import type { ArchicadToolSpec } from '../../editorTypes';
 import { drawsWithFavorites } from '../../favorites/favorites';
 import { keepsDraft, SelectField, TextField } from '../../fields/fields';
-import { Sample } from '../../infoBox/Sample';
-import { SettingControl } from '../../infoBox/SettingControl';
-import { shownSetting, withValue } from '../../infoBox/toolSubject';
-import { useToolInHand } from '../../infoBox/useToolInHand';
+import { Sample } from '../../palettes/infoBox/Sample';
+import { SettingControl } from '../../palettes/infoBox/SettingControl';
+import { shownSetting, withValue } from '../../palettes/infoBox/toolSubject';
+import { useToolInHand } from '../../palettes/infoBox/useToolInHand';
 import { toolOf } from '../table';
 
 const CONTROL_W = 260;

@@ -104,7 +104,7 @@ import {
 import { RevitProjectUnitsDialog } from '../../dialogs/RevitProjectUnitsDialog';
 import { RevitSnapsSettings } from '../../dialogs/RevitSnapsSettings';
 import type { RibbonTab } from '../../editorTypes';
-import { REVIT_3D_VIEW } from '../../store/views';
+import { REVIT_3D_VIEW } from '../../store/readers';
 import { moveTool } from '../../tools/move';
 import {
   askForAngle,

@@ -1,6 +1,6 @@
 import type { PlanDocument, PlanStory } from '../../../../../shared/cad/plan';
 import type { RevitCategory, RevitDocState, RevitOpenView, RevitViewRecord } from '../../editorTypes';
-import { REVIT_3D_VIEW, sheetTitle, storyPlanView } from '../../store/views';
+import { REVIT_3D_VIEW, sheetTitle, storyPlanView } from '../../store/readers';
 import { groupedBy } from '../groupedBy';
 import { byName } from '../params/typeChoices';
 

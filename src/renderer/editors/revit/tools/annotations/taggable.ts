@@ -1,6 +1,6 @@
 import type { PlanElement } from '../../../../../shared/cad/plan';
 import type { RevitDocState, RevitToolContext } from '../../editorTypes';
-import { revitPlanForView } from '../../store/views';
+import { revitPlanForView } from '../../store/readers';
 import { revitElementCategory } from '../placement/plan';
 
 /** Tag categories, keyed by the category of the tagged elements. */

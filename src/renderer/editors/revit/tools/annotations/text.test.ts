@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { RevitTypeRecord } from '../../editorTypes';
-import { storyPlanView } from '../../store/views';
+import { storyPlanView } from '../../store/readers';
 import { ToolHand } from '../testing/ToolHand';
 import { wallTool } from '../wall';
 import { textTool } from './text';

@@ -4,7 +4,7 @@ import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../../editorTypes';
-import { activeRevitView } from '../../store/views';
+import { activeRevitView } from '../../store/readers';
 import { rectangleCorners } from '../lineChain';
 import { settingsOf } from '../placement/settingsOf';
 import { setPlacementValues } from '../placement/values';

@@ -1,7 +1,7 @@
 import { numberOr } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitDocState, RevitDocStore, RevitToolContext, TextEditState } from '../../editorTypes';
-import { activeRevitView, revitViewIdOf, storyOf } from '../../store/views';
+import { activeRevitView, revitViewIdOf, storyOf } from '../../store/readers';
 import { isSamePlacement, type Place, runRevitPlacement } from '../placement/runRevitPlacement';
 import { placementTypeRef, planXY, roundLength } from '../placement/values';
 import { annotationSpec } from './annotation';

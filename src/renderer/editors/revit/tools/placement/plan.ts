@@ -9,7 +9,7 @@ import {
   revitPlanForView,
   usesViewPlan,
   visibleRevitPlan,
-} from '../../store/views';
+} from '../../store/readers';
 import { levelProjectElevation } from './values';
 
 /** Functions with which tools read the plan. */

@@ -14,8 +14,8 @@ import type {
   RevitTypeRecord,
 } from '../../editorTypes';
 import { createRevitDocStore } from '../../store/createRevitDocStore';
-import { createRevitToolHost } from '../createRevitToolHost';
 import type { PlacementValues } from '../placement/defaults';
+import { createToolSession } from '../toolSession';
 
 const STORIES: readonly PlanStory[] = [
   { index: 0, name: 'Level 1', level: 0, height: 3, revitId: 10, revitViewId: 20 },
@@ -80,7 +80,7 @@ export class ToolHand extends PlanHand<RevitDocState> {
     };
     // Tools call no other functions of the controller.
     this.edits = edits as RevitEditsController;
-    this.tools = createRevitToolHost(this.store, this.edits, () => ({
+    this.tools = createToolSession(this.store, this.edits, () => ({
       off: !this.snaps,
       // The tests use exact coordinates.
       kinds: { alignment: false, angle: false },

@@ -1,0 +1,114 @@
+import { CachedImage } from '../../../plans/canvas/CachedImage';
+import { drawSelectedElements, drawTransformedElements } from '../../../plans/draw/highlights';
+import { drawPreviewLines, drawVertexHandles } from '../../../plans/draw/overlays';
+import type { Surface } from '../../../plans/draw/screen';
+import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
+import type { MovedElements } from '../edits/optimisticEdits';
+import type { SelectionHandles } from './selectionHandles';
+
+/** The canvas for the layer above the plan, with its current view. */
+export interface OverlayCanvas {
+  readonly ctx: Surface['ctx'];
+  readonly view: PlanView;
+  readonly ratio: number;
+  readonly paper: PlanPaper;
+}
+
+interface Selection {
+  readonly scene: PlanScene;
+  readonly selected: readonly string[];
+  readonly handles: SelectionHandles;
+  /** Whether the selected elements are being changed. */
+  readonly isModifying: boolean;
+}
+
+interface Moving {
+  readonly scene: PlanScene;
+  readonly ids: ReadonlySet<string>;
+}
+
+/** Draws everything in one step. Larger drawings can yield between steps. */
+function drawSelection(
+  { ctx, view, ratio, paper }: Surface,
+  { scene, selected, handles, isModifying }: Selection,
+): Iterable<void> {
+  if (isModifying) drawSelectedElements(ctx, scene, new Set(selected), view, ratio, paper);
+  drawPreviewLines(ctx, handles.outlines, view, ratio, isModifying);
+  drawVertexHandles(ctx, handles.nodes, handles.special, view, ratio, paper, isModifying);
+  return [];
+}
+
+function drawMoving({ ctx, view, ratio, paper }: Surface, { scene, ids }: Moving): Iterable<void> {
+  drawTransformedElements(ctx, scene, ids, (point) => point, view, ratio, paper);
+  return [];
+}
+
+interface Moved {
+  readonly scene: PlanScene;
+  readonly moved: readonly MovedElements[];
+}
+
+function drawMoved({ ctx, view, ratio, paper }: Surface, { scene, moved }: Moved): Iterable<void> {
+  for (const { ids, map } of moved) drawTransformedElements(ctx, scene, ids, map, view, ratio, paper);
+  return [];
+}
+
+/**
+ * Caches drawings of selected and moving elements. Hundreds of them may follow the pointer, so they are drawn
+ * once and only their image is moved.
+ */
+class OverlayPictures {
+  readonly #selection = new CachedImage<Selection>(drawSelection);
+  readonly #moving = new CachedImage<Moving>(drawMoving);
+  readonly #moved = new CachedImage<Moved>(drawMoved);
+  #lastSelection: Selection | null = null;
+  #lastMoving: Moving | null = null;
+  #lastMoved: Moved | null = null;
+
+  showSelection(canvas: OverlayCanvas, selection: Selection): void {
+    this.#lastSelection = previousIfEqual(this.#lastSelection, selection);
+    show(this.#selection, canvas, this.#lastSelection, canvas.view);
+  }
+
+  /** `by` is the distance from their original position, in metres. */
+  showMoving(canvas: OverlayCanvas, moving: Moving, [dx, dy]: readonly [number, number]): void {
+    const { ox, oy, scale } = canvas.view;
+    this.#lastMoving = previousIfEqual(this.#lastMoving, moving);
+    show(this.#moving, canvas, this.#lastMoving, { scale, ox: ox + dx * scale, oy: oy - dy * scale });
+  }
+
+  /** Shows elements at the positions that edits give them. */
+  showMoved(canvas: OverlayCanvas, moved: Moved): void {
+    this.#lastMoved = previousIfEqual(this.#lastMoved, moved);
+    show(this.#moved, canvas, this.#lastMoved, canvas.view);
+  }
+}
+
+const pictures = new WeakMap<object, OverlayPictures>();
+
+export function overlayPicturesOf({ ctx }: OverlayCanvas): OverlayPictures {
+  const known = pictures.get(ctx.canvas) ?? new OverlayPictures();
+  pictures.set(ctx.canvas, known);
+  return known;
+}
+
+function show<Content extends object>(
+  picture: CachedImage<Content>,
+  { ctx, view, ratio, paper }: OverlayCanvas,
+  content: Content,
+  place: PlanView,
+): void {
+  const { width, height } = ctx.canvas;
+  picture.prepare({ content, view, paper, width, height, ratio }, Number.POSITIVE_INFINITY);
+  ctx.save();
+  picture.show(ctx, place);
+  ctx.restore();
+}
+
+/**
+ * Returns the previous object if nothing in it has changed, because the cache compares objects by identity.
+ */
+function previousIfEqual<Content extends object>(last: Content | null, next: Content): Content {
+  const names = Object.keys(next) as (keyof Content)[];
+  return last && names.every((name) => last[name] === next[name]) ? last : next;
+}
