@@ -107,7 +107,7 @@ export const builds = {
   theme: script('theme', 'src/renderer/app/theme/themeScript.ts'),
   main: program('main', 'src/main/index.ts', {
     searchThread: at('src/main/agent/tools/files/search/searchThread.ts'),
-    indexWorker: at('src/main/models/modelIndex/store/indexWorker.ts'),
+    indexWorker: at('src/main/modelIndex/store/indexWorker.ts'),
     rhinoWorker: at('src/main/rhino/reader/rhinoWorker.ts'),
   }),
   service: program('service', 'src/service/index.ts'),

@@ -2,13 +2,13 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { DatabaseSync, type SQLInputValue, type StatementSync } from 'node:sqlite';
-import type { IndexBatch } from '../../src/main/models/modelIndex/batch';
-import { buildModelIndex } from '../../src/main/models/modelIndex/buildModelIndex';
-import { MIGRATIONS } from '../../src/main/models/modelIndex/schema';
-import type { IndexSession } from '../../src/main/models/modelIndex/session';
-import { IndexStore } from '../../src/main/models/modelIndex/store/IndexStore';
-import { syncModelIndex } from '../../src/main/models/modelIndex/syncModelIndex';
-import { MemoryModel } from '../../src/main/models/modelIndex/testing/MemoryModel';
+import type { IndexBatch } from '../../src/main/modelIndex/batch';
+import { buildModelIndex } from '../../src/main/modelIndex/buildModelIndex';
+import { MIGRATIONS } from '../../src/main/modelIndex/schema';
+import type { IndexSession } from '../../src/main/modelIndex/session';
+import { IndexStore } from '../../src/main/modelIndex/store/IndexStore';
+import { syncModelIndex } from '../../src/main/modelIndex/syncModelIndex';
+import { MemoryModel } from '../../src/main/modelIndex/testing/MemoryModel';
 import { buildWorker } from '../../src/main/workers/testing/buildWorker';
 import { startChild } from '../../src/main/workers/workers';
 import { inTransaction } from '../../src/shared/sqlite';
@@ -114,7 +114,7 @@ async function withStore<Result>(
 ): Promise<Result> {
   const folder = mkdtempSync(join(tmpdir(), 'dolva-bench-'));
   const program = await buildWorker(
-    new URL('../../src/main/models/modelIndex/store/indexWorker.ts', import.meta.url),
+    new URL('../../src/main/modelIndex/store/indexWorker.ts', import.meta.url),
   );
   const store = new IndexStore(() => startChild(program));
   try {

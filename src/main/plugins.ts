@@ -2,7 +2,7 @@ import type { ArchicadAddonStatus, RevitPluginStatus, RhinoPluginStatus } from '
 import type { Archicad } from './archicad/archicad';
 import type { Backend } from './backend';
 import type { HandlersOf } from './handlers/handler';
-import type { ModelIndex } from './models/modelIndex/modelIndex';
+import type { ModelIndex } from './modelIndex/modelIndex';
 import type { Revit } from './revit/revit';
 import type { Rhino } from './rhino/rhino';
 import type { SettingsStore } from './settings';

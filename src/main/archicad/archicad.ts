@@ -2,7 +2,7 @@ import type { ArchicadStepOptions } from '../../shared/cad/archicad/operations';
 import type { ShellDialogs } from '../../shell/shell';
 import { documentPaths, limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
-import type { IndexAdapter } from '../models/modelIndex/session';
+import type { IndexAdapter } from '../modelIndex/session';
 import { archicadCall } from './bridge';
 import { type ArchicadPageRoutes, createArchicadPageRoutes } from './calls';
 import { createEditRequests } from './edits/edits';

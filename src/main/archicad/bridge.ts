@@ -3,7 +3,7 @@ import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, recordsOf } from '../../shared/read';
 import { type LockPriority, PortLocks } from '../cad/requests/PortLocks';
 import { NoAnswerInTime, portRange, requestPort, SMALL_ANSWER } from '../cad/requests/portRequest';
-import { systemCodeOf } from '../explorer/failures';
+import { systemCodeOf } from '../files/failures';
 
 /** Ports on which running instances of Archicad serve their JSON interface, one port each. */
 export const ARCHICAD_PORTS = portRange(19723, 21);

@@ -1,6 +1,6 @@
 import type { PrepareResult } from '../../shared/records/models';
-import { cancelledResult, type PrepareProgressListener, type PrepareRequest } from '../models/prepareRequest';
 import { documentKey } from './documents';
+import { cancelledResult, type PrepareProgressListener, type PrepareRequest } from './prepareRequest';
 
 const FAILURE_MS = 15_000;
 

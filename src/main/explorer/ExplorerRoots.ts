@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, resolve } from 'node:path';
+import { outsideRoot } from '../files/failures';
 import { foldCase, isWithinPath } from '../files/paths';
-import { outsideRoot } from './failures';
 
 export interface ExplorerRoot {
   /** The path as it was opened. All paths that pages receive begin with it. */

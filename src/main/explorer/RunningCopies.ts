@@ -1,7 +1,7 @@
 import { realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { ExplorerRefusal } from '../files/failures';
 import type { ExplorerRoots } from './ExplorerRoots';
-import { ExplorerRefusal } from './failures';
 
 /** Knows the folders into which something is being copied. They must keep their paths until it is complete. */
 export class RunningCopies {

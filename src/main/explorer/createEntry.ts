@@ -4,9 +4,9 @@ import { validateFileName } from '../../shared/fileNames';
 import { newFileType } from '../../shared/newFileTypes';
 import type { ExplorerCreateRequest } from '../../shared/records/files';
 import { blankFileContent } from '../files/blank/blankFileContent';
+import { ExplorerRefusal, systemCodeOf } from '../files/failures';
 import { writeNewFile } from '../files/writeNewFile';
 import type { ExplorerRoots } from './ExplorerRoots';
-import { ExplorerRefusal, systemCodeOf } from './failures';
 
 export async function createEntry(
   roots: ExplorerRoots,

@@ -16,17 +16,17 @@ import type {
 } from '../../shared/records/files';
 import type { ShellPage, ShellSystem } from '../../shell/shell';
 import { answersWithin } from '../files/answering';
+import { ExplorerRefusal, resultOf } from '../files/failures';
+import type { TreeWatch } from '../files/treeWatch';
 import type { HandlersOf } from '../handlers/handler';
 import { createEntry, notAFolder } from './createEntry';
 import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import { FileWatches } from './FileWatches';
-import { ExplorerRefusal, resultOf } from './failures';
 import { importEntries } from './importEntries';
 import { RunningCopies } from './RunningCopies';
 import { readFolder } from './readFolder';
 import { renameEntry } from './renameEntry';
 import { trashEntries } from './trashEntries';
-import type { TreeWatch } from './treeWatch';
 import { computerMark } from './unfinishedCopies';
 import { watchExplorerRoot } from './watchExplorerRoot';
 

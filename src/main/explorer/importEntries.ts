@@ -2,12 +2,12 @@ import { copyFile, cp, lstat, realpath, rename, rm, stat } from 'node:fs/promise
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
+import { ExplorerRefusal, explorerError, systemCodeOf } from '../files/failures';
 import { itemsBelow } from '../files/itemsBelow';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
 import { notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
-import { ExplorerRefusal, explorerError, systemCodeOf } from './failures';
 import type { RunningCopies } from './RunningCopies';
 import { statusOrNull } from './statusOrNull';
 import { unfinishedCopyName } from './unfinishedCopies';

@@ -5,8 +5,8 @@ import { compareExplorerEntries } from '../../shared/explorerOrder';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
 import { isMacPackage } from '../../shell/macPackages';
+import { COPYING, isHiddenName } from '../files/names';
 import { extensionOf } from '../files/paths';
-import { COPYING, isHiddenName } from './names';
 import { removeUnfinishedCopies } from './unfinishedCopies';
 
 const MAX_ENTRIES = 5000;

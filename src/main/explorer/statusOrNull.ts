@@ -1,6 +1,6 @@
 import type { Stats } from 'node:fs';
 import { lstat } from 'node:fs/promises';
-import { systemCodeOf } from './failures';
+import { systemCodeOf } from '../files/failures';
 
 /** Returns the status of an item, without following links, or null if it doesn't exist. */
 export async function statusOrNull(path: string): Promise<Stats | null> {

@@ -1,8 +1,8 @@
 import { lstat } from 'node:fs/promises';
 import type { ExplorerTrashAnswer, ExplorerTrashRequest, ItemFailure } from '../../shared/records/files';
 import type { ShellSystem } from '../../shell/shell';
+import { ExplorerRefusal, trashError } from '../files/failures';
 import type { ExplorerRoots } from './ExplorerRoots';
-import { ExplorerRefusal, trashError } from './failures';
 import type { RunningCopies } from './RunningCopies';
 
 export async function trashEntries(

@@ -1,7 +1,7 @@
 import { createHash, randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
-import { COPYING } from './names';
+import { COPYING } from '../files/names';
 
 /** Returns a short text for the names of copies, which doesn't reveal the id of the computer. */
 export const computerMark = (computerId: string): string =>

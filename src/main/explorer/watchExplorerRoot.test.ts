@@ -5,7 +5,7 @@ import { join } from 'node:path';
 import { afterEach, it as always, beforeEach, expect, vi } from 'vitest';
 import type { ExplorerChange } from '../../shared/records/files';
 import { isUnderWine } from '../../shell/testing/systems';
-import type { TreeWatch } from './treeWatch';
+import type { TreeWatch } from '../files/treeWatch';
 import { watchExplorerRoot } from './watchExplorerRoot';
 
 // Wine reports no changes below the top folder.

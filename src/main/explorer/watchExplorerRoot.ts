@@ -3,9 +3,9 @@ import { dirname, join, sep } from 'node:path';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerChange } from '../../shared/records/files';
 import { Burst } from '../Burst';
+import { isHiddenName, isIgnoredName, isTemporaryName } from '../files/names';
+import { stateOf, type TreeWatch, watchTree } from '../files/treeWatch';
 import type { ExplorerRoot } from './ExplorerRoots';
-import { isHiddenName, isIgnoredName, isTemporaryName } from './names';
-import { stateOf, type TreeWatch, watchTree } from './treeWatch';
 
 const QUIET_MS = 200;
 const LATEST_MS = 1000;

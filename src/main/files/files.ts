@@ -7,10 +7,10 @@ import type { FileStat, OpenDialogOptions, PickedFile } from '../../shared/recor
 import { expandHome } from '../../shell/expandHome';
 import { FileBytes } from '../../shell/fileBytes';
 import type { DesktopShell } from '../../shell/shell';
-import { explorerError } from '../explorer/failures';
 import type { HandlersOf } from '../handlers/handler';
 import { answersWithin } from './answering';
 import { isOnlyInCloud } from './cloudFiles';
+import { explorerError } from './failures';
 import { mimeTypeOf } from './mimeTypes';
 import { savePastedImage } from './pastedImages';
 import { extensionOf } from './paths';

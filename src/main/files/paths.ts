@@ -1,4 +1,4 @@
-import { extname, isAbsolute, relative, sep } from 'node:path';
+import { extname, isAbsolute, join, relative, sep } from 'node:path';
 
 /** Returns the extension in lower case and without the dot, or an empty string. */
 export function extensionOf(path: string): string {
@@ -21,4 +21,18 @@ export function foldCase(path: string, platform: NodeJS.Platform): string {
 export function isWithinPath(path: string, folder: string): boolean {
   const relativePath = relative(folder, path);
   return relativePath !== '..' && !relativePath.startsWith(`..${sep}`) && !isAbsolute(relativePath);
+}
+
+/**
+ * Whether a path stays inside the folder that it is joined to, on every platform. Used for paths from
+ * outside.
+ */
+export function isSafeRelativePath(path: unknown): path is string {
+  if (typeof path !== 'string' || path.includes('\\') || /^[a-z]:/i.test(path)) return false;
+  return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..');
+}
+
+/** Returns the path of a file in a folder from its relative path with slashes. */
+export function placeIn(folder: string, path: string): string {
+  return join(folder, ...path.split('/'));
 }

@@ -1,4 +1,5 @@
-import { expandUserPath } from '../agent/paths/expandUserPath';
+import { join } from 'node:path';
+import { expandHome } from '../../shell/expandHome';
 
 /**
  * Returns a value from a page as a string. Values that pages send have not been checked before they reach a
@@ -6,6 +7,16 @@ import { expandUserPath } from '../agent/paths/expandUserPath';
  */
 export function textOf(value: unknown): string {
   return value === null || value === undefined ? '' : String(value);
+}
+
+/**
+ * Expands the home folder and environment variables in a path, in the notations of all common shells. Within a
+ * name, "%" is an ordinary character.
+ */
+export function expandUserPath(text: string, home: string, env: NodeJS.ProcessEnv): string {
+  return expandHome(text, home)
+    .replace(/(?<![^/\\])%([\w().-]+)%(?![^/\\])/g, (all, name) => env[name] ?? all)
+    .replace(/^\$(?:HOME|env:USERPROFILE)(?:$|[/\\]+(.*)$)/s, (_all, rest = '') => join(home, rest));
 }
 
 /**

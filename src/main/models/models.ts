@@ -11,14 +11,14 @@ import type {
 } from '../../shared/records/models';
 import type { Archicad } from '../archicad/archicad';
 import { ArchicadModels } from '../archicad/models/ArchicadModels';
+import { PrepareJobs } from '../cad/PrepareJobs';
+import type { PrepareProgressListener, PrepareRequest } from '../cad/prepareRequest';
 import { documentPaths } from '../handlers/arguments';
 import type { Caller, HandlersOf } from '../handlers/handler';
 import type { Revit } from '../revit/revit';
 import type { Rhino } from '../rhino/rhino';
 import { BlenderConversions } from './blender/BlenderConversions';
 import type { BlenderFacts } from './blender/findBlender';
-import { PrepareJobs } from './PrepareJobs';
-import type { PrepareProgressListener, PrepareRequest } from './prepareRequest';
 import { type PictureFolders, saveModelCapture, saveModelRender } from './savePictures';
 
 /** Prepares files that the 3D views of pages can load, and saves the images taken there. */

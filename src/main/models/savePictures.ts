@@ -3,7 +3,7 @@ import { mkdir, writeFile } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { CaptureRequest, RenderToSave, SavedPicture } from '../../shared/records/models';
 import type { Workspaces } from '../agent/workspace';
-import { systemCodeOf } from '../explorer/failures';
+import { systemCodeOf } from '../files/failures';
 import { writeNewFile } from '../files/writeNewFile';
 
 export interface PictureFolders {

@@ -2,7 +2,7 @@ import type { Dirent } from 'node:fs';
 import { readdir, readFile, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { isRecord } from '../../shared/isRecord';
-import { PREPARED_META } from './preparedCache';
+import { PREPARED_META } from '../cad/files/preparedCache';
 
 /** Matches the temporary files of `replaceFile` and `copyWhole`. */
 const HALF_WRITTEN = /^\.[\da-f-]{36}\.tmp$/;

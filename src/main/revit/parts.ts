@@ -21,7 +21,7 @@ import type { ShellPage } from '../../shell/shell';
 import type { Backend } from '../backend';
 import type { AgentWork } from '../cad/AgentWork';
 import type { HolderOf, OpenDocuments } from '../cad/OpenDocuments';
-import type { PrepareProgressListener } from '../models/prepareRequest';
+import type { PrepareProgressListener } from '../cad/prepareRequest';
 import type { RunProcess } from '../os/process';
 
 /*

@@ -4,7 +4,7 @@ import { isRecord } from '../../shared/isRecord';
 import { createDocumentPages } from '../cad/live/DocumentPages';
 import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
-import type { IndexAdapter } from '../models/modelIndex/session';
+import type { IndexAdapter } from '../modelIndex/session';
 import { createRevitBridge } from './bridge';
 import { createRevitEditorCalls } from './calls';
 import { createRevitIndexAdapter } from './indexing/indexAdapter';

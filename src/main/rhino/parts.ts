@@ -14,7 +14,7 @@ import type { PrepareResult } from '../../shared/records/models';
 import type { ShellPage } from '../../shell/shell';
 import type { AgentWork } from '../cad/AgentWork';
 import type { HolderOf, OpenDocuments } from '../cad/OpenDocuments';
-import type { PrepareProgressListener } from '../models/prepareRequest';
+import type { PrepareProgressListener } from '../cad/prepareRequest';
 import type { RunProcess } from '../os/process';
 
 /*

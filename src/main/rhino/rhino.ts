@@ -6,7 +6,7 @@ import { viewPictureName } from '../cad/documents';
 import { createDocumentPages } from '../cad/live/DocumentPages';
 import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
-import type { IndexAdapter } from '../models/modelIndex/session';
+import type { IndexAdapter } from '../modelIndex/session';
 import { createRhinoBridge } from './bridge';
 import { rhinoCacheFile } from './cache';
 import { createRhinoEditorCalls } from './calls';

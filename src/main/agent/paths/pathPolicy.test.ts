@@ -2,9 +2,9 @@ import { mkdirSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join, sep } from 'node:path';
 import { expect, test } from 'vitest';
 import { posixTest } from '../../../shell/testing/systems';
+import { expandUserPath } from '../../handlers/arguments';
 import { ToolError } from '../../os/toolError';
 import { temporaryFolder } from '../testing/temporaryFolder';
-import { expandUserPath } from './expandUserPath';
 import { createPathPolicy, type ToolPathPolicy } from './pathPolicy';
 
 const SKILLS = 'Skill files cannot be opened.';

@@ -4,8 +4,8 @@ import { setTimeout as wait } from 'node:timers/promises';
 import type { ToolExecContext } from '../../../shared/records/tools';
 import { foldCase, isWithinPath } from '../../files/paths';
 import { realTarget } from '../../files/realTarget';
+import { expandUserPath } from '../../handlers/arguments';
 import { ToolError } from '../../os/toolError';
-import { expandUserPath } from './expandUserPath';
 import { kindAt } from './kindAt';
 
 /** Time in ms within which the links of a path must be resolved. */

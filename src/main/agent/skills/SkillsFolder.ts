@@ -1,12 +1,13 @@
 import { existsSync, mkdirSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import type { ScriptEntry } from '../../../shared/protocol/rest';
+import { isSafeRelativePath } from '../../files/paths';
+import { hasManifest, readManifest, writeManifest } from '../../files/skillsManifest';
 import { toToolError } from '../../os/toolError';
 import { createTaskQueue } from '../../taskQueue';
 import { clearScripts, closingMark, liveLeases, namesIn, removePack, removeScript } from './clearScripts';
 import { differingScripts, installScripts } from './installScripts';
-import { hasManifest, readManifest, writeManifest } from './manifest';
-import { isSafeRelativePath, scriptEntriesOf } from './scriptEntries';
+import { scriptEntriesOf } from './scriptEntries';
 import type { ScriptServer } from './scriptServer';
 
 export interface SkillsOptions {

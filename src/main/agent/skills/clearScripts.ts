@@ -1,8 +1,8 @@
 import { existsSync, readdirSync, rmdirSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
+import { placeIn } from '../../files/paths';
+import { readManifest, removeManifest } from '../../files/skillsManifest';
 import { STAGING } from './installScripts';
-import { readManifest, removeManifest } from './manifest';
-import { placeIn } from './scriptEntries';
 
 /** The functions below are synchronous, because the folder is also cleared while the app quits. */
 

@@ -1,10 +1,10 @@
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ScriptContents, ScriptEntry } from '../../../shared/protocol/rest';
+import { placeIn } from '../../files/paths';
 import { moveOver } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
 import { ToolError } from '../../os/toolError';
-import { placeIn } from './scriptEntries';
 
 /**
  * Prefix of the temporary folders that hold downloaded scripts until all are complete. Folders left by a

@@ -1,21 +1,7 @@
-import { join } from 'node:path';
 import type { ScriptEntry } from '../../../shared/protocol/rest';
 import { fieldsOf } from '../../../shared/read';
+import { isSafeRelativePath } from '../../files/paths';
 import { ToolError } from '../../os/toolError';
-
-/**
- * Whether a path stays inside the folder that it is joined to, on every platform. Used for paths from
- * outside.
- */
-export function isSafeRelativePath(path: unknown): path is string {
-  if (typeof path !== 'string' || path.includes('\\') || /^[a-z]:/i.test(path)) return false;
-  return path.split('/').every((part) => part !== '' && part !== '.' && part !== '..');
-}
-
-/** Returns the path of a script in a folder. */
-export function placeIn(folder: string, path: string): string {
-  return join(folder, ...path.split('/'));
-}
 
 /** Reads a list of scripts from the service. Throws if an entry is invalid. */
 export function scriptEntriesOf(files: unknown): readonly ScriptEntry[] {

@@ -1,7 +1,7 @@
 import { sep } from 'node:path';
 import { Burst } from '../../Burst';
-import { type TreeWatch, watchTree } from '../../explorer/treeWatch';
 import { realTarget } from '../../files/realTarget';
+import { type TreeWatch, watchTree } from '../../files/treeWatch';
 import { createTaskQueue } from '../../taskQueue';
 import { isNeverSynced } from './scanSyncTree';
 import type { SyncFolder } from './syncFolders';

@@ -1,5 +1,5 @@
-import type { IndexedModel } from '../../models/modelIndex/modelIndex';
-import type { IndexStore } from '../../models/modelIndex/store/IndexStore';
+import type { IndexedModel } from '../../modelIndex/modelIndex';
+import type { IndexStore } from '../../modelIndex/store/IndexStore';
 import type { IndexReading } from '../tools/modelIndex/findModel';
 
 /** Returns a model index for tests, in which all indexes are up to date. */

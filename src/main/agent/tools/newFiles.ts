@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
-import { systemCodeOf } from '../../explorer/failures';
+import { systemCodeOf } from '../../files/failures';
 import { isWithinPath } from '../../files/paths';
 import { type FileContent, writeNewFile } from '../../files/writeNewFile';
 import { ToolError } from '../../os/toolError';

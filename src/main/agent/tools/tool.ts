@@ -1,12 +1,11 @@
 import type { ToolWords } from '../../../shared/records/tools';
 import type { App } from '../../app';
-import type { ModelLook } from '../../models/modelLook/modelLook';
 import type { Desktop } from '../../os/desktop';
 import type { RunProcess } from '../../os/process';
 import type { Python } from '../../os/python';
 import type { CadPlugins } from '../../plugins';
+import type { ProjectRoots } from '../../projectFolders/projectRoots';
 import type { PathPolicy } from '../paths/pathPolicy';
-import type { ProjectRoots } from '../projectRoots';
 import type { AskForRun } from '../runRequests';
 import type { ShellCalls } from '../shell/shellCalls';
 import type { SkillsFolder } from '../skills/SkillsFolder';
@@ -15,6 +14,7 @@ import type { UserCommands } from '../userCommands/userCommands';
 import type { Workspaces } from '../workspace';
 import type { SeenFiles } from './files/SeenFiles';
 import type { IndexReading } from './modelIndex/findModel';
+import type { ModelLook } from './modelLook/modelLook';
 import type { ToolCall, ToolPayload } from './toolCall';
 
 /** Services that the agent's tools use, by subject. */

@@ -1,6 +1,6 @@
 import type { DocumentHolders } from '../../cad/DocumentHolders';
-import type { IndexBatch } from '../../models/modelIndex/batch';
-import type { IndexDomain } from '../../models/modelIndex/schema';
+import type { IndexBatch } from '../../modelIndex/batch';
+import type { IndexDomain } from '../../modelIndex/schema';
 import type {
   IndexChangeList,
   IndexFingerprint,
@@ -10,7 +10,7 @@ import type {
   IndexRevision,
   IndexSession,
   IndexSessionInfo,
-} from '../../models/modelIndex/session';
+} from '../../modelIndex/session';
 import { withArchicadLock } from '../bridge';
 import { ProjectNotOpen } from '../inOpenProject';
 import { elementGuid } from '../journal/references';

@@ -4,7 +4,7 @@ import {
 } from '../../../shared/cad/archicad/answers/classifications';
 import { type PropertyDefinition, propertiesIn } from '../../../shared/cad/archicad/answers/properties';
 import { fieldsOf, filledOr } from '../../../shared/read';
-import type { IndexPropKey } from '../../models/modelIndex/batch';
+import type { IndexPropKey } from '../../modelIndex/batch';
 import { elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
 import type { ArchicadJournal } from '../parts';
 import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';

@@ -6,7 +6,7 @@ import { designOptionSetsIn, designOptionsIn } from '../../../shared/cad/archica
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
-import type { IndexBatch, IndexEntity } from '../../models/modelIndex/batch';
+import type { IndexBatch, IndexEntity } from '../../modelIndex/batch';
 import { ArchicadBridgeError, withArchicadLock } from '../bridge';
 import { readProjectAttributes } from '../plan/attributes';
 import { readPlanStories } from '../plan/stories';

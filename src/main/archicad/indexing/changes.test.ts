@@ -1,5 +1,5 @@
 import { test } from 'vitest';
-import { comparedIndex } from '../../models/modelIndex/testing/comparedIndex';
+import { comparedIndex } from '../../modelIndex/testing/comparedIndex';
 import { tapirCall } from '../bridge';
 import { openHouse } from '../simulated/openHouse';
 

@@ -1,6 +1,6 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { numberOr } from '../../../shared/read';
-import type { IndexGeometry, IndexShape } from '../../models/modelIndex/batch';
+import type { IndexGeometry, IndexShape } from '../../modelIndex/batch';
 import { ringOf } from '../values';
 import type { Fields } from './ArchicadCommandSession';
 import type { Quantities } from './parameters';

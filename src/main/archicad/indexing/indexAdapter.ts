@@ -1,6 +1,6 @@
 import { basename, extname } from 'node:path';
 import { sameDocument } from '../../cad/documents';
-import type { IndexAdapter, IndexConnectResult } from '../../models/modelIndex/session';
+import type { IndexAdapter, IndexConnectResult } from '../../modelIndex/session';
 import type {
   ArchicadFacts,
   ArchicadInstances,

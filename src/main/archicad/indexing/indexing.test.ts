@@ -3,9 +3,9 @@ import { expect, test, vi } from 'vitest';
 import { FLOOR_PLAN } from '../../../simulators/archicad/Project';
 import { partGuid } from '../../../simulators/archicad/seed';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
-import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
-import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';
-import { storeInProcess } from '../../models/modelIndex/testing/storeInProcess';
+import { buildModelIndex } from '../../modelIndex/buildModelIndex';
+import { syncModelIndex } from '../../modelIndex/syncModelIndex';
+import { storeInProcess } from '../../modelIndex/testing/storeInProcess';
 import { connected, openHouse } from '../simulated/openHouse';
 
 const launching = { allowLaunch: true, allowBackground: true, report: () => {} };

@@ -1,6 +1,6 @@
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
-import type { IndexBatch, IndexPort } from '../../models/modelIndex/batch';
+import type { IndexBatch, IndexPort } from '../../modelIndex/batch';
 import { listIn } from '../values';
 import { type ArchicadCommandSession, askAbout, type Fields } from './ArchicadCommandSession';
 import type { RelationRow } from './relations';

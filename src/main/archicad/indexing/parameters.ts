@@ -1,6 +1,6 @@
 import { guidOf, NULL_GUID, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
-import type { IndexPropKey } from '../../models/modelIndex/batch';
+import type { IndexPropKey } from '../../modelIndex/batch';
 import { elementsOf } from '../bridge';
 import { listIn } from '../values';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';

@@ -1,7 +1,7 @@
 import type { PropertyDefinition } from '../../../shared/cad/archicad/answers/properties';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, filledOr, itemsOf, textOr } from '../../../shared/read';
-import type { IndexPropKey } from '../../models/modelIndex/batch';
+import type { IndexPropKey } from '../../modelIndex/batch';
 import { elementsOf } from '../bridge';
 import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
 import { plainNumber, type ValueCell } from './values';

@@ -1,13 +1,7 @@
 import type { DesignOption } from '../../../shared/cad/archicad/answers/designOptions';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { filledOr } from '../../../shared/read';
-import type {
-  IndexBatch,
-  IndexEntity,
-  IndexGeometry,
-  IndexProp,
-  IndexPropKey,
-} from '../../models/modelIndex/batch';
+import type { IndexBatch, IndexEntity, IndexGeometry, IndexProp, IndexPropKey } from '../../modelIndex/batch';
 import { withArchicadLock } from '../bridge';
 import { readPlanElementsFull } from '../plan/elements';
 import { askAbout, type Fields } from './ArchicadCommandSession';

@@ -1,7 +1,7 @@
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { roundTo } from '../../../shared/geometry/roundTo';
 import { fieldsOf, numberOr, recordsOf } from '../../../shared/read';
-import type { IndexBatch } from '../../models/modelIndex/batch';
+import type { IndexBatch } from '../../modelIndex/batch';
 import { elementsOf } from '../bridge';
 import { type ArchicadCommandSession, askAbout, byElement, type Fields } from './ArchicadCommandSession';
 import { humanizeKey } from './values';

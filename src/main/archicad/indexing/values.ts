@@ -1,6 +1,6 @@
 import { namedGuidOf } from '../../../shared/cad/archicad/guids';
 import { filledOr } from '../../../shared/read';
-import type { IndexPropKey } from '../../models/modelIndex/batch';
+import type { IndexPropKey } from '../../modelIndex/batch';
 
 /** A value in an index: its number in SI units, and the text that Archicad shows. */
 export interface ValueCell {

@@ -2,14 +2,14 @@ import { rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { covers } from '../../../shared/cad/revision';
 import type { PrepareResult } from '../../../shared/records/models';
-import { moveOver } from '../../files/replaceFile';
 import {
   fileVersion,
   preparedModelDir,
   readPreparedCache,
   writePreparedMeta,
-} from '../../models/preparedCache';
-import { cancelledResult, type PrepareRequest } from '../../models/prepareRequest';
+} from '../../cad/files/preparedCache';
+import { cancelledResult, type PrepareRequest } from '../../cad/prepareRequest';
+import { moveOver } from '../../files/replaceFile';
 import type { ArchicadExports } from '../archicad';
 import { ARCHICAD_RUN_BUSY } from '../waitTexts';
 import { exportArchicadIfc } from './exportArchicadIfc';

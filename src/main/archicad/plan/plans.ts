@@ -4,7 +4,7 @@ import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/ca
 import { covers, patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
 import { PlanFiles } from '../../cad/files/PlanFiles';
-import { PrepareJobs } from '../../models/PrepareJobs';
+import { PrepareJobs } from '../../cad/PrepareJobs';
 import { inOpenProject } from '../inOpenProject';
 import type {
   ArchicadFacts,

@@ -4,7 +4,7 @@ import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
 import type { PlanFiles } from '../../cad/files/PlanFiles';
-import { cancelledResult } from '../../models/prepareRequest';
+import { cancelledResult } from '../../cad/prepareRequest';
 import { inOpenProject, ProjectNotOpen } from '../inOpenProject';
 import type {
   ArchicadHolder,

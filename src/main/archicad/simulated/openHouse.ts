@@ -3,7 +3,7 @@ import { vi } from 'vitest';
 import { startArchicadSimulator } from '../../../simulators/archicad/startArchicadSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
-import type { IndexConnectResult, IndexSession } from '../../models/modelIndex/session';
+import type { IndexConnectResult, IndexSession } from '../../modelIndex/session';
 import { createArchicadIndexAdapter } from '../indexing/indexAdapter';
 import { createArchicadInstances } from '../instances';
 import { createArchicadJournals } from '../journal/journals';

@@ -1,5 +1,5 @@
 import { recordedCalls } from '../../handlers/testing/openPage';
-import { memoryAdapter } from '../../models/modelIndex/testing/MemoryModel';
+import { memoryAdapter } from '../../modelIndex/testing/MemoryModel';
 import type { Archicad } from '../archicad';
 import { archicadHandlers } from '../archicad';
 import { createArchicadAddon } from '../plugin/plugin';

@@ -2,7 +2,7 @@ import { mkdir, readFile, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { systemCodeOf } from '../../explorer/failures';
+import { systemCodeOf } from '../../files/failures';
 import { replaceFile } from '../../files/replaceFile';
 import { documentFolder } from '../documents';
 import { PlanText } from './PlanText';

@@ -1,6 +1,6 @@
 import { type ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
+import { createReceiver } from '../../receiver';
 import type { ServingParts } from '../handler';
-import { createReceiver } from '../receiver';
 
 /** Opens a window and returns its page, whose requests and messages go to the given parts of the core. */
 export function openPage(parts: Partial<ServingParts>, shell = new ScriptedShell()): ScriptedPage {

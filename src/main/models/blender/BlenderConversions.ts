@@ -1,7 +1,7 @@
 import type { Owner } from '../../../shared/lifecycle';
 import type { PrepareResult } from '../../../shared/records/models';
-import { fileVersion, preparedModelDir } from '../preparedCache';
-import type { PrepareProgressListener } from '../prepareRequest';
+import { fileVersion, preparedModelDir } from '../../cad/files/preparedCache';
+import type { PrepareProgressListener } from '../../cad/prepareRequest';
 import { convertWithBlender } from './convertWithBlender';
 import type { BlenderFacts } from './findBlender';
 

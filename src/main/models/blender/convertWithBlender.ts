@@ -1,8 +1,8 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
+import { readPreparedCache, writePreparedMeta } from '../../cad/files/preparedCache';
 import { errorOutputOf, type ProcessResult } from '../../os/process';
-import { readPreparedCache, writePreparedMeta } from '../preparedCache';
 import { exportProgress } from './exportProgress';
 import { BLENDER_EXPORT_SCRIPT, EXPORTED, TOO_HEAVY_CODE } from './exportScript';
 import { type BlenderFacts, findBlender } from './findBlender';

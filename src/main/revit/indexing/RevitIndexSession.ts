@@ -1,6 +1,6 @@
 import { textOr } from '../../../shared/read';
-import type { IndexBatch } from '../../models/modelIndex/batch';
-import type { IndexDomain } from '../../models/modelIndex/schema';
+import type { IndexBatch } from '../../modelIndex/batch';
+import type { IndexDomain } from '../../modelIndex/schema';
 import type {
   DocVersion,
   IndexChangeList,
@@ -11,7 +11,7 @@ import type {
   IndexRevision,
   IndexSession,
   IndexSessionInfo,
-} from '../../models/modelIndex/session';
+} from '../../modelIndex/session';
 import { revitRequest, withRevitLock } from '../bridge';
 import type { RevitBridge } from '../parts';
 import type { BackgroundModels } from './BackgroundModels';

@@ -1,5 +1,5 @@
 import { test } from 'vitest';
-import { comparedIndex } from '../../models/modelIndex/testing/comparedIndex';
+import { comparedIndex } from '../../modelIndex/testing/comparedIndex';
 import type { RevitOpener } from '../parts';
 import { openRevit } from '../simulated/openRevit';
 import { createRevitIndexAdapter } from './indexAdapter';

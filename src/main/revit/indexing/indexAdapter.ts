@@ -1,6 +1,6 @@
 import { basename, extname } from 'node:path';
 import { pause } from '../../cad/SharedOpenings';
-import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../../models/modelIndex/session';
+import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../../modelIndex/session';
 import { withRevitLock } from '../bridge';
 import type { RevitBridge, RevitInstance, RevitOpener } from '../parts';
 import { BackgroundModels } from './BackgroundModels';

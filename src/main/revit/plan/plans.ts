@@ -3,7 +3,7 @@ import { textOr } from '../../../shared/read';
 import type { ShellPage } from '../../../shell/shell';
 import type { DocumentPages } from '../../cad/live/DocumentPages';
 import { type AskingPage, pushToPage } from '../../cad/live/WatchingPages';
-import { PrepareJobs } from '../../models/PrepareJobs';
+import { PrepareJobs } from '../../cad/PrepareJobs';
 import { contextOf, RevitPlanFiles } from '../cache';
 import { readRevitChanges } from '../changes';
 import type { RevitBridge, RevitFacts, RevitOpener, RevitPlans } from '../parts';

@@ -3,12 +3,7 @@ import { createReadStream } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 import type { RhinoPackage } from '../../../shared/cad/rhino/document';
-import type {
-  DocVersion,
-  IndexChangeList,
-  IndexIdsResult,
-  IndexRevision,
-} from '../../models/modelIndex/session';
+import type { DocVersion, IndexChangeList, IndexIdsResult, IndexRevision } from '../../modelIndex/session';
 import type { RhinoBridge, RhinoModels } from '../parts';
 import { RhinoIndexSession } from './RhinoIndexSession';
 

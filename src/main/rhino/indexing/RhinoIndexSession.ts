@@ -1,6 +1,6 @@
 import type { RhinoCatalog, RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
-import type { IndexBatch } from '../../models/modelIndex/batch';
-import type { IndexDomain } from '../../models/modelIndex/schema';
+import type { IndexBatch } from '../../modelIndex/batch';
+import type { IndexDomain } from '../../modelIndex/schema';
 import type {
   DocVersion,
   IndexChangeList,
@@ -10,7 +10,7 @@ import type {
   IndexRevision,
   IndexSession,
   IndexSessionInfo,
-} from '../../models/modelIndex/session';
+} from '../../modelIndex/session';
 import type { RhinoModels } from '../parts';
 import {
   catalogVersion,

@@ -1,11 +1,6 @@
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
-import type {
-  DocVersion,
-  IndexChangeList,
-  IndexIdsResult,
-  IndexRevision,
-} from '../../models/modelIndex/session';
+import type { DocVersion, IndexChangeList, IndexIdsResult, IndexRevision } from '../../modelIndex/session';
 import { rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
 import type { RhinoBridge, RhinoDocument, RhinoHolder, RhinoModels } from '../parts';

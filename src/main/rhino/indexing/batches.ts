@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto';
 import { basename, extname } from 'node:path';
 import type { RhinoCatalog, RhinoObject } from '../../../shared/cad/rhino/document';
-import type { IndexBatch, IndexEntity, IndexGeometry, IndexPropKey } from '../../models/modelIndex/batch';
+import type { IndexBatch, IndexEntity, IndexGeometry, IndexPropKey } from '../../modelIndex/batch';
 
 /** Id of the entity for the document itself, which also covers everything that isn't an object. */
 export const DOCUMENT_ID = 'document';

@@ -1,6 +1,6 @@
 import { statSync } from 'node:fs';
 import { extname } from 'node:path';
-import type { IndexAdapter } from '../../models/modelIndex/session';
+import type { IndexAdapter } from '../../modelIndex/session';
 import type { RhinoBridge, RhinoModels } from '../parts';
 import { RhinoFileIndexSession } from './RhinoFileIndexSession';
 import { RhinoLiveIndexSession } from './RhinoLiveIndexSession';

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
-import { buildModelIndex } from '../../models/modelIndex/buildModelIndex';
-import type { IndexConnectResult, IndexSession } from '../../models/modelIndex/session';
-import { syncModelIndex } from '../../models/modelIndex/syncModelIndex';
-import { storeInProcess } from '../../models/modelIndex/testing/storeInProcess';
+import { buildModelIndex } from '../../modelIndex/buildModelIndex';
+import type { IndexConnectResult, IndexSession } from '../../modelIndex/session';
+import { syncModelIndex } from '../../modelIndex/syncModelIndex';
+import { storeInProcess } from '../../modelIndex/testing/storeInProcess';
 import { openRhino } from '../simulated/openRhino';
 import { createRhinoIndexAdapter } from './indexAdapter';
 

@@ -2,15 +2,15 @@ import { mkdir, readFile, rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RhinoPackage } from '../../../shared/cad/rhino/document';
 import type { PrepareResult } from '../../../shared/records/models';
-import { replaceFile } from '../../files/replaceFile';
 import {
   fileVersion,
   PREPARED_META,
   preparedModelDir,
   readPreparedCache,
   writePreparedMeta,
-} from '../../models/preparedCache';
-import type { PrepareProgressListener } from '../../models/prepareRequest';
+} from '../../cad/files/preparedCache';
+import type { PrepareProgressListener } from '../../cad/prepareRequest';
+import { replaceFile } from '../../files/replaceFile';
 import { createTaskQueue, type TaskQueue } from '../../taskQueue';
 import { runRhinoWorker } from '../reader/runRhinoWorker';
 

@@ -8,7 +8,7 @@ import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
 import type { ModelChanges } from '../../cad/live/ModelChanges';
-import type { PrepareRequest } from '../../models/prepareRequest';
+import type { PrepareRequest } from '../../cad/prepareRequest';
 import type { TaskQueue } from '../../taskQueue';
 import { rhinoRequest } from '../bridge';
 import { readRhinoChanges, rhinoRevision } from '../changes';

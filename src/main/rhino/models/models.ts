@@ -4,7 +4,7 @@ import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/live/ModelChanges';
-import { cancelledResult } from '../../models/prepareRequest';
+import { cancelledResult } from '../../cad/prepareRequest';
 import { createTaskQueue } from '../../taskQueue';
 import { rhinoRevision } from '../changes';
 import type { RhinoBridge, RhinoFacts, RhinoModels } from '../parts';

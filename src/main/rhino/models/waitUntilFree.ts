@@ -1,5 +1,5 @@
+import type { PrepareRequest } from '../../cad/prepareRequest';
 import { pause } from '../../cad/SharedOpenings';
-import type { PrepareRequest } from '../../models/prepareRequest';
 import { isRhinoOccupied } from '../bridge';
 
 const LIMIT_MS = 180_000;

@@ -3,7 +3,7 @@ import { upperGuids } from '../../../../shared/cad/archicad/guids';
 import { foldedText } from '../../../../shared/foldedText';
 import type { ModelIndexState } from '../../../../shared/records/models';
 import type { ToolExecContext } from '../../../../shared/records/tools';
-import type { IndexedModel, ModelIndex } from '../../../models/modelIndex/modelIndex';
+import type { IndexedModel, ModelIndex } from '../../../modelIndex/modelIndex';
 import type { FunctionTool } from '../tool';
 
 /** The functions of the model index that the agent's tools use. */

@@ -1,8 +1,8 @@
 import { isRecord } from '../../../../shared/isRecord';
-import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
-import { MODEL_INDEX_SCHEMA_TEXT } from '../../../models/modelIndex/schemaText';
-import type { IndexQueryResult } from '../../../models/modelIndex/store/calls';
-import type { IndexQuery } from '../../../models/modelIndex/store/IndexStore';
+import type { IndexedModel } from '../../../modelIndex/modelIndex';
+import { MODEL_INDEX_SCHEMA_TEXT } from '../../../modelIndex/schemaText';
+import type { IndexQueryResult } from '../../../modelIndex/store/calls';
+import type { IndexQuery } from '../../../modelIndex/store/IndexStore';
 import type { ToolPayload } from '../toolCall';
 import {
   buildEntityFilterQuery,

@@ -1,4 +1,4 @@
-import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
+import type { IndexedModel } from '../../../modelIndex/modelIndex';
 import { placesFor } from './entityFilter';
 import {
   type IndexReading,

@@ -1,10 +1,10 @@
 import { join } from 'node:path';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
 import type { ModelIndexEntryStatus } from '../../../../shared/records/models';
-import type { IndexBatch } from '../../../models/modelIndex/batch';
-import type { IndexedModel } from '../../../models/modelIndex/modelIndex';
-import type { IndexStore } from '../../../models/modelIndex/store/IndexStore';
-import { storeInProcess } from '../../../models/modelIndex/testing/storeInProcess';
+import type { IndexBatch } from '../../../modelIndex/batch';
+import type { IndexedModel } from '../../../modelIndex/modelIndex';
+import type { IndexStore } from '../../../modelIndex/store/IndexStore';
+import { storeInProcess } from '../../../modelIndex/testing/storeInProcess';
 import { indexReading } from '../../testing/indexReading';
 import { openAgent } from '../../testing/openAgent';
 import { temporaryFolder } from '../../testing/temporaryFolder';

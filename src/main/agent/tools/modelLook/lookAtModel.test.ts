@@ -2,9 +2,9 @@ import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { LookRequest, LookResult } from '../../../../shared/records/look';
-import { createModelLook } from '../../../models/modelLook/modelLook';
 import { openAgent } from '../../testing/openAgent';
 import { plainPaths } from '../../testing/plainPaths';
+import { createModelLook } from './modelLook';
 import { parseLookShot } from './parseLookShot';
 
 const PNG = 'data:image/png;base64,';

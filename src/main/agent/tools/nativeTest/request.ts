@@ -3,7 +3,7 @@ import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../../../shared/isRecord';
 import { parsedJson } from '../../../../shared/parsedJson';
 import { writtenText } from '../../../../shared/read';
-import { systemCodeOf } from '../../../explorer/failures';
+import { systemCodeOf } from '../../../files/failures';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { ToolError } from '../../../os/toolError';
 import { kindAt } from '../../paths/kindAt';

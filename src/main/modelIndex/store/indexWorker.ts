@@ -1,0 +1,4 @@
+import { answerRequests } from '../../workers/answerRequests';
+import { openIndexFiles } from './indexFiles';
+
+answerRequests(openIndexFiles());

@@ -1,4 +1,0 @@
-import { answerRequests } from '../../../workers/answerRequests';
-import { openIndexFiles } from './indexFiles';
-
-answerRequests(openIndexFiles());
