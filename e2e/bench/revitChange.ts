@@ -6,7 +6,7 @@ import { createRevitBridge, revitRequest } from '../../src/main/revit/bridge';
 import { createRevitJournals } from '../../src/main/revit/journal';
 import { createRevitLive } from '../../src/main/revit/live/live';
 import { createRevitModels } from '../../src/main/revit/models/models';
-import type { RevitOpener } from '../../src/main/revit/parts';
+import type { RevitOpener } from '../../src/main/revit/opening/opener';
 import { createRevitPlans } from '../../src/main/revit/plan/plans';
 import { testFacts } from '../../src/main/revit/testing/facts';
 import { ElementScene } from '../../src/renderer/models/elements/ElementScene';

@@ -2,12 +2,12 @@ import { join } from 'node:path';
 import type { RevitDocument } from '../../shared/cad/revit/link';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, flag, numberOr, or, textOr } from '../../shared/read';
-import { OpenDocuments } from '../cad/OpenDocuments';
+import { type HolderOf, OpenDocuments } from '../cad/OpenDocuments';
 import { askBridge, BridgeError, BridgeToken } from '../cad/requests/bridgeRequest';
 import { type LockPriority, PortLocks } from '../cad/requests/PortLocks';
 import { PortOwners } from '../cad/requests/portOwner';
 import { portRange } from '../cad/requests/portRequest';
-import type { RevitBridge, RevitFacts, RevitInstance } from './parts';
+import type { RevitFacts } from './facts';
 
 /** Ports on which a running Revit may serve its bridge: each Revit uses one. */
 export const REVIT_PORTS = portRange(48884, 11);
@@ -157,6 +157,41 @@ function documentOf(record: unknown): readonly RevitDocument[] {
       synced_at: numberOr(record.synced_at, null),
     },
   ];
+}
+
+/** A running Revit whose bridge responds. */
+export interface RevitInstance {
+  readonly port: number;
+  /** Complete response to the status request. */
+  readonly status: Fields;
+  readonly documents: readonly RevitDocument[];
+  readonly session: string | null;
+  readonly pid: number | null;
+  readonly busy: boolean;
+  /** Message for the user, without a full stop. */
+  readonly busyReason: string | null;
+}
+
+/** A Revit that has a certain document open. */
+export type RevitHolder = HolderOf<RevitInstance>;
+
+/** Finds running Revits and sends them changes. Callers that only read use `revitRequest`. */
+export interface RevitBridge {
+  readonly documents: OpenDocuments<RevitInstance>;
+  /**
+   * Runs a task on the Revit that has a document open, as `OpenDocuments.whileOpen` does. Every read or
+   * change of a document goes through it.
+   */
+  inRevit: OpenDocuments<RevitInstance>['whileOpen'];
+  /** Sends a request with the bridge's token, which every change needs. Throws `BridgeError`. */
+  revitPost(port: number, route: string, body?: Fields, timeoutMs?: number): Promise<Fields>;
+  /** Path of the file in which Revit stores the token for `revitPost`. */
+  readonly revitTokenPath: string;
+  /** Returns the running Revits, ordered by port. */
+  listRevitInstances(): Promise<readonly RevitInstance[]>;
+  revitAgentBusy(path: string): Promise<boolean>;
+  /** Whether Dolva may start Revit and can expect its extension there. */
+  revitPluginOn(): boolean;
 }
 
 export function createRevitBridge(facts: RevitFacts): RevitBridge {

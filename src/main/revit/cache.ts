@@ -8,9 +8,7 @@ import { PlanFiles } from '../cad/files/PlanFiles';
 import { replaceFile } from '../files/replaceFile';
 import { createTaskQueue, type TaskQueue } from '../taskQueue';
 
-/**
- * Returns the folder with everything read from a document. In this file, `path` is always the expanded path.
- */
+/** Returns the folder with everything read from a document. */
 export const revitCacheDirFor = (path: string, home: string): string => documentFolder(path, home, '');
 
 export const revitCacheFile = (path: string, home: string, name: string): string =>

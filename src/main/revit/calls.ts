@@ -1,15 +1,13 @@
 import { mkdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
-import type { RevitCallAnswer } from '../../shared/cad/revit/link';
+import type { RevitCallAnswer, RevitCallRequest, RevitUiRequest } from '../../shared/cad/revit/link';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf } from '../../shared/read';
 import { viewPictureName } from '../cad/documents';
 import { BridgeError } from '../cad/requests/bridgeRequest';
-import { revitRequest } from './bridge';
+import { type RevitBridge, type RevitHolder, revitRequest } from './bridge';
 import { revitCacheFile } from './cache';
-import { revitOpIds } from './edits/batches';
-import { createRevitEditCalls, type EditParts } from './edits/edits';
-import type { RevitEditorCalls, RevitFacts, RevitHolder } from './parts';
+import type { RevitFacts } from './facts';
 
 const CAPTURE_MS = 120_000;
 const UI_MS = 30_000;
@@ -47,12 +45,13 @@ const refusal = (code: string, status: number, message: string): RevitCallAnswer
 });
 const BAD_REQUEST = refusal('bad_request', 400, 'path and route are required');
 
-export function createRevitEditorCalls(
-  { home }: Pick<RevitFacts, 'home'>,
-  parts: EditParts,
-): RevitEditorCalls {
-  const { bridge } = parts;
+/** Requests of pages that read a document, or show something in Revit. None of them changes the document. */
+export interface RevitCalls {
+  revitReadCall(request: RevitCallRequest): Promise<RevitCallAnswer>;
+  revitUiCall(path: string, request: RevitUiRequest): Promise<RevitCallAnswer>;
+}
 
+export function createRevitCalls({ home }: Pick<RevitFacts, 'home'>, bridge: RevitBridge): RevitCalls {
   /** Returns the file for a captured view when the request names none. */
   const captureFile = async (path: string, view: unknown) => {
     const folder = revitCacheFile(path, home, 'views');
@@ -61,9 +60,6 @@ export function createRevitEditorCalls(
   };
 
   return {
-    revitOpIds,
-    ...createRevitEditCalls(parts),
-
     async revitReadCall(request) {
       if (!isRecord(request) || !request.path || typeof request.route !== 'string') {
         return BAD_REQUEST;

@@ -4,8 +4,7 @@ import { numberOr, textOr } from '../../shared/read';
 import { ChangedIds, type Changes } from '../cad/live/ChangedIds';
 import type { HistorySet } from '../cad/live/UnreadChanges';
 import { BridgeError } from '../cad/requests/bridgeRequest';
-import { revitRequest } from './bridge';
-import type { RevitHolder } from './parts';
+import { type RevitHolder, revitRequest } from './bridge';
 
 const CHANGES_MS = 30_000;
 

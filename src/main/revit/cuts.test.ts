@@ -6,7 +6,8 @@ import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell'
 import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { onTestEnd } from '../cad/testing/onTestEnd';
 import { RevitPlanFiles } from './cache';
-import { createRevitEditorCalls } from './calls';
+import { createRevitCalls } from './calls';
+import { createRevitEditing } from './edits/edits';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models/models';
 import { createRevitPlans } from './plan/plans';
@@ -21,7 +22,7 @@ async function begin() {
   const plans = createRevitPlans(facts, { bridge, pages, opener });
   const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
-  const calls = createRevitEditorCalls(facts, { bridge, journals, live });
+  const edits = createRevitEditing({ bridge, journals, live });
   onTestEnd(live.stopAllRevitLiveLinks);
   const page = new ScriptedPage(1, new ScriptedShell());
   await plans.prepareRevitPlan(path, () => {}, { sender: page });
@@ -39,20 +40,20 @@ async function begin() {
   const isMoved = () => revit.document.elements.get(chair)?.shape !== start?.shape;
   const isMovedInPlan = async () => Math.abs(boxIn(await files.readPlan(path)) - first) > 0.5;
   const revisions = async () => [(await files.readPlan(path))?.revision, revit.document.revision];
-  return { ...open, calls, live, look, page, chair, isMoved, isMovedInPlan, revisions };
+  return { ...open, edits, live, look, page, chair, isMoved, isMovedInPlan, revisions };
 }
 
 type World = Awaited<ReturnType<typeof begin>>;
 
-const move = ({ calls, path, chair }: World) => {
+const move = ({ edits, path, chair }: World) => {
   const changes = { move: { by: [1, 0, 0] } };
   const operations = [{ op: 'revit.update', element_ids: [chair], changes }];
-  return calls.revitEditCall(path, 'ops', { key: 'k', operations }, [chair], 'revit.update');
+  return edits.revitEditCall(path, 'ops', { key: 'k', operations }, [chair], 'revit.update');
 };
 
-const undo = ({ calls, live, path }: World) => {
+const undo = ({ edits, live, path }: World) => {
   const expected = { revision: live.revitLiveState(path)?.revision };
-  return calls.revitEditCall(path, 'undo', { key: 'u', steps: 1, expected }, [], 'revit.undo');
+  return edits.revitEditCall(path, 'undo', { key: 'u', steps: 1, expected }, [], 'revit.undo');
 };
 
 /** Waits until the plan has the change and reports the latest revision. */
@@ -135,7 +136,7 @@ test('a change that Revit rolls back counts as rejected', async () => {
 
 test('pages learn what keeps Revit busy, and at once when a call finds that it has ended', async () => {
   const world = await begin();
-  const { revit, page, calls, path } = world;
+  const { revit, page, facts, bridge, path } = world;
   const lastState = () => page.pushed.findLast(([channel]) => channel === 'MODELS_REVIT_LIVE')?.[1];
   revit.act('delay', { command: 'ops', ms: 3500, times: 1 });
   const moving = move(world);
@@ -152,6 +153,7 @@ test('pages learn what keeps Revit busy, and at once when a call finds that it h
   await expect.poll(lastState).toMatchObject({ planProblem: null });
 
   await revit.stop();
+  const calls = createRevitCalls(facts, bridge);
   expect(await calls.revitReadCall({ path, route: 'levels' })).toMatchObject({ code: 'offline' });
   await expect.poll(lastState).toMatchObject({ state: 'offline' });
 });

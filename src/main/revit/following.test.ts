@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { RevitEvent, RevitPatch } from '../../shared/cad/revit/link';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { onTestEnd } from '../cad/testing/onTestEnd';
-import { createRevitEditorCalls } from './calls';
+import { createRevitEditing } from './edits/edits';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models/models';
 import { createRevitPlans } from './plan/plans';
@@ -14,7 +14,7 @@ test('a plan, its levels and its 3D model follow all changes in Revit', async ()
   const plans = createRevitPlans(facts, known);
   const models = createRevitModels(facts, { ...known, plans });
   const live = createRevitLive(facts, { ...known, journals, plans, models });
-  const calls = createRevitEditorCalls(facts, { bridge, journals, live });
+  const edits = createRevitEditing({ bridge, journals, live });
   onTestEnd(live.stopAllRevitLiveLinks);
   const [page, other] = [1, 2].map((id) => new ScriptedPage(id, new ScriptedShell()));
   if (!page || !other) throw new Error('two pages were made');
@@ -32,7 +32,7 @@ test('a plan, its levels and its 3D model follow all changes in Revit', async ()
   const wall = revit.idOf('IW-02');
   const move = { op: 'revit.update', element_ids: [wall], changes: { move: { by: [0.5, 0, 0] } } };
   const batch = { key: 'move', operations: [move], expected: live.revitLiveState(path) };
-  expect(await calls.revitEditCall(path, 'ops', batch, [wall], 'revit.update')).toMatchObject({
+  expect(await edits.revitEditCall(path, 'ops', batch, [wall], 'revit.update')).toMatchObject({
     status: 'ok',
   });
   await expect
@@ -48,7 +48,7 @@ test('a plan, its levels and its 3D model follow all changes in Revit', async ()
   await expect.poll(() => patches()[1]?.stories?.map(({ name }) => name)).toContain('Street');
 
   const undo = { key: 'undo', steps: 1, expected: live.revitLiveState(path) };
-  expect(await calls.revitEditCall(path, 'undo', undo, [], 'revit.undo')).toMatchObject({ status: 'ok' });
+  expect(await edits.revitEditCall(path, 'undo', undo, [], 'revit.undo')).toMatchObject({ status: 'ok' });
   await expect.poll(() => patches()[2]?.stories?.map(({ name }) => name)).toContain(level?.name);
   expect(pushed<RevitEvent>(page, 'MODELS_REVIT_EVENT').map(({ kind, source }) => [kind, source])).toEqual([
     ['change', 'editor'],

@@ -5,25 +5,18 @@ import { createDocumentPages } from '../cad/live/DocumentPages';
 import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../modelIndex/session';
-import { createRevitBridge } from './bridge';
-import { createRevitEditorCalls } from './calls';
+import { createRevitBridge, type RevitBridge } from './bridge';
+import { createRevitCalls, type RevitCalls } from './calls';
+import { revitOpIds } from './edits/batches';
+import { createRevitEditing, type RevitEditing } from './edits/edits';
+import type { RevitFacts } from './facts';
 import { createRevitIndexAdapter } from './indexing/indexAdapter';
-import { createRevitJournals } from './journal';
-import { createRevitLive } from './live/live';
-import { createRevitModels } from './models/models';
+import { createRevitJournals, type RevitJournals } from './journal';
+import { createRevitLive, type RevitLive } from './live/live';
+import { createRevitModels, type RevitModels } from './models/models';
 import { createRevitOpener } from './opening/opener';
-import type {
-  RevitBridge,
-  RevitEditorCalls,
-  RevitFacts,
-  RevitJournals,
-  RevitLive,
-  RevitModels,
-  RevitPlans,
-  RevitPlugin,
-} from './parts';
-import { createRevitPlans } from './plan/plans';
-import { createRevitPlugin } from './plugin/plugin';
+import { createRevitPlans, type RevitPlans } from './plan/plans';
+import { createRevitPlugin, type RevitPlugin } from './plugin/plugin';
 
 /** Connects the app to running Revits and the extension inside them. */
 export interface Revit
@@ -36,6 +29,7 @@ export interface Revit
   stop(): Promise<void>;
 }
 
+/** Creates the parts of the link. All of them take absolute paths: the handlers resolve those of pages. */
 export function createRevit(facts: RevitFacts): Revit {
   const bridge = createRevitBridge(facts);
   const journals = createRevitJournals(facts);
@@ -45,7 +39,8 @@ export function createRevit(facts: RevitFacts): Revit {
   const plans = createRevitPlans(facts, { bridge, opener, pages });
   const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
-  const calls = createRevitEditorCalls(facts, { bridge, journals, live });
+  const edits = createRevitEditing({ bridge, journals, live });
+  const calls = createRevitCalls(facts, bridge);
   return {
     plugin,
     indexAdapter: createRevitIndexAdapter({ home: facts.home, bridge, opener }),
@@ -56,7 +51,10 @@ export function createRevit(facts: RevitFacts): Revit {
     },
     prepareRevit3D: models.prepareRevit3D,
     stop: live.stopAllRevitLiveLinks,
-    handlers: revitHandlers({ ...bridge, ...journals, ...plans, ...models, ...live, ...calls }, facts),
+    handlers: revitHandlers(
+      { ...bridge, ...journals, ...plans, ...models, ...live, ...edits, ...calls },
+      facts,
+    ),
   };
 }
 
@@ -65,7 +63,8 @@ type ServingParts = Pick<RevitBridge, 'listRevitInstances'> &
   Pick<RevitPlans, 'syncRevitLevels' | 'prepareRevitViewPlan'> &
   Pick<RevitModels, 'patchRevit3D'> &
   Pick<RevitLive, 'watchRevitDocument' | 'unwatchRevitDocument' | 'revitLiveState'> &
-  RevitEditorCalls;
+  RevitEditing &
+  RevitCalls;
 
 const BAD_BATCH: RevitOpsResult = {
   status: 'failed',
@@ -107,7 +106,7 @@ export function revitHandlers(
       if (typeof path !== 'string' || !isRecord(batch) || !Array.isArray(batch.operations)) return BAD_BATCH;
       const operations = batch.operations.filter(isRecord);
       const names = operations.map(({ op }) => textOf(op)).join(', ');
-      return parts.revitEditCall(fileOf(path), 'ops', batch, parts.revitOpIds(operations), names);
+      return parts.revitEditCall(fileOf(path), 'ops', batch, revitOpIds(operations), names);
     },
     REVIT_UNDO: (_caller, path, steps) => stepHistory('undo', fileOf(path), steps),
     REVIT_REDO: (_caller, path, steps) => stepHistory('redo', fileOf(path), steps),

@@ -2,16 +2,9 @@ import type { RevitOpsResult } from '../../../shared/cad/revit/operations';
 import { fieldsOf, textOr } from '../../../shared/read';
 import { BridgeError, isAnswerLost } from '../../cad/requests/bridgeRequest';
 import { sendWithKey, sendWithoutRepeat } from '../../cad/requests/lostAnswers';
-import { revitBusyMessage, revitDialogTitle } from '../bridge';
-import type {
-  RevitBridge,
-  RevitEditKind,
-  RevitEditorCalls,
-  RevitHolder,
-  RevitJournalFields,
-  RevitJournals,
-  RevitLive,
-} from '../parts';
+import { type RevitBridge, type RevitHolder, revitBusyMessage, revitDialogTitle } from '../bridge';
+import type { RevitJournalFields, RevitJournals } from '../journal';
+import type { RevitLive } from '../live/live';
 import {
   isReadOnlyRevitBatch,
   revitCreatedIds,
@@ -25,6 +18,8 @@ const EDIT_MS = 600_000;
 
 const BUSY = { status: 'busy', message: 'Dolva is working in this model' } as const;
 
+type RevitEditKind = 'ops' | 'undo' | 'redo' | 'save';
+
 const DOING: Readonly<Record<RevitEditKind, string>> = {
   ops: 'changing the model',
   undo: 'undoing a step',
@@ -34,7 +29,7 @@ const DOING: Readonly<Record<RevitEditKind, string>> = {
 
 type Fields = Readonly<Record<string, unknown>>;
 
-export interface EditParts {
+interface EditParts {
   readonly bridge: RevitBridge;
   readonly journals: RevitJournals;
   readonly live: RevitLive;
@@ -52,11 +47,19 @@ interface Edit {
   readonly journal: (fields: RevitJournalFields) => Promise<void>;
 }
 
-export function createRevitEditCalls({
-  bridge,
-  journals,
-  live,
-}: EditParts): Pick<RevitEditorCalls, 'revitEditCall'> {
+/** Runs the editor's changes of documents, and undoes and saves them. */
+export interface RevitEditing {
+  /** Sends an edit. `ids` are the elements that it concerns, `operation` is its name in the journal. */
+  revitEditCall(
+    path: string,
+    kind: RevitEditKind,
+    body: Fields,
+    ids: readonly number[],
+    operation: string,
+  ): Promise<RevitOpsResult>;
+}
+
+export function createRevitEditing({ bridge, journals, live }: EditParts): RevitEditing {
   /** Marks the start of an edit, so that the change that Revit reports is recognized as the editor's own. */
   const markOf = (path: string, kind: RevitEditKind, ids: readonly number[]) => {
     if (kind === 'ops') return live.markRevitEditorOp(path, ids);

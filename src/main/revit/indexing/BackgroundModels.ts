@@ -5,9 +5,8 @@ import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { sameDocument } from '../../cad/documents';
 import { isAnswerLost } from '../../cad/requests/bridgeRequest';
 import { createTaskQueue } from '../../taskQueue';
-import { withRevitLock } from '../bridge';
+import { type RevitBridge, type RevitInstance, withRevitLock } from '../bridge';
 import { writeFileAtomic } from '../cache';
-import type { RevitBridge, RevitInstance } from '../parts';
 
 const CLOSE_MS = 60_000;
 /** Time in ms after which Revit has either opened a model or given up. */

@@ -12,8 +12,7 @@ import type {
   IndexSession,
   IndexSessionInfo,
 } from '../../modelIndex/session';
-import { revitRequest, withRevitLock } from '../bridge';
-import type { RevitBridge } from '../parts';
+import { type RevitBridge, revitRequest, withRevitLock } from '../bridge';
 import type { BackgroundModels } from './BackgroundModels';
 
 const MAX_IDS = 1000;

@@ -1,6 +1,6 @@
 import { test } from 'vitest';
 import { comparedIndex } from '../../modelIndex/testing/comparedIndex';
-import type { RevitOpener } from '../parts';
+import type { RevitOpener } from '../opening/opener';
 import { openRevit } from '../simulated/openRevit';
 import { createRevitIndexAdapter } from './indexAdapter';
 

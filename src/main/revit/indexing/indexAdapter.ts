@@ -1,8 +1,8 @@
 import { basename, extname } from 'node:path';
 import { pause } from '../../cad/SharedOpenings';
 import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../../modelIndex/session';
-import { withRevitLock } from '../bridge';
-import type { RevitBridge, RevitInstance, RevitOpener } from '../parts';
+import { type RevitBridge, type RevitInstance, withRevitLock } from '../bridge';
+import type { RevitOpener } from '../opening/opener';
 import { BackgroundModels } from './BackgroundModels';
 import { RevitIndexSession, type RevitSelector } from './RevitIndexSession';
 

@@ -6,7 +6,7 @@ import { buildModelIndex } from '../../modelIndex/buildModelIndex';
 import type { IndexConnectOptions, IndexConnectResult } from '../../modelIndex/session';
 import { syncModelIndex } from '../../modelIndex/syncModelIndex';
 import { storeInProcess } from '../../modelIndex/testing/storeInProcess';
-import type { RevitOpener } from '../parts';
+import type { RevitOpener } from '../opening/opener';
 import { openRevit } from '../simulated/openRevit';
 import { createRevitIndexAdapter } from './indexAdapter';
 

@@ -1,6 +1,6 @@
 import type { RevitEvent, RevitLiveState } from '../../../shared/cad/revit/link';
 import type { HistorySet } from '../../cad/live/UnreadChanges';
-import type { RevitJournalFields, RevitJournals } from '../parts';
+import type { RevitJournalFields, RevitJournals } from '../journal';
 import { EditorMarks } from './EditorMarks';
 import type { PostedChange, PostedEvent } from './postedEvent';
 

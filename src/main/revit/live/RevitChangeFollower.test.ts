@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { DocumentPages } from '../../cad/live/DocumentPages';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
-import type { RevitBridge, RevitModels, RevitPlanPatch, RevitPlans } from '../parts';
+import type { RevitBridge } from '../bridge';
+import type { RevitModels } from '../models/models';
+import type { RevitPlanPatch } from '../plan/patchPlan';
+import type { RevitPlans } from '../plan/plans';
 import { RevitChangeFollower } from './RevitChangeFollower';
 
 const NO_REACH = { from: null, to: null };

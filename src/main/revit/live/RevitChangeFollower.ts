@@ -3,8 +3,11 @@ import { ChangeFollower, type FollowerLink, type ReadProblem } from '../../cad/l
 import type { DocumentPages } from '../../cad/live/DocumentPages';
 import type { Unread } from '../../cad/live/UnreadChanges';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
+import type { RevitBridge } from '../bridge';
 import { readRevitChanges } from '../changes';
-import type { RevitBridge, RevitFacts, RevitModels, RevitPlans } from '../parts';
+import type { RevitFacts } from '../facts';
+import type { RevitModels } from '../models/models';
+import type { RevitPlans } from '../plan/plans';
 
 const TIMES = { quietMs: 700, longestMs: 3000, retryMs: 5000 };
 

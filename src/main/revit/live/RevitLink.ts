@@ -6,8 +6,15 @@ import type { NotHeld } from '../../cad/DocumentHolders';
 import { sameDocument } from '../../cad/documents';
 import { ProgramLink } from '../../cad/live/ProgramLink';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
-import { revitBusyMessage, revitRequest } from '../bridge';
-import type { RevitBridge, RevitFacts, RevitHolder, RevitInstance, RevitJournals } from '../parts';
+import {
+  type RevitBridge,
+  type RevitHolder,
+  type RevitInstance,
+  revitBusyMessage,
+  revitRequest,
+} from '../bridge';
+import type { RevitFacts } from '../facts';
+import type { RevitJournals } from '../journal';
 import type { EditorMarks } from './EditorMarks';
 import { type ObservedChange, ObservedChanges } from './ObservedChanges';
 import { activeViewOf, changeOf, type PostedEvent, postedEventOf } from './postedEvent';

@@ -3,7 +3,8 @@ import { expect, test, vi } from 'vitest';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { requestPort } from '../../cad/requests/portRequest';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
-import type { RevitModels, RevitPlans } from '../parts';
+import type { RevitModels } from '../models/models';
+import type { RevitPlans } from '../plan/plans';
 import { openRevit } from '../simulated/openRevit';
 import { createRevitLive } from './live';
 

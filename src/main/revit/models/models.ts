@@ -1,7 +1,14 @@
+import type { Revit3DPatchResult } from '../../../shared/cad/revit/link';
+import type { PrepareResult } from '../../../shared/records/models';
+import type { ShellPage } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/live/ModelChanges';
+import type { PrepareProgressListener } from '../../cad/prepareRequest';
 import { createTaskQueue } from '../../taskQueue';
-import type { RevitBridge, RevitFacts, RevitModels, RevitOpener, RevitPlans } from '../parts';
+import type { RevitBridge } from '../bridge';
+import type { RevitFacts } from '../facts';
+import type { RevitOpener } from '../opening/opener';
+import type { RevitPlans } from '../plan/plans';
 import type { Model } from './model';
 import { patchModel } from './patchModel';
 import { prepareModel } from './prepareModel';
@@ -11,6 +18,22 @@ interface ModelParts {
   readonly bridge: RevitBridge;
   readonly opener: Pick<RevitOpener, 'openRevitDocument'>;
   readonly plans: Pick<RevitPlans, 'currentRevitRevision'>;
+}
+
+/** Exports 3D models from Revit, and patches with later changes. */
+export interface RevitModels {
+  prepareRevit3D(
+    path: string,
+    progress: PrepareProgressListener,
+    signal: AbortSignal,
+    force: boolean,
+    ofAgent?: boolean,
+  ): Promise<PrepareResult>;
+  /** Must be called when a page begins to watch the document, before it loads the model. */
+  noteRevit3DViewer(path: string, page: ShellPage): void;
+  noteRevit3DChanges(path: string, changed: readonly number[], deleted: readonly number[]): void;
+  /** Returns all changes that the page hasn't received yet, even if another page had them exported. */
+  patchRevit3D(path: string, page: ShellPage): Promise<Revit3DPatchResult>;
 }
 
 export function createRevitModels({ home }: Pick<RevitFacts, 'home'>, parts: ModelParts): RevitModels {

@@ -5,8 +5,7 @@ import { numbersOf } from '../../../shared/read';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { ShellPage } from '../../../shell/shell';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
-import { NOT_OPEN_IN_REVIT, revitRequest } from '../bridge';
-import type { RevitBridge } from '../parts';
+import { NOT_OPEN_IN_REVIT, type RevitBridge, revitRequest } from '../bridge';
 import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
 
 const MAX_IDS = 3000;

@@ -4,7 +4,7 @@ import { join, resolve } from 'node:path';
 import { reasonOf } from '../../../shared/reasonOf';
 import { readRegistry } from '../../os/registry';
 import { startDetached } from '../../os/startDetached';
-import type { RevitFacts } from '../parts';
+import type { RevitFacts } from '../facts';
 
 const PROGRAM_MS = 10_000;
 /**

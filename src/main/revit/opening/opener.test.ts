@@ -2,11 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { holderAmong } from '../../cad/OpenDocuments';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
-import { revitInstanceFromStatus } from '../bridge';
-import type { RevitBridge, RevitInstance, RevitOpenResult } from '../parts';
+import { type RevitBridge, type RevitInstance, revitInstanceFromStatus } from '../bridge';
 import { openRevit } from '../simulated/openRevit';
 import { testFacts } from '../testing/facts';
-import { createRevitOpener } from './opener';
+import { createRevitOpener, type RevitOpenResult } from './opener';
 
 const PATH = '/plans/House.rvt';
 const DEAL = 'Deal with it in Revit, then retry.';

@@ -1,5 +1,7 @@
 import { basename } from 'node:path';
+import type { PrepareResult } from '../../../shared/records/models';
 import { holderAmong } from '../../cad/OpenDocuments';
+import type { PrepareProgressListener } from '../../cad/prepareRequest';
 import {
   checkCancelled,
   OpeningFailed,
@@ -7,8 +9,8 @@ import {
   pause,
   SharedOpenings,
 } from '../../cad/SharedOpenings';
-import { withRevitLock } from '../bridge';
-import type { RevitBridge, RevitFacts, RevitHolder, RevitInstance, RevitOpener } from '../parts';
+import { type RevitBridge, type RevitHolder, type RevitInstance, withRevitLock } from '../bridge';
+import type { RevitFacts } from '../facts';
 import { isRevitRunning, startRevit } from './installs';
 
 const POLL_MS = 3000;
@@ -33,6 +35,25 @@ const PLUGIN_OFF =
 type Instances = readonly RevitInstance[];
 interface Bridge extends Pick<RevitBridge, 'listRevitInstances' | 'revitPost' | 'revitPluginOn'> {
   readonly documents: Pick<RevitBridge['documents'], 'find'>;
+}
+
+export type RevitOpenResult =
+  (RevitHolder & { readonly ok: true }) | { readonly ok: false; readonly result: PrepareResult };
+
+/** Opens documents in a running Revit, and reports progress while it waits. */
+export interface RevitOpener {
+  openRevitDocument(
+    path: string,
+    progress: PrepareProgressListener,
+    signal?: AbortSignal,
+  ): Promise<RevitOpenResult>;
+  cancelRevitOpen(path: string): void;
+  /**
+   * Starts the Revit that matches the file, by default with the file. Returns null, or the reason why that
+   * failed.
+   */
+  startRevit(path: string, withFile?: boolean): Promise<string | null>;
+  isRevitRunning(): Promise<boolean>;
 }
 
 export function createRevitOpener(facts: RevitFacts, bridge: Bridge, start = startRevit): RevitOpener {

@@ -2,8 +2,8 @@ import { basename } from 'node:path';
 import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
+import type { RevitBridge } from '../bridge';
 import type { PlanContext, RevitPlanFiles } from '../cache';
-import type { RevitBridge } from '../parts';
 import { type LevelReading, readRevitLevelPlan } from './readLevel';
 import { applyLevelHeader, type RevitLevel, type RevitView } from './stories';
 

@@ -4,9 +4,8 @@ import type { RevitViewPatch, RevitViewPlan, RevitViewPlanRequest } from '../../
 import { numberOr, recordsOf } from '../../../shared/read';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ChangedIds } from '../../cad/live/ChangedIds';
-import { revitRequest } from '../bridge';
+import { type RevitBridge, revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles, revitCacheFile } from '../cache';
-import type { RevitBridge } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import { idBatches, type PatchRequest } from './patchPlan';
 import { AGENT_BUSY } from './preparePlan';
@@ -42,10 +41,7 @@ interface Dependencies {
 
 const failed = (message: string): RevitViewPlan => ({ status: 'failed', message });
 
-/**
- * Reads the plans of single views. Each is cached in its own file beside the plan of all levels. Paths are
- * expanded paths.
- */
+/** Reads the plans of single views. Each is cached in its own file beside the plan of all levels. */
 export class ViewPlans {
   readonly #jobs = new Map<string, Promise<RevitViewPlan>>();
   readonly #known = new DocumentMap<Map<number, KnownView>>();

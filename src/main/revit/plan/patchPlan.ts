@@ -1,11 +1,11 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../shared/cad/plan';
 import { type PatchReach, patchedRevision } from '../../../shared/cad/revision';
+import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import type { LockPriority } from '../../cad/requests/PortLocks';
-import { revitRequest } from '../bridge';
+import { type RevitBridge, revitRequest } from '../bridge';
 import { contextOf, type RevitPlanFiles } from '../cache';
-import type { RevitBridge, RevitPlanPatch } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import type { LevelReader } from './LevelReader';
 import { levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
@@ -99,6 +99,14 @@ interface Dependencies {
   readonly inRevit: RevitBridge['inRevit'];
   readonly levelReader: LevelReader;
   readonly currentRevision: (path: string) => Promise<string | null>;
+}
+
+export interface RevitPlanPatch extends Pick<RevitPatch, 'elements' | 'removed' | 'revision' | 'stories'> {
+  readonly deleted: readonly string[];
+  /** Whether the plan was saved. False if the disk is full or refuses it for another reason. */
+  readonly isKept: boolean;
+  /** Levels whose elements must still be read: new ones, and those whose view has changed. */
+  readonly unreadLevels: readonly number[];
 }
 
 /** Reads changed elements again and merges them into the plan. Returns null if there is no plan. */

@@ -6,9 +6,8 @@ import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShe
 import type { RevitSimulator } from '../../../simulators/revit/startRevitSimulator';
 import { withRevitLock } from '../bridge';
 import { RevitPlanFiles, revitCacheFile } from '../cache';
-import type { RevitPlans } from '../parts';
 import { openRevit } from '../simulated/openRevit';
-import { createRevitPlans } from './plans';
+import { createRevitPlans, type RevitPlans } from './plans';
 
 let open: Awaited<ReturnType<typeof openRevit>>;
 let path: string;

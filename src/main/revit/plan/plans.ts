@@ -1,14 +1,24 @@
-import { covers, parseRevision } from '../../../shared/cad/revision';
+import { covers, type PatchReach, parseRevision } from '../../../shared/cad/revision';
+import type {
+  RevitLevelSync,
+  RevitViewPatch,
+  RevitViewPlan,
+  RevitViewPlanRequest,
+} from '../../../shared/cad/revit/link';
 import { textOr } from '../../../shared/read';
+import type { PrepareOptions, PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
 import type { DocumentPages } from '../../cad/live/DocumentPages';
 import { type AskingPage, pushToPage } from '../../cad/live/WatchingPages';
 import { PrepareJobs } from '../../cad/PrepareJobs';
+import type { PrepareProgressListener } from '../../cad/prepareRequest';
+import type { RevitBridge } from '../bridge';
 import { contextOf, RevitPlanFiles } from '../cache';
 import { readRevitChanges } from '../changes';
-import type { RevitBridge, RevitFacts, RevitOpener, RevitPlans } from '../parts';
+import type { RevitFacts } from '../facts';
+import type { RevitOpener } from '../opening/opener';
 import { LevelReader, type LevelsToRead, type TellPatch, whenFree } from './LevelReader';
-import { patchPlan, readLevelList } from './patchPlan';
+import { patchPlan, type RevitPlanPatch, readLevelList } from './patchPlan';
 import { type FirstReading, preparePlan } from './preparePlan';
 import { mergeLevels, withoutLevels } from './stories';
 import { UnreadLevels } from './UnreadLevels';
@@ -27,6 +37,35 @@ export interface PlanParts {
 
 /** Pages that asked for a plan whose levels are still being read. They may not watch the document yet. */
 type Asking = Map<ShellPage, AskingPage>;
+
+/** Reads plans from Revit and caches them on disk. */
+export interface RevitPlans {
+  prepareRevitPlan(
+    path: string,
+    progress: PrepareProgressListener,
+    options: PrepareOptions & { readonly sender: ShellPage; readonly sentPath?: string },
+  ): Promise<PrepareResult>;
+  cancelRevitPrepare(path: string): void;
+  /** Returns the revision reported by the Revit that has the document open, or null. */
+  currentRevitRevision(path: string): Promise<string | null>;
+  /** Updates the cached plan. Returns null if there is none yet. */
+  patchRevitPlan(
+    path: string,
+    changed: readonly number[],
+    deleted: readonly number[],
+    reach: PatchReach,
+  ): Promise<RevitPlanPatch | null>;
+  syncRevitLevels(path: string): Promise<RevitLevelSync | null>;
+  /** Reads levels in the background. Pages that watch the document are informed after each level. */
+  readRevitLevels(path: string, levels: readonly number[]): void;
+  prepareRevitViewPlan(path: string, request: RevitViewPlanRequest, force: boolean): Promise<RevitViewPlan>;
+  patchRevitViewPlans(
+    path: string,
+    changed: readonly number[],
+    deleted: readonly number[],
+    reach: PatchReach,
+  ): Promise<readonly RevitViewPatch[]>;
+}
 
 export function createRevitPlans(
   { home }: Pick<RevitFacts, 'home'>,

@@ -5,9 +5,9 @@ import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { cancelledResult, type PrepareRequest } from '../../cad/prepareRequest';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
-import { revitBusyMessage, revitRequest } from '../bridge';
+import { type RevitBridge, type RevitHolder, revitBusyMessage, revitRequest } from '../bridge';
 import { contextOf, type PlanContext, type RevitPlanCache, type RevitPlanFiles } from '../cache';
-import type { RevitBridge, RevitHolder, RevitOpener } from '../parts';
+import type { RevitOpener } from '../opening/opener';
 import { REVIT_ATTRIBUTES } from './attributes';
 import { type LevelRequest, readRevitLevelPlan } from './readLevel';
 import {

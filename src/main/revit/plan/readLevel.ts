@@ -1,9 +1,8 @@
 import { setImmediate } from 'node:timers/promises';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
-import { revitRequest } from '../bridge';
+import { type RevitBridge, revitRequest } from '../bridge';
 import type { PlanContext } from '../cache';
-import type { RevitBridge } from '../parts';
 import { toPlanElement } from './elements/planElement';
 import { levelsOf, type RevitLevel } from './stories';
 import type { Fields } from './values';

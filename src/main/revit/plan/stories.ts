@@ -1,6 +1,6 @@
 import type { PlanDocument, PlanStory } from '../../../shared/cad/plan';
 import { fieldsOf, numberOr, numbersOf, recordsOf, textOr } from '../../../shared/read';
-import type { RevitHolder } from '../parts';
+import type { RevitHolder } from '../bridge';
 import { rounded } from './values';
 
 const LOWEST_STORY = 0.5;

@@ -3,8 +3,9 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import type { RevitPluginStatus } from '../../../shared/records/cad';
 import { createTaskQueue } from '../../taskQueue';
+import type { RevitBridge } from '../bridge';
+import type { RevitFacts } from '../facts';
 import { isRevitRunning } from '../opening/installs';
-import type { RevitBridge, RevitFacts, RevitPlugin } from '../parts';
 import {
   downloadRevitExtension,
   hasRevitExtension,
@@ -43,6 +44,16 @@ const SETTINGS: readonly string[] = [
 ];
 
 type Warn = (warning: string) => void;
+
+/** Manages Dolva's extension inside Revit. All methods throw on failure. */
+export interface RevitPlugin {
+  status(userData: string, enabled: boolean): Promise<RevitPluginStatus>;
+  enable(options: { readonly userData: string }): Promise<RevitPluginStatus>;
+  disable(options: { readonly userData: string }): Promise<RevitPluginStatus>;
+  upgrade(options: { readonly userData: string }): Promise<void>;
+  /** Whether Revit no longer loads the extension from the folder that earlier versions used. */
+  retirable(): boolean;
+}
 
 /** Manages Dolva's extension, which pyRevit loads into every Revit from a folder that belongs to this app. */
 export function createRevitPlugin(

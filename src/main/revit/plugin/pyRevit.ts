@@ -2,8 +2,8 @@ import { existsSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { RevitPluginStatus } from '../../../shared/records/cad';
+import type { RevitFacts } from '../facts';
 import { listRevitInstalls } from '../opening/installs';
-import type { RevitFacts } from '../parts';
 
 const LOOK_MS = 10_000;
 const RUN_MS = 120_000;

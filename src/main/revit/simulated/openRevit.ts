@@ -5,8 +5,9 @@ import { AgentWork } from '../../cad/AgentWork';
 import { createDocumentPages } from '../../cad/live/DocumentPages';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { createRevitBridge } from '../bridge';
+import type { RevitFacts } from '../facts';
 import { createRevitJournals } from '../journal';
-import type { RevitFacts, RevitOpener } from '../parts';
+import type { RevitOpener } from '../opening/opener';
 import { testFacts } from '../testing/facts';
 
 /** Starts a simulated Revit with a house open, and creates what the parts of the link to Revit need. */

@@ -2,7 +2,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach } from 'vitest';
 import { textOr } from '../../../shared/read';
-import type { RevitBridge, RevitHolder } from '../parts';
+import type { RevitBridge, RevitHolder } from '../bridge';
 
 const ends: (() => void)[] = [];
 afterEach(() => {

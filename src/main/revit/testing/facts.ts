@@ -1,6 +1,6 @@
 import { createBackend } from '../../backend';
 import { AgentWork } from '../../cad/AgentWork';
-import type { RevitFacts } from '../parts';
+import type { RevitFacts } from '../facts';
 
 /**
  * Returns the facts of a machine on which no Revit runs. A test overrides what it needs, such as the port of
