@@ -3,24 +3,21 @@ import type { ShellDialogs } from '../../shell/shell';
 import { documentPaths, limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../modelIndex/session';
-import { archicadCall } from './bridge';
 import { type ArchicadPageRoutes, createArchicadPageRoutes } from './calls';
 import { createEditRequests } from './edits/edits';
 import { createProjectFileActions } from './edits/projectFile';
 import { createArchicadIndexAdapter } from './indexing/indexAdapter';
-import { inOpenProject } from './inOpenProject';
 import { createArchicadInstances } from './instances';
 import { createArchicadJournals } from './journal/journals';
 import { createArchicadWatches } from './live/live';
-import { type ArchicadSurfaces, createArchicadSurfaces } from './models/surfaces/surfaces';
+import { type ArchicadModels, createArchicadModels } from './models/models';
+import { createArchicadSurfaces } from './models/surfaces/surfaces';
 import { createArchicadOpener } from './opening/opener';
 import type {
   ArchicadEditing,
   ArchicadFacts,
-  ArchicadInstance,
   ArchicadInstances,
   ArchicadJournals,
-  ArchicadOpened,
   ArchicadOpener,
   ArchicadPlans,
   ArchicadWatches,
@@ -28,36 +25,9 @@ import type {
 import { createArchicadPlans } from './plan/plans';
 import { type ArchicadAddon, createArchicadAddon } from './plugin/plugin';
 
-/** The functions that the export of 3D models needs. */
-export interface ArchicadExports extends Pick<ArchicadOpener, 'waitForArchicadRun'>, ArchicadSurfaces {
-  /** Whether the agent is working in the project. */
-  isAgentBusy(path: string): Promise<boolean>;
-  ensureArchicadDocument(
-    ...request: Parameters<ArchicadOpener['ensureArchicadDocument']>
-  ): Promise<
-    | { readonly ok: true; readonly instance: Pick<ArchicadInstance, 'port'> }
-    | Extract<ArchicadOpened, { readonly ok: false }>
-  >;
-  readonly archicadCall: typeof archicadCall;
-  /**
-   * Returns the revision that a 3D model has to cover, or null if the project isn't being followed. With
-   * `isNow`, all changes are read first; the result is null if that isn't possible.
-   */
-  revisionToModel(path: string, isNow: boolean): Promise<string | null>;
-  /**
-   * Runs the task while holding the lock of the Archicad that has the project open. Throws if the project
-   * isn't open. The task must call `confirm` before it stores anything: it throws if Archicad has opened
-   * another project in the meantime.
-   */
-  inArchicadProject<Result>(
-    path: string,
-    task: (port: number, confirm: () => Promise<void>) => Promise<Result>,
-  ): Promise<Result>;
-}
-
 /** The link to running instances of Archicad and to Dolva's add-on. */
 export interface Archicad
-  extends ArchicadExports,
+  extends ArchicadModels,
     Pick<ArchicadInstances, 'showInArchicad'>,
     Pick<ArchicadOpener, 'cancelArchicadOpen'>,
     Pick<ArchicadPlans, 'prepareArchicadPlan' | 'cancelArchicadPlan'> {
@@ -84,26 +54,10 @@ export function createArchicad(facts: ArchicadNeeds): Archicad {
     ...createProjectFileActions(facts, { instances, journals, dialogs: facts.dialogs }),
   };
   const routes = createArchicadPageRoutes(instances);
+  const surfaces = createArchicadSurfaces(facts);
+  const models = createArchicadModels(facts, { instances, opener, journals, watches, surfaces });
   return {
-    ...createArchicadSurfaces(facts),
-    archicadCall,
-    async revisionToModel(path, isNow) {
-      const journal = journals.runningJournal(path);
-      if (!journal || (isNow && !journal.status().tracking)) return null;
-      if (isNow) await journal.freshen(true);
-      return watches.revisionToModel(path) ?? journal.revision().revision;
-    },
-    inArchicadProject: (path, task) =>
-      inOpenProject(
-        instances.projects,
-        path,
-        ({ port }) => task(port, () => instances.projects.confirm(path, port)),
-        'normal',
-        'exporting the 3D model',
-      ),
-    ensureArchicadDocument: opener.ensureArchicadDocument,
-    isAgentBusy: (path) => facts.agentWork.isBusy(path),
-    waitForArchicadRun: opener.waitForArchicadRun,
+    prepareArchicadModel: models.prepareArchicadModel,
     cancelArchicadOpen: opener.cancelArchicadOpen,
     showInArchicad: instances.showInArchicad,
     prepareArchicadPlan: plans.prepareArchicadPlan,

@@ -209,24 +209,21 @@ test('requests for the same file share a conversion, even after it was cancelled
 });
 
 test('the agent gets a model while the user waits for its run to end', async () => {
-  let isAgentBusy = true;
   let endRun = () => {};
-  const run = new Promise<boolean>((resolve) => {
-    endRun = () => resolve(true);
+  const run = new Promise<void>((resolve) => {
+    endRun = resolve;
   });
   const { write, models, prepare } = open(undefined, {
-    ensureArchicadDocument: async () => ({ ok: true, instance: { port: 1 } }),
-    isAgentBusy: async () => isAgentBusy,
-    waitForArchicadRun: () => run,
-    archicadCall: async () => ({ succeeded: false }),
+    async prepareArchicadModel(path, _progress, _signal, _force, ofAgent) {
+      if (!ofAgent) await run;
+      return { status: 'ready', app: 'archicad', path };
+    },
   });
   const path = write('House.pln');
   const user = prepare(path);
-  const answered = { app: 'archicad', message: expect.stringMatching(/^The Archicad plugin is not/) };
-  expect(await models.prepare(path, () => {}, { ofAgent: true })).toMatchObject(answered);
-  isAgentBusy = false;
+  expect(await models.prepare(path, () => {}, { ofAgent: true })).toMatchObject({ status: 'ready' });
   endRun();
-  expect(await user).toMatchObject(answered);
+  expect(await user).toMatchObject({ status: 'ready' });
 });
 
 test('captures are saved in their chat, and renders in the project under a free name', async () => {

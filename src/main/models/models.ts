@@ -10,7 +10,6 @@ import type {
   SavedPicture,
 } from '../../shared/records/models';
 import type { Archicad } from '../archicad/archicad';
-import { ArchicadModels } from '../archicad/models/ArchicadModels';
 import { PrepareJobs } from '../cad/PrepareJobs';
 import type { PrepareProgressListener, PrepareRequest } from '../cad/prepareRequest';
 import { documentPaths } from '../handlers/arguments';
@@ -51,7 +50,6 @@ export function createModels(facts: ModelsNeeds): Models {
   const { home, archicad, revit, rhino } = facts;
   const jobs = new PrepareJobs();
   const blender = new BlenderConversions(facts);
-  const archicadModels = new ArchicadModels(home, archicad);
   const fileOf = documentPaths(facts);
 
   const convert = async (extension: string, request: PrepareRequest): Promise<PrepareResult> => {
@@ -62,7 +60,7 @@ export function createModels(facts: ModelsNeeds): Models {
       case 'blend':
         return blender.convert(path, progress);
       case 'pln':
-        return archicadModels.prepare(request);
+        return archicad.prepareArchicadModel(path, progress, signal, force, ofAgent);
       case 'rvt':
         return revit.prepareRevit3D(path, progress, signal, force, ofAgent);
       case 'ifczip':

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { isRecord } from '../../../shared/isRecord';
-import type { ArchicadExports } from '../archicad';
+import { archicadCall } from '../bridge';
 import { TAPIR_MISSING } from '../waitTexts';
 
 export interface IfcExport {
@@ -23,7 +23,6 @@ const EXPORT_MS = 600_000;
 export async function exportArchicadIfc(
   { port, folder, target }: IfcExport,
   progress: (message: string) => void,
-  { archicadCall }: Pick<ArchicadExports, 'archicadCall'>,
 ): Promise<ExportFailure | null> {
   const call = async (command: string, parameters: object, timeoutMs: number): Promise<unknown> =>
     archicadCall(port, { command, parameters: { ...parameters } }, timeoutMs);

@@ -5,8 +5,6 @@ import { archicadHandlers } from '../archicad';
 import { createArchicadAddon } from '../plugin/plugin';
 import { testFacts } from './facts';
 
-const refuse = () => Promise.reject(new Error('There is no Archicad.'));
-
 /** Creates a link without any Archicad, for tests of other parts of the core. It sends no requests. */
 export function noArchicad(): Archicad {
   const failed = (path: string) => ({ status: 'failed', app: 'archicad', path, message: 'No Archicad.' });
@@ -15,15 +13,8 @@ export function noArchicad(): Archicad {
     addon: createArchicadAddon(testFacts(), { archicadAddonsLoaded: async () => [] }),
     indexAdapter: memoryAdapter([], 'archicad', 'pln'),
     showInArchicad: async () => 'There is no Archicad.',
-    ensureArchicadDocument: async (path) => ({ ok: false, result: failed(path) }),
     cancelArchicadOpen: () => {},
-    isAgentBusy: async () => false,
-    waitForArchicadRun: async () => true,
-    inArchicadProject: (_path, task) => task(0, async () => {}),
-    archicadCall: refuse,
-    revisionToModel: async () => null,
-    readSurfaceSource: refuse,
-    writeSurfaces: refuse,
+    prepareArchicadModel: async (path) => failed(path),
     prepareArchicadPlan: async (path) => failed(path),
     cancelArchicadPlan: () => {},
     stop: async () => {},

@@ -8,12 +8,20 @@ import {
   readPreparedCache,
   writePreparedMeta,
 } from '../../cad/files/preparedCache';
-import { cancelledResult, type PrepareRequest } from '../../cad/prepareRequest';
+import { cancelledResult, type PrepareProgressListener, type PrepareRequest } from '../../cad/prepareRequest';
 import { moveOver } from '../../files/replaceFile';
-import type { ArchicadExports } from '../archicad';
+import { inOpenProject } from '../inOpenProject';
+import type {
+  ArchicadFacts,
+  ArchicadHolder,
+  ArchicadInstances,
+  ArchicadJournals,
+  ArchicadOpener,
+  ArchicadWatches,
+} from '../parts';
 import { ARCHICAD_RUN_BUSY } from '../waitTexts';
 import { exportArchicadIfc } from './exportArchicadIfc';
-import type { SurfaceSource } from './surfaces/surfaces';
+import type { ArchicadSurfaces, SurfaceSource } from './surfaces/surfaces';
 
 const ARCHICAD_IFC_REUSE_MS = 120_000;
 const MODEL = 'model.ifc';
@@ -31,16 +39,44 @@ interface ExportPlace {
   readonly version: string;
 }
 
-/** Provides IFC files of Archicad projects, exported by the Archicad that has the project open. */
-export class ArchicadModels {
+interface ModelParts {
+  readonly instances: Pick<ArchicadInstances, 'projects'>;
+  readonly opener: Pick<ArchicadOpener, 'ensureArchicadDocument' | 'waitForArchicadRun'>;
+  readonly journals: Pick<ArchicadJournals, 'runningJournal'>;
+  readonly watches: Pick<ArchicadWatches, 'revisionToModel'>;
+  readonly surfaces: ArchicadSurfaces;
+}
+
+/** Exports 3D models from Archicad as IFC files. */
+export interface ArchicadModels {
+  prepareArchicadModel(
+    path: string,
+    progress: PrepareProgressListener,
+    signal: AbortSignal,
+    force: boolean,
+    ofAgent?: boolean,
+  ): Promise<PrepareResult>;
+}
+
+type ModelFacts = Pick<ArchicadFacts, 'home' | 'agentWork'>;
+
+export function createArchicadModels(facts: ModelFacts, parts: ModelParts): ArchicadModels {
+  const exports = new ModelExports(facts, parts);
+  return {
+    prepareArchicadModel: (path, progress, signal, force, ofAgent = false) =>
+      exports.prepare({ path, progress, signal, force, ofAgent }),
+  };
+}
+
+class ModelExports {
   /** Revisions of projects when their export began, or null if no page followed the project. */
   readonly #exportedAt = new Map<string, string | null>();
   /** Running preparations, keyed by folder. */
   readonly #running = new Map<string, Promise<unknown>>();
 
   constructor(
-    private readonly home: string,
-    private readonly link: ArchicadExports,
+    private readonly facts: ModelFacts,
+    private readonly parts: ModelParts,
   ) {}
 
   async prepare(request: PrepareRequest): Promise<PrepareResult> {
@@ -51,7 +87,7 @@ export class ArchicadModels {
       // The request has left the queue, because the agent may need the model to finish its work. Then the user
       // can see it as well.
       const hasModel = async () => !force && (await this.#freshExport(path)) !== null;
-      if (!(await this.link.waitForArchicadRun(path, progress, signal, hasModel))) {
+      if (!(await this.parts.opener.waitForArchicadRun(path, progress, signal, hasModel))) {
         if (signal.aborted) return cancelledResult(path, 'archicad');
         return { status: 'busy', app: 'archicad', message: ARCHICAD_RUN_BUSY, path };
       }
@@ -60,13 +96,13 @@ export class ArchicadModels {
 
   /** Returns the last export if the user can still be shown it without a new one. */
   async #freshExport(path: string): Promise<PrepareResult | null> {
-    const folder = preparedModelDir(path, this.home);
+    const folder = preparedModelDir(path, this.facts.home);
     const last = await readPreparedCache(folder, MODEL, await fileVersion(path));
     return last && (await isFresh(last.path)) ? last : null;
   }
 
   #prepareInTurn(request: PrepareRequest): Promise<PrepareResult | null> {
-    const folder = preparedModelDir(request.path, this.home);
+    const folder = preparedModelDir(request.path, this.facts.home);
     // Archicad can't stop an export. A cancelled one continues, and the next request waits for it because it
     // can often use the result.
     const before = this.#running.get(folder);
@@ -92,7 +128,7 @@ export class ArchicadModels {
     // Surfaces are written for a cancelled request too, because the next one uses the same files.
     if (surfaces) {
       progress('Collecting the Archicad textures…');
-      await this.link
+      await this.parts.surfaces
         .writeSurfaces(folder, surfaces, progress)
         .catch((error: unknown) => console.warn('[archicad] textures not collected', error));
     }
@@ -100,54 +136,64 @@ export class ArchicadModels {
   }
 
   async #isUpToNow(path: string): Promise<boolean> {
-    return covers(this.#exportedAt.get(path), await this.link.revisionToModel(path, true));
+    const journal = this.parts.journals.runningJournal(path);
+    if (!journal?.status().tracking) return false;
+    await journal.freshen(true);
+    return covers(this.#exportedAt.get(path), this.#revisionOf(path));
+  }
+
+  /** Returns the revision that a 3D model has to cover, or null if the project isn't being followed. */
+  #revisionOf(path: string): string | null {
+    const { journals, watches } = this.parts;
+    const journal = journals.runningJournal(path);
+    return journal && (watches.revisionToModel(path) ?? journal.revision().revision);
   }
 
   async #export(request: PrepareRequest, place: ExportPlace, cached: PrepareResult | null): Promise<Outcome> {
     const { path, progress, signal, ofAgent = false } = request;
     const cancelled = { result: cancelledResult(path, 'archicad') };
     if (signal.aborted) return cancelled;
-    const { link } = this;
-    const opened = await link.ensureArchicadDocument(path, progress, signal);
+    const { instances, opener } = this.parts;
+    const opened = await opener.ensureArchicadDocument(path, progress, signal);
     if (!opened.ok) {
       if (!cached) return { result: opened.result };
       const warning = `Showing the last 3D export from Archicad. ${opened.result.message ?? ''}`;
       return { result: { ...cached, app: 'archicad', warning } };
     }
     // The agent must not wait for its own run to end.
-    if (!ofAgent && (await link.isAgentBusy(path))) return { result: null };
+    if (!ofAgent && (await this.facts.agentWork.isBusy(path))) return { result: null };
     progress('Waiting for Archicad…');
-    return link.inArchicadProject(path, async (port, confirm) => {
+    const exportWhole = async ({ port }: ArchicadHolder): Promise<Outcome> => {
       if (signal.aborted) return cancelled;
       // Read before the export, because changes during the export may be missing in its file.
-      const revision = await link.revisionToModel(path, false);
-      const outcome = await this.#exportFrom(port, request, place, confirm);
+      const revision = this.#revisionOf(path);
+      const outcome = await this.#exportFrom(port, request, place);
       if (outcome.result?.source !== 'converted') return outcome;
       this.#exportedAt.set(path, revision);
       return { ...outcome, result: { ...outcome.result, revision } };
-    });
+    };
+    return inOpenProject(instances.projects, path, exportWhole, 'normal', 'exporting the 3D model');
   }
 
   async #exportFrom(
     port: number,
     { path, progress }: PrepareRequest,
     { folder, version }: ExportPlace,
-    confirm: () => Promise<void>,
   ): Promise<Outcome> {
-    const { link } = this;
+    const { instances, surfaces } = this.parts;
     const target = join(folder, MODEL);
     const failure = await replaceWhole(target, async () => {
-      const refusal = await exportArchicadIfc({ port, folder, target }, progress, link);
-      if (!refusal) await confirm();
+      const refusal = await exportArchicadIfc({ port, folder, target }, progress);
+      if (!refusal) await instances.projects.confirm(path, port);
       return refusal;
     });
     if (failure) return { result: { ...failure, app: 'archicad', path } };
-    const surfaces = await link.readSurfaceSource(port, target).catch((error: unknown) => {
+    const source = await surfaces.readSurfaceSource(port, target).catch((error: unknown) => {
       console.warn('[archicad] surfaces not read', error);
     });
     await writePreparedMeta(folder, { source: path, version, app: 'archicad' });
     const result = { status: 'ready', path: target, source: 'converted', app: 'archicad' } as const;
-    return { result, surfaces: surfaces ?? undefined };
+    return { result, surfaces: source ?? undefined };
   }
 }
 
