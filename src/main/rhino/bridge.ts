@@ -1,13 +1,14 @@
 import { join } from 'node:path';
+import type { RhinoCommandState } from '../../shared/cad/rhino/link';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, recordsOf, textOr } from '../../shared/read';
-import { OpenDocuments } from '../cad/OpenDocuments';
+import { type HolderOf, OpenDocuments } from '../cad/OpenDocuments';
 import { askBridge, BridgeError, BridgeToken } from '../cad/requests/bridgeRequest';
 import { PortLocks } from '../cad/requests/PortLocks';
 import { PortOwners } from '../cad/requests/portOwner';
 import { portRange } from '../cad/requests/portRequest';
-import type { RhinoBridge, RhinoFacts, RhinoInstance } from './parts';
-import { rhinoCommandOf, rhinoDocumentOf } from './records';
+import type { RhinoFacts } from './facts';
+import { type RhinoDocument, rhinoCommandOf, rhinoDocumentOf } from './records';
 
 /** Ports on which a running Rhino may serve its bridge: each Rhino uses one. */
 export const RHINO_PORTS = portRange(48910, 20);
@@ -68,6 +69,47 @@ function parseReply(text: string, status: number): unknown {
   } catch {
     throw new BridgeError('bad_reply', status, 'Rhino sent an unreadable answer.');
   }
+}
+
+/** A running Rhino whose plugin responds. */
+export interface RhinoInstance {
+  readonly port: number;
+  /** Version of the plugin. */
+  readonly version: string | null;
+  readonly documents: readonly RhinoDocument[];
+  readonly command: RhinoCommandState | null;
+  /** Whether the plugin uses another protocol. Then only the fields of this record are available. */
+  readonly outdated: boolean;
+}
+
+/** A Rhino that has a certain document open. */
+export type RhinoHolder = HolderOf<RhinoInstance>;
+
+/** Finds running Rhinos and sends them changes. Callers that only read use `rhinoRequest`. */
+export interface RhinoBridge {
+  readonly documents: OpenDocuments<RhinoInstance>;
+  /**
+   * Sends a request with the bridge's token, which every change needs, and with the document's path. Throws
+   * `BridgeError`.
+   */
+  rhinoWrite(
+    port: number,
+    route: string,
+    document: string,
+    body?: Readonly<Record<string, unknown>>,
+    timeoutMs?: number,
+  ): Promise<unknown>;
+  /** Path of the file in which Rhino stores the token for `rhinoWrite`. */
+  readonly rhinoTokenPath: string;
+  /** Returns the running Rhinos, ordered by port. */
+  listRhinoInstances(): Promise<readonly RhinoInstance[]>;
+  /**
+   * Runs a task on the Rhino that has a document open, as `OpenDocuments.whileOpen` does. Every read or
+   * change of a document goes through it. A Rhino with an incompatible plugin counts as not having the
+   * document.
+   */
+  inRhino: OpenDocuments<RhinoInstance>['whileOpen'];
+  rhinoAgentBusy(path: string): Promise<boolean>;
 }
 
 const locks = new PortLocks();

@@ -3,8 +3,8 @@ import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/rea
 import type { Changes } from '../cad/live/ChangedIds';
 import { ChangedIds } from '../cad/live/ChangedIds';
 import type { HistorySet } from '../cad/live/UnreadChanges';
+import type { RhinoHolder } from './bridge';
 import { rhinoRequest } from './bridge';
-import type { RhinoHolder } from './parts';
 
 export interface RhinoChanges extends Changes<string> {
   /** Whether layers, materials or similar tables have changed too. */

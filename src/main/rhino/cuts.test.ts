@@ -5,7 +5,7 @@ import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell'
 import { createDocumentPages } from '../cad/live/DocumentPages';
 import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { onTestEnd } from '../cad/testing/onTestEnd';
-import { createRhinoEditorCalls } from './calls';
+import { createRhinoEditing } from './edits/edits';
 import { createRhinoLive } from './live/live';
 import { openRhino } from './simulated/openRhino';
 
@@ -19,7 +19,7 @@ async function begin() {
   onTestEnd(live.stopAllRhinoLiveLinks);
   const page = new ScriptedPage(1, new ScriptedShell());
   await live.watchRhinoDocument(path, page);
-  const calls = createRhinoEditorCalls({ bridge, journals, live });
+  const editing = createRhinoEditing({ bridge, journals, live });
   const column = rhino.idOf('C-01');
   /** Whether the column exists according to the patches that the page has received. */
   const shown = () =>
@@ -29,13 +29,13 @@ async function begin() {
       return objects.some(({ id }) => id === column) || (isThere && !removed.includes(column));
     }, true);
   const isThere = () => rhino.document.state.objects.has(column);
-  return { ...open, calls, column, shown, isThere };
+  return { ...open, editing, column, shown, isThere };
 }
 
 type World = Awaited<ReturnType<typeof begin>>;
 
-const remove = ({ calls, path, column }: World) =>
-  calls.rhinoOpsCall(path, { key: 'k', label: 'Delete', operations: [{ op: 'rh.delete', ids: [column] }] });
+const remove = ({ editing, path, column }: World) =>
+  editing.rhinoOpsCall(path, { key: 'k', label: 'Delete', operations: [{ op: 'rh.delete', ids: [column] }] });
 
 /** `isDone` is whether the document shows the edit. */
 async function expectTruth({ journals, path }: World, { status }: RhinoOpsResult, isDone: boolean) {
@@ -56,10 +56,10 @@ test('page, journal, undo and Rhino agree, whichever request of an edit gets los
       return outcome;
     },
     async check(world, outcome) {
-      const { calls, path, shown, isThere } = world;
+      const { editing, path, shown, isThere } = world;
       await expectTruth(world, outcome, !isThere());
       if (isThere()) return;
-      expect(await calls.rhinoEditCall(path, 'undo', {})).toMatchObject({ status: 'ok' });
+      expect(await editing.rhinoEditCall(path, 'undo', {})).toMatchObject({ status: 'ok' });
       expect(isThere()).toBe(true);
       await expect.poll(shown).toBe(true);
     },
@@ -75,7 +75,7 @@ test('a lost request of an undo never undoes a second step', async () => {
       return world;
     },
     programOf: ({ rhino }) => rhino,
-    run: ({ calls, path }) => calls.rhinoEditCall(path, 'undo', {}),
+    run: ({ editing, path }) => editing.rhinoEditCall(path, 'undo', {}),
     async check(world, outcome) {
       await expectTruth(world, outcome, world.isThere());
       expect(world.rhino.idOf('Post')).not.toBe('');

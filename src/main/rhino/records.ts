@@ -7,7 +7,6 @@ import type {
 } from '../../shared/cad/rhino/document';
 import type { RhinoCommandState } from '../../shared/cad/rhino/link';
 import { fieldsOf, itemsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/read';
-import type { RhinoDocument } from './parts';
 
 /*
  * Functions that make responses of Rhino's plugin safe to use. Missing fields get a neutral default, and
@@ -28,6 +27,20 @@ export function rhinoPointOf(value: unknown): RhinoPoint {
 }
 
 const colorOf = (value: unknown): RhinoColor => rhinoPointOf(value);
+
+/** A document as listed by the Rhino that has it open. */
+export interface RhinoDocument {
+  readonly path: string;
+  /** Identifies the document within its Rhino. */
+  readonly serial: number | null;
+  /** Differs each time the document is opened. */
+  readonly session: string | null;
+  readonly revision: string | null;
+  /** Number of changes in this session. */
+  readonly counter: number;
+  readonly modified: boolean;
+  readonly saves: number;
+}
 
 export function rhinoDocumentOf(record: Fields): RhinoDocument {
   return {

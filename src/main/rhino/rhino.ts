@@ -7,27 +7,19 @@ import { createDocumentPages } from '../cad/live/DocumentPages';
 import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../modelIndex/session';
-import { createRhinoBridge } from './bridge';
+import { createRhinoBridge, type RhinoBridge } from './bridge';
 import { rhinoCacheFile } from './cache';
-import { createRhinoEditorCalls } from './calls';
+import { createRhinoCalls, type RhinoCalls } from './calls';
 import { detailsOf, snapPointsOf, withObjects } from './details';
+import { createRhinoEditing, type RhinoEditing } from './edits/edits';
+import type { RhinoFacts } from './facts';
 import { createRhinoIndexAdapter } from './indexing/indexAdapter';
-import { createRhinoJournals } from './journal';
-import { createRhinoLive } from './live/live';
-import { createRhinoModels } from './models/models';
-import { createRhinoOpener } from './opening/opener';
+import { createRhinoJournals, type RhinoJournals } from './journal';
+import { createRhinoLive, type RhinoLive } from './live/live';
+import { createRhinoModels, type RhinoModels } from './models/models';
+import { createRhinoOpener, type RhinoOpener } from './opening/opener';
 import { withPanelData } from './panels';
-import type {
-  RhinoBridge,
-  RhinoEditorCalls,
-  RhinoFacts,
-  RhinoJournals,
-  RhinoLive,
-  RhinoModels,
-  RhinoOpener,
-  RhinoPlugin,
-} from './parts';
-import { createRhinoPlugin } from './plugin/plugin';
+import { createRhinoPlugin, type RhinoPlugin } from './plugin/plugin';
 
 /** Connects the app to running Rhinos and the plugin inside them. */
 export interface Rhino
@@ -47,7 +39,8 @@ export function createRhino(facts: RhinoFacts): Rhino {
   const opener = createRhinoOpener(facts, { bridge, plugin });
   const models = createRhinoModels(facts, bridge);
   const live = createRhinoLive(facts, { bridge, journals, models, pages: createDocumentPages() });
-  const calls = createRhinoEditorCalls({ bridge, journals, live });
+  const calls = createRhinoCalls(bridge);
+  const editing = createRhinoEditing({ bridge, journals, live });
   return {
     plugin,
     indexAdapter: createRhinoIndexAdapter({ bridge, models }),
@@ -55,7 +48,7 @@ export function createRhino(facts: RhinoFacts): Rhino {
     prepareRhino3D: models.prepareRhino3D,
     readRhinoPackage: models.readRhinoPackage,
     stop: live.stopAllRhinoLiveLinks,
-    handlers: rhinoHandlers({ ...journals, ...opener, ...models, ...live, ...calls }, facts),
+    handlers: rhinoHandlers({ ...journals, ...opener, ...models, ...live, ...calls, ...editing }, facts),
   };
 }
 
@@ -63,7 +56,8 @@ type ServingParts = Pick<RhinoJournals, 'readRhinoJournal'> &
   RhinoOpener &
   Pick<RhinoModels, 'readRhinoPackageToView' | 'patchRhino3D'> &
   Pick<RhinoLive, 'watchRhinoDocument' | 'unwatchRhinoDocument'> &
-  RhinoEditorCalls;
+  RhinoCalls &
+  RhinoEditing;
 
 /** Passes Rhino's response on unchecked. The type of the channel describes its fields. */
 const unchecked = <Reply>(answer: Promise<RhinoOpsResult>) => answer as Promise<RhinoOpsResult<Reply>>;

@@ -4,7 +4,8 @@ import { stat } from 'node:fs/promises';
 import { pipeline } from 'node:stream/promises';
 import type { RhinoPackage } from '../../../shared/cad/rhino/document';
 import type { DocVersion, IndexChangeList, IndexIdsResult, IndexRevision } from '../../modelIndex/session';
-import type { RhinoBridge, RhinoModels } from '../parts';
+import type { RhinoBridge } from '../bridge';
+import type { RhinoModels } from '../models/models';
 import { RhinoIndexSession } from './RhinoIndexSession';
 
 /**

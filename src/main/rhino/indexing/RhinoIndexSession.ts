@@ -11,7 +11,7 @@ import type {
   IndexSession,
   IndexSessionInfo,
 } from '../../modelIndex/session';
-import type { RhinoModels } from '../parts';
+import type { RhinoModels } from '../models/models';
 import {
   catalogVersion,
   DOCUMENT_ID,

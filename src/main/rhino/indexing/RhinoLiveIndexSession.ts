@@ -1,9 +1,11 @@
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
 import type { DocVersion, IndexChangeList, IndexIdsResult, IndexRevision } from '../../modelIndex/session';
+import type { RhinoBridge, RhinoHolder } from '../bridge';
 import { rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
-import type { RhinoBridge, RhinoDocument, RhinoHolder, RhinoModels } from '../parts';
+import type { RhinoModels } from '../models/models';
+import type { RhinoDocument } from '../records';
 import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import { DOCUMENT_ID } from './batches';
 import { RhinoIndexSession } from './RhinoIndexSession';

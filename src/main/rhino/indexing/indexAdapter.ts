@@ -1,7 +1,8 @@
 import { statSync } from 'node:fs';
 import { extname } from 'node:path';
 import type { IndexAdapter } from '../../modelIndex/session';
-import type { RhinoBridge, RhinoModels } from '../parts';
+import type { RhinoBridge } from '../bridge';
+import type { RhinoModels } from '../models/models';
 import { RhinoFileIndexSession } from './RhinoFileIndexSession';
 import { RhinoLiveIndexSession } from './RhinoLiveIndexSession';
 

@@ -5,9 +5,11 @@ import { ChangeFollower, type FollowerLink } from '../../cad/live/ChangeFollower
 import type { DocumentPages } from '../../cad/live/DocumentPages';
 import type { DocumentChanges, Unread } from '../../cad/live/UnreadChanges';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
+import type { RhinoBridge, RhinoHolder } from '../bridge';
 import { isRhinoOccupied, rhinoRequest } from '../bridge';
 import { readRhinoChanges, rhinoRevision } from '../changes';
-import type { RhinoBridge, RhinoFacts, RhinoHolder, RhinoModels } from '../parts';
+import type { RhinoFacts } from '../facts';
+import type { RhinoModels } from '../models/models';
 import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 
 const TIMES = { quietMs: 80, longestMs: 1000, retryMs: 2000 };

@@ -1,7 +1,7 @@
 import type { RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
 import { fieldsOf, numberOr } from '../../../shared/read';
+import type { RhinoBridge, RhinoHolder } from '../bridge';
 import { rhinoRequest } from '../bridge';
-import type { RhinoBridge, RhinoHolder } from '../parts';
 import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import type { AskRhino } from './waitUntilFree';
 

@@ -1,13 +1,16 @@
 import { existsSync, statSync } from 'node:fs';
 import type { RhinoPackage, RhinoPackageAnswer } from '../../../shared/cad/rhino/document';
+import type { Rhino3DPatchResult } from '../../../shared/cad/rhino/link';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
+import type { ShellPage } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/live/ModelChanges';
-import { cancelledResult } from '../../cad/prepareRequest';
+import { cancelledResult, type PrepareProgressListener } from '../../cad/prepareRequest';
 import { createTaskQueue } from '../../taskQueue';
+import type { RhinoBridge } from '../bridge';
 import { rhinoRevision } from '../changes';
-import type { RhinoBridge, RhinoFacts, RhinoModels } from '../parts';
+import type { RhinoFacts } from '../facts';
 import { FileModels, type ReadRhinoFile } from './fileModel';
 import { type LiveModel, patchLiveModel, prepareLiveModel } from './liveModel';
 import { readLivePackage } from './livePackage';
@@ -15,6 +18,24 @@ import { RhinoModelFiles } from './RhinoModelFiles';
 import { type AskRhino, waitUntilFree } from './waitUntilFree';
 
 const OFFLINE = { status: 'offline', message: 'The document is not open in Rhino.' } as const;
+
+/** Reads documents, and later changes to them, from a running Rhino or from the saved file. */
+export interface RhinoModels {
+  prepareRhino3D(
+    path: string,
+    progress: PrepareProgressListener,
+    signal: AbortSignal,
+    force: boolean,
+  ): Promise<PrepareResult>;
+  readRhinoPackage(path: string): Promise<RhinoPackageAnswer>;
+  /** Reads a document for a viewer, which then requests the 3D model. A file is read only once for both. */
+  readRhinoPackageToView(path: string, progress: PrepareProgressListener): Promise<RhinoPackageAnswer>;
+  /** Must be called when a page begins to watch the document, before it loads the 3D model. */
+  noteRhino3DViewer(path: string, page: ShellPage): void;
+  noteRhino3DChanges(path: string, changed: readonly string[], deleted: readonly string[]): void;
+  /** Returns all changes since the page last received a patch or the model. */
+  patchRhino3D(path: string, page: ShellPage): Promise<Rhino3DPatchResult>;
+}
 
 export function createRhinoModels(
   { home }: Pick<RhinoFacts, 'home'>,

@@ -2,7 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import type { RhinoBridge } from '../parts';
+import type { RhinoBridge } from '../bridge';
 import { testFacts } from '../testing/facts';
 import { createRhinoOpener } from './opener';
 

@@ -1,12 +1,21 @@
 import { existsSync } from 'node:fs';
+import type { RhinoOpenAnswer } from '../../../shared/cad/rhino/link';
 import { startDetached } from '../../os/startDetached';
-import type { RhinoBridge, RhinoFacts, RhinoOpener, RhinoPlugin } from '../parts';
+import type { RhinoBridge } from '../bridge';
+import type { RhinoFacts } from '../facts';
+import type { RhinoPlugin } from '../plugin/plugin';
 
 /** Time in ms that Rhino may take after its launch to report the file as open. */
 const STARTING_MS = 45_000;
 const OPEN_MS = 30_000;
 const TO_FRONT_MS = 10_000;
 const MAC_OPEN = '/usr/bin/open';
+
+export interface RhinoOpener {
+  openInRhino(path: string, options: { readonly force: boolean }): Promise<RhinoOpenAnswer>;
+  /** Brings Rhino to the front if the system lets a program do that. */
+  bringRhinoToFront(): Promise<void>;
+}
 
 interface OpenerParts {
   readonly bridge: Pick<RhinoBridge, 'documents'>;

@@ -11,7 +11,7 @@ import { dirname, join } from 'node:path';
 import { expect, test } from 'vitest';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
-import type { RhinoInstance } from '../parts';
+import type { RhinoInstance } from '../bridge';
 import { testFacts } from '../testing/facts';
 import { createRhinoPlugin, rhinoExePath } from './plugin';
 

@@ -5,7 +5,8 @@ import type { RhinoPluginStatus } from '../../../shared/records/cad';
 import { replaceFile } from '../../files/replaceFile';
 import { findMacApps } from '../../os/macApps';
 import { createTaskQueue } from '../../taskQueue';
-import type { RhinoBridge, RhinoFacts, RhinoPlugin } from '../parts';
+import type { RhinoBridge } from '../bridge';
+import type { RhinoFacts } from '../facts';
 
 const PACKAGE = 'dolva-rhino';
 const MAC_APP = '/Applications/Rhino 8.app';
@@ -45,6 +46,21 @@ async function isRhinoRunning({ platform, runProcess }: RhinoFacts): Promise<boo
   const args = ['/FI', 'IMAGENAME eq Rhino.exe', '/NH'];
   const { stdout } = await runProcess({ file: 'tasklist', args, timeoutMs: LIST_MS });
   return /rhino\.exe/i.test(stdout);
+}
+
+/** Manages Dolva's plugin inside Rhino. */
+export interface RhinoPlugin {
+  status(enabled: boolean): Promise<RhinoPluginStatus>;
+  /**
+   * Installs the plugin. If it can't be installed on this computer, the reason is in `error` of the result;
+   * other failures throw.
+   */
+  install(): Promise<RhinoPluginStatus>;
+  remove(): Promise<RhinoPluginStatus>;
+  upgrade(): Promise<void>;
+  /** Returns the path of the installed Rhino 8, or null. */
+  findRhino(): Promise<string | null>;
+  isRhinoPluginInstalled(): Promise<boolean>;
 }
 
 /**

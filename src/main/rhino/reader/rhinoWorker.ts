@@ -5,6 +5,6 @@ const rhinoCalls = {
   read: (path: string, glbPath: string | null) =>
     readRhinoFile(path, glbPath, (progress) => process.send?.({ progress })),
 };
-export type RhinoCalls = typeof rhinoCalls;
+export type RhinoReaderCalls = typeof rhinoCalls;
 
 answerRequests(rhinoCalls);

@@ -3,7 +3,7 @@ import { isRecord } from '../../../shared/isRecord';
 import { WorkerClient } from '../../workers/WorkerClient';
 import { startChild, workerProgram } from '../../workers/workers';
 import type { RhinoFileResult } from './readRhinoFile';
-import type { RhinoCalls } from './rhinoWorker';
+import type { RhinoReaderCalls } from './rhinoWorker';
 
 /**
  * Maximum time in ms to read a file. The largest files take minutes, but the user sees the progress and can
@@ -27,7 +27,7 @@ export async function runRhinoWorker(
   program = workerProgram('rhinoWorker'),
 ): Promise<RhinoFileResult> {
   if (signal?.aborted) throw new Error('Cancelled');
-  const worker = new WorkerClient<RhinoCalls>({
+  const worker = new WorkerClient<RhinoReaderCalls>({
     name: 'The Rhino file reader',
     start() {
       const child = startChild(program);

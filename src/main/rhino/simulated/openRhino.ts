@@ -5,10 +5,10 @@ import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { AgentWork } from '../../cad/AgentWork';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { createRhinoBridge } from '../bridge';
+import type { RhinoFacts } from '../facts';
 import { createRhinoJournals } from '../journal';
 import type { ReadRhinoFile } from '../models/fileModel';
 import { createRhinoModels } from '../models/models';
-import type { RhinoFacts } from '../parts';
 import { readRhinoFile } from '../reader/readRhinoFile';
 import { testFacts } from '../testing/facts';
 

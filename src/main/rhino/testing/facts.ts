@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { AgentWork } from '../../cad/AgentWork';
-import type { RhinoFacts } from '../parts';
+import type { RhinoFacts } from '../facts';
 
 /**
  * Returns the facts of a machine on which no Rhino runs. A test overrides what it needs, such as the port of

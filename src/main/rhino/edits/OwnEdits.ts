@@ -1,6 +1,6 @@
 import type { RhinoExpectation } from '../../../shared/cad/rhino/operations';
 import { DocumentMap } from '../../cad/DocumentMap';
-import type { RhinoDocument } from '../parts';
+import type { RhinoDocument } from '../records';
 
 /** Consecutive edits of the pages, without changes by others in between. */
 interface EditRun {
