@@ -1,10 +1,9 @@
-import { Camera, ExternalLink } from 'lucide-react';
-import { OpenInAppButton, openInApp } from '../../../app/files/OpenInAppButton';
-import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { Camera } from 'lucide-react';
 import { addCaptureToChat } from '../../../chat/client/nextMessage';
 import { cn } from '../../../kit/cn';
 import { ToolbarTool } from '../../../kit/controls/toolbar';
 import { RenderButton } from '../../../models/render/RenderButton';
+import { OpenInProgram } from '../../kit/OpenInProgram';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView, viewName } from '../store/readers';
 import { RefreshIcon } from './icons/controls';
@@ -67,20 +66,12 @@ export function ProjectButtons() {
           disabledReason={is3d ? 'The 3D model is not loaded' : 'Switch to the 3D window to render it'}
         />
       </span>
-      {src !== '' && !isHttpUrl(src) && (
-        <>
-          <ToolbarTool
-            label="Open in Archicad"
-            className="w-6 @min-[820px]/editor:hidden"
-            onClick={() => void openInApp(src, 'archicad')}
-          >
-            <ExternalLink aria-hidden="true" />
-          </ToolbarTool>
-          <span className="ml-1.5 @max-[820px]/editor:hidden">
-            <OpenInAppButton src={src} app="archicad" primary={false} />
-          </span>
-        </>
-      )}
+      <OpenInProgram
+        src={src}
+        app="archicad"
+        icon="w-6 @min-[820px]/editor:hidden"
+        button="ml-1.5 @max-[820px]/editor:hidden"
+      />
     </div>
   );
 }

@@ -1,9 +1,8 @@
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
-import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
-import { TabState } from '../../../app/tabs/TabState';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import type { PlanView } from '../../../plans/planTypes';
-import type { ArchicadEditor } from '../editorTypes';
+import { mountedHandle, tabEditors } from '../../kit/tabEditors';
+import type { ArchicadEditor, ShownModel } from '../editorTypes';
 import { createArchicadEdits } from '../edits/createArchicadEdits';
 import { followNavigator } from '../palettes/navigator/followNavigator';
 import { createAreaSelection } from '../picking/areaSelection';
@@ -39,13 +38,13 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
   const project = followDocument(store);
   owner.own(project.end);
   void ArchicadUiPrefs.getState().hydrate();
-  let canvas: PlanCanvasHandle | null = null;
-  let model: ReturnType<ArchicadEditor['model']> = null;
-  const shownModel = () => (activeView(store.getState())?.kind === '3d' ? model : null);
+  const canvas = mountedHandle<PlanCanvasHandle>();
+  const model = mountedHandle<ShownModel>();
+  const shownModel = () => (activeView(store.getState())?.kind === '3d' ? model.now() : null);
   owner.own(followModel3d(store, shownModel));
-  const navigator = followNavigator(store, edits, () => canvas !== null);
+  const navigator = followNavigator(store, edits, () => canvas.now() !== null);
   owner.own(navigator.end);
-  const areas = createAreaSelection(store, () => canvas);
+  const areas = createAreaSelection(store, canvas.now);
   owner.own(areas.end);
   return {
     src,
@@ -59,38 +58,17 @@ function createArchicadEditor(src: string): ArchicadTabEditor {
       const { modelReady, setModelRevision } = store.getState();
       // The user may have noticed a change that was not reported, so the model is always exported again.
       if (modelReady) setModelRevision(null);
-      else model?.reload();
+      else model.now()?.reload();
     },
     retry: project.retry,
-    canvas: () => canvas,
+    canvas: canvas.now,
+    bindCanvas: canvas.bind,
     model: shownModel,
-    bindModel(shown) {
-      model = shown;
-      return () => {
-        if (model === shown) model = null;
-      };
-    },
+    bindModel: model.bind,
     drawn: new Notice(),
     planViews: new Map(),
-    bindCanvas(handle) {
-      canvas = handle;
-      return () => {
-        if (canvas === handle) canvas = null;
-      };
-    },
     end: owner.end,
   };
 }
 
-/**
- * Editors of all tabs. They stay alive while another tab is active, with their held edits and the user's
- * settings.
- */
-export const archicadEditors = new TabState(
-  (tabId) => {
-    const tab = EditorTabsStore.getState().tabs.find(({ id }) => id === tabId);
-    return createArchicadEditor(tab?.src ?? '');
-  },
-  (editor) => editor.end(),
-  { endsWithName: true },
-);
+export const archicadEditors = tabEditors(createArchicadEditor);

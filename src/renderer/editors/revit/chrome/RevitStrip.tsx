@@ -1,10 +1,9 @@
-import { Camera, ExternalLink, Maximize, RefreshCw } from 'lucide-react';
-import { OpenInAppButton, openInApp } from '../../../app/files/OpenInAppButton';
-import { isHttpUrl } from '../../../app/tabs/tabKinds';
+import { Camera, Maximize, RefreshCw } from 'lucide-react';
 import { addCaptureToChat } from '../../../chat/client/nextMessage';
 import { cn } from '../../../kit/cn';
 import { ToolbarTool } from '../../../kit/controls/toolbar';
 import { RenderButton } from '../../../models/render/RenderButton';
+import { OpenInProgram } from '../../kit/OpenInProgram';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitEditor } from '../editorTypes';
 import { activeRevitView } from '../store/readers';
@@ -34,7 +33,6 @@ export function RevitStrip() {
   const hasPlan = useRevit(({ plan }) => plan !== null);
   const hasModel = useRevit((state) => state.modelReady);
   const is3d = useRevit((state) => activeRevitView(state)?.kind === '3d');
-  const isOnDisk = src !== '' && !isHttpUrl(src);
 
   async function capture3d(): Promise<Blob> {
     const shown = model();
@@ -70,20 +68,12 @@ export function RevitStrip() {
           disabledReason={is3d ? 'The 3D model is not loaded' : 'Switch to the 3D view to render it'}
         />
       </span>
-      {isOnDisk && (
-        <>
-          <ToolbarTool
-            label="Open in Revit"
-            className="@min-[820px]/editor:hidden"
-            onClick={() => void openInApp(src, 'revit')}
-          >
-            <ExternalLink aria-hidden="true" />
-          </ToolbarTool>
-          <span className="ml-1.5 @max-[820px]/editor:hidden">
-            <OpenInAppButton src={src} app="revit" primary={false} />
-          </span>
-        </>
-      )}
+      <OpenInProgram
+        src={src}
+        app="revit"
+        icon="@min-[820px]/editor:hidden"
+        button="ml-1.5 @max-[820px]/editor:hidden"
+      />
     </div>
   );
 }

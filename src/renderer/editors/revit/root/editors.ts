@@ -1,6 +1,5 @@
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
-import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
-import { TabState } from '../../../app/tabs/TabState';
+import { mountedHandle, tabEditors } from '../../kit/tabEditors';
 import { Alternates } from '../canvas/Alternates';
 import type { RevitEditor } from '../editorTypes';
 import { createRevitEdits } from '../edits/createRevitEdits';
@@ -27,9 +26,9 @@ function createRevitEditor(src: string): RevitTabEditor {
   const tools = createToolSession(store, edits, () => RevitLayoutStore.getState().snaps);
   owner.own(() => tools.dispose());
   owner.own(keepNote(store));
-  const canvas = shown<NonNullable<ReturnType<RevitEditor['canvas']>>>();
-  const model = shown<NonNullable<ReturnType<RevitEditor['model']>>>();
-  const picture = shown<NonNullable<ReturnType<RevitEditor['picture']>>>();
+  const canvas = mountedHandle<NonNullable<ReturnType<RevitEditor['canvas']>>>();
+  const model = mountedHandle<NonNullable<ReturnType<RevitEditor['model']>>>();
+  const picture = mountedHandle<NonNullable<ReturnType<RevitEditor['picture']>>>();
   owner.own(followRibbonTab(store));
   owner.own(followSelection(store));
   owner.own(followViews(store));
@@ -57,29 +56,4 @@ function createRevitEditor(src: string): RevitTabEditor {
   };
 }
 
-/** Holds the handle of a component that is mounted only from time to time. */
-function shown<Handle>() {
-  let current: Handle | null = null;
-  return {
-    now: () => current,
-    bind(handle: Handle): Stop {
-      current = handle;
-      return () => {
-        if (current === handle) current = null;
-      };
-    },
-  };
-}
-
-/**
- * Editors of all Revit tabs. They stay in memory while another tab is active, together with waiting edits and
- * settings.
- */
-export const revitEditors = new TabState(
-  (tabId) => {
-    const tab = EditorTabsStore.getState().tabs.find(({ id }) => id === tabId);
-    return createRevitEditor(tab?.src ?? '');
-  },
-  (editor) => editor.end(),
-  { endsWithName: true },
-);
+export const revitEditors = tabEditors(createRevitEditor);

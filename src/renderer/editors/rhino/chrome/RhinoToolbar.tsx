@@ -1,6 +1,5 @@
-import { Camera, ExternalLink, Maximize, MessageSquarePlus, Redo2, Save, Undo2 } from 'lucide-react';
+import { Camera, Maximize, MessageSquarePlus, Redo2, Save, Undo2 } from 'lucide-react';
 import { useStore } from 'zustand';
-import { OpenInAppButton, openInApp } from '../../../app/files/OpenInAppButton';
 import type { DocumentTab } from '../../../app/tabs/EditorTabsStore';
 import { addCaptureToChat, addElementsToChat } from '../../../chat/client/nextMessage';
 import { GlassButton } from '../../../kit/controls/GlassButton';
@@ -8,6 +7,7 @@ import { ToolbarSeparator, ToolbarTool, ViewerToolbar } from '../../../kit/contr
 import { LiveBadge } from '../../../models/live/LiveBadge';
 import { RenderButton } from '../../../models/render/RenderButton';
 import { FittingBar } from '../../kit/FittingBar';
+import { OpenInProgram } from '../../kit/OpenInProgram';
 import type { RhinoCommandName } from '../commands/table';
 import { useRhinoState } from '../editorContext';
 import type { RhinoViewName } from '../editorTypes';
@@ -142,16 +142,12 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
         disabled={!isReady}
         disabledReason="The 3D view is not ready"
       />
-      <ToolbarTool
-        label="Open in Rhino"
-        className="@min-[900px]/rhino:hidden"
-        onClick={() => void openInApp(src, 'rhino')}
-      >
-        <ExternalLink aria-hidden="true" />
-      </ToolbarTool>
-      <span className="@max-[900px]/rhino:hidden">
-        <OpenInAppButton src={src} app="rhino" primary={false} />
-      </span>
+      <OpenInProgram
+        src={src}
+        app="rhino"
+        icon="@min-[900px]/rhino:hidden"
+        button="@max-[900px]/rhino:hidden"
+      />
     </ViewerToolbar>
   );
 }

@@ -14,13 +14,13 @@ import { onRhinoKey } from '../commands/keys';
 import { RhinoStoreContext, useRhinoState } from '../editorContext';
 import type { RhinoBar } from '../editorTypes';
 import { isSameUnit } from '../scene/frame';
-import { type RhinoTabEditor, rhinoEditorOf } from './editors';
+import { type RhinoTabEditor, rhinoEditors } from './editors';
 
 /**
  * Shows a Rhino document. If it is open in Rhino, it can be edited here; otherwise the saved file is shown.
  */
 export function RhinoViewer({ tab }: ViewerProps) {
-  const editor = rhinoEditorOf(tab);
+  const editor = rhinoEditors.of(tab.id);
   const frame = useRef<HTMLDivElement>(null);
   useTabKeys(frame, (event) => onRhinoKey(editor, event));
   useAtWork(editor.store, ({ runner, selected }) => runner.name !== null || selected.size > 0);
@@ -39,7 +39,7 @@ export function RhinoViewer({ tab }: ViewerProps) {
         <Bars dock="top" />
         <div className="flex min-h-0 flex-1">
           <div data-drawing className="relative min-w-0 flex-1">
-            <RhinoViewportSurface key={editor.src} editor={editor} />
+            <RhinoViewportSurface editor={editor} />
             <DocumentStatePanel editor={editor} />
           </div>
           <Bars dock="right" />

@@ -1,10 +1,10 @@
 import { toast } from 'sonner';
 import { Notice, Owner, type Stop } from '../../../../shared/lifecycle';
 import type { DocumentTab } from '../../../app/tabs/EditorTabsStore';
-import { TabState } from '../../../app/tabs/TabState';
 import type { ReadonlyStore } from '../../../kit/readonlyStore';
 import { releaseDrawing } from '../../../models/disposeObjectTree';
 import { mainElements } from '../../../models/elements/mainElements';
+import { mountedHandle, tabEditors } from '../../kit/tabEditors';
 import type { RhinoViewportEngine, SavedViews } from '../canvas/RhinoViewportEngine';
 import { rhinoViewCPlanes } from '../canvas/viewPresets';
 import type { RhinoCommandContext, RhinoEditor, RhinoSceneRefs } from '../editorTypes';
@@ -55,7 +55,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
   const engineChanged = new Notice();
   let engine: RhinoViewportEngine | null = null;
   let savedViews: SavedViews | null = null;
-  let input: HTMLInputElement | null = null;
+  const input = mountedHandle<HTMLInputElement>();
   let wanted: DocumentTab['data'];
   /**
    * Frame of the model to which the cameras were last fitted. A reloaded model with the same frame keeps the
@@ -198,29 +198,10 @@ function createRhinoEditor(src: string): RhinoTabEditor {
       const known = ids.filter((id) => typeof id === 'string');
       if (known.length > 0) state().setSelected(known);
     },
-    focusCommandInput: () => input?.focus(),
-    bindCommandInput(field) {
-      input = field;
-      return () => {
-        if (input === field) input = null;
-      };
-    },
+    focusCommandInput: () => input.now()?.focus(),
+    bindCommandInput: input.bind,
     end: owner.end,
   };
 }
 
-/** Editors by tab. They stay alive in background tabs, together with their queued edits. */
-const editors = new TabState<{ editor: RhinoTabEditor | null }>(
-  () => ({ editor: null }),
-  ({ editor }) => editor?.end(),
-);
-
-export function rhinoEditorOf({ id, src = '' }: DocumentTab): RhinoTabEditor {
-  const state = editors.of(id);
-  // For Rhino, a renamed file is a different document.
-  if (state.editor?.src !== src) {
-    state.editor?.end();
-    state.editor = createRhinoEditor(src);
-  }
-  return state.editor;
-}
+export const rhinoEditors = tabEditors(createRhinoEditor);
