@@ -1,8 +1,10 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { constants } from 'node:os';
+import type { Protocol } from 'devtools-protocol';
 import { Notice } from '../../shared/lifecycle';
-import { type ChromiumOptions, ChromiumProcess, type OpenedTarget, type Params } from './ChromiumProcess';
+import { type ChromiumOptions, ChromiumProcess, type OpenedTarget } from './ChromiumProcess';
+import type { ProtocolEvent } from './protocol';
 
 interface WindowsOptions extends ChromiumOptions {
   /** Whether to open a debugging port, for tests and for inspecting the pages. */
@@ -12,14 +14,6 @@ interface WindowsOptions extends ChromiumOptions {
    * browser.
    */
   readonly isDarkByChoice: () => boolean;
-}
-
-interface TargetInfo {
-  readonly targetId: string;
-  readonly type: string;
-  readonly url: string;
-  /** Id of the page that opened this one. */
-  readonly openerId?: string;
 }
 
 interface Size {
@@ -53,7 +47,7 @@ const AWAKE_WHILE_COVERED = [
 export class ChromiumBrowser extends ChromiumProcess {
   readonly onTargetGone = new Notice<[targetId: string]>();
   readonly onTargetCrashed = new Notice<[targetId: string, isOwnFault: boolean]>();
-  readonly #waiting = new Map<string, (target: TargetInfo) => void>();
+  readonly #waiting = new Map<string, (target: Protocol.Target.TargetInfo) => void>();
   readonly #options: WindowsOptions;
   #ahead: Promise<OpenedTarget> | null = null;
   #isMadeDark = false;
@@ -61,7 +55,7 @@ export class ChromiumBrowser extends ChromiumProcess {
   constructor(options: WindowsOptions) {
     super(options);
     this.#options = options;
-    this.onEvent.on((method, params) => this.#notice(method, params));
+    this.onEvent.on((event) => this.#notice(event));
     this.onGone.on(() => {
       this.#ahead = null;
     });
@@ -96,11 +90,7 @@ export class ChromiumBrowser extends ChromiumProcess {
 
   async #openNew(address: string, size: Size): Promise<OpenedTarget> {
     const [{ targetId }] = await Promise.all([this.#targetAt(address), this.#ask(address, size)]);
-    const { sessionId } = await this.call<{ sessionId: string }>('Target.attachToTarget', {
-      targetId,
-      flatten: true,
-    });
-    return { targetId, sessionId };
+    return this.attachTo(targetId);
   }
 
   async #ask(address: string, size: Size): Promise<void> {
@@ -125,13 +115,13 @@ export class ChromiumBrowser extends ChromiumProcess {
         this.#isMadeDark ? { GTK_THEME: 'Adwaita:dark' } : {},
       );
       // If this fails, the closed pipe reports the reason.
-      this.call('Target.setDiscoverTargets', { discover: true }).catch(() => {});
+      this.send('Target.setDiscoverTargets', { discover: true }).catch(() => {});
     } else if (this.#options.headless) {
       // Without a display, a second process can't connect to the running browser.
-      await this.call('Target.createTarget', { url: address, newWindow: true, ...size });
+      await this.send('Target.createTarget', { url: address, newWindow: true, ...size });
     } else {
       // Waits until the browser is running. Otherwise the second process could become the main one.
-      await this.call('Browser.getVersion');
+      await this.send('Browser.getVersion');
       // This process passes the address to the running browser and exits.
       const messenger = spawn(this.#options.program, [...this.arguments, ...appArguments], {
         stdio: 'ignore',
@@ -141,7 +131,7 @@ export class ChromiumBrowser extends ChromiumProcess {
     }
   }
 
-  #targetAt(address: string): Promise<TargetInfo> {
+  #targetAt(address: string): Promise<Protocol.Target.TargetInfo> {
     return new Promise((resolve, reject) => {
       const patience = setTimeout(() => {
         this.#waiting.delete(address);
@@ -156,20 +146,20 @@ export class ChromiumBrowser extends ChromiumProcess {
     });
   }
 
-  #notice(method: string, params: Params): void {
+  #notice({ method, params }: ProtocolEvent): void {
     switch (method) {
       case 'Target.targetDestroyed':
-        this.onTargetGone.emit(params.targetId as string);
+        this.onTargetGone.emit(params.targetId);
         return;
       case 'Target.targetCrashed':
-        this.onTargetCrashed.emit(params.targetId as string, !wasEndedBySystem(params));
+        this.onTargetCrashed.emit(params.targetId, !wasEndedBySystem(params));
         return;
       case 'Target.targetCreated':
       case 'Target.targetInfoChanged': {
-        const target = params.targetInfo as TargetInfo;
+        const { targetInfo: target } = params;
         if (target.type !== 'page') return;
         // Pages can't open windows. The session of the opener reports the attempt.
-        if (target.openerId) this.call('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
+        if (target.openerId) this.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
         else this.#waiting.get(target.url)?.(target);
       }
     }
@@ -180,6 +170,6 @@ export class ChromiumBrowser extends ChromiumProcess {
  * Whether the process of a page was ended from outside, for example because the user logs out. Linux also ends
  * processes that use too much memory, but with another signal.
  */
-function wasEndedBySystem({ status, errorCode }: Params): boolean {
+function wasEndedBySystem({ status, errorCode }: Protocol.Target.TargetCrashedEvent): boolean {
   return status === 'killed' && errorCode !== constants.signals.SIGKILL;
 }

@@ -1,9 +1,9 @@
 import { spawnSync } from 'node:child_process';
 import { Notice } from '../../shared/lifecycle';
 import { DevtoolsPipe } from './DevtoolsPipe';
+import type { Command, Params, ProtocolEvent, Result } from './protocol';
 
-export type Params = Readonly<Record<string, unknown>>;
-type SessionListener = (method: string, params: Params) => void;
+type SessionListener = (event: ProtocolEvent) => void;
 
 export interface OpenedTarget {
   readonly targetId: string;
@@ -44,7 +44,7 @@ const ON_WINDOWS = ['--do-not-de-elevate', '--enable-logging=stderr'];
  */
 export class ChromiumProcess {
   /** Emitted for events of the browser itself. Events of a session go to its listener in `followSession`. */
-  readonly onEvent = new Notice<[method: string, params: Params]>();
+  readonly onEvent = new Notice<[ProtocolEvent]>();
   readonly onGone = new Notice<[reason: string]>();
   readonly #sessions = new Map<string, SessionListener>();
   readonly #options: ChromiumOptions;
@@ -86,16 +86,32 @@ export class ChromiumProcess {
       this.#sessions.clear();
       this.onGone.emit(reason);
     });
-    pipe.onEvent.on((method, params, sessionId) => {
-      if (sessionId === undefined) this.onEvent.emit(method, params);
-      else this.#sessions.get(sessionId)?.(method, params);
-      if (method === 'Target.detachedFromTarget') this.#sessions.delete(params.sessionId as string);
+    pipe.onEvent.on((event, sessionId) => {
+      if (sessionId === undefined) this.onEvent.emit(event);
+      else this.#sessions.get(sessionId)?.(event);
+      if (event.method === 'Target.detachedFromTarget') this.#sessions.delete(event.params.sessionId);
     });
   }
 
-  call<Result>(method: string, params: Params = {}, sessionId?: string): Promise<Result> {
+  /** Sends a command to the browser itself. */
+  send<Name extends Command>(method: Name, ...params: Params<Name>): Promise<Result<Name>> {
+    return this.sendTo(undefined, method, ...params);
+  }
+
+  /** Sends a command to the page or frame of a session. */
+  sendTo<Name extends Command>(
+    sessionId: string | undefined,
+    method: Name,
+    ...params: Params<Name>
+  ): Promise<Result<Name>> {
     if (!this.#pipe) return Promise.reject(new Error(`${method}: no browser runs`));
-    return this.#pipe.call<Result>(method, params, sessionId);
+    return this.#pipe.send(sessionId, method, ...params);
+  }
+
+  /** Opens a session for a page that exists already. */
+  async attachTo(targetId: string): Promise<OpenedTarget> {
+    const { sessionId } = await this.send('Target.attachToTarget', { targetId, flatten: true });
+    return { targetId, sessionId };
   }
 
   /** Sends the events of a session to the listener, until the target of the session is closed. */
@@ -108,7 +124,7 @@ export class ChromiumProcess {
     const pipe = this.#pipe;
     if (!pipe || pipe.process.exitCode !== null || pipe.process.signalCode !== null) return;
     const ended = new Promise<void>((resolve) => pipe.process.once('exit', () => resolve()));
-    pipe.call('Browser.close').catch(() => {});
+    this.send('Browser.close').catch(() => {});
     const patience = setTimeout(() => pipe.process.kill('SIGKILL'), 3000);
     await ended;
     clearTimeout(patience);

@@ -1,20 +1,14 @@
 import { setTimeout as wait } from 'node:timers/promises';
+import type { Protocol } from 'devtools-protocol';
 import { isAgreed, Notice, type Question } from '../../shared/lifecycle';
 import { HANDED_FILES } from '../../shared/pageWire';
 import type { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import type { MainWindowOptions, Rectangle, ShellWindow, WindowState } from '../shell';
 import { type ChromiumBrowser, SLIVER } from './ChromiumBrowser';
-import type { OpenedTarget, Params } from './ChromiumProcess';
+import type { OpenedTarget } from './ChromiumProcess';
 import { failurePage } from './failurePage';
-
-interface BrowserBounds {
-  readonly left?: number;
-  readonly top?: number;
-  readonly width?: number;
-  readonly height?: number;
-  readonly windowState?: WindowState;
-}
+import type { ProtocolEvent } from './protocol';
 
 interface Opened extends OpenedTarget {
   readonly windowId: number;
@@ -86,7 +80,7 @@ export class ChromiumWindow implements ShellWindow {
     // A browser whose network process has crashed continues without its cookies.
     page.onCookieLost.on(() =>
       this.#whenOpen(({ sessionId }) =>
-        this.browser.call('Network.setCookie', this.door.newCookieOf(page), sessionId),
+        this.browser.sendTo(sessionId, 'Network.setCookie', this.door.newCookieOf(page)),
       ),
     );
     page.onLoaded.on(() => this.onReadyToShow.emit());
@@ -127,7 +121,7 @@ export class ChromiumWindow implements ShellWindow {
   openPage(query: string): void {
     this.#whenOpen(async ({ sessionId }) => {
       const url = this.door.entranceOf(this.page, query);
-      await this.browser.call('Page.navigate', { url }, sessionId);
+      await this.browser.sendTo(sessionId, 'Page.navigate', { url });
     });
   }
 
@@ -139,20 +133,20 @@ export class ChromiumWindow implements ShellWindow {
     const { sessionId } = await this.#opened;
     const pathOf = async (index: number): Promise<string> => {
       const expression = `${HANDED_FILES}[${index}]`;
-      const { result } = await this.browser.call<{ result: { objectId?: string } }>(
-        'Runtime.evaluate',
-        { expression, objectGroup: HANDED_FILES },
-        sessionId,
-      );
+      const { result } = await this.browser.sendTo(sessionId, 'Runtime.evaluate', {
+        expression,
+        objectGroup: HANDED_FILES,
+      });
       const { objectId } = result;
-      const file = await this.browser.call<{ path: string }>('DOM.getFileInfo', { objectId }, sessionId);
+      if (objectId === undefined) return '';
+      const file = await this.browser.sendTo(sessionId, 'DOM.getFileInfo', { objectId });
       return file.path;
     };
     const paths = await Promise.all(
       Array.from({ length: count }, (_, index) => pathOf(index).catch(() => '')),
     );
     // Without this, the page could never release its file objects.
-    await this.browser.call('Runtime.releaseObjectGroup', { objectGroup: HANDED_FILES }, sessionId);
+    await this.browser.sendTo(sessionId, 'Runtime.releaseObjectGroup', { objectGroup: HANDED_FILES });
     return paths;
   }
 
@@ -160,7 +154,7 @@ export class ChromiumWindow implements ShellWindow {
   show(): void {}
 
   focus(): void {
-    this.#whenOpen(({ targetId }) => this.browser.call('Target.activateTarget', { targetId }));
+    this.#whenOpen(({ targetId }) => this.browser.send('Target.activateTarget', { targetId }));
   }
 
   minimize(): void {
@@ -183,16 +177,16 @@ export class ChromiumWindow implements ShellWindow {
     this.#whenOpen(async ({ targetId, sessionId }) => {
       // The browser itself closes a page after half a second, even if the page was too busy to save its data.
       const expression = "void dispatchEvent(new Event('pagehide'))";
-      const saving = this.browser.call('Runtime.evaluate', { expression }, sessionId).catch(() => {});
+      const saving = this.browser.sendTo(sessionId, 'Runtime.evaluate', { expression }).catch(() => {});
       await Promise.race([saving, wait(SAVE_MS, null, { ref: false })]);
-      await this.browser.call('Target.closeTarget', { targetId });
+      await this.browser.send('Target.closeTarget', { targetId });
     });
   }
 
   setBounds({ x, y, width, height }: Rectangle): void {
     this.#whenPlaced(async ({ windowId }) => {
       const bounds = { left: x, top: y, width, height };
-      await this.browser.call('Browser.setWindowBounds', { windowId, bounds });
+      await this.browser.send('Browser.setWindowBounds', { windowId, bounds });
     });
   }
 
@@ -209,19 +203,16 @@ export class ChromiumWindow implements ShellWindow {
       this.browser.headless ? this.options.bounds : SLIVER,
     );
     this.#targetId = target.targetId;
-    this.browser.followSession(target.sessionId, (method, params) => this.#notice(target, method, params));
+    this.browser.followSession(target.sessionId, (event) => this.#notice(target, event));
     const [{ windowId }, { result: workArea }] = await Promise.all([
-      this.browser.call<{ windowId: number }>('Browser.getWindowForTarget', {
-        targetId: target.targetId,
-      }),
+      this.browser.send('Browser.getWindowForTarget', { targetId: target.targetId }),
       // Evaluated before the page navigates, because the navigation could discard the result.
-      this.browser.call<{ result: { value: WorkArea } }>(
-        'Runtime.evaluate',
-        { expression: WORK_AREA, returnByValue: true },
-        target.sessionId,
-      ),
-      this.browser.call('Page.enable', {}, target.sessionId),
-      this.browser.call('Page.setLifecycleEventsEnabled', { enabled: true }, target.sessionId),
+      this.browser.sendTo(target.sessionId, 'Runtime.evaluate', {
+        expression: WORK_AREA,
+        returnByValue: true,
+      }),
+      this.browser.sendTo(target.sessionId, 'Page.enable'),
+      this.browser.sendTo(target.sessionId, 'Page.setLifecycleEventsEnabled', { enabled: true }),
       this.#allowMicrophone(),
       this.#paint(target.sessionId),
       this.browser.isMadeDark && this.#showLightSystem(target.sessionId),
@@ -229,7 +220,7 @@ export class ChromiumWindow implements ShellWindow {
     // Grants access to the clipboard without asking the user, as any other program has it.
     const permission = { name: 'clipboard-read' };
     this.browser
-      .call('Browser.setPermission', { permission, setting: 'granted', origin: this.door.origin })
+      .send('Browser.setPermission', { permission, setting: 'granted', origin: this.door.origin })
       .catch(() => {});
     return { ...target, windowId, workArea: workArea.value };
   }
@@ -248,11 +239,11 @@ export class ChromiumWindow implements ShellWindow {
     const area: WorkArea = this.browser.headless ? [0, 0, width, height] : workArea;
     const bounds = boundsIn(area, this.options.bounds);
     await painted;
-    await this.browser.call('Browser.setWindowBounds', { windowId, bounds });
+    await this.browser.send('Browser.setWindowBounds', { windowId, bounds });
     this.#take(bounds);
     if (this.options.maximized) {
       const maximized = { windowState: 'maximized' } as const;
-      await this.browser.call('Browser.setWindowBounds', { windowId, bounds: maximized });
+      await this.browser.send('Browser.setWindowBounds', { windowId, bounds: maximized });
       this.#take(maximized);
     }
     return opened;
@@ -272,7 +263,7 @@ export class ChromiumWindow implements ShellWindow {
     }
     console.error(`[shell] ${CRASHED_OFTEN}`);
     const url = failurePage('This window has stopped', CRASHED_OFTEN);
-    this.#whenOpen(({ sessionId }) => this.browser.call('Page.navigate', { url }, sessionId));
+    this.#whenOpen(({ sessionId }) => this.browser.sendTo(sessionId, 'Page.navigate', { url }));
   }
 
   /**
@@ -280,7 +271,7 @@ export class ChromiumWindow implements ShellWindow {
    */
   #allowMicrophone(): Promise<unknown> {
     return this.browser
-      .call('Browser.setPermission', {
+      .send('Browser.setPermission', {
         origin: this.door.origin,
         permission: { name: 'microphone' },
         setting: 'granted',
@@ -288,33 +279,35 @@ export class ChromiumWindow implements ShellWindow {
       .catch((error: unknown) => console.warn('[shell] the browser will ask for the microphone:', error));
   }
 
-  #notice({ targetId, sessionId }: OpenedTarget, method: string, params: Params): void {
+  #notice({ targetId, sessionId }: OpenedTarget, { method, params }: ProtocolEvent): void {
     // Embedded frames cause the same events. The id of the top frame equals the id of its target.
-    const isOwn = params.frameId === targetId;
+    const isOwn = (frameId: string) => frameId === targetId;
     switch (method) {
       case 'Page.frameRequestedNavigation':
         // Other attempts to leave the page are handled in its bridge.
-        if (isOwn && params.reason === 'reload') this.#destination = params.url as string;
+        if (isOwn(params.frameId) && params.reason === 'reload') this.#destination = params.url;
         return;
       case 'Page.frameStartedNavigating':
-        if (isOwn && !/sameDocument$/i.test(params.navigationType as string)) {
-          this.#destination = params.url as string;
+        if (isOwn(params.frameId) && !/sameDocument$/i.test(params.navigationType)) {
+          this.#destination = params.url;
         }
         return;
-      // The second event also covers navigations that load no page, such as downloads.
       case 'Page.frameNavigated':
+        if (isOwn(params.frame.id)) this.#destination = null;
+        return;
+      // Also reported for navigations that load no page, such as downloads.
       case 'Page.frameStoppedLoading':
-        if (isOwn || (params.frame as { id?: string } | undefined)?.id === targetId) this.#destination = null;
+        if (isOwn(params.frameId)) this.#destination = null;
         return;
       case 'Page.lifecycleEvent':
         if (params.name === 'firstPaint') this.#onPainted.emit();
         return;
       case 'Page.windowOpen':
-        this.page.onNewWindowRefused.emit(params.url as string);
+        this.page.onNewWindowRefused.emit(params.url);
         return;
       case 'Page.javascriptDialogOpening': {
         const accept = params.type === 'beforeunload' && this.#mayUnload();
-        this.browser.call('Page.handleJavaScriptDialog', { accept }, sessionId).catch(() => {});
+        this.browser.sendTo(sessionId, 'Page.handleJavaScriptDialog', { accept }).catch(() => {});
       }
     }
   }
@@ -353,9 +346,9 @@ export class ChromiumWindow implements ShellWindow {
     this.#whenPlaced(async ({ windowId }) => {
       // The browser can only switch between minimized and maximized through the normal state.
       if (windowState !== 'normal' && this.#state !== 'normal') {
-        await this.browser.call('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+        await this.browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
       }
-      await this.browser.call('Browser.setWindowBounds', { windowId, bounds: { windowState } });
+      await this.browser.send('Browser.setWindowBounds', { windowId, bounds: { windowState } });
       await this.#refresh(windowId);
     });
   }
@@ -363,13 +356,13 @@ export class ChromiumWindow implements ShellWindow {
   #paint(sessionId: string): Promise<unknown> {
     const value = Number.parseInt(this.#background.slice(1), 16);
     const color = { r: value >> 16, g: (value >> 8) & 255, b: value & 255, a: 1 };
-    return this.browser.call('Emulation.setDefaultBackgroundColorOverride', { color }, sessionId);
+    return this.browser.sendTo(sessionId, 'Emulation.setDefaultBackgroundColorOverride', { color });
   }
 
   /** Reports a light system to pages that follow the system theme, although the browser runs in dark mode. */
   #showLightSystem(sessionId: string): Promise<unknown> {
     const features = [{ name: 'prefers-color-scheme', value: 'light' }];
-    return this.browser.call('Emulation.setEmulatedMedia', { features }, sessionId);
+    return this.browser.sendTo(sessionId, 'Emulation.setEmulatedMedia', { features });
   }
 
   #afterRest(): void {
@@ -382,9 +375,7 @@ export class ChromiumWindow implements ShellWindow {
   }
 
   async #refresh(windowId: number): Promise<void> {
-    const { bounds } = await this.browser.call<{ bounds: BrowserBounds }>('Browser.getWindowBounds', {
-      windowId,
-    });
+    const { bounds } = await this.browser.send('Browser.getWindowBounds', { windowId });
     this.#take(bounds);
     const { minWidth, minHeight } = this.options;
     const tooSmall = this.#bounds.width < minWidth || this.#bounds.height < minHeight;
@@ -393,11 +384,11 @@ export class ChromiumWindow implements ShellWindow {
       width: Math.max(minWidth, this.#bounds.width),
       height: Math.max(minHeight, this.#bounds.height),
     };
-    await this.browser.call('Browser.setWindowBounds', { windowId, bounds: size });
+    await this.browser.send('Browser.setWindowBounds', { windowId, bounds: size });
     this.#take(size);
   }
 
-  #take(given: BrowserBounds): void {
+  #take(given: Protocol.Browser.Bounds): void {
     const { x, y, width, height } = this.#bounds;
     this.#bounds = {
       x: given.left ?? x,
@@ -424,7 +415,7 @@ export function startingAddress(
 function boundsIn(
   [left, top, ...area]: WorkArea,
   wanted: MainWindowOptions['bounds'],
-): Required<Omit<BrowserBounds, 'windowState'>> {
+): Required<Omit<Protocol.Browser.Bounds, 'windowState'>> {
   const width = Math.min(wanted.width, area[0]);
   const height = Math.min(wanted.height, area[1]);
   return {

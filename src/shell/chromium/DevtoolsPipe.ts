@@ -1,17 +1,15 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import type { Readable, Writable } from 'node:stream';
 import { Notice } from '../../shared/lifecycle';
-
-type Params = Readonly<Record<string, unknown>>;
+import type { Command, Params, ProtocolEvent, Result } from './protocol';
 
 interface Reply {
-  readonly id?: number;
-  readonly sessionId?: string;
-  readonly method?: string;
-  readonly params?: Params;
+  readonly id: number;
   readonly result?: unknown;
   readonly error?: { readonly message: string };
 }
+
+type Message = Reply | (ProtocolEvent & { readonly sessionId?: string });
 
 interface Waiting {
   readonly resolve: (result: unknown) => void;
@@ -26,7 +24,7 @@ const LAST_WORDS = 400;
  * computer can control the windows. The browser exits when the pipe closes, even if this process is killed.
  */
 export class DevtoolsPipe {
-  readonly onEvent = new Notice<[method: string, params: Params, sessionId: string | undefined]>();
+  readonly onEvent = new Notice<[event: ProtocolEvent, sessionId: string | undefined]>();
   readonly onClosed = new Notice<[reason: string]>();
   readonly process: ChildProcess;
   readonly #input: Writable;
@@ -63,7 +61,12 @@ export class DevtoolsPipe {
     return this.#closed;
   }
 
-  call<Result = unknown>(method: string, params: Params = {}, sessionId?: string): Promise<Result> {
+  /** Sends a command to the browser or, with a `sessionId`, to one of its pages. */
+  send<Name extends Command>(
+    sessionId: string | undefined,
+    method: Name,
+    ...[params]: Params<Name>
+  ): Promise<Result<Name>> {
     if (this.#closed) return Promise.reject(new Error(`${method}: the browser has ended`));
     this.#lastId += 1;
     const id = this.#lastId;
@@ -84,25 +87,25 @@ export class DevtoolsPipe {
       const message = Buffer.concat(this.#rest).toString('utf8');
       this.#rest = [];
       start = end + 1;
-      this.#take(JSON.parse(message) as Reply);
+      this.#take(JSON.parse(message) as Message);
     }
     if (start < chunk.length) this.#rest.push(chunk.subarray(start));
   }
 
-  #take(reply: Reply): void {
-    if (reply.id === undefined) {
-      const { method, params = {}, sessionId } = reply;
-      if (method === 'Target.detachedFromTarget') this.#giveUp(params.sessionId as string);
-      if (method) this.onEvent.emit(method, params, sessionId);
+  #take(message: Message): void {
+    if ('method' in message) {
+      if (message.method === 'Target.detachedFromTarget') this.#giveUp(message.params.sessionId);
+      this.onEvent.emit(message, message.sessionId);
       return;
     }
-    const waiting = this.#waiting.get(reply.id);
-    this.#waiting.delete(reply.id);
-    if (reply.error) waiting?.reject(new Error(reply.error.message));
-    else waiting?.resolve(reply.result);
+    const { id, result, error } = message;
+    const waiting = this.#waiting.get(id);
+    this.#waiting.delete(id);
+    if (error) waiting?.reject(new Error(error.message));
+    else waiting?.resolve(result);
   }
 
-  /** Rejects the pending calls of a closed target, which would never get a response. */
+  /** Rejects the pending commands of a closed target, which would never get a response. */
   #giveUp(sessionId: string): void {
     for (const [id, waiting] of this.#waiting) {
       if (waiting.sessionId !== sessionId) continue;

@@ -103,7 +103,7 @@ export class Door {
   newCookieOf({ key }: PageConnection) {
     const value = this.#entrances.issueCookie(key);
     const path = `/page/${key}/`;
-    return { url: this.origin, name: COOKIE, value, path, httpOnly: true, sameSite: 'Strict' };
+    return { url: this.origin, name: COOKIE, value, path, httpOnly: true, sameSite: 'Strict' } as const;
   }
 
   close(): void {

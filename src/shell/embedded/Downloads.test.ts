@@ -7,7 +7,7 @@ test('a download fails if the browser ends before the user has chosen where to s
   const states: unknown[] = [];
   let choose = (_path: string) => {};
   const downloads = new Downloads(
-    { onGone, call: async () => ({}) } as never,
+    { onGone, send: async () => ({}) } as never,
     '/loading',
     () => new Promise((resolve) => (choose = resolve)),
   );
@@ -16,7 +16,7 @@ test('a download fails if the browser ends before the user has chosen where to s
     push: (_name: string, { state }: { state: string }) => states.push(state),
   };
   const view = { host, usedAt: 0, sessions: { target: {} }, progress: { document: '' } };
-  downloads.begin({ guid: 'a', suggestedFilename: 'plan.pdf' }, view as never);
+  downloads.begin({ guid: 'a', suggestedFilename: 'plan.pdf', frameId: '', url: '' }, view as never);
   await Promise.resolve();
   onGone.emit();
   choose('/home/plan.pdf');

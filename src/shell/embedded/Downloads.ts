@@ -1,10 +1,11 @@
 import { existsSync } from 'node:fs';
 import { copyFile, rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
+import type { Protocol } from 'devtools-protocol';
 import { Notice } from '../../shared/lifecycle';
 import type { DownloadNotice } from '../../shared/webViewWire';
 import type { BrowserDownload } from '../browser';
-import type { ChromiumProcess, Params } from '../chromium/ChromiumProcess';
+import type { ChromiumProcess } from '../chromium/ChromiumProcess';
 import type { EmbeddedView } from './EmbeddedView';
 import { ignored } from './ignored';
 
@@ -56,16 +57,17 @@ export class Downloads {
   async prepare(): Promise<void> {
     // Removes unfinished downloads of an earlier run.
     await rm(this.folder, { recursive: true, force: true });
-    await this.browser.call('Browser.setDownloadBehavior', {
+    await this.browser.send('Browser.setDownloadBehavior', {
       behavior: 'allowAndName',
       downloadPath: this.folder,
       eventsEnabled: true,
     });
   }
 
-  begin({ guid, suggestedFilename, frameId }: Params, view: EmbeddedView): void {
-    const id = guid as string;
-    const name = suggestedFilename as string;
+  begin(
+    { guid: id, suggestedFilename: name, frameId }: Protocol.Browser.DownloadWillBeginEvent,
+    view: EmbeddedView,
+  ): void {
     const download: Running = {
       id,
       name,
@@ -88,11 +90,12 @@ export class Downloads {
     if (!download.destination) download.chosen = this.#choose(download);
   }
 
-  async follow({ guid, state, receivedBytes, totalBytes }: Params): Promise<void> {
-    const download = this.#running.get(guid as string);
+  async follow(progress: Protocol.Browser.DownloadProgressEvent): Promise<void> {
+    const { guid, state, receivedBytes, totalBytes } = progress;
+    const download = this.#running.get(guid);
     if (!download) return;
     if (state === 'inProgress') {
-      download.percent = totalBytes ? Math.floor((100 * Number(receivedBytes)) / Number(totalBytes)) : null;
+      download.percent = totalBytes ? Math.floor((100 * receivedBytes) / totalBytes) : null;
       this.#tell(download, 'running');
       return;
     }
@@ -139,7 +142,7 @@ export class Downloads {
         return;
       }
       if (!isUnwanted) this.#cancelledAt.set(view, Date.now());
-      this.browser.call('Browser.cancelDownload', { guid: id }).catch(ignored);
+      this.browser.send('Browser.cancelDownload', { guid: id }).catch(ignored);
     };
     const chosen = (this.#dialogs.get(view.host) ?? Promise.resolve()).then(choose);
     this.#dialogs.set(view.host, chosen);

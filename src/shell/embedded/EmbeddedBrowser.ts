@@ -1,11 +1,13 @@
 import { readFile, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { pathToFileURL } from 'node:url';
+import type { Protocol } from 'devtools-protocol';
 import type { WebSocket } from 'ws';
 import { Notice, Question } from '../../shared/lifecycle';
 import { type ClipboardContent, VIEW_CLOSED, VIEW_REFUSED } from '../../shared/webViewWire';
 import type { ShellBrowser, WebView } from '../browser';
-import { ChromiumProcess, type Params } from '../chromium/ChromiumProcess';
+import { ChromiumProcess } from '../chromium/ChromiumProcess';
+import type { ProtocolEvent } from '../chromium/protocol';
 import type { PageConnection } from '../door/PageConnection';
 import type { ShellDialogs, ShellPage, ShellWindow } from '../shell';
 import { Downloads } from './Downloads';
@@ -46,16 +48,14 @@ export interface EmbedRequest {
 const IDLE_MS = 5 * 60_000;
 
 /** Names of the permissions in the DevTools protocol. Full screen needs no permission, only a click. */
-const PERMISSION_NAMES: Readonly<Record<string, string | undefined>> = {
+const PERMISSION_NAMES: Readonly<Record<string, Protocol.Browser.PermissionType | undefined>> = {
   'clipboard-sanitized-write': 'clipboardSanitizedWrite',
   pointerLock: 'pointerLock',
 };
 
 async function setScreenScale(sessions: PageSessions, devicePixelRatio: number): Promise<void> {
-  const { screenInfos } = await sessions.call<{ screenInfos: readonly { id: string }[] }>(
-    'Emulation.getScreenInfos',
-  );
-  await sessions.call('Emulation.updateScreen', { screenId: screenInfos[0]?.id, devicePixelRatio });
+  const [screen] = (await sessions.send('Emulation.getScreenInfos')).screenInfos;
+  if (screen) await sessions.send('Emulation.updateScreen', { screenId: screen.id, devicePixelRatio });
 }
 
 /**
@@ -104,7 +104,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     this.#clipboard.onCopied.on((content) => {
       for (const view of this.#views.values()) if (view.hasFocus) view.post('clipboard', content);
     });
-    process.onEvent.on((method, params) => this.#notice(method, params));
+    process.onEvent.on((event) => this.#notice(event));
     process.onGone.on((reason) => {
       this.#started = null;
       this.#scale = 1;
@@ -141,7 +141,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     socket.once('close', () => {
       this.#views.delete(view.contentsId);
       this.#inspectors.forget(view);
-      this.#process.call('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
+      this.#process.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
       this.#endAfterRest();
     });
     if (inspected === null) this.onViewCreated.emit(view);
@@ -204,15 +204,15 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     view.windowId ??= await this.#windowIdOf(view);
     const { windowId } = view;
     const shown = [...this.#views.values()].find((each) => each.isShown && each.windowId === windowId);
-    const bounds = { windowState: shown ? 'normal' : 'minimized' };
-    await this.#process.call('Browser.setWindowBounds', { windowId, bounds });
+    const bounds = { windowState: shown ? 'normal' : 'minimized' } as const;
+    await this.#process.send('Browser.setWindowBounds', { windowId, bounds });
     if (shown)
-      await this.#process.call('Target.activateTarget', { targetId: shown.sessions.target.targetId });
+      await this.#process.send('Target.activateTarget', { targetId: shown.sessions.target.targetId });
   }
 
   async #windowIdOf({ sessions }: EmbeddedView): Promise<number> {
     const { targetId } = sessions.target;
-    const found = await this.#process.call<{ windowId: number }>('Browser.getWindowForTarget', { targetId });
+    const found = await this.#process.send('Browser.getWindowForTarget', { targetId });
     return found.windowId;
   }
 
@@ -220,14 +220,18 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     return this.#clipboard.fill(content);
   }
 
-  async chooseFiles({ host, sessions }: EmbeddedView, params: Params, sessionId: string): Promise<void> {
+  async chooseFiles(
+    { host, sessions }: EmbeddedView,
+    field: Protocol.Page.FileChooserOpenedEvent,
+    sessionId: string,
+  ): Promise<void> {
     const { dialogs, windowOf } = this.options;
-    await fillFileField(sessions, sessionId, params, (dialog) => dialogs.open(windowOf(host), dialog));
+    await fillFileField(sessions, sessionId, field, (dialog) => dialogs.open(windowOf(host), dialog));
   }
 
   async print(view: EmbeddedView): Promise<void> {
     const { dialogs, windowOf, downloadFolder } = this.options;
-    const { data } = await view.sessions.call<{ data: string }>('Page.printToPDF', {
+    const { data } = await view.sessions.send('Page.printToPDF', {
       printBackground: true,
       preferCSSPageSize: true,
     });
@@ -265,7 +269,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     const permissions = this.permissions.flatMap((name) => PERMISSION_NAMES[name] ?? []);
     await Promise.all([
       this.#opener.start(),
-      this.#process.call('Browser.grantPermissions', { permissions }),
+      this.#process.send('Browser.grantPermissions', { permissions }),
       this.#downloads.prepare(),
     ]);
     return readFile(join(this.options.scriptFolder, 'guest', 'guest.js'), 'utf8');
@@ -286,14 +290,14 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     opener.offerWindow(address, sessionId, { tabAddress, refuse: () => this.#windows.refuse(tabAddress) });
   }
 
-  #notice(method: string, params: Params): void {
+  #notice({ method, params }: ProtocolEvent): void {
     const viewWith = (fits: (view: EmbeddedView) => boolean) => [...this.#views.values()].find(fits);
     switch (method) {
       case 'Browser.downloadProgress':
         void this.#downloads.follow(params);
         return;
       case 'Browser.downloadWillBegin': {
-        const view = viewWith(({ sessions }) => sessions.hasFrame(params.frameId as string));
+        const view = viewWith(({ sessions }) => sessions.hasFrame(params.frameId));
         if (view) this.#downloads.begin(params, view);
         return;
       }

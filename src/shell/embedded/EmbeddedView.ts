@@ -1,16 +1,11 @@
+import type { Protocol } from 'devtools-protocol';
 import type { WebSocket } from 'ws';
 import type { GuestClick } from '../../shared/guestWire';
 import { handle } from '../../shared/handlers';
 import { Notice, Question } from '../../shared/lifecycle';
-import type {
-  ClipboardContent,
-  HostMessage,
-  PageDialog,
-  Surface,
-  ViewMessage,
-} from '../../shared/webViewWire';
+import type { ClipboardContent, HostMessage, Surface, ViewMessage } from '../../shared/webViewWire';
 import type { KeyPress, OpenedWindow, WebView } from '../browser';
-import type { Params } from '../chromium/ChromiumProcess';
+import type { ProtocolEvent } from '../chromium/protocol';
 import type { PageConnection } from '../door/PageConnection';
 import type { MenuEntry } from '../shell';
 import { guestHandlers } from './guestHandlers';
@@ -22,7 +17,7 @@ import { PageProgress } from './PageProgress';
 import { PageSearch } from './PageSearch';
 import type { GuestWorld, PageSessions } from './PageSessions';
 import { pictureAddress } from './pictureAddress';
-import { type CastFrame, Screencast } from './Screencast';
+import { Screencast } from './Screencast';
 
 /** Operations of the browser that its views need. */
 export interface ViewKeeper {
@@ -35,7 +30,11 @@ export interface ViewKeeper {
    */
   updateVisibility(view: EmbeddedView): Promise<void>;
   fillClipboard(content: ClipboardContent): Promise<void>;
-  chooseFiles(view: EmbeddedView, params: Params, sessionId: string): Promise<void>;
+  chooseFiles(
+    view: EmbeddedView,
+    field: Protocol.Page.FileChooserOpenedEvent,
+    sessionId: string,
+  ): Promise<void>;
   inspect(view: EmbeddedView): Promise<void>;
   /** Saves the web page as a PDF file that the user chooses, and opens it. */
   print(view: EmbeddedView): Promise<void>;
@@ -102,7 +101,7 @@ export class EmbeddedView implements WebView {
       // A new document doesn't know yet whether it has the focus.
       if (!state.loading) this.tellFocus();
     });
-    sessions.onEvent.on((method, params, sessionId) => this.#notice(method, params, sessionId));
+    sessions.onEvent.on((event, sessionId) => this.#notice(event, sessionId));
     sessions.onGuest.on((message, world) => handle(guestHandlers(this, world), message));
     const fromHost = hostHandlers(this);
     socket.on('message', (data: Buffer) =>
@@ -268,24 +267,24 @@ export class EmbeddedView implements WebView {
     return this.#presses.filter((time) => Date.now() - time < WINDOW_MS);
   }
 
-  #notice(method: string, params: Params, sessionId: string): void {
+  #notice(event: ProtocolEvent, sessionId: string): void {
+    const { method, params } = event;
     switch (method) {
       case 'Page.screencastFrame':
-        // Parameters of this event, as defined by the DevTools protocol.
-        this.screencast.take(params as unknown as CastFrame);
+        this.screencast.take(params);
         return;
       case 'Page.windowOpen':
-        this.#windowRequests.set(sessionId, params.url as string);
+        this.#windowRequests.set(sessionId, params.url);
         return;
       case 'Page.frameStartedNavigating':
         if (params.frameId === this.sessions.target.targetId) this.#askToLeave(params);
         return;
       case 'Page.javascriptDialogOpening':
         this.post('dialog', {
-          type: params.type as PageDialog['type'],
-          message: params.message as string,
-          defaultText: (params.defaultPrompt as string | undefined) ?? '',
-          address: params.url as string,
+          type: params.type,
+          message: params.message,
+          defaultText: params.defaultPrompt ?? '',
+          address: params.url,
         });
         return;
       case 'Page.javascriptDialogClosed':
@@ -295,14 +294,14 @@ export class EmbeddedView implements WebView {
         this.keeper.chooseFiles(this, params, sessionId).catch(ignored);
         return;
       default:
-        this.progress.follow(method, params).catch(ignored);
+        this.progress.follow(event).catch(ignored);
     }
   }
 
-  #askToLeave({ url, navigationType }: Params): void {
-    if (/sameDocument$/i.test(navigationType as string)) return;
+  #askToLeave({ url, navigationType }: Protocol.Page.FrameStartedNavigatingEvent): void {
+    if (/sameDocument$/i.test(navigationType)) return;
     const question = new Question();
-    this.onNavigate.emit(url as string, question);
+    this.onNavigate.emit(url, question);
     if (question.refused) this.sessions.tell('Page.stopLoading');
     // Clicks on the previous page don't allow the next one to open windows.
     else this.#presses = [];

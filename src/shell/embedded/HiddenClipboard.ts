@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url';
 import { GUEST_BINDING } from '../../shared/guestWire';
 import { Notice } from '../../shared/lifecycle';
 import type { ClipboardContent } from '../../shared/webViewWire';
-import type { ChromiumProcess, Params } from '../chromium/ChromiumProcess';
+import type { ChromiumProcess } from '../chromium/ChromiumProcess';
 
 /**
  * Connects web pages with the system clipboard. A browser without a display has a clipboard of its own, which
@@ -36,41 +36,37 @@ export class HiddenClipboard {
 
   async fill(content: ClipboardContent): Promise<void> {
     const expression = `fillClipboard(${JSON.stringify(content)})`;
-    await this.browser.call('Runtime.evaluate', { expression, awaitPromise: true }, await this.open());
+    await this.browser.sendTo(await this.open(), 'Runtime.evaluate', { expression, awaitPromise: true });
   }
 
   async #open(): Promise<string> {
     const { browser, script } = this;
-    const { browserContextId } = await browser.call<{ browserContextId: string }>(
-      'Target.createBrowserContext',
-    );
-    const permissions = ['clipboardReadWrite', 'clipboardSanitizedWrite'];
-    await browser.call('Browser.grantPermissions', { permissions, browserContextId });
-    const { targetId } = await browser.call<{ targetId: string }>('Target.createTarget', {
+    const { browserContextId } = await browser.send('Target.createBrowserContext');
+    await browser.send('Browser.grantPermissions', {
+      permissions: ['clipboardReadWrite', 'clipboardSanitizedWrite'],
+      browserContextId,
+    });
+    const { targetId } = await browser.send('Target.createTarget', {
       url: pathToFileURL(script).href,
       browserContextId,
       background: true,
       hidden: true,
     });
-    const { sessionId } = await browser.call<{ sessionId: string }>('Target.attachToTarget', {
-      targetId,
-      flatten: true,
-    });
-    browser.followSession(sessionId, (method, { payload }) => {
+    const { sessionId } = await browser.attachTo(targetId);
+    browser.followSession(sessionId, ({ method, params }) => {
       if (method === 'Runtime.bindingCalled') {
-        this.onCopied.emit(JSON.parse(payload as string) as ClipboardContent);
+        this.onCopied.emit(JSON.parse(params.payload) as ClipboardContent);
       }
     });
     const source = await readFile(script, 'utf8');
-    const steps: readonly (readonly [string, Params])[] = [
-      ['Runtime.enable', {}],
-      ['Runtime.addBinding', { name: GUEST_BINDING }],
-      ['Emulation.setFocusEmulationEnabled', { enabled: true }],
-      ['Page.enable', {}],
+    await Promise.all([
+      browser.sendTo(sessionId, 'Runtime.enable'),
+      browser.sendTo(sessionId, 'Runtime.addBinding', { name: GUEST_BINDING }),
+      browser.sendTo(sessionId, 'Emulation.setFocusEmulationEnabled', { enabled: true }),
+      browser.sendTo(sessionId, 'Page.enable'),
       // The script runs immediately if the document already exists, or else when it is created.
-      ['Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true }],
-    ];
-    await Promise.all(steps.map(([method, params]) => browser.call(method, params, sessionId)));
+      browser.sendTo(sessionId, 'Page.addScriptToEvaluateOnNewDocument', { source, runImmediately: true }),
+    ]);
     return sessionId;
   }
 }

@@ -42,7 +42,7 @@ export class Inspectors {
       await reveal(shown, clicked);
       return;
     }
-    const { targetId } = await this.browser.call<{ targetId: string }>('Target.openDevTools', {
+    const { targetId } = await this.browser.send('Target.openDevTools', {
       targetId: subject.sessions.target.targetId,
     });
     this.#opened.set(subject.contentsId, { targetId, clicked });
@@ -52,11 +52,7 @@ export class Inspectors {
   async targetFor(contentsId: number): Promise<OpenedTarget> {
     const targetId = this.#opened.get(contentsId)?.targetId;
     if (targetId === undefined) throw new Error('this page has no inspector');
-    const { sessionId } = await this.browser.call<{ sessionId: string }>('Target.attachToTarget', {
-      targetId,
-      flatten: true,
-    });
-    return { targetId, sessionId };
+    return this.browser.attachTo(targetId);
   }
 
   /** Shows the developer tools in a view. They must be undocked, because the browser hides docked ones. */
@@ -65,7 +61,7 @@ export class Inspectors {
     this.#opened.delete(contentsId);
     this.#shown.set(contentsId, inspector);
     const { sessions, fit } = inspector;
-    sessions.onEvent.on((method) => {
+    sessions.onEvent.on(({ method }) => {
       if (method !== 'Page.loadEventFired') return;
       run(inspector, 'new Promise((done) => InspectorFrontendHost.setIsDocked(false, done))')
         // Undocking changes the size of the window.
@@ -81,7 +77,7 @@ export class Inspectors {
 }
 
 function run({ sessions }: EmbeddedView, expression: string): Promise<unknown> {
-  return sessions.call('Runtime.evaluate', { expression, awaitPromise: true });
+  return sessions.send('Runtime.evaluate', { expression, awaitPromise: true });
 }
 
 async function reveal(inspector: EmbeddedView, clicked: ClickedNode | null): Promise<void> {
@@ -92,18 +88,13 @@ async function reveal(inspector: EmbeddedView, clicked: ClickedNode | null): Pro
 async function clickedNode({ clicked, sessions }: EmbeddedView): Promise<ClickedNode | null> {
   if (!clicked) return null;
   const { contextId, frameId, sessionId } = clicked.world;
-  const { result } = await sessions.call<{ result: { objectId?: string } }>(
-    'Runtime.evaluate',
-    { expression: 'guest.clicked()', contextId },
-    sessionId,
-  );
+  const { result } = await sessions.sendTo(sessionId, 'Runtime.evaluate', {
+    expression: 'guest.clicked()',
+    contextId,
+  });
   const { objectId } = result;
   if (objectId === undefined) return null;
-  const { node } = await sessions.call<{ node: { backendNodeId: number } }>(
-    'DOM.describeNode',
-    { objectId },
-    sessionId,
-  );
-  await sessions.call('Runtime.releaseObject', { objectId }, sessionId);
+  const { node } = await sessions.sendTo(sessionId, 'DOM.describeNode', { objectId });
+  await sessions.sendTo(sessionId, 'Runtime.releaseObject', { objectId });
   return { frameId, nodeId: node.backendNodeId };
 }

@@ -31,8 +31,8 @@ export class PageInput {
   }
 
   drop({ x, y, paths, modifiers }: DropInput): void {
-    const data = { items: [], files: paths, dragOperationsMask: 1 };
-    for (const type of ['dragEnter', 'dragOver', 'drop']) {
+    const data = { items: [], files: [...paths], dragOperationsMask: 1 };
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
       this.sessions.tell('Input.dispatchDragEvent', { type, data, modifiers, ...this.#place(x, y) });
     }
   }

@@ -1,5 +1,6 @@
+import type { Protocol } from 'devtools-protocol';
 import { Notice } from '../../shared/lifecycle';
-import type { ChromiumProcess, OpenedTarget, Params } from '../chromium/ChromiumProcess';
+import type { ChromiumProcess, OpenedTarget } from '../chromium/ChromiumProcess';
 import { ignored } from './ignored';
 
 /** Window that a web page has opened. */
@@ -8,12 +9,6 @@ export interface NewWindow extends OpenedTarget {
   readonly openerId: string;
   /** Frame of that page which opened the window. */
   readonly openerFrameId: string;
-}
-
-interface TargetInfo {
-  readonly targetId: string;
-  readonly openerId?: string;
-  readonly openerFrameId?: string;
 }
 
 /**
@@ -28,18 +23,18 @@ export class PageOpener {
   #opening: Promise<unknown> = Promise.resolve();
 
   constructor(private readonly browser: ChromiumProcess) {
-    browser.onEvent.on((method, params) => {
+    browser.onEvent.on(({ method, params }) => {
       // Only new pages are paused. All others are existing pages that the app has attached itself to.
       if (method !== 'Target.attachedToTarget' || !params.waitingForDebugger) return;
-      const { targetId, openerId, openerFrameId = openerId } = params.targetInfo as TargetInfo;
-      const target = { targetId, sessionId: params.sessionId as string };
+      const { targetId, openerId, openerFrameId = openerId } = params.targetInfo;
+      const target = { targetId, sessionId: params.sessionId };
       if (openerId === undefined || openerFrameId === undefined) void this.#receive(target);
       else this.onWindow.emit({ ...target, openerId, openerFrameId });
     });
   }
 
   async start(): Promise<void> {
-    await this.browser.call('Target.setAutoAttach', {
+    await this.browser.send('Target.setAutoAttach', {
       autoAttach: true,
       waitForDebuggerOnStart: true,
       flatten: true,
@@ -48,8 +43,8 @@ export class PageOpener {
   }
 
   /** Opens a page. The page stays paused until it receives `Runtime.runIfWaitingForDebugger`. */
-  async open(params: Params): Promise<OpenedTarget> {
-    const opening = this.browser.call<{ targetId: string }>('Target.createTarget', params);
+  async open(params: Protocol.Target.CreateTargetRequest): Promise<OpenedTarget> {
+    const opening = this.browser.send('Target.createTarget', params);
     this.#opening = opening.catch(ignored);
     const { targetId } = await opening;
     const sessionId = this.#arrived.get(targetId);
@@ -60,13 +55,10 @@ export class PageOpener {
 
   /** Closes a paused page. */
   reject({ targetId, sessionId }: OpenedTarget): void {
-    const steps: readonly (readonly [string, Params, string?])[] = [
-      // A paused page can't be closed, so it is resumed with all its network requests blocked.
-      ['Fetch.enable', {}, sessionId],
-      ['Runtime.runIfWaitingForDebugger', {}, sessionId],
-      ['Target.closeTarget', { targetId }],
-    ];
-    for (const step of steps) this.browser.call(...step).catch(ignored);
+    // A paused page can't be closed, so it is resumed with all its network requests blocked.
+    this.browser.sendTo(sessionId, 'Fetch.enable').catch(ignored);
+    this.browser.sendTo(sessionId, 'Runtime.runIfWaitingForDebugger').catch(ignored);
+    this.browser.send('Target.closeTarget', { targetId }).catch(ignored);
   }
 
   async #receive(target: OpenedTarget): Promise<void> {

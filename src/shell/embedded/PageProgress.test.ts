@@ -11,12 +11,12 @@ test('a page that fails before its session reports events is still detected as f
   };
   const sessions = {
     target: { targetId: 'page', sessionId: 's' },
-    call: async (method: string) => answers[method],
+    send: async (method: string) => answers[method],
     ask: async () => 'ERR_CONNECTION_REFUSED',
   };
   // The code under test uses only these members.
   const progress = new PageProgress(sessions as unknown as PageSessions, ADDRESS);
-  await progress.follow('Page.frameStoppedLoading', { frameId: 'page' });
+  await progress.follow({ method: 'Page.frameStoppedLoading', params: { frameId: 'page' } });
   const failure = { address: ADDRESS, reason: 'ERR_CONNECTION_REFUSED' };
   expect(progress.state).toMatchObject({ loading: false, failure });
 });

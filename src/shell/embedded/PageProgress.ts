@@ -1,18 +1,7 @@
 import { Notice } from '../../shared/lifecycle';
 import { firstState, type ViewState } from '../../shared/webViewWire';
-import type { Params } from '../chromium/ChromiumProcess';
+import type { ProtocolEvent } from '../chromium/protocol';
 import type { PageSessions } from './PageSessions';
-
-interface History {
-  readonly currentIndex: number;
-  readonly entries: readonly { readonly id: number; readonly url: string; readonly title: string }[];
-}
-
-interface FrameFacts {
-  readonly id: string;
-  readonly url: string;
-  readonly unreachableUrl?: string;
-}
 
 const PASSWORD_WANTED =
   'This site asks for a name and a password in a browser dialog, which Dolva can’t show. Open the page in your system browser.';
@@ -60,7 +49,7 @@ export class PageProgress {
   }
 
   /** Handles an event of the page's session. */
-  async follow(method: string, params: Params): Promise<void> {
+  async follow({ method, params }: ProtocolEvent): Promise<void> {
     const { targetId } = this.sessions.target;
     switch (method) {
       case 'Page.frameStartedLoading':
@@ -70,7 +59,7 @@ export class PageProgress {
         this.#change({ loading: true });
         return;
       case 'Page.frameNavigated': {
-        const { id, url, unreachableUrl } = params.frame as FrameFacts;
+        const { id, url, unreachableUrl } = params.frame;
         if (id !== targetId) return;
         this.#document = url;
         return this.refresh(unreachableUrl === undefined ? { failure: null } : {});
@@ -92,7 +81,7 @@ export class PageProgress {
   }
 
   async refresh(more: Partial<ViewState> = {}): Promise<void> {
-    const { currentIndex, entries } = await this.#history();
+    const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
     const { url = this.#state.address, title = '' } = entries[currentIndex] ?? {};
     this.#change({
       ...more,
@@ -104,18 +93,14 @@ export class PageProgress {
   }
 
   async go(steps: -1 | 1): Promise<void> {
-    const { currentIndex, entries } = await this.#history();
+    const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
     const entry = entries[currentIndex + steps];
-    if (entry) await this.sessions.call('Page.navigateToHistoryEntry', { entryId: entry.id });
-  }
-
-  #history(): Promise<History> {
-    return this.sessions.call<History>('Page.getNavigationHistory');
+    if (entry) await this.sessions.send('Page.navigateToHistoryEntry', { entryId: entry.id });
   }
 
   async #failure(): Promise<ViewState['failure']> {
     // If nothing responds at the address, the page fails before its session reports events.
-    const { frameTree } = await this.sessions.call<{ frameTree: { frame: FrameFacts } }>('Page.getFrameTree');
+    const { frameTree } = await this.sessions.send('Page.getFrameTree');
     const { url, unreachableUrl: address } = frameTree.frame;
     this.#document = url;
     if (address === undefined) return null;

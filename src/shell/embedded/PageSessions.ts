@@ -1,6 +1,7 @@
 import { GUEST_BINDING, GUEST_WORLD, type GuestApi, type GuestMessage } from '../../shared/guestWire';
 import { Notice } from '../../shared/lifecycle';
-import type { ChromiumProcess, OpenedTarget, Params } from '../chromium/ChromiumProcess';
+import type { ChromiumProcess, OpenedTarget } from '../chromium/ChromiumProcess';
+import type { Command, Params, ProtocolEvent, Result } from '../chromium/protocol';
 import { ignored } from './ignored';
 import { PRINT_SCRIPT } from './printScript';
 
@@ -11,26 +12,20 @@ export interface GuestWorld {
   readonly contextId: number;
 }
 
-interface ContextDescription {
-  readonly id: number;
-  readonly name: string;
-  readonly auxData: { readonly frameId: string };
-}
-
 /**
  * Sessions of a web page and its frames. Frames of other sites run in separate processes and have sessions of
  * their own.
  */
 export class PageSessions {
-  readonly onEvent = new Notice<[method: string, params: Params, sessionId: string]>();
+  readonly onEvent = new Notice<[event: ProtocolEvent, sessionId: string]>();
   readonly onGuest = new Notice<[message: GuestMessage, world: GuestWorld]>();
   readonly #sessions = new Set<string>();
   /** JavaScript contexts of the guest scripts, keyed by session and context id. */
   readonly #worlds = new Map<string, GuestWorld>();
   /** Sessions of the frames, keyed by frame id. Also contains frames that haven't loaded a document. */
   readonly #frames = new Map<string, string>();
-  /** Latest parameters of each `tellAll` call, which are also applied to frames that are added later. */
-  readonly #sharedCalls = new Map<string, Params>();
+  /** Latest `tellAll` call of each command, which is repeated for frames that are added later. */
+  readonly #sharedCalls = new Map<Command, (sessionId: string) => void>();
 
   constructor(
     private readonly browser: ChromiumProcess,
@@ -41,21 +36,31 @@ export class PageSessions {
     this.#add(target.sessionId);
   }
 
-  /** Calls a method of the page or, with a `sessionId`, of one of its frames. */
-  call<Result>(method: string, params?: Params, sessionId = this.target.sessionId): Promise<Result> {
-    return this.browser.call<Result>(method, params, sessionId);
+  /** Sends a command to the main frame of the page. */
+  send<Name extends Command>(method: Name, ...params: Params<Name>): Promise<Result<Name>> {
+    return this.sendTo(this.target.sessionId, method, ...params);
+  }
+
+  /** Sends a command to the frames of a session. */
+  sendTo<Name extends Command>(
+    sessionId: string,
+    method: Name,
+    ...params: Params<Name>
+  ): Promise<Result<Name>> {
+    return this.browser.sendTo(sessionId, method, ...params);
   }
 
   /**
-   * Calls a method and ignores the result. Errors don't matter, because the page may be closed at any time.
+   * Sends a command and ignores the result. Errors don't matter, because the page may be closed at any time.
    */
-  tell(method: string, params?: Params): void {
-    this.call(method, params).catch(ignored);
+  tell<Name extends Command>(method: Name, ...params: Params<Name>): void {
+    this.send(method, ...params).catch(ignored);
   }
 
-  tellAll(method: string, params: Params): void {
-    this.#sharedCalls.set(method, params);
-    for (const sessionId of this.#sessions) this.browser.call(method, params, sessionId).catch(ignored);
+  tellAll<Name extends Command>(method: Name, ...params: Params<Name>): void {
+    const tell = (sessionId: string) => void this.sendTo(sessionId, method, ...params).catch(ignored);
+    this.#sharedCalls.set(method, tell);
+    this.#sessions.forEach(tell);
   }
 
   /** Calls a function of the guest script, in the given frame or by default in the main frame. */
@@ -91,9 +96,9 @@ export class PageSessions {
     return this.#frames.get(frameId);
   }
 
-  async #evaluate<Result>(expression: string, { contextId, sessionId }: GuestWorld): Promise<Result | null> {
+  async #evaluate<Value>(expression: string, { contextId, sessionId }: GuestWorld): Promise<Value | null> {
     const params = { expression, contextId, returnByValue: true };
-    const { result } = await this.call<{ result: { value?: Result } }>('Runtime.evaluate', params, sessionId);
+    const { result } = await this.sendTo(sessionId, 'Runtime.evaluate', params);
     return result.value ?? null;
   }
 
@@ -107,59 +112,55 @@ export class PageSessions {
 
   #add(sessionId: string): void {
     this.#sessions.add(sessionId);
-    this.browser.followSession(sessionId, (method, params) => this.#notice(method, params, sessionId));
-    const steps: readonly (readonly [string, Params])[] = [
-      ['Page.enable', {}],
-      ['Runtime.enable', {}],
-      ['Runtime.addBinding', { name: GUEST_BINDING, executionContextName: GUEST_WORLD }],
-      [
-        'Page.addScriptToEvaluateOnNewDocument',
-        { source: this.guestScript, worldName: GUEST_WORLD, runImmediately: true },
-      ],
-      ['Page.addScriptToEvaluateOnNewDocument', { source: PRINT_SCRIPT, runImmediately: true }],
-      ['Page.setInterceptFileChooserDialog', { enabled: true }],
-      [
-        'Target.setAutoAttach',
-        {
-          autoAttach: true,
-          waitForDebuggerOnStart: true,
-          flatten: true,
-          filter: [{ type: 'iframe' }, { exclude: true }],
-        },
-      ],
-      ...this.#sharedCalls,
-      ['Runtime.runIfWaitingForDebugger', {}],
-    ];
-    for (const [method, params] of steps) this.browser.call(method, params, sessionId).catch(ignored);
+    this.browser.followSession(sessionId, (event) => this.#notice(event, sessionId));
+    const tell = <Name extends Command>(method: Name, ...params: Params<Name>) =>
+      void this.sendTo(sessionId, method, ...params).catch(ignored);
+    const runImmediately = true;
+    tell('Page.enable');
+    tell('Runtime.enable');
+    tell('Runtime.addBinding', { name: GUEST_BINDING, executionContextName: GUEST_WORLD });
+    tell('Page.addScriptToEvaluateOnNewDocument', {
+      source: this.guestScript,
+      worldName: GUEST_WORLD,
+      runImmediately,
+    });
+    tell('Page.addScriptToEvaluateOnNewDocument', { source: PRINT_SCRIPT, runImmediately });
+    tell('Page.setInterceptFileChooserDialog', { enabled: true });
+    tell('Target.setAutoAttach', {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: 'iframe' }, { exclude: true }],
+    });
+    for (const repeat of this.#sharedCalls.values()) repeat(sessionId);
+    tell('Runtime.runIfWaitingForDebugger');
   }
 
-  #notice(method: string, params: Params, sessionId: string): void {
+  #notice(event: ProtocolEvent, sessionId: string): void {
+    const { method, params } = event;
     switch (method) {
-      case 'Target.attachedToTarget': {
-        const { targetId } = params.targetInfo as { targetId: string };
-        this.#frames.set(targetId, params.sessionId as string);
-        this.#add(params.sessionId as string);
+      case 'Target.attachedToTarget':
+        this.#frames.set(params.targetInfo.targetId, params.sessionId);
+        this.#add(params.sessionId);
         return;
-      }
       case 'Page.frameAttached':
-        this.#frames.set(params.frameId as string, sessionId);
+        this.#frames.set(params.frameId, sessionId);
         return;
       case 'Page.documentOpened': {
-        const { id } = params.frame as { id: string };
-        const world = this.#all().findLast(({ frameId }) => frameId === id);
+        const world = this.#all().findLast(({ frameId }) => frameId === params.frame.id);
         if (world) this.guest('revive', [], world).catch(ignored);
         return;
       }
       case 'Page.frameDetached':
         // Frames also leave a session when another process takes them over.
-        if (params.reason === 'remove') this.#frames.delete(params.frameId as string);
+        if (params.reason === 'remove') this.#frames.delete(params.frameId);
         return;
       case 'Target.detachedFromTarget':
-        this.#sessions.delete(params.sessionId as string);
-        this.#forget(params.sessionId as string);
+        this.#sessions.delete(params.sessionId);
+        this.#forget(params.sessionId);
         return;
       case 'Runtime.executionContextCreated': {
-        const { id, name, auxData } = params.context as ContextDescription;
+        const { id, name, auxData } = params.context;
         if (name !== GUEST_WORLD) return;
         this.#worlds.set(`${sessionId} ${id}`, { sessionId, contextId: id, frameId: auxData.frameId });
         return;
@@ -172,11 +173,11 @@ export class PageSessions {
         return;
       case 'Runtime.bindingCalled': {
         const world = this.#worlds.get(`${sessionId} ${params.executionContextId}`);
-        if (world) this.onGuest.emit(JSON.parse(params.payload as string) as GuestMessage, world);
+        if (world) this.onGuest.emit(JSON.parse(params.payload) as GuestMessage, world);
         return;
       }
       default:
-        this.onEvent.emit(method, params, sessionId);
+        this.onEvent.emit(event, sessionId);
     }
   }
 

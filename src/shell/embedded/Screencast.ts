@@ -1,11 +1,6 @@
+import type { Protocol } from 'devtools-protocol';
 import type { Surface } from '../../shared/webViewWire';
 import type { PageSessions } from './PageSessions';
-
-export interface CastFrame {
-  readonly data: string;
-  /** Number of the frame, with which its receipt is confirmed. */
-  readonly sessionId: number;
-}
 
 /** Time in ms. Frames that follow each other faster than this count as movement. */
 const PAUSE_MS = 250;
@@ -14,6 +9,13 @@ const PAUSE_MS = 250;
  * to encode as PNG.
  */
 const PLAIN_BYTES_PER_PIXEL = 0.6;
+
+/** Parameters that browsers know, but the types of the protocol don't contain yet. */
+const NEW_PARAMETERS = {
+  maxFramesInFlight: 2,
+  // Without this, the last one of several changes might not be shown.
+  sendLastFrame: true,
+};
 
 /**
  * Sends screenshots of the web page when it changes, and only as fast as they are drawn. They are lossless,
@@ -43,7 +45,7 @@ export class Screencast {
     this.#begin('png');
   }
 
-  take({ data, sessionId }: CastFrame): void {
+  take({ data, sessionId }: Pick<Protocol.Page.ScreencastFrameEvent, 'data' | 'sessionId'>): void {
     const picture = Buffer.from(data, 'base64');
     this.#undrawn.push(sessionId);
     this.send(picture);
@@ -75,9 +77,7 @@ export class Screencast {
       format,
       quality: 80,
       ...this.#pixels,
-      maxFramesInFlight: 2,
-      // Without this, the last one of several changes might not be shown.
-      sendLastFrame: true,
+      ...NEW_PARAMETERS,
     });
   }
 }

@@ -1,5 +1,5 @@
+import type { Protocol } from 'devtools-protocol';
 import type { FileFilter } from '../../shared/records/files';
-import type { Params } from '../chromium/ChromiumProcess';
 import type { OpenDialog } from '../shell';
 import type { PageSessions } from './PageSessions';
 
@@ -7,18 +7,15 @@ import type { PageSessions } from './PageSessions';
 export async function fillFileField(
   sessions: PageSessions,
   sessionId: string,
-  { backendNodeId, mode }: Params,
+  { backendNodeId, mode }: Protocol.Page.FileChooserOpenedEvent,
   open: (dialog: OpenDialog) => Promise<readonly string[]>,
 ): Promise<void> {
-  const { node } = await sessions.call<{ node: { attributes: readonly string[] } }>(
-    'DOM.describeNode',
-    { backendNodeId },
-    sessionId,
-  );
+  const { node } = await sessions.sendTo(sessionId, 'DOM.describeNode', { backendNodeId });
+  const { attributes = [] } = node;
   // The array contains names and values alternately.
   const attributeOf = (name: string) => {
-    const at = node.attributes.findIndex((text, index) => index % 2 === 0 && text === name);
-    return at < 0 ? undefined : node.attributes[at + 1];
+    const at = attributes.findIndex((text, index) => index % 2 === 0 && text === name);
+    return at < 0 ? undefined : attributes[at + 1];
   };
   const folders = attributeOf('webkitdirectory') !== undefined;
   const filter = filterOf(attributeOf('accept') ?? '');
@@ -29,7 +26,8 @@ export async function fillFileField(
     createFolder: false,
     ...(filter && { filters: [filter] }),
   });
-  if (files.length > 0) await sessions.call('DOM.setFileInputFiles', { files, backendNodeId }, sessionId);
+  if (files.length === 0) return;
+  await sessions.sendTo(sessionId, 'DOM.setFileInputFiles', { files: [...files], backendNodeId });
 }
 
 /**

@@ -1,3 +1,4 @@
+import type { Protocol } from 'devtools-protocol';
 import { shortcutKey } from '../../shared/shortcutKey';
 import type { KeyInput, Modifiers } from '../../shared/webViewWire';
 import type { KeyPress } from '../browser';
@@ -34,11 +35,7 @@ const MAC_COMMANDS: Readonly<Record<string, string>> = {
   Backspace: 'deleteToBeginningOfLine',
 };
 
-export function editingCommandsOf(
-  key: string,
-  modifiers: Modifiers,
-  platform: NodeJS.Platform,
-): readonly string[] {
+export function editingCommandsOf(key: string, modifiers: Modifiers, platform: NodeJS.Platform): string[] {
   const command = platform === 'darwin' && modifiers & COMMAND ? MAC_COMMANDS[key] : undefined;
   if (!command) return [];
   if (!(modifiers & SHIFT)) return [command];
@@ -46,7 +43,10 @@ export function editingCommandsOf(
   return [command.startsWith('move') ? `${command}AndModifySelection` : command];
 }
 
-export function keyParams(input: KeyInput, platform: NodeJS.Platform) {
+export function keyParams(
+  input: KeyInput,
+  platform: NodeJS.Platform,
+): Protocol.Input.DispatchKeyEventRequest {
   const { type, key, code, keyCode, location, isRepeat, modifiers, text } = input;
   return {
     // The DevTools protocol uses `rawKeyDown` for keys that produce no text.
