@@ -192,7 +192,7 @@ test('a context menu stays within the window, and its submenu opens where there 
 test('a menu opened at a point has the focus until it is closed', async () => {
   const { person } = gallery;
   const { page } = person;
-  await gallery.show('editors/archicad/chrome/chrome');
+  await gallery.show('editors/archicad/chrome');
   const menus = () => page.$$eval('[role=menu]', (found) => found.length);
   await person.press('Edit');
   await person.press('Edit');
@@ -218,7 +218,7 @@ test('a menu opened at a point has the focus until it is closed', async () => {
 
 test("a confirmation dialog can't be closed while its action runs", async () => {
   const { person } = gallery;
-  await gallery.show('editors/archicad/chrome/chrome');
+  await gallery.show('editors/archicad/chrome');
   await person.press('Ask about a danger');
   await person.press('Delete');
   await person.key('Escape');
@@ -267,7 +267,7 @@ test('in a file dialog, a dot within a name searches on, and a dot after a pause
   const { person } = gallery;
   const { page } = person;
   // The dialog opens with its page, which another test may have left open.
-  await gallery.show('kit/people');
+  await gallery.show('kit/pictures/people');
   await gallery.show('picker/fileDialogs');
   const focused = () => page.evaluate(() => document.activeElement?.ariaLabel);
   await page.waitForSelector('[role=listbox] [role=option]');
@@ -281,7 +281,7 @@ test('in a file dialog, a dot within a name searches on, and a dot after a pause
 });
 
 test('a stack of avatars shows the number of hidden people, and its title names everyone', async () => {
-  await gallery.show('kit/people');
+  await gallery.show('kit/pictures/people');
   const [stack] = await gallery.person.page.$$eval('[aria-label=Stacks] [title*=","]', (stacks) =>
     stacks.map((element) => [element.textContent, element.getAttribute('title')]),
   );
@@ -290,7 +290,7 @@ test('a stack of avatars shows the number of hidden people, and its title names 
 
 test('instructions typed for a built-in command are kept, and Escape closes the settings step by step', async () => {
   const { person } = gallery;
-  await gallery.show('app/settings/dialog/settingsDialog');
+  await gallery.show('app/settings/dialog');
   await person.press('Open settings');
   await person.press('Commands');
   await person.press('Add instructions');
@@ -327,7 +327,7 @@ test('copied rows of an answer stay a table in other programs, and messages are 
     await page.keyboard.up('Control');
     return copied;
   };
-  await gallery.show('chat/view/markdown/markdown');
+  await gallery.show('chat/view/markdown');
   expect(await copy('Stair A', 'Plant room')).toEqual([
     expect.stringContaining('Plant room'),
     expect.stringContaining(
@@ -345,7 +345,7 @@ test('copied rows of an answer stay a table in other programs, and messages are 
 test('elements of a model can be selected with the mouse and the keyboard, also below the cut of a plan', async () => {
   const { person } = gallery;
   const { page } = person;
-  await gallery.show('viewers/model/models');
+  await gallery.show('viewers/model');
   const canvas = await page.waitForSelector('canvas');
   await canvas?.click();
   await person.sees('Roof');
@@ -361,7 +361,7 @@ test('elements of a model can be selected with the mouse and the keyboard, also 
   await person.sees('Slab 300');
   // The viewer keeps its selection and its cut after it has been closed and opened again.
   await gallery.show('kit/tokens');
-  await gallery.show('viewers/model/models');
+  await gallery.show('viewers/model');
   await person.sees('Slab 300');
   await person.sees('Ground floor');
 });

@@ -19,7 +19,7 @@ function nameOf([red = 0, green = 0, blue = 0]: Iterable<number> & {
 test('textures are drawn upright, and transparent surfaces show what is behind them', async () => {
   const { page } = gallery.person;
   await page.setViewport({ width: 1300, height: 600 });
-  await gallery.show('models/surfaces/surfaces');
+  await gallery.show('models/surfaces');
   const area = await page.waitForSelector('[data-shown]');
   const boxes = async () => {
     const { width, height, data } = PNG.sync.read(Buffer.from((await area?.screenshot()) ?? []));
@@ -52,7 +52,7 @@ test('textures are drawn upright, and transparent surfaces show what is behind t
 
 test('a plan fills the walls that it cuts with their own colour, also on a selected floor', async () => {
   const { person } = gallery;
-  await gallery.show('viewers/model/models');
+  await gallery.show('viewers/model');
   // The walls stay filled after the wireframe was shown.
   for (const button of ['Wireframe', 'Plan', 'Wireframe']) await person.press(button);
   const canvas = await person.page.waitForSelector('canvas');

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { ignoreAnswersOfAgent } from './app/computerUse/userOnly';
 import { followUpdateState } from './app/updates/UpdateStore';
-import { pauseWhenIdle } from './kit/rest';
+import { pauseWhenIdle } from './kit/idle';
 import { FileDialogs } from './picker/FileDialogs';
 import { AppRoot } from './workbench/AppRoot';
 import { listenMenuCommands } from './workbench/menuCommands';

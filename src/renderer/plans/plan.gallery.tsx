@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import type { PlanDocument } from '../../shared/cad/plan';
 import { Notice } from '../../shared/lifecycle';
-import { SegmentedChoice } from '../kit/controls/settings';
+import { SegmentedChoice } from '../kit/controls/SegmentedChoice';
 import { PlanCanvas } from './canvas/PlanCanvas';
 import type { PlanCanvasHandle, PlanCanvasProps } from './canvas/planCanvasTypes';
 import { drawHoveredElement } from './draw/highlights';

@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
-import { SettingEntry, StatusPill, ToggleSwitch } from '../../kit/controls/settings';
+import { SettingEntry, StatusPill } from '../../kit/controls/settings';
+import { ToggleSwitch } from '../../kit/controls/ToggleSwitch';
 import { HostIcon } from '../../kit/pictures/HostIcon';
 import type { PluginKind, Plugins } from './usePlugins';
 

@@ -2,7 +2,9 @@ import { Moon, Ruler, Sun } from 'lucide-react';
 import { useState } from 'react';
 import { Row } from '../gallery/Row';
 import { GlassButton } from './GlassButton';
-import { SegmentedChoice, SettingEntry, SettingsSectionHeader, StatusPill, ToggleSwitch } from './settings';
+import { SegmentedChoice } from './SegmentedChoice';
+import { SettingEntry, SettingsSectionHeader, StatusPill } from './settings';
+import { ToggleSwitch } from './ToggleSwitch';
 
 const THEMES = [
   { id: 'light', label: 'Light', icon: Sun },

@@ -1,6 +1,5 @@
 import { Check } from 'lucide-react';
-import { RadioGroup } from 'radix-ui';
-import type { ComponentType, ReactNode } from 'react';
+import type { ReactNode } from 'react';
 import { cn } from '../cn';
 
 export interface SettingsSectionHeaderProps {
@@ -42,47 +41,6 @@ export function SettingEntry({ title, description, control, leading, children }:
   );
 }
 
-export interface SegmentedOption<Id extends string> {
-  readonly id: Id;
-  readonly label: string;
-  readonly icon?: ComponentType<{ className?: string }>;
-}
-
-export interface SegmentedChoiceProps<Id extends string> {
-  readonly label: string;
-  readonly options: readonly SegmentedOption<Id>[];
-  readonly value: Id;
-  onChange(id: Id): void;
-}
-
-export function SegmentedChoice<Id extends string>(props: SegmentedChoiceProps<Id>) {
-  const { label, options, value, onChange } = props;
-  return (
-    <RadioGroup.Root
-      aria-label={label}
-      orientation="horizontal"
-      value={value}
-      // The radio group only knows strings, but each one is the id of an option.
-      onValueChange={(id) => onChange(id as Id)}
-      className="inline-flex gap-0.5 rounded-lg bg-sunken p-0.5"
-    >
-      {options.map(({ id, label: text, icon: Icon }) => (
-        <RadioGroup.Item
-          key={id}
-          value={id}
-          className={cn(
-            'flex h-7 items-center gap-1.5 rounded-md px-2.5 text-ink-2 text-sm transition-colors hover:text-ink',
-            'data-[state=checked]:bg-raised data-[state=checked]:text-ink data-[state=checked]:ring-1 data-[state=checked]:ring-track',
-          )}
-        >
-          {Icon && <Icon className="size-3.5" />}
-          {text}
-        </RadioGroup.Item>
-      ))}
-    </RadioGroup.Root>
-  );
-}
-
 export function StatusPill({ ok, children }: { readonly ok: boolean; readonly children: ReactNode }) {
   return (
     <span
@@ -94,37 +52,5 @@ export function StatusPill({ ok, children }: { readonly ok: boolean; readonly ch
       {ok && <Check className="size-3" aria-hidden="true" />}
       {children}
     </span>
-  );
-}
-
-export interface ToggleSwitchProps {
-  readonly checked: boolean;
-  readonly disabled?: boolean;
-  readonly label: string;
-  onClick(): void;
-}
-
-export function ToggleSwitch({ checked, disabled, label, onClick }: ToggleSwitchProps) {
-  return (
-    <button
-      type="button"
-      role="switch"
-      aria-checked={checked}
-      aria-label={label}
-      disabled={disabled}
-      onClick={onClick}
-      className={cn(
-        'relative h-[22px] w-10 shrink-0 rounded-full transition-colors duration-base',
-        'disabled:pointer-events-none disabled:opacity-50',
-        checked ? 'bg-accent' : 'bg-track hover:bg-track-hover',
-      )}
-    >
-      <span
-        className={cn(
-          'absolute top-[3px] left-[3px] size-4 rounded-full bg-white shadow-sm transition-transform duration-base ease-out',
-          checked && 'translate-x-[18px]',
-        )}
-      />
-    </button>
   );
 }

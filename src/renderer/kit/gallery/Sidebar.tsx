@@ -1,6 +1,6 @@
 import { Moon, Sun } from 'lucide-react';
 import { cn } from '../cn';
-import { SegmentedChoice } from '../controls/settings';
+import { SegmentedChoice } from '../controls/SegmentedChoice';
 import { DolvaLogo } from '../logo/logo';
 import type { GalleryFile } from './files';
 

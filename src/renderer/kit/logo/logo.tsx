@@ -1,6 +1,6 @@
 import { type CSSProperties, useEffect, useId, useState } from 'react';
 import { cn } from '../cn';
-import { useIsIdle } from '../rest';
+import { useIsIdle } from '../idle';
 import { useReducedMotion } from '../useMediaQuery';
 import {
   MARK_INK,

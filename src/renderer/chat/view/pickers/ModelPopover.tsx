@@ -1,6 +1,6 @@
 import { useStore } from 'zustand';
 import { UiSettingsStore } from '../../../app/settings/UiSettingsStore';
-import { ToggleSwitch } from '../../../kit/controls/settings';
+import { ToggleSwitch } from '../../../kit/controls/ToggleSwitch';
 import { EffortPicker } from './EffortPicker';
 import type { ModelPickerProps } from './ModelPicker';
 import type { ModelChoice } from './modelChoice';

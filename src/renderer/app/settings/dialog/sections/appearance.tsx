@@ -1,12 +1,8 @@
 import { Monitor, Moon, Palette, Sun } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { Theme } from '../../../../../shared/records/app';
-import {
-  SegmentedChoice,
-  type SegmentedOption,
-  SettingEntry,
-  SettingsSectionHeader,
-} from '../../../../kit/controls/settings';
+import { SegmentedChoice, type SegmentedOption } from '../../../../kit/controls/SegmentedChoice';
+import { SettingEntry, SettingsSectionHeader } from '../../../../kit/controls/settings';
 import { UiSettingsStore } from '../../UiSettingsStore';
 import type { SettingsSection } from '../section';
 import { useResolvedTheme } from '../useResolvedTheme';
