@@ -5,12 +5,12 @@ import type { RevitOpsResult } from '../../shared/cad/revit/operations';
 import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { cutEachRequest } from '../cad/testing/cutEachRequest';
 import { onTestEnd } from '../cad/testing/onTestEnd';
-import { RevitPlanFiles } from './cache';
 import { createRevitCalls } from './calls';
 import { createRevitEditing } from './edits/edits';
 import { createRevitLive } from './live/live';
 import { createRevitModels } from './models/models';
 import { createRevitPlans } from './plan/plans';
+import { RevitPlanFiles } from './plan/RevitPlanFiles';
 import { openRevit } from './simulated/openRevit';
 
 beforeEach(() => void vi.spyOn(console, 'warn').mockImplementation(() => {}));

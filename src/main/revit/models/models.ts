@@ -4,15 +4,31 @@ import type { ShellPage } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/live/ModelChanges';
 import type { PrepareProgressListener } from '../../cad/prepareRequest';
-import { createTaskQueue } from '../../taskQueue';
+import { createTaskQueue, type TaskQueue } from '../../taskQueue';
 import type { RevitBridge } from '../bridge';
 import type { RevitFacts } from '../facts';
 import type { RevitOpener } from '../opening/opener';
 import type { RevitPlans } from '../plan/plans';
-import type { Model } from './model';
 import { patchModel } from './patchModel';
 import { prepareModel } from './prepareModel';
 import { RevitModelFiles } from './RevitModelFiles';
+
+/** State of the 3D model of one document. */
+export interface Model {
+  /** Path of the document. */
+  readonly path: string;
+  readonly files: RevitModelFiles;
+  readonly changes: ModelChanges<number>;
+  /** Whether patches no longer suffice, so that the model must be exported again. */
+  needsExport: boolean;
+  /** Queue for tasks during which the export and its patches must not change. */
+  readonly queue: TaskQueue;
+  /**
+   * Queue for requests of the whole model, so that the user's and the agent's don't export into the same folder
+   * at the same time.
+   */
+  readonly preparations: TaskQueue;
+}
 
 interface ModelParts {
   readonly bridge: RevitBridge;

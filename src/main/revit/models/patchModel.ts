@@ -5,8 +5,9 @@ import { numbersOf } from '../../../shared/read';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { ShellPage } from '../../../shell/shell';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
-import { NOT_OPEN_IN_REVIT, type RevitBridge, revitRequest } from '../bridge';
-import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
+import { NOT_OPEN_IN_REVIT, type RevitBridge } from '../bridge';
+import { exportPages } from './exportPages';
+import type { Model } from './models';
 
 const MAX_IDS = 3000;
 const MAX_PATCHES = 40;
@@ -84,18 +85,14 @@ interface Shapes {
 /** Asks Revit to write the geometry of elements, page by page. */
 async function readShapes(
   { path, files }: Model,
-  { inRevit }: Pick<RevitBridge, 'inRevit'>,
+  bridge: Pick<RevitBridge, 'inRevit'>,
   ids: readonly number[],
   name: string,
 ): Promise<Shapes> {
   let shapes: Shapes = { file: null, drawn: [], missing: [], revision: null };
-  let cursor: unknown = null;
   if (ids.length === 0) return shapes;
-  do {
-    const body = { ...pageRequest(path, cursor, files.patchFolder, name), element_ids: ids };
-    const reply = await inRevit(path, ({ port }) =>
-      revitRequest(port, 'POST', 'snapshot/3d', { body, timeoutMs: PAGE_MS }),
-    );
+  const output = { dir: files.patchFolder, prefix: name };
+  for await (const reply of exportPages(bridge, { path, output, wanted: { element_ids: ids } })) {
     const { file } = Object(reply.glb) as { readonly file?: unknown };
     shapes = {
       file: file ?? shapes.file,
@@ -103,7 +100,6 @@ async function readShapes(
       missing: [...shapes.missing, ...numbersOf(reply.ids_missing)],
       revision: typeof reply.revision === 'string' ? reply.revision : shapes.revision,
     };
-    cursor = nextCursor(reply);
-  } while (cursor !== null);
+  }
   return shapes;
 }

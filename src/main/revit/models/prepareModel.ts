@@ -4,11 +4,12 @@ import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { cancelledResult, type PrepareProgressListener } from '../../cad/prepareRequest';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
-import { type RevitBridge, revitBusyMessage, revitRequest } from '../bridge';
+import { type RevitBridge, revitBusyMessage } from '../bridge';
 import { readRevitChanges } from '../changes';
 import type { RevitOpener } from '../opening/opener';
 import type { RevitPlans } from '../plan/plans';
-import { type Model, nextCursor, PAGE_MS, pageRequest } from './model';
+import { exportPages } from './exportPages';
+import type { Model } from './models';
 import { patchModel } from './patchModel';
 import { loadablePatches } from './RevitModelFiles';
 
@@ -119,7 +120,7 @@ async function patchUpToNow(model: Model, bridge: RevitBridge): Promise<void> {
 /** Exports the whole model. Returns false if Revit reports success but wrote no new file. */
 async function exportModel(
   model: Model,
-  { inRevit }: Pick<RevitBridge, 'inRevit'>,
+  bridge: Pick<RevitBridge, 'inRevit'>,
   progress: PrepareProgressListener,
   signal: AbortSignal,
 ): Promise<boolean> {
@@ -128,15 +129,10 @@ async function exportModel(
   const before = await files.stat();
   const { version } = changes;
   let revision: string | null = null;
-  let cursor: unknown = null;
   progress('Exporting the 3D model from Revit…');
-  do {
-    const body = { ...pageRequest(path, cursor, files.folder, 'model'), mode: 'auto' };
-    const ask = async ({ port }: { readonly port: number }) => {
-      signal.throwIfAborted();
-      return revitRequest(port, 'POST', 'snapshot/3d', { body, timeoutMs: PAGE_MS });
-    };
-    const reply = await inRevit(path, ask, 'normal', 'exporting the 3D model');
+  const output = { dir: files.folder, prefix: 'model' };
+  const doing = 'exporting the 3D model';
+  for await (const reply of exportPages(bridge, { path, output, wanted: { mode: 'auto' }, signal, doing })) {
     if (typeof reply.revision === 'string') revision = reply.revision;
     const counted = countOf(reply.progress) ?? countOf(await files.readProgress());
     if (counted) {
@@ -144,8 +140,7 @@ async function exportModel(
         reply.done === true ? 'Writing the 3D model…' : `Exporting the 3D model from Revit… ${counted}`,
       );
     }
-    cursor = nextCursor(reply);
-  } while (cursor !== null);
+  }
 
   return model.queue(async () => {
     const after = await files.stat();

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest';
 import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { contextOf, RevitPlanFiles } from '../cache';
 import { answerAsRevit, inRevitAt } from '../testing/answerAsRevit';
 import { LevelReader } from './LevelReader';
-import { levelsOf } from './stories';
+import { RevitPlanFiles } from './RevitPlanFiles';
+import { contextOf, levelsOf } from './stories';
 
 const PATH = '/home/ada/House.rvt';
 

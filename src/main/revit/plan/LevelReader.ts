@@ -3,9 +3,9 @@ import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import type { RevitBridge } from '../bridge';
-import type { PlanContext, RevitPlanFiles } from '../cache';
+import type { RevitPlanFiles } from './RevitPlanFiles';
 import { type LevelReading, readRevitLevelPlan } from './readLevel';
-import { applyLevelHeader, type RevitLevel, type RevitView } from './stories';
+import { applyLevelHeader, type PlanContext, type RevitLevel, type RevitView } from './stories';
 
 const RETRY_MS = 5000;
 const RETRIES = 3;

@@ -14,7 +14,7 @@ interface Unread {
   isReading: boolean;
 }
 
-/** Reads single levels of plans that are already in use: new ones, and those whose view has changed. */
+/** Queue for levels that a plan in use lacks: new ones, and those whose view has changed. */
 export class UnreadLevels {
   readonly #documents = new DocumentMap<Unread>();
 

@@ -2,10 +2,11 @@ import { readdirSync } from 'node:fs';
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { RevitViewPlan, RevitViewPlanRequest } from '../../../shared/cad/revit/link';
 import type { RevitSimulator } from '../../../simulators/revit/startRevitSimulator';
-import { RevitPlanFiles, revitCacheDirFor } from '../cache';
+import { revitCacheDirFor } from '../cache';
 import { openRevit } from '../simulated/openRevit';
 import { REVIT_ATTRIBUTES } from './attributes';
 import { readLevelList } from './patchPlan';
+import { RevitPlanFiles } from './RevitPlanFiles';
 import { storiesFromLevels } from './stories';
 import { ViewPlans } from './ViewPlans';
 

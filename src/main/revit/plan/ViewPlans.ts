@@ -5,11 +5,13 @@ import { numberOr, recordsOf } from '../../../shared/read';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ChangedIds } from '../../cad/live/ChangedIds';
 import { type RevitBridge, revitRequest } from '../bridge';
-import { contextOf, type RevitPlanFiles, revitCacheFile } from '../cache';
+import { revitCacheFile } from '../cache';
 import { toPlanElement } from './elements/planElement';
 import { idBatches, type PatchRequest } from './patchPlan';
 import { AGENT_BUSY } from './preparePlan';
+import type { RevitPlanFiles } from './RevitPlanFiles';
 import { readRevitLevelPlan } from './readLevel';
+import { contextOf } from './stories';
 import {
   type NoViewPlan,
   readViewPlan,

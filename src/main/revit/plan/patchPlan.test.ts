@@ -1,10 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { RevitPlanFiles } from '../cache';
 import { answerAsRevit, inRevitAt } from '../testing/answerAsRevit';
 import { LevelReader } from './LevelReader';
 import { patchPlan } from './patchPlan';
+import { RevitPlanFiles } from './RevitPlanFiles';
 
 const PATH = '/home/ada/House.rvt';
 beforeEach(() => {

@@ -5,10 +5,10 @@ import { numberOr, recordsOf, textOr } from '../../../shared/read';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import type { LockPriority } from '../../cad/requests/PortLocks';
 import { type RevitBridge, revitRequest } from '../bridge';
-import { contextOf, type RevitPlanFiles } from '../cache';
 import { toPlanElement } from './elements/planElement';
 import type { LevelReader } from './LevelReader';
-import { levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
+import type { RevitPlanFiles } from './RevitPlanFiles';
+import { contextOf, levelsOf, mergeLevels, type RevitLevel, withoutLevels } from './stories';
 import type { Fields } from './values';
 
 const EXACT_MS = 20_000;

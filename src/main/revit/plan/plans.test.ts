@@ -5,9 +5,10 @@ import type { RevitPatch } from '../../../shared/cad/revit/link';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import type { RevitSimulator } from '../../../simulators/revit/startRevitSimulator';
 import { withRevitLock } from '../bridge';
-import { RevitPlanFiles, revitCacheFile } from '../cache';
+import { revitCacheFile } from '../cache';
 import { openRevit } from '../simulated/openRevit';
 import { createRevitPlans, type RevitPlans } from './plans';
+import { RevitPlanFiles } from './RevitPlanFiles';
 
 let open: Awaited<ReturnType<typeof openRevit>>;
 let path: string;

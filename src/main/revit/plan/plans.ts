@@ -13,14 +13,14 @@ import { type AskingPage, pushToPage } from '../../cad/live/WatchingPages';
 import { PrepareJobs } from '../../cad/PrepareJobs';
 import type { PrepareProgressListener } from '../../cad/prepareRequest';
 import type { RevitBridge } from '../bridge';
-import { contextOf, RevitPlanFiles } from '../cache';
 import { readRevitChanges } from '../changes';
 import type { RevitFacts } from '../facts';
 import type { RevitOpener } from '../opening/opener';
 import { LevelReader, type LevelsToRead, type TellPatch, whenFree } from './LevelReader';
 import { patchPlan, type RevitPlanPatch, readLevelList } from './patchPlan';
 import { type FirstReading, preparePlan } from './preparePlan';
-import { mergeLevels, withoutLevels } from './stories';
+import { RevitPlanFiles } from './RevitPlanFiles';
+import { contextOf, mergeLevels, withoutLevels } from './stories';
 import { UnreadLevels } from './UnreadLevels';
 import { ViewPlans } from './ViewPlans';
 

@@ -6,13 +6,15 @@ import type { PrepareResult } from '../../../shared/records/models';
 import { cancelledResult, type PrepareRequest } from '../../cad/prepareRequest';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { type RevitBridge, type RevitHolder, revitBusyMessage, revitRequest } from '../bridge';
-import { contextOf, type PlanContext, type RevitPlanCache, type RevitPlanFiles } from '../cache';
 import type { RevitOpener } from '../opening/opener';
 import { REVIT_ATTRIBUTES } from './attributes';
+import type { RevitPlanCache, RevitPlanFiles } from './RevitPlanFiles';
 import { type LevelRequest, readRevitLevelPlan } from './readLevel';
 import {
   activeRevitLevel,
+  contextOf,
   levelsOf,
+  type PlanContext,
   type RevitLevel,
   type RevitView,
   storiesFromLevels,

@@ -2,9 +2,8 @@ import { setImmediate } from 'node:timers/promises';
 import type { PlanElement } from '../../../shared/cad/plan';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
 import { type RevitBridge, revitRequest } from '../bridge';
-import type { PlanContext } from '../cache';
 import { toPlanElement } from './elements/planElement';
-import { levelsOf, type RevitLevel } from './stories';
+import { levelsOf, type PlanContext, type RevitLevel } from './stories';
 import type { Fields } from './values';
 
 const PAGE_MS = 90_000;

@@ -146,6 +146,25 @@ export function activeRevitLevel(
   );
 }
 
+/** Maps the levels and views of Revit to the stories of the plan. */
+export interface PlanContext {
+  readonly storyByLevel: ReadonlyMap<number, number>;
+  readonly storyByView: ReadonlyMap<number, number>;
+}
+
+export function contextOf(stories: readonly PlanStory[]): PlanContext {
+  return {
+    storyByLevel: new Map(
+      stories.flatMap(({ revitId, index }) => (revitId === undefined ? [] : [[revitId, index]])),
+    ),
+    storyByView: new Map(
+      stories.flatMap(({ revitViewId, index }) =>
+        typeof revitViewId === 'number' ? [[revitViewId, index]] : [],
+      ),
+    ),
+  };
+}
+
 export interface MergedLevels {
   /** The same object as before if nothing has changed. */
   readonly plan: PlanDocument;

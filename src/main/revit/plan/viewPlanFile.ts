@@ -37,7 +37,7 @@ export async function readViewPlan(file: string): Promise<ViewPlanFile | null> {
       kind,
       scale,
       sheet,
-      format: numberOr(view.format, null) ?? 1,
+      format: numberOr(view.format, 1),
     } as unknown as ViewPlanFile;
   } catch {
     return null;

@@ -44,8 +44,7 @@ export async function readPyRevitInstallRecord(userData: string): Promise<PyRevi
     },
     restartRequired: stored.restartRequired === true,
     installedAt: textOr(installedAt, ''),
-    // The cast is safe, because only `writePyRevitInstallRecord` writes the settings. Earlier versions wrote
-    // none.
+    // The cast is safe, because only `writePyRevitInstallRecord` writes the settings.
     settings: Array.isArray(stored.settings) ? (stored.settings as readonly ChangedSetting[]) : [],
     warnings: textsOf(warnings),
   };

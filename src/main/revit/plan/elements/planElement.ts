@@ -1,6 +1,6 @@
 import type { PlanElement } from '../../../../shared/cad/plan';
 import { fieldsOf, numberOr, textOr } from '../../../../shared/read';
-import type { PlanContext } from '../../cache';
+import type { PlanContext } from '../stories';
 import { boxOf, type Fields, pointOf } from '../values';
 import {
   readCloud,

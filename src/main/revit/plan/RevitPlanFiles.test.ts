@@ -1,9 +1,10 @@
 import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { expect, test } from 'vitest';
-import type { PlanDocument } from '../../shared/cad/plan';
-import { temporaryFolder } from '../agent/testing/temporaryFolder';
-import { RevitPlanFiles, revitCacheDirFor, revitCacheFile } from './cache';
+import type { PlanDocument } from '../../../shared/cad/plan';
+import { temporaryFolder } from '../../agent/testing/temporaryFolder';
+import { revitCacheDirFor, revitCacheFile } from '../cache';
+import { RevitPlanFiles } from './RevitPlanFiles';
 
 const FILE = '/home/ada/House.rvt';
 const story = { index: 0, name: 'L1', level: 0, height: 3, revitId: 7 };
