@@ -306,42 +306,18 @@ test('a new element that Archicad did not accept can be sent again, except when 
   expect(sent.at(-1)?.operations).toEqual(sent.at(-2)?.operations);
 });
 
-test('queued edits that an earlier version of the app stored are still applied correctly', async () => {
-  const GUID = 'C0FFEE00-0000-4000-8000-00000000CAFE';
-  const specs: [label: string, spec: object, operation: object][] = [
-    ['Drag element', { type: 'move', by: [1, 0, 0] }, { op: 'ac.move', ids: ['a'], by: [1, 0, 0] }],
-    [
-      'Trim element',
-      {
-        type: 'geom',
-        params: { command: 'adjust', target: { id: GUID.toLowerCase() } },
-        label: 'Trim element',
-      },
-      { op: 'ac.geom', ids: ['a'], command: 'adjust', target: { id: GUID } },
-    ],
-    [
-      'Change Wall',
-      {
-        type: 'batch',
-        specs: [{ type: 'category', category: 'Position', valueId: 'v', name: 'Interior' }],
-      },
-      { op: 'ac.category', ids: ['a'], type: 'Position', valueId: 'v' },
-    ],
-    [
-      'Merge elements',
-      { type: 'ops', ops: [{ op: 'ac.merge', ids: ['a', 'b'] }], label: 'Merge elements' },
-      { op: 'ac.merge', ids: ['a', 'b'] },
-    ],
-  ];
-  const common = { ids: ['a'], databaseId: null, revision: 's.1.a' };
-  kept = Object.fromEntries(
-    specs.map(([label, spec], at) => [at, { id: `${at}`, label, createdAt: at, spec, ...common }]),
-  );
+test('stored edits that have no known operation are ignored, and the others are still applied', async () => {
+  const stored = { label: 'Drag', createdAt: 1, ids: ['a'], databaseId: null, revision: 's.1.a' };
+  kept = {
+    old: { ...stored, id: 'old', spec: { type: 'move', by: [1, 0, 0] } },
+    torn: { ...stored, id: 'torn', spec: null },
+    good: { ...stored, id: 'good', spec: { op: 'ac.move', by: [2, 0, 0] } },
+  };
   edits.end();
   edits = createArchicadEdits(store);
-  await vi.waitFor(() => expect(state().pending).toHaveLength(specs.length));
+  await vi.waitFor(() => expect(state().pending).toHaveLength(1));
   await edits.applyPending();
-  expect(sent.map(({ operations }) => operations)).toEqual(specs.map(([, , operation]) => [operation]));
+  expect(sent.map(({ operations }) => operations)).toEqual([[{ op: 'ac.move', ids: ['a'], by: [2, 0, 0] }]]);
 });
 
 test('an edit of a worksheet is sent to that worksheet, even if another view is shown by then', async () => {

@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome } from '../../../../shared/cad/archicad/operations';
+import { isRecord } from '../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { EditQueue } from '../../kit/edits/EditQueue';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
@@ -27,7 +28,6 @@ import { archicadOutcome, askToDelete, isShownByCaller, reportEditProblems } fro
 import { withoutNewerEdit } from './obsoleteEdits';
 import { forLaterRun, isOfProject } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
-import { renewedEdit } from './renewedEdit';
 import { showEdit } from './showEdit';
 
 const MAX_PENDING_CREATES = 8;
@@ -81,7 +81,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     src,
     hasKeys: false,
     show: state().setPending,
-    renew: renewedEdit,
+    isReadable: ({ spec }) => isRecord(spec) && 'op' in spec,
     withoutNewer: (waiting, newer, refused) =>
       withoutNewerEdit(waiting, newer, refused, planOfDatabase(state(), waiting.databaseId)),
     canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,

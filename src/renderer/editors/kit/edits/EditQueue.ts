@@ -22,8 +22,8 @@ export interface QueueLinks<Edit extends WaitingEdit> {
   readonly src: string;
   /** Called with all waiting edits in order, to list and preview them. */
   readonly show: (edits: readonly Edit[]) => void;
-  /** Converts an edit stored by an earlier version of the app. */
-  readonly renew?: (kept: Edit) => Edit;
+  /** Whether a stored edit has a form that can be sent. Others are ignored. Defaults to always. */
+  readonly isReadable?: (kept: Edit) => boolean;
   /**
    * Returns what a waiting edit still has to do after a newer one has been done: null if nothing is left, and
    * the same object if they set different values. `refused` are the elements that the newer edit has left as
@@ -90,14 +90,13 @@ export class EditQueue<Edit extends WaitingEdit> {
       return {};
     });
     const known = new Set(this.#edits.map(({ id }) => id));
-    const restored = Object.values(kept)
-      .filter(isWaitingEdit)
-      .filter(({ id }) => !known.has(id))
+    const { isReadable = () => true } = this.#links;
+    // Only the editor of this document stores edits under this key, so they have the expected type.
+    const restored = (Object.values(kept).filter(isWaitingEdit) as Edit[])
+      .filter((edit) => !known.has(edit.id) && isReadable(edit))
       .sort((a, b) => a.createdAt - b.createdAt);
     if (this.#owner.ended || restored.length === 0) return;
-    // Only the editor of this document stores edits under this key, so they have the expected type.
-    const { renew = (edit) => edit } = this.#links;
-    this.#set([...(restored as Edit[]).map(renew), ...this.#edits]);
+    this.#set([...restored, ...this.#edits]);
     this.#couldSend = false;
     this.offer();
   }
