@@ -3,6 +3,7 @@ import type { Archicad } from './archicad/archicad';
 import type { Backend } from './backend';
 import type { HandlersOf } from './handlers/handler';
 import type { ModelIndex } from './modelIndex/modelIndex';
+import type { IndexPlugin } from './modelIndex/schema';
 import type { Revit } from './revit/revit';
 import type { Rhino } from './rhino/rhino';
 import type { SettingsStore } from './settings';
@@ -28,6 +29,8 @@ export interface Plugins extends CadPlugins {
    * start. The Revit plug-in is updated after the user has signed in; `revitUpgraded` is called afterwards.
    */
   start(revitUpgraded: () => void): void;
+  /** Whether the plug-in that a program's models need to be indexed is installed and switched on. */
+  hasPlugin(plugin: IndexPlugin): Promise<boolean>;
 }
 
 type Switch = 'pluginsArchicad' | 'pluginsRevit' | 'pluginsRhino';
@@ -98,6 +101,11 @@ export function createPlugins(needs: PluginNeeds): Plugins {
     archicad,
     revit,
     rhino,
+    async hasPlugin(plugin) {
+      if (plugin === 'revit') return isOn('pluginsRevit') && (await revit.status()).installed;
+      // Models can be read even if one of several versions of Archicad lacks the plug-in.
+      return isOn('pluginsArchicad') && (await addon.status(userData, true)).copies.length > 0;
+    },
     start(revitUpgraded) {
       const failed = (area: string) => (error: unknown) => console.error(area, error);
       let revitUpgradeStarted = false;

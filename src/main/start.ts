@@ -170,11 +170,8 @@ function createCore(
   const modelIndex = createModelIndex({
     platform,
     home,
-    userData,
-    settings,
     windows,
-    archicad,
-    revit,
+    hasPlugin: (plugin) => plugins.hasPlugin(plugin),
     projectRoots: createProjectRoots(settings),
     adapters: [archicad.indexAdapter, revit.indexAdapter, rhino.indexAdapter],
   });

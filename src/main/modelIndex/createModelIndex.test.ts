@@ -5,11 +5,8 @@ import type { ModelIndexStatus } from '../../shared/records/models';
 import { ScriptedShell } from '../../shell/scripted/ScriptedShell';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { ArchicadBridgeError } from '../archicad/bridge';
-import { noArchicad } from '../archicad/testing/noArchicad';
-import { BridgeError } from '../cad/requests/bridgeRequest';
-import { createRevit } from '../revit/revit';
-import { testFacts as revitFacts } from '../revit/testing/facts';
-import { SettingsStore } from '../settings';
+import { isArchicadAway } from '../archicad/inOpenProject';
+import { BridgeError, isProgramOccupied } from '../cad/requests/bridgeRequest';
 import { createModelIndex, type ModelIndexNeeds } from './createModelIndex';
 import type { ModelIndex } from './modelIndex';
 import type { IndexAdapter, IndexSession } from './session';
@@ -43,14 +40,10 @@ function modelAt(name: string, app: 'rhino' | 'revit' = 'rhino'): MemoryModel {
 /** Creates an index as the app does when it starts. */
 function start(changes: Partial<ModelIndexNeeds> = {}): ModelIndex {
   const shell = new ScriptedShell();
-  const settings = new SettingsStore(join(home, 'settings'));
   const started = createModelIndex({
     platform: 'linux',
     home,
-    userData: home,
-    settings,
-    archicad: noArchicad(),
-    revit: createRevit(revitFacts({ home })),
+    hasPlugin: async () => false,
     windows: { mainWindows: () => [shell.windows.createMain()] },
     projectRoots: { get: () => [root] },
     adapters: [memoryAdapter([house], 'rhino', '3dm')],
@@ -287,9 +280,9 @@ test('a model that can’t be read is tried less and less often, and at once whe
 });
 
 test.each([
-  new ArchicadBridgeError('user_input', 'GetStories', 'The user is drawing'),
-  new BridgeError('busy', 409, 'Revit is showing a dialog'),
-])('a model is read as soon as the user has finished something in its program: $code', async (error) => {
+  [new ArchicadBridgeError('user_input', 'GetStories', 'The user is drawing'), isArchicadAway],
+  [new BridgeError('busy', 409, 'Revit is showing a dialog'), isProgramOccupied],
+])('a model is read as soon as the user is done in its program: %s', async (error, isOccupied) => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval', 'Date'] });
   const session = house.session();
   let isBusy = true;
@@ -302,7 +295,7 @@ test.each([
   const { page, changes } = session;
   const occupied = { ...session, page: unlessBusy(page), changes: unlessBusy(changes) };
   const connect = async () => ({ ok: true as const, session: occupied });
-  await restart({ adapters: [{ ...memoryAdapter([house], 'rhino', '3dm'), connect }] });
+  await restart({ adapters: [{ ...memoryAdapter([house], 'rhino', '3dm'), connect, isOccupied }] });
   const wait = async (seconds: number) => {
     for (let second = 0; second < seconds; second += 1) {
       vi.advanceTimersByTime(1000);

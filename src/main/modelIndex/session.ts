@@ -160,5 +160,12 @@ export interface IndexAdapter {
   readonly extensions: readonly string[];
   /** Whether a file is a model, and not a backup or lock file. */
   accepts(path: string): boolean;
+  /**
+   * Whether an error of a session only means that the user has to finish something in the program. That happens
+   * often during a long read, so it doesn't count as a failure.
+   */
+  isOccupied(error: unknown): boolean;
+  /** Returns the reason of a session's error for users. Without this function, it is the error's message. */
+  reasonOf?(error: unknown): string;
   connect(path: string, options: IndexConnectOptions): Promise<IndexConnectResult>;
 }

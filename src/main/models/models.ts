@@ -29,7 +29,7 @@ export interface Models {
   saveRender(render: RenderToSave): Promise<SavedPicture>;
 }
 
-export interface ModelsNeeds extends BlenderFacts, Pick<PictureFolders, 'workspaces'> {
+export interface ModelsNeeds extends BlenderFacts, PictureFolders {
   readonly home: string;
   readonly owner: Owner;
   readonly archicad: Archicad;

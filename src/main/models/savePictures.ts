@@ -2,12 +2,12 @@ import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import type { CaptureRequest, RenderToSave, SavedPicture } from '../../shared/records/models';
-import type { Workspaces } from '../agent/workspace';
+import type { ChatWorkspace } from '../../shared/records/tools';
 import { systemCodeOf } from '../files/failures';
 import { writeNewFile } from '../files/writeNewFile';
 
 export interface PictureFolders {
-  readonly workspaces: Pick<Workspaces, 'ensureChatWorkspace'>;
+  readonly workspaces: { ensureChatWorkspace(chatId: string): Promise<ChatWorkspace> };
 }
 
 const MAX_NAME_LENGTH = 120;

@@ -27,10 +27,6 @@ const PROTOCOL = 1;
 /** Message for pages when no Rhino with a compatible plugin has the document open. */
 const NOT_OPEN_IN_RHINO = 'Open this model in Rhino to edit it here.';
 
-/** Whether Rhino can't respond until the user closes a dialog or another task ends. */
-export const isRhinoOccupied = (error: unknown): boolean =>
-  error instanceof BridgeError && (error.code === 'dialog' || error.code === 'busy');
-
 export interface RhinoRequest {
   readonly body?: unknown;
   readonly query?: Readonly<Record<string, string | number>>;

@@ -55,11 +55,8 @@ export function openAgent(
   const modelIndex = createModelIndex({
     platform,
     home,
-    userData: home,
-    settings,
     windows,
-    archicad,
-    revit,
+    hasPlugin: async () => false,
     projectRoots: createProjectRoots(settings),
     adapters: [],
   });

@@ -1,6 +1,9 @@
 import { basename, extname } from 'node:path';
+import { reasonOf } from '../../../shared/reasonOf';
 import { sameDocument } from '../../cad/documents';
 import type { IndexAdapter, IndexConnectResult } from '../../modelIndex/session';
+import { ArchicadBridgeError } from '../bridge';
+import { isArchicadAway } from '../inOpenProject';
 import type {
   ArchicadFacts,
   ArchicadInstances,
@@ -50,6 +53,9 @@ export function createArchicadIndexAdapter(
       const name = basename(path, extname(path));
       return extname(path).toLowerCase() === '.pln' && !name.startsWith('~') && !BACKUP.test(name);
     },
+    isOccupied: isArchicadAway,
+    // The message begins with the name of the command that failed.
+    reasonOf: (error) => (error instanceof ArchicadBridgeError ? error.reason : reasonOf(error)),
 
     async connect(file, { allowLaunch, allowBackground, report, signal }) {
       const { projects } = instances;

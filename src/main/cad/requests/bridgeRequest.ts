@@ -36,6 +36,10 @@ export const isAnswerLost = (error: unknown): boolean =>
   error instanceof BridgeError &&
   (LOST.includes(error.code) || (error.code === 'bad_reply' && error.status >= 200 && error.status < 300));
 
+/** Whether the program can't respond until the user closes a dialog or another task ends. */
+export const isProgramOccupied = (error: unknown): boolean =>
+  error instanceof BridgeError && (error.code === 'dialog' || error.code === 'busy');
+
 interface BridgeRequest {
   readonly method: 'GET' | 'POST';
   readonly route: string;

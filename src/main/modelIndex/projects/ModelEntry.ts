@@ -1,9 +1,6 @@
 import { basename } from 'node:path';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { ModelIndexEntryStatus } from '../../../shared/records/models';
-import { ArchicadBridgeError } from '../../archicad/bridge';
-import { isArchicadAway } from '../../archicad/inOpenProject';
-import { isRhinoOccupied } from '../../rhino/bridge';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
 import { INDEX_DOMAINS, type IndexPlugin, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
@@ -298,9 +295,9 @@ export class ModelEntry {
   async #fail(error: unknown, isInBackground: boolean): Promise<void> {
     const isLost = isDamaged(error);
     if (isLost) await this.#index.dropDamaged(error);
-    const isOccupied = isProgramOccupied(error);
+    const isOccupied = this.adapter.isOccupied(error);
     const state = isInBackground && !isLost ? 'stale' : isOccupied ? 'waiting' : 'failed';
-    this.#set({ state, stage: null, etaS: null, error: reasonForUsers(error) });
+    this.#set({ state, stage: null, etaS: null, error: this.#reasonForUsers(error) });
     this.#log(`failed: ${reasonOf(error)}`);
     if (state !== 'stale') this.#retryLater(!isOccupied);
   }
@@ -375,8 +372,8 @@ export class ModelEntry {
       this.link.forget();
       if (isDamaged(error)) await this.replaceDamaged(error);
       else {
-        if (!isProgramOccupied(error)) this.#restsUntil = Date.now() + this.#nextPause();
-        this.#set({ state: 'stale', stage: null, error: reasonForUsers(error) });
+        if (!this.adapter.isOccupied(error)) this.#restsUntil = Date.now() + this.#nextPause();
+        this.#set({ state: 'stale', stage: null, error: this.#reasonForUsers(error) });
       }
     }
   }
@@ -496,19 +493,11 @@ export class ModelEntry {
     this.#lane.run(() => (then === 'drop' ? this.#index.drop() : this.#index.close())).catch(() => {});
   }
 
+  readonly #reasonForUsers = (error: unknown): string => (this.adapter.reasonOf ?? reasonOf)(error);
+
   #set(fields: Partial<ModelIndexEntryStatus>): void {
     if (this.isClosed) return;
     this.#status = { ...this.#status, ...fields };
     this.#needs.tell();
   }
 }
-
-/**
- * Whether a model can't be read only until the user has finished something in its program. That happens often
- * during a long read, so it doesn't count as a failure.
- */
-const isProgramOccupied = (error: unknown): boolean => isArchicadAway(error) || isRhinoOccupied(error);
-
-/** Returns the reason of an error without the name of the command that failed in Archicad. */
-const reasonForUsers = (error: unknown): string =>
-  error instanceof ArchicadBridgeError ? error.reason : reasonOf(error);

@@ -1,6 +1,3 @@
-import type { Archicad } from '../../archicad/archicad';
-import type { Revit } from '../../revit/revit';
-import type { SettingsStore } from '../../settings';
 import { APP_PLUGINS, type IndexApp, type IndexPlugin } from '../schema';
 
 const PLUGIN_LABELS: Readonly<Record<IndexPlugin, string>> = {
@@ -10,10 +7,8 @@ const PLUGIN_LABELS: Readonly<Record<IndexPlugin, string>> = {
 
 export interface PluginFacts {
   readonly platform: NodeJS.Platform;
-  readonly userData: string;
-  readonly settings: Pick<SettingsStore, 'getSetting'>;
-  readonly archicad: Pick<Archicad, 'addon'>;
-  readonly revit: Pick<Revit, 'plugin'>;
+  /** Whether a plugin is installed, and switched on in the settings. */
+  hasPlugin(plugin: IndexPlugin): Promise<boolean>;
 }
 
 /** Plugins that programs need before their models can be read. */
@@ -25,22 +20,9 @@ export interface IndexPlugins {
   holdMessage(plugin: IndexPlugin): string;
 }
 
-export function createIndexPlugins(facts: PluginFacts): IndexPlugins {
-  const { platform, userData, settings, archicad, revit } = facts;
+export function createIndexPlugins({ platform, hasPlugin }: PluginFacts): IndexPlugins {
   const installable = (plugin: IndexPlugin) =>
     platform === 'win32' || (platform === 'darwin' && plugin !== 'revit');
-
-  const isThere = async (plugin: IndexPlugin): Promise<boolean> => {
-    if (!installable(plugin)) return false;
-    if (plugin === 'revit') {
-      return (
-        settings.getSetting('pluginsRevit') === true && (await revit.plugin.status(userData, true)).installed
-      );
-    }
-    if (settings.getSetting('pluginsArchicad') !== true) return false;
-    // Models can be read even if one of several versions of Archicad lacks the plugin.
-    return (await archicad.addon.status(userData, true)).copies.length > 0;
-  };
 
   return {
     installable,
@@ -49,7 +31,8 @@ export function createIndexPlugins(facts: PluginFacts): IndexPlugins {
       if (!plugin) return null;
       // If the check fails, the plugin counts as installed. If it isn't, the program refuses the connection
       // later.
-      return (await isThere(plugin).catch(() => true)) ? null : plugin;
+      const isThere = installable(plugin) && (await hasPlugin(plugin).catch(() => true));
+      return isThere ? null : plugin;
     },
     holdMessage(plugin) {
       if (installable(plugin)) {

@@ -171,6 +171,7 @@ export function memoryAdapter(
     app,
     extensions: [extension],
     accepts: (path) => extname(path).toLowerCase() === `.${extension}`,
+    isOccupied: () => false,
     async connect(path) {
       const model = models.find(({ file, isOpen }) => file === path && isOpen);
       if (model) return { ok: true, session: model.session() };

@@ -1,4 +1,5 @@
 import { basename, extname } from 'node:path';
+import { isProgramOccupied } from '../../cad/requests/bridgeRequest';
 import { pause } from '../../cad/SharedOpenings';
 import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../../modelIndex/session';
 import { type RevitBridge, type RevitInstance, withRevitLock } from '../bridge';
@@ -83,6 +84,7 @@ export function createRevitIndexAdapter({ home, bridge, opener }: IndexedRevit):
     app: 'revit',
     extensions: ['rvt'],
     accepts: (path) => extname(path).toLowerCase() === '.rvt' && !BACKUP.test(basename(path)),
+    isOccupied: isProgramOccupied,
 
     async connect(path, options) {
       await backgroundModels.closeLeft();

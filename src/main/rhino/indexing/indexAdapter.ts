@@ -1,5 +1,6 @@
 import { statSync } from 'node:fs';
 import { extname } from 'node:path';
+import { isProgramOccupied } from '../../cad/requests/bridgeRequest';
 import type { IndexAdapter } from '../../modelIndex/session';
 import type { RhinoBridge } from '../bridge';
 import type { RhinoModels } from '../models/models';
@@ -16,6 +17,7 @@ export function createRhinoIndexAdapter({ bridge, models }: IndexedRhino): Index
     app: 'rhino',
     extensions: ['3dm'],
     accepts: (path) => extname(path).toLowerCase() === '.3dm',
+    isOccupied: isProgramOccupied,
 
     async connect(path, { allowBackground }) {
       const held = await bridge.documents.find(path);

@@ -4,9 +4,8 @@ import { fieldsOf } from '../../../shared/read';
 import { ChangeFollower, type FollowerLink } from '../../cad/live/ChangeFollower';
 import type { DocumentPages } from '../../cad/live/DocumentPages';
 import type { DocumentChanges, Unread } from '../../cad/live/UnreadChanges';
-import { BridgeError } from '../../cad/requests/bridgeRequest';
-import type { RhinoBridge, RhinoHolder } from '../bridge';
-import { isRhinoOccupied, rhinoRequest } from '../bridge';
+import { BridgeError, isProgramOccupied } from '../../cad/requests/bridgeRequest';
+import { type RhinoBridge, type RhinoHolder, rhinoRequest } from '../bridge';
 import { readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoFacts } from '../facts';
 import type { RhinoModels } from '../models/models';
@@ -32,7 +31,7 @@ export class RhinoChangeFollower extends ChangeFollower<string> {
     super(link, {
       ...TIMES,
       isAway: (error) =>
-        isRhinoOccupied(error) ||
+        isProgramOccupied(error) ||
         (error instanceof BridgeError && ['unreachable', 'offline', 'lost'].includes(error.code)),
       note3dChanges: ({ changed, deleted }) => parts.models.noteRhino3DChanges(file, changed, deleted),
       onChanged: () => facts.noteModelChanged(file, 'rhino'),

@@ -1,6 +1,6 @@
 import type { PrepareRequest } from '../../cad/prepareRequest';
+import { isProgramOccupied } from '../../cad/requests/bridgeRequest';
 import { pause } from '../../cad/SharedOpenings';
-import { isRhinoOccupied } from '../bridge';
 
 const LIMIT_MS = 180_000;
 const RETRY_MS = 2000;
@@ -22,7 +22,7 @@ export function waitUntilFree({
       try {
         return await ask();
       } catch (error) {
-        if (!isRhinoOccupied(error) || Date.now() - began > LIMIT_MS) throw error;
+        if (!isProgramOccupied(error) || Date.now() - began > LIMIT_MS) throw error;
         progress(`Waiting for Rhino… ${error instanceof Error ? error.message : ''}`.trimEnd());
         await pause(RETRY_MS, signal);
         signal?.throwIfAborted();
