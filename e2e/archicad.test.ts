@@ -1,43 +1,28 @@
-import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { isRecord } from '../src/shared/isRecord';
 import {
   type ArchicadSimulator,
   startArchicadSimulator,
 } from '../src/simulators/archicad/startArchicadSimulator';
-import { App } from './driver/App';
-import { ShownPlan } from './driver/ShownPlan';
+import { openArchicadHouse } from './driver/openArchicadHouse';
 
-let app: App | undefined;
-let archicad: ArchicadSimulator | undefined;
-afterEach(async () => {
-  await app?.end();
-  await archicad?.stop();
-});
+let archicad: ArchicadSimulator;
 
 /** The id of a wall in the simulated house, and a point on it. */
 const WALL = { id: 'IW-03', x: 7, y: 5 };
 
-const wall = () => [...(archicad?.house.elements.values() ?? [])].find(({ id }) => id === WALL.id);
+const wall = () => [...archicad.house.elements.values()].find(({ id }) => id === WALL.id);
 
 function wallX(): number {
   const begin = wall()?.details.begCoordinate;
   return isRecord(begin) && typeof begin.x === 'number' ? begin.x : Number.NaN;
 }
 
-/** Starts the app and opens the simulated house in it. */
 async function openHouse() {
-  app = await App.start();
-  const { person } = app;
-  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(app.machine.home, 'Harbour House', 'House.pln');
-  archicad = await startArchicadSimulator({ project });
-
-  await person.click('House.pln');
-  await person.sees('Live');
-  await person.sees('0. Ground Floor');
-  return { app, person, project, archicad, plan: await ShownPlan.of(app, project) };
+  const house = await openArchicadHouse({ size: null });
+  archicad = house.archicad;
+  return house;
 }
 
 test('the buttons of the editor stay in place while its project opens', async () => {
@@ -121,7 +106,8 @@ test('a wall can be dragged and restored while others move it in Archicad', asyn
   program.act('quit');
   await person.sees('Not live');
   expect(await person.page.$('canvas[aria-label="Floor plan of Upper Floor"]')).not.toBeNull();
-  archicad = await startArchicadSimulator({ project });
+  const again = await startArchicadSimulator({ project });
+  onTestFinished(() => again.stop());
   await person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await person.sees(/^Live$/m);
 });

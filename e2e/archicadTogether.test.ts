@@ -8,17 +8,18 @@ import type { Person } from './driver/Person';
 import type { ShownPlan } from './driver/ShownPlan';
 
 /** The tests form one working session, in which a colleague changes the same project in Archicad. */
-let house: Awaited<ReturnType<typeof openArchicadHouse>>;
+const ends: (() => Promise<void>)[] = [];
 let app: App;
 let archicad: ArchicadSimulator;
 let person: Person;
 let plan: ShownPlan;
 let project: string;
 beforeAll(async () => {
-  house = await openArchicadHouse();
-  ({ app, archicad, person, plan, project } = house);
+  ({ app, archicad, person, plan, project } = await openArchicadHouse({ onEnd: (end) => ends.push(end) }));
 });
-afterAll(() => house?.end());
+afterAll(async () => {
+  for (const end of ends) await end();
+});
 
 const wall = (id: string) => [...archicad.house.elements.values()].find((element) => element.id === id);
 const newest = (type: string) =>

@@ -10,17 +10,18 @@ import type { Person } from './driver/Person';
 import type { ShownPlan } from './driver/ShownPlan';
 
 /** The tests form one working session: each test continues where the previous one ended. */
-let house: Awaited<ReturnType<typeof openArchicadHouse>>;
+const ends: (() => Promise<void>)[] = [];
 let app: App;
 let archicad: ArchicadSimulator;
 let person: Person;
 let plan: ShownPlan;
 let project: string;
 beforeAll(async () => {
-  house = await openArchicadHouse();
-  ({ app, archicad, person, plan, project } = house);
+  ({ app, archicad, person, plan, project } = await openArchicadHouse({ onEnd: (end) => ends.push(end) }));
 });
-afterAll(() => house?.end());
+afterAll(async () => {
+  for (const end of ends) await end();
+});
 
 type Details = Readonly<Record<string, unknown>>;
 

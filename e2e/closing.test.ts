@@ -1,21 +1,10 @@
 import { existsSync, readFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, expect, test } from 'vitest';
-import {
-  type ArchicadSimulator,
-  startArchicadSimulator,
-} from '../src/simulators/archicad/startArchicadSimulator';
+import { expect, onTestFinished, test } from 'vitest';
 import { App } from './driver/App';
+import { openArchicadHouse } from './driver/openArchicadHouse';
 import type { Person } from './driver/Person';
-import { ShownPlan } from './driver/ShownPlan';
-
-let app: App | undefined;
-let archicad: ArchicadSimulator | undefined;
-afterEach(async () => {
-  await app?.end();
-  await archicad?.stop();
-});
 
 async function cancel(person: Person): Promise<void> {
   await person.press('Cancel');
@@ -30,25 +19,19 @@ async function pressQuit({ page }: Person): Promise<void> {
 }
 
 test('closing and quitting ask while Archicad hasn’t received an edit, and the agent continues after Cancel', async () => {
-  app = await App.start();
-  const { person, machine } = app;
-  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(machine.home, 'Harbour House', 'House.pln');
-  archicad = await startArchicadSimulator({ project });
-  await person.click('House.pln');
-  await person.sees('0. Ground Floor');
-  const plan = await ShownPlan.of(app, project);
+  const { app, person, archicad, plan } = await openArchicadHouse({ size: null });
+  const file = join(app.machine.home, 'Harbour House', 'wood.txt');
 
   await app.write('Run the command "sleep 40 & sleep 3; echo pine > wood.txt"');
   await person.press('Run command');
   await person.sees('Running command');
   archicad.act('delay', { command: 'DeleteElements', ms: 60_000 });
   await plan.click({ x: 7, y: 5 });
-  await app.process.until('Archicad selects the wall, too', () => archicad?.house.selection.size === 1);
+  await app.process.until('Archicad selects the wall, too', () => archicad.house.selection.size === 1);
   await person.key('Delete');
   await person.press('Delete');
   await app.process.until('the wall is being deleted', () =>
-    Boolean(archicad?.requests.some(({ command }) => command === 'DeleteElements')),
+    archicad.requests.some(({ command }) => command === 'DeleteElements'),
   );
   // Shorter edits don't count as unfinished work.
   await wait(1200);
@@ -58,7 +41,7 @@ test('closing and quitting ask while Archicad hasn’t received an edit, and the
   await person.sees('House.pln: “Delete element” isn’t in Archicad yet.');
   await cancel(person);
   await person.sees('is done');
-  expect(readFileSync(join(machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('pine\n');
+  expect(readFileSync(file, 'utf8')).toBe('pine\n');
 
   await pressQuit(person);
   await person.sees('Quit Dolva?');
@@ -71,7 +54,8 @@ test('closing and quitting ask while Archicad hasn’t received an edit, and the
 });
 
 test('a command continues when one of the two windows that show it is closed', async () => {
-  app = await App.start();
+  const app = await App.start();
+  onTestFinished(() => app.end());
   const { person, machine } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   const file = join(machine.home, 'Harbour House', 'wood.txt');

@@ -72,8 +72,7 @@ test('clicks that slip or are repeated change nothing in Archicad, and short dra
 });
 
 test('a held Backspace that removes what was typed does not empty the varying IDs of Archicad elements', async () => {
-  const { person, archicad, end } = await openArchicadHouse();
-  ends.push(end);
+  const { person, archicad } = await openArchicadHouse({ onEnd: (end) => void ends.push(end) });
   const { page } = person;
   const ids = () => [...archicad.house.elements.values()].map(({ id }) => id).sort();
   const before = ids();

@@ -1,23 +1,31 @@
 import { join } from 'node:path';
+import { onTestFinished } from 'vitest';
 import { startArchicadSimulator } from '../../src/simulators/archicad/startArchicadSimulator';
 import { App } from './App';
 import { ShownPlan } from './ShownPlan';
 
-/** Opens the simulated house in Archicad and in a new app. `end` ends both. */
-export async function openArchicadHouse() {
+interface Opening {
+  /** Called with a function for each thing that must end. By default, they end with the test. */
+  readonly onEnd?: (end: () => Promise<void>) => void;
+  /** Size of the window. In the app's first window, the doors on the plan are too small to click. */
+  readonly size?: { readonly width: number; readonly height: number } | null;
+}
+
+/** Opens the simulated house in Archicad and in a new app. */
+export async function openArchicadHouse({
+  onEnd = onTestFinished,
+  size = { width: 2000, height: 1200 },
+}: Opening = {}) {
   const app = await App.start();
+  onEnd(() => app.end());
   const { person } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   const project = join(app.machine.home, 'Harbour House', 'House.pln');
   const archicad = await startArchicadSimulator({ project });
-  // In a small window, the doors on the plan would be too small to click.
-  await person.page.setViewport({ width: 2000, height: 1200 });
+  onEnd(() => archicad.stop());
+  if (size) await person.page.setViewport(size);
   await person.click('House.pln');
-  await person.sees('Live');
+  await person.sees(/^Live$/m);
   const plan = await ShownPlan.of(app, project);
-  const end = async () => {
-    await app.end();
-    await archicad.stop();
-  };
-  return { app, person, project, archicad, plan, end };
+  return { app, person, project, archicad, plan };
 }
