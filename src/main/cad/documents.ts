@@ -15,7 +15,7 @@ export function sameDocument(a: unknown, b: string): boolean {
 
 /**
  * Returns the folder for all data about a document. Its name is derived from the path as given, not from
- * `documentKey`, because earlier versions and the agent's scripts look for it there.
+ * `documentKey`, because the agent's scripts look for it there.
  */
 export function documentFolder(path: string, home: string, prefix: string): string {
   const digest = createHash('sha1').update(resolve(path).toLowerCase()).digest('hex');

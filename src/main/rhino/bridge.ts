@@ -7,8 +7,8 @@ import { askBridge, BridgeError, BridgeToken } from '../cad/requests/bridgeReque
 import { PortLocks } from '../cad/requests/PortLocks';
 import { PortOwners } from '../cad/requests/portOwner';
 import { portRange } from '../cad/requests/portRequest';
+import { type RhinoDocument, rhinoCommandOf, rhinoDocumentOf } from './answers/document';
 import type { RhinoFacts } from './facts';
-import { type RhinoDocument, rhinoCommandOf, rhinoDocumentOf } from './records';
 
 /** Ports on which a running Rhino may serve its bridge: each Rhino uses one. */
 export const RHINO_PORTS = portRange(48910, 20);

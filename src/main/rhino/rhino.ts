@@ -7,10 +7,11 @@ import { createDocumentPages } from '../cad/live/DocumentPages';
 import { documentPaths, limitOf, textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../modelIndex/session';
+import { detailsOf, snapPointsOf, withObjects } from './answers/details';
+import { withPanelData } from './answers/panels';
 import { createRhinoBridge, type RhinoBridge } from './bridge';
 import { rhinoCacheFile } from './cache';
 import { createRhinoCalls, type RhinoCalls } from './calls';
-import { detailsOf, snapPointsOf, withObjects } from './details';
 import { createRhinoEditing, type RhinoEditing } from './edits/edits';
 import type { RhinoFacts } from './facts';
 import { createRhinoIndexAdapter } from './indexing/indexAdapter';
@@ -18,7 +19,6 @@ import { createRhinoJournals, type RhinoJournals } from './journal';
 import { createRhinoLive, type RhinoLive } from './live/live';
 import { createRhinoModels, type RhinoModels } from './models/models';
 import { createRhinoOpener, type RhinoOpener } from './opening/opener';
-import { withPanelData } from './panels';
 import { createRhinoPlugin, type RhinoPlugin } from './plugin/plugin';
 
 /** Connects the app to running Rhinos and the plugin inside them. */

@@ -1,6 +1,6 @@
 import type { RhinoExpectation } from '../../../shared/cad/rhino/operations';
 import { DocumentMap } from '../../cad/DocumentMap';
-import type { RhinoDocument } from '../records';
+import type { RhinoDocument } from '../answers/document';
 
 /** Consecutive edits of the pages, without changes by others in between. */
 interface EditRun {

@@ -4,11 +4,11 @@ import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, numberOr, textOr } from '../../../shared/read';
 import { isAnswerLost } from '../../cad/requests/bridgeRequest';
 import { sendWithKey, sendWithoutRepeat } from '../../cad/requests/lostAnswers';
+import type { RhinoDocument } from '../answers/document';
 import type { RhinoBridge, RhinoHolder } from '../bridge';
 import { mapRhinoError } from '../calls';
 import type { RhinoJournals } from '../journal';
 import type { RhinoLive } from '../live/live';
-import type { RhinoDocument } from '../records';
 import { OwnEdits } from './OwnEdits';
 
 const EDIT_MS = 300_000;

@@ -5,11 +5,11 @@ import { ChangeFollower, type FollowerLink } from '../../cad/live/ChangeFollower
 import type { DocumentPages } from '../../cad/live/DocumentPages';
 import type { DocumentChanges, Unread } from '../../cad/live/UnreadChanges';
 import { BridgeError, isProgramOccupied } from '../../cad/requests/bridgeRequest';
+import { rhinoCatalogOf, rhinoObjectsOf } from '../answers/document';
 import { type RhinoBridge, type RhinoHolder, rhinoRequest } from '../bridge';
 import { readRhinoChanges, rhinoRevision } from '../changes';
 import type { RhinoFacts } from '../facts';
 import type { RhinoModels } from '../models/models';
-import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 
 const TIMES = { quietMs: 80, longestMs: 1000, retryMs: 2000 };
 const MAX_RECORDS = 2000;

@@ -5,12 +5,12 @@ import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { ProgramLink } from '../../cad/live/ProgramLink';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
+import { rhinoCommandOf } from '../answers/document';
 import type { RhinoBridge, RhinoHolder, RhinoInstance } from '../bridge';
 import { rhinoRequest } from '../bridge';
 import { rhinoChangesOf, rhinoRevision } from '../changes';
 import type { RhinoFacts } from '../facts';
 import type { RhinoJournals } from '../journal';
-import { rhinoCommandOf } from '../records';
 import { type FollowerParts, RhinoChangeFollower } from './RhinoChangeFollower';
 
 const SUBSCRIBE_MS = 5000;

@@ -2,9 +2,8 @@ import { open } from 'node:fs/promises';
 import type { RhinoPoint } from '../../../shared/cad/rhino/document';
 import { MAX_DRAWN_DISTANCE_M } from '../../../shared/cad/rhino/glb';
 import { fieldsOf, numberOr } from '../../../shared/read';
-import type { Bounds } from '../reader/transforms';
-import { rhinoPointOf } from '../records';
-import { mainBounds } from './mainBounds';
+import { rhinoPointOf } from '../answers/document';
+import { type Bounds, mainBounds } from '../reader/transforms';
 
 type Fields = Readonly<Record<string, unknown>>;
 

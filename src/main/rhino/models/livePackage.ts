@@ -1,8 +1,8 @@
 import type { RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
 import { fieldsOf, numberOr } from '../../../shared/read';
+import { rhinoCatalogOf, rhinoObjectsOf } from '../answers/document';
 import type { RhinoBridge, RhinoHolder } from '../bridge';
 import { rhinoRequest } from '../bridge';
-import { rhinoCatalogOf, rhinoObjectsOf } from '../records';
 import type { AskRhino } from './waitUntilFree';
 
 const PAGE = 2000;

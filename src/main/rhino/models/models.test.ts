@@ -6,9 +6,9 @@ import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShe
 import type { ChangeSet } from '../../../simulators/rhino/Document';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { answerAsRevit as answerAsBridge } from '../../revit/testing/answerAsRevit';
+import { rhinoCatalogOf } from '../answers/document';
 import type { RhinoBridge, RhinoHolder } from '../bridge';
 import { createRhinoBridge } from '../bridge';
-import { rhinoCatalogOf } from '../records';
 import { openRhino } from '../simulated/openRhino';
 import { testFacts } from '../testing/facts';
 import { readLivePackage } from './livePackage';

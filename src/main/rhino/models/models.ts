@@ -11,10 +11,10 @@ import { createTaskQueue } from '../../taskQueue';
 import type { RhinoBridge } from '../bridge';
 import { rhinoRevision } from '../changes';
 import type { RhinoFacts } from '../facts';
-import { FileModels, type ReadRhinoFile } from './fileModel';
 import { type LiveModel, patchLiveModel, prepareLiveModel } from './liveModel';
 import { readLivePackage } from './livePackage';
 import { RhinoModelFiles } from './RhinoModelFiles';
+import { type ReadRhinoFile, SavedModels } from './SavedModels';
 import { type AskRhino, waitUntilFree } from './waitUntilFree';
 
 const OFFLINE = { status: 'offline', message: 'The document is not open in Rhino.' } as const;
@@ -42,7 +42,7 @@ export function createRhinoModels(
   bridge: Pick<RhinoBridge, 'documents' | 'inRhino'>,
   readFile?: ReadRhinoFile,
 ): RhinoModels {
-  const files = new FileModels(home, readFile);
+  const savedModels = new SavedModels(home, readFile);
   const models = new DocumentMap<LiveModel>();
   const modelOf = (path: string): LiveModel => {
     const known = models.get(path);
@@ -101,7 +101,7 @@ export function createRhinoModels(
         }
       }
       try {
-        const saved = await files.prepare(path, progress, signal);
+        const saved = await savedModels.prepare(path, progress, signal);
         if (problem === null) return saved;
         const warning = `Showing the saved file, since Rhino gave no 3D model: ${problem}`;
         return { ...saved, warning: [warning, saved.warning].filter(Boolean).join(' ') };
@@ -110,9 +110,9 @@ export function createRhinoModels(
         return failed(`Could not read this Rhino file: ${reasonOf(error)}`);
       }
     },
-    readRhinoPackage: (path) => readPackage(path, (file) => files.readPackage(file)),
+    readRhinoPackage: (path) => readPackage(path, (file) => savedModels.readPackage(file)),
     readRhinoPackageToView: (path, progress) =>
-      readPackage(path, (file) => files.readPackageToView(file, progress), waitUntilFree({ progress })),
+      readPackage(path, (file) => savedModels.readPackageToView(file, progress), waitUntilFree({ progress })),
 
     noteRhino3DViewer: (path, page) => modelOf(path).changes.noteViewer(page),
     noteRhino3DChanges: (path, changed, deleted) => modelOf(path).changes.note(changed, deleted),

@@ -14,10 +14,10 @@ import {
   writeRhinoGlb,
 } from '../../../shared/cad/rhino/glb';
 import { replaceFile } from '../../files/replaceFile';
-import { mainBounds } from '../models/mainBounds';
+
 import { choiceNames, colorOf, itemsOf, readCatalog } from './catalog';
 import { drawnBuffers, ShapeReader } from './shapes';
-import type { Bounds } from './transforms';
+import { type Bounds, mainBounds } from './transforms';
 
 export interface RhinoFileResult {
   readonly package: RhinoPackage;

@@ -7,8 +7,8 @@ import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { createRhinoBridge } from '../bridge';
 import type { RhinoFacts } from '../facts';
 import { createRhinoJournals } from '../journal';
-import type { ReadRhinoFile } from '../models/fileModel';
 import { createRhinoModels } from '../models/models';
+import type { ReadRhinoFile } from '../models/SavedModels';
 import { readRhinoFile } from '../reader/readRhinoFile';
 import { testFacts } from '../testing/facts';
 

@@ -1,8 +1,8 @@
-import type { RhinoColor, RhinoPoint } from '../../shared/cad/rhino/document';
-import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
-import type { RhinoPanelData, RhinoPanelName, RhinoPanels } from '../../shared/cad/rhino/panels';
-import { fieldsOf, flag, listOf, number, or, type Read, recordOf, text } from '../../shared/read';
-import { rhinoPointOf } from './records';
+import type { RhinoColor, RhinoPoint } from '../../../shared/cad/rhino/document';
+import type { RhinoOpsResult } from '../../../shared/cad/rhino/operations';
+import type { RhinoPanelData, RhinoPanelName, RhinoPanels } from '../../../shared/cad/rhino/panels';
+import { fieldsOf, flag, listOf, number, or, type Read, recordOf, text } from '../../../shared/read';
+import { rhinoPointOf } from './document';
 
 const name = or(text, '');
 const amount = or(number, 0);

@@ -20,7 +20,7 @@ const MODEL = 'model.v2.glb';
 const DOCUMENT = 'document.json';
 
 /** Reads saved documents without Rhino. */
-export class FileModels {
+export class SavedModels {
   /** Queues keyed by folder, because all versions of a file share one. */
   readonly #queues = new Map<string, TaskQueue>();
 
@@ -93,7 +93,7 @@ export class FileModels {
 async function readKeptDocument(folder: string, version: string): Promise<RhinoPackage | null> {
   try {
     if (!(await readPreparedCache(folder, DOCUMENT, version))) return null;
-    // The cast is safe, because only `FileModels` writes the file.
+    // The cast is safe, because only `SavedModels` writes the file.
     return JSON.parse(await readFile(join(folder, DOCUMENT), 'utf8')) as RhinoPackage;
   } catch {
     return null;

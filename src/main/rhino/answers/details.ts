@@ -4,10 +4,10 @@ import type {
   RhinoSnapKind,
   RhinoSnapPoints,
   RhinoSource,
-} from '../../shared/cad/rhino/document';
-import type { RhinoOpsResult } from '../../shared/cad/rhino/operations';
-import { fieldsOf, numberOr, recordsOf, textOr } from '../../shared/read';
-import { rhinoPointOf } from './records';
+} from '../../../shared/cad/rhino/document';
+import type { RhinoOpsResult } from '../../../shared/cad/rhino/operations';
+import { fieldsOf, numberOr, recordsOf, textOr } from '../../../shared/read';
+import { rhinoPointOf } from './document';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Attributes = RhinoObjectDetails['attributes'];

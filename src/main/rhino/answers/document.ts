@@ -4,9 +4,9 @@ import type {
   RhinoLayer,
   RhinoObject,
   RhinoPoint,
-} from '../../shared/cad/rhino/document';
-import type { RhinoCommandState } from '../../shared/cad/rhino/link';
-import { fieldsOf, itemsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/read';
+} from '../../../shared/cad/rhino/document';
+import type { RhinoCommandState } from '../../../shared/cad/rhino/link';
+import { fieldsOf, itemsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
 
 /*
  * Functions that make responses of Rhino's plugin safe to use. Missing fields get a neutral default, and
