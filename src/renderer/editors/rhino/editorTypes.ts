@@ -6,7 +6,6 @@ import type {
   RhinoPackage,
   RhinoPoint,
   RhinoSnapKind,
-  RhinoSnapPoints,
 } from '../../../shared/cad/rhino/document';
 import type { RhinoModelFrame } from '../../../shared/cad/rhino/glb';
 import type { RhinoCommandState, RhinoLiveState, RhinoPatch } from '../../../shared/cad/rhino/link';
@@ -256,38 +255,6 @@ export interface RhinoSnapFinder {
     oneShot: RhinoSnapKind | null,
     base: RhinoPoint | null,
   ): RhinoSnapHit | null;
-}
-
-export interface RhinoGumballHandle {
-  readonly kind: 'move' | 'scale' | 'rotate';
-  readonly axis: 0 | 1 | 2;
-}
-
-/** The handles for moving, scaling and rotating the selection. */
-export interface RhinoHandles {
-  readonly dragging: boolean;
-  /** Moves the handles to a point, or hides them for null. */
-  place(point: RhinoPoint | null, frame: RhinoFrame): void;
-  /** Called before each view is drawn, so that the handles have the same size in all of them. */
-  scaleFor(view: RhinoView): void;
-  hit(view: RhinoView, x: number, y: number): RhinoGumballHandle | null;
-  begin(view: RhinoView, handle: RhinoGumballHandle, x: number, y: number): void;
-  /** Returns the transform since the start of the drag, in model coordinates. */
-  update(x: number, y: number): Matrix4 | null;
-  end(): void;
-  dispose(): void;
-}
-
-/** Replaceable parts of the viewer, which `parts.ts` provides. */
-export interface RhinoEditorParts {
-  createRunner(
-    publish: (state: RhinoRunnerState) => void,
-    /** Returns the length of the model's unit in metres, or undefined if it isn't known yet. */
-    unit: () => number | undefined,
-  ): RhinoRunner;
-  createCommands(store: RhinoDocStore, context: RhinoCommandContext): RhinoCommands;
-  createSnapFinder(fetch: (ids: readonly string[]) => Promise<readonly RhinoSnapPoints[]>): RhinoSnapFinder;
-  createHandles(engine: RhinoEngine): RhinoHandles;
 }
 
 // Edits

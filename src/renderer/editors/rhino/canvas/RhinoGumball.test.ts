@@ -1,9 +1,9 @@
 import { Group, Plane, Vector3 } from 'three';
 import { beforeEach, expect, test } from 'vitest';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
-import type { RhinoEngine, RhinoGumballHandle } from '../editorTypes';
+import type { RhinoEngine } from '../editorTypes';
 import { rhinoTestView } from '../testing/views';
-import { RhinoGumball } from './RhinoGumball';
+import { RhinoGumball, type RhinoGumballHandle } from './RhinoGumball';
 import { pixelAt, raycasterAt } from './viewCameras';
 
 const top = rhinoTestView('Top');

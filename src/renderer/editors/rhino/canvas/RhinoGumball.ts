@@ -14,7 +14,7 @@ import {
   Vector3,
 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
-import type { RhinoEngine, RhinoFrame, RhinoGumballHandle, RhinoHandles, RhinoView } from '../editorTypes';
+import type { RhinoEngine, RhinoFrame, RhinoView } from '../editorTypes';
 import { identityFrame, rhinoDirToViewer, rhinoToViewer, transformAbout } from '../scene/frame';
 import { ScreenProjection } from '../scene/wirePicking';
 
@@ -30,7 +30,12 @@ const MIN_SCALE = 0.001;
 /** Sine of the smallest angle to the viewing direction at which a handle is usable. */
 const MIN_SLANT = 0.1;
 
-type AxisIndex = RhinoGumballHandle['axis'];
+type AxisIndex = 0 | 1 | 2;
+
+export interface RhinoGumballHandle {
+  readonly kind: 'move' | 'scale' | 'rotate';
+  readonly axis: AxisIndex;
+}
 
 interface Axis {
   readonly index: AxisIndex;
@@ -79,7 +84,7 @@ interface Drag {
 }
 
 /** The handles that move, scale and rotate the selection. They have the same size in all views. */
-export class RhinoGumball implements RhinoHandles {
+export class RhinoGumball {
   readonly #group = new Group();
   readonly #parts: {
     readonly object: Line | Mesh;
@@ -141,6 +146,7 @@ export class RhinoGumball implements RhinoHandles {
     return this.#group.position;
   }
 
+  /** Moves the handles to a point, or hides them for null. */
   place(point: RhinoPoint | null, frame: RhinoFrame): void {
     this.#world = point;
     this.#frame = frame;
@@ -149,6 +155,7 @@ export class RhinoGumball implements RhinoHandles {
     this.engine.requestRender();
   }
 
+  /** Called before each view is drawn, so that the handles have the same size in all of them. */
   scaleFor(view: RhinoView): void {
     if (!this.#group.visible) return;
     this.#group.scale.setScalar(this.engine.pixelAt(view, this.#center));
@@ -215,6 +222,7 @@ export class RhinoGumball implements RhinoHandles {
     this.#drag = { handle, view, start, startT: this.#along(view, axis, x, y) };
   }
 
+  /** Returns the transform since the start of the drag, in model coordinates. */
   update(x: number, y: number): Matrix4 | null {
     if (!this.#drag || !this.#world) return null;
     const { handle, view, start, startT } = this.#drag;

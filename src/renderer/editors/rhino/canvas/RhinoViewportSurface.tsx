@@ -2,11 +2,11 @@ import { useLayoutEffect, useRef, useState } from 'react';
 import { Owner } from '../../../../shared/lifecycle';
 import { ErrorState } from '../../../kit/loading/states';
 import { useRhinoState } from '../editorContext';
-import type { RhinoDocState, RhinoHandles, RhinoViewName } from '../editorTypes';
-import { parts } from '../parts';
+import type { RhinoDocState, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
 import { rhinoViewNames } from '../store/displaySettings';
 import { handlesAnchor } from './handlesAnchor';
+import { RhinoGumball } from './RhinoGumball';
 import { RhinoViewportEngine } from './RhinoViewportEngine';
 import { ViewCell } from './ViewCell';
 import { noMarks, ViewPointer } from './ViewPointer';
@@ -43,7 +43,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
     }
     engine.frame = editor.scene().frame;
     if (savedViews) engine.buildGrids(savedViews.sphere);
-    const handles = parts.createHandles(engine);
+    const handles = new RhinoGumball(engine);
     owner.own(() => handles.dispose());
     const made = new ViewPointer(editor, engine, handles, setMarks);
     owner.own(() => made.dispose());
@@ -90,7 +90,7 @@ export function RhinoViewportSurface({ editor }: { readonly editor: RhinoTabEdit
 function followStore(
   editor: RhinoTabEditor,
   engine: RhinoViewportEngine,
-  handles: RhinoHandles,
+  handles: RhinoGumball,
   pointer: ViewPointer,
 ): () => void {
   const owner = new Owner('Rhino views and their tab');

@@ -1,10 +1,11 @@
 import { Vector3 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import { boxSelectMode } from '../../../kit/marquee';
-import type { RhinoFrame, RhinoHandles, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
+import type { RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
 import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from '../scene/frame';
 import { previewGeometry, previewLines } from './commandPreview';
+import type { RhinoGumball } from './RhinoGumball';
 import type { RhinoViewportEngine } from './RhinoViewportEngine';
 import { pixelAt, raycasterAt } from './viewCameras';
 import { rhinoViewCPlanes } from './viewPresets';
@@ -59,7 +60,7 @@ export class ViewPointer {
   #press: (SelectionBand & { readonly moved: boolean }) | null = null;
   /** Where the user grabbed a handle, until the pointer has been far enough away. */
   #grabbedAt: { readonly x: number; readonly y: number } | null = null;
-  #dragged: ReturnType<RhinoHandles['update']> = null;
+  #dragged: ReturnType<RhinoGumball['update']> = null;
   #frame = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #marks = noMarks;
@@ -67,7 +68,7 @@ export class ViewPointer {
   constructor(
     private readonly editor: RhinoTabEditor,
     private readonly engine: RhinoViewportEngine,
-    private readonly handles: RhinoHandles,
+    private readonly handles: RhinoGumball,
     private readonly onMarks: (marks: PointerMarks) => void,
   ) {
     engine.overlays.add(this.#preview);

@@ -7,12 +7,14 @@ import { mainElements } from '../../../models/elements/mainElements';
 import { mountedHandle, tabEditors } from '../../kit/tabEditors';
 import type { RhinoViewportEngine, SavedViews } from '../canvas/RhinoViewportEngine';
 import { rhinoViewCPlanes } from '../canvas/viewPresets';
+import { createCommands } from '../commands/createCommands';
+import { RhinoCommandRunner } from '../commands/RhinoCommandRunner';
 import type { RhinoCommandContext, RhinoEditor, RhinoSceneRefs } from '../editorTypes';
 import { createRhinoEdits } from '../edits/createRhinoEdits';
-import { parts } from '../parts';
 import type { DrawnModel } from '../scene/DrawnModel';
 import { identityFrame, isSameUnit } from '../scene/frame';
 import { queuedLines } from '../scene/queuedLines';
+import { SnapFinder } from '../snaps/RhinoSnapFinder';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
 import { rhinoVisibilityFilter } from '../store/visibility';
 import { type FollowedDocument, followDocument } from './followDocument';
@@ -41,12 +43,12 @@ function createRhinoEditor(src: string): RhinoTabEditor {
   const state = () => store.getState();
   const edits = createRhinoEdits(store);
   owner.own(edits.end);
-  const runner = parts.createRunner(
+  const runner = new RhinoCommandRunner(
     (next) => state().setRunner(next),
     () => state().catalog?.unit_scale_m,
   );
   owner.own(() => runner.cancel());
-  const snaps = parts.createSnapFinder(async (ids) => {
+  const snaps = new SnapFinder(async (ids) => {
     const answer = await dolva.rhino.snaps(src, ids);
     return answer.status === 'ok' ? (answer.result.objects ?? []) : [];
   });
@@ -170,7 +172,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     snaps,
     sceneChanged,
     engineChanged,
-    commands: parts.createCommands(store, context),
+    commands: createCommands(store, context),
     load: document.load,
     reload: document.reload,
     opened,

@@ -1,14 +1,7 @@
 import { Line3, Vector3 } from 'three';
 import type { RhinoPoint, RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
 import { CoalescedTask } from '../../kit/CoalescedTask';
-import type {
-  RhinoEditorParts,
-  RhinoFrame,
-  RhinoSnapFinder,
-  RhinoSnapHit,
-  RhinoView,
-  RhinoWires,
-} from '../editorTypes';
+import type { RhinoFrame, RhinoSnapFinder, RhinoSnapHit, RhinoView, RhinoWires } from '../editorTypes';
 import { rhinoToViewer, viewerToRhino } from '../scene/frame';
 import { ScreenProjection } from '../scene/wirePicking';
 
@@ -27,7 +20,7 @@ export class SnapFinder implements RhinoSnapFinder {
   #requested: string | null = null;
   readonly #loading = new CoalescedTask(() => this.#load());
 
-  constructor(private readonly fetch: Parameters<RhinoEditorParts['createSnapFinder']>[0]) {}
+  constructor(private readonly fetch: (ids: readonly string[]) => Promise<readonly RhinoSnapPoints[]>) {}
 
   forget(ids: Iterable<string>): void {
     for (const id of ids) {

@@ -86,8 +86,6 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
     setTyped(text.trim() === '' || number === accepted ? text : null);
     if (accepted !== null) onType(accepted);
   };
-  /** Returns false if the text was refused. The value then stays at the last valid one. */
-  const isValid = () => typed === null || typed.trim() === '' || readTyped('number', typed) !== null;
   return (
     <GlassInput
       aria-label={label}
@@ -97,13 +95,14 @@ export function AmountField({ label, value, className, take = (typed) => typed, 
       value={typed ?? String(value)}
       onFocus={selectAll}
       onBlur={() => {
-        isValid();
+        if (typed !== null) readTyped('number', typed);
         setTyped(null);
       }}
       onChange={({ target }) => change(target.value)}
       onKeyDown={(event) => {
-        // Otherwise Enter would confirm the dialog.
-        if (event.key === 'Enter' && !isValid()) event.preventDefault();
+        // Otherwise Enter would confirm the dialog with the last valid value.
+        if (event.key === 'Enter' && typed?.trim() && readTyped('number', typed) === null)
+          event.preventDefault();
         const step = { ArrowUp: 1, ArrowDown: -1 }[event.key];
         if (step === undefined) return;
         event.preventDefault();
