@@ -22,16 +22,9 @@ import {
 import { PlanImages } from './PlanImages';
 import { isSamePaper, paperOfPage } from './paper';
 import type { BoxDirection, PlanCanvasHandle, PlanCanvasProps } from './planCanvasTypes';
-import {
-  emptyView,
-  FIRST_VIEW,
-  fittedView,
-  isMouseWheel,
-  notchFactor,
-  onWholePixels,
-  wheelFactor,
-  zoomedAbout,
-} from './viewport';
+import { viewAfterKey } from './viewAfterKey';
+import { viewAfterWheel } from './viewAfterWheel';
+import { emptyView, FIRST_VIEW, fittedView, onWholePixels, panned } from './viewport';
 
 const NONE: ReadonlySet<string> = new Set();
 /**
@@ -40,16 +33,6 @@ const NONE: ReadonlySet<string> = new Set();
 const DRAWING_TIME = 8;
 /** Drawing time in ms while nothing moves. A longer frame gives a sharp image sooner. */
 const DRAWING_TIME_AT_REST = 30;
-
-/** Distance in pixels by which an arrow key pans. */
-const KEY_STEP = 48;
-const KEY_STEPS: Readonly<Record<string, readonly [x: number, y: number]>> = {
-  ArrowLeft: [1, 0],
-  ArrowRight: [-1, 0],
-  ArrowUp: [0, 1],
-  ArrowDown: [0, -1],
-};
-const KEY_FACTORS: Readonly<Record<string, number>> = { '+': 1.2, '=': 1.2, '-': 1 / 1.2 };
 
 const directionOf = ({ x0, x1 }: ScreenBox): BoxDirection => (x1 < x0 ? 'rtl' : 'ltr');
 
@@ -314,8 +297,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     const isDrawing = this.#hasPointer && (this.#rules.tool || this.#gesture.drag);
     if (this.#hasFitted && before && width > 0 && isDrawing) {
       // A notice that appears beside the plan must not shift the plan under the pointer while the user draws.
-      const { scale, ox, oy } = this.#view;
-      this.#view = { scale, ox: ox + before.x - left, oy: oy + before.y - top };
+      this.#view = panned(this.#view, before.x - left, before.y - top);
       if (isFitted) this.#fittedView = this.#view;
       this.#needsFit = isFitted;
       this.#draw();
@@ -411,8 +393,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     if (state.drag?.kind === 'tool' && drag?.kind !== 'tool') this.#dragTakenAt = event.timeStamp;
     this.#setGesture(state);
     if (step.kind === 'pan') {
-      const { scale, ox, oy } = this.#view;
-      this.#view = { scale, ox: ox + step.by.x, oy: oy + step.by.y };
+      this.#view = panned(this.#view, step.by.x, step.by.y);
       this.redraw();
     }
     if ((step.kind === 'hover' || step.kind === 'box') && step.box) {
@@ -499,18 +480,7 @@ export class InteractivePlan implements PlanCanvasHandle {
 
   #turnWheel(event: WheelEvent): void {
     event.preventDefault();
-    const { scrolls = false, zoomSensitivity = 1 } = this.#props;
-    // Only the deprecated `wheelDelta` fields count whole notches of a mouse wheel. The type omits them.
-    const { wheelDeltaY = 0 } = event as WheelEvent & { readonly wheelDeltaY?: number };
-    const isNotch = isMouseWheel(event, wheelDeltaY);
-    if (scrolls && !event.ctrlKey && !isNotch) {
-      const { scale, ox, oy } = this.#view;
-      this.#view = { scale, ox: ox - event.deltaX, oy: oy - event.deltaY };
-    } else {
-      const { screen } = this.#pointerOf(event);
-      const factor = isNotch ? notchFactor(event, wheelDeltaY) : wheelFactor(event.deltaY, zoomSensitivity);
-      this.#view = zoomedAbout(this.#view, screen, factor);
-    }
+    this.#view = viewAfterWheel(this.#view, event, this.#pointerOf(event).screen, this.#props);
     this.redraw();
   }
 
@@ -520,14 +490,9 @@ export class InteractivePlan implements PlanCanvasHandle {
     if (ctrlKey || metaKey || altKey) return;
     const { clientWidth, clientHeight } = this.#canvas;
     const middle = { x: clientWidth / 2, y: clientHeight / 2 };
-    const step = KEY_STEPS[key];
-    const factor = KEY_FACTORS[key];
-    if (step) {
-      const { scale, ox, oy } = this.#view;
-      this.#view = { scale, ox: ox + step[0] * KEY_STEP, oy: oy + step[1] * KEY_STEP };
-      this.redraw();
-    } else if (factor !== undefined && !this.#rules.tool) {
-      this.#view = zoomedAbout(this.#view, middle, factor);
+    const view = viewAfterKey(this.#view, key, middle, !this.#rules.tool);
+    if (view) {
+      this.#view = view;
       this.redraw();
     } else if (key === 'Home') this.fit();
     else if (key === 'Enter' && !this.#rules.tool && this.#showsCross) {

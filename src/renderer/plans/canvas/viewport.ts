@@ -27,6 +27,12 @@ export function fittedView(bounds: Bounds2, width: number, height: number): Plan
   };
 }
 
+export const panned = ({ scale, ox, oy }: PlanView, x: number, y: number): PlanView => ({
+  scale,
+  ox: ox + x,
+  oy: oy + y,
+});
+
 /** Returns the view after zooming. The given screen point keeps its place in the plan. */
 export function zoomedAbout(view: PlanView, { x, y }: ScreenPoint, factor: number): PlanView {
   const scale = clampScale(view.scale * factor);
@@ -40,42 +46,6 @@ export const emptyView = (width: number, height: number): PlanView => ({
   ox: width / 2,
   oy: height / 2,
 });
-
-/** Zoom factor of one notch of a mouse wheel. */
-const NOTCH = 1.2;
-/** Value of one notch in the deprecated `wheelDelta` fields. In `deltaY`, a notch is three lines. */
-const LEGACY_NOTCH = 120;
-const NOTCH_LINES = 3;
-
-export function notchFactor({ deltaY, deltaMode }: WheelTurn, legacyDelta: number): number {
-  const notches = deltaMode === 0 ? legacyDelta / LEGACY_NOTCH : -deltaY / NOTCH_LINES;
-  return NOTCH ** notches;
-}
-
-/** Returns the zoom factor of a two-finger gesture on a touchpad. */
-export function wheelFactor(deltaY: number, sensitivity: number): number {
-  const factor = Math.exp(-deltaY * 0.0025 * sensitivity);
-  if (factor > 0 && Number.isFinite(factor)) return factor;
-  return deltaY < 0 ? 1.1 : 1 / 1.1;
-}
-
-type WheelTurn = Pick<WheelEvent, 'deltaMode' | 'deltaX' | 'deltaY' | 'ctrlKey'>;
-
-/**
- * Browsers report a pinch on a touchpad as wheel events with Control pressed, each of fewer pixels than a
- * notch.
- */
-const MIN_NOTCH_PX = 50;
-
-/**
- * Whether the event comes from a mouse wheel. A touchpad scrolls by any number of pixels, a wheel by whole
- * notches.
- */
-export function isMouseWheel(event: WheelTurn, legacyDelta: number): boolean {
-  if (event.deltaMode !== 0) return true;
-  if (event.ctrlKey && Math.abs(event.deltaY) < MIN_NOTCH_PX) return false;
-  return event.deltaX === 0 && legacyDelta !== 0 && legacyDelta % LEGACY_NOTCH === 0;
-}
 
 /**
  * Rounds the origin of a view to whole device pixels, so that cached images can be moved without blurring.
