@@ -3,8 +3,7 @@ import { textsOf } from '../../shared/read';
 import type { ModelIndexEntryStatus, ModelIndexStatus, ProjectIndexOffer } from '../../shared/records/models';
 import { textOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
-import type { IndexMeta, IndexQueryResult } from './store/calls';
-import type { IndexQuery } from './store/IndexStore';
+import type { IndexMeta, IndexQuery, IndexQueryResult } from './store/calls';
 
 export interface IndexedModel {
   readonly projectId: string;

@@ -4,7 +4,7 @@ import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSy
 import { DATABASE_OPTIONS, errorCodeOf, inTransaction, migrate, readPragma } from '../../../shared/sqlite';
 import type { IndexChange } from '../batch';
 import { INDEX_META_KEYS, MIGRATIONS, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
-import type { IndexApply, IndexApplyResult, IndexMeta, IndexQueryResult, IndexRead } from './calls';
+import type { IndexApply, IndexApplyResult, IndexMeta, IndexQuery, IndexQueryResult } from './calls';
 import { IndexRows } from './IndexRows';
 import { writeBatch } from './writeBatch';
 
@@ -82,7 +82,7 @@ export class IndexFile {
   }
 
   /** Runs a query on a read-only connection, so that no statement can write. */
-  query({ sql, params, maxRows, maxBytes = Infinity }: IndexRead): IndexQueryResult {
+  query({ sql, params = [], maxRows = 500, maxBytes = Infinity }: IndexQuery): IndexQueryResult {
     this.#reader ??= openReader(this.#path);
     const statement = this.#reader.prepare(sql);
     const columns = statement.columns().map(({ name }) => name);

@@ -6,19 +6,9 @@ import {
   type IndexApplyResult,
   type IndexCalls,
   type IndexMeta,
+  type IndexQuery,
   type IndexQueryResult,
 } from './calls';
-
-export interface IndexQuery {
-  readonly sql: string;
-  readonly params?: readonly unknown[];
-  /** Maximum number of rows, 500 by default. */
-  readonly maxRows?: number;
-  /** Maximum size of all rows together, unlimited by default. */
-  readonly maxBytes?: number;
-  /** Timeout in ms, 15 s by default. */
-  readonly timeoutMs?: number;
-}
 
 const APPLY_MS = 120_000;
 const QUERY_MS = 15_000;
@@ -69,8 +59,7 @@ export class IndexStore {
   }
 
   query(file: string, query: IndexQuery): Promise<IndexQueryResult> {
-    const { sql, params = [], maxRows = 500, maxBytes, timeoutMs = QUERY_MS } = query;
-    return this.#worker.request('query', [file, { sql, params, maxRows, maxBytes }], timeoutMs);
+    return this.#worker.request('query', [file, query], query.timeoutMs ?? QUERY_MS);
   }
 
   async stop(): Promise<void> {

@@ -15,12 +15,15 @@ export interface IndexApplyResult {
   readonly deleted: number;
 }
 
-export interface IndexRead {
+export interface IndexQuery {
   readonly sql: string;
-  readonly params: readonly unknown[];
-  readonly maxRows: number;
+  readonly params?: readonly unknown[];
+  /** Maximum number of rows, 500 by default. */
+  readonly maxRows?: number;
   /** Maximum size of all rows together, unlimited by default. */
-  readonly maxBytes?: number | undefined;
+  readonly maxBytes?: number;
+  /** Timeout in ms, 15 s by default. */
+  readonly timeoutMs?: number;
 }
 
 export interface IndexQueryResult {
@@ -44,6 +47,6 @@ export type IndexCalls = {
   meta(file: string): IndexMeta;
   setMeta(file: string, values: IndexMeta): void;
   apply(file: string, apply: IndexApply): IndexApplyResult;
-  query(file: string, read: IndexRead): IndexQueryResult;
+  query(file: string, query: IndexQuery): IndexQueryResult;
   closeAll(): void;
 };

@@ -1,5 +1,5 @@
 import { isRecord } from '../../../../shared/isRecord';
-import type { IndexQuery } from '../../../modelIndex/store/IndexStore';
+import type { IndexQuery } from '../../../modelIndex/store/calls';
 import {
   buildEntityFilterQuery,
   comparedNumber,

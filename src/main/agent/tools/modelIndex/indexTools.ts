@@ -1,8 +1,7 @@
 import { isRecord } from '../../../../shared/isRecord';
 import type { IndexedModel } from '../../../modelIndex/modelIndex';
 import { MODEL_INDEX_SCHEMA_TEXT } from '../../../modelIndex/schemaText';
-import type { IndexQueryResult } from '../../../modelIndex/store/calls';
-import type { IndexQuery } from '../../../modelIndex/store/IndexStore';
+import type { IndexQuery, IndexQueryResult } from '../../../modelIndex/store/calls';
 import type { ToolPayload } from '../toolCall';
 import {
   buildEntityFilterQuery,
