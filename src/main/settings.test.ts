@@ -79,7 +79,7 @@ test('the machine id is made once and taken from the file', () => {
   expect(new SettingsStore(folder).getMachineId()).toBe(id);
 });
 
-test('the id of an older version is returned even if the disk is full', () => {
+test('a stored id is returned even if the disk is full', () => {
   const id = new SettingsStore(folder).getMachineId();
   // Keeps the store from writing.
   mkdirSync(`${file()}.tmp`);

@@ -116,7 +116,7 @@ export class SettingsStore {
     try {
       this.#save();
     } catch (error) {
-      // An older version has stored the id without the computer, which the next change of a setting adds.
+      // The id was stored while the computer was unknown. The next change of a setting adds the computer.
       if (!isStored) throw error;
     }
     return id;

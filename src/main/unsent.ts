@@ -11,8 +11,8 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { isRecord } from '../shared/isRecord';
 import { Notice } from '../shared/lifecycle';
+import { fieldsOf } from '../shared/read';
 import { diskReason } from '../shared/reasonOf';
 import { isHeld, moveOverSync } from '../shell/moveOverSync';
 import type { ShellPage } from '../shell/shell';
@@ -27,7 +27,7 @@ interface Unsent {
 }
 
 interface Kept {
-  /** Null in files written by older versions. */
+  /** Null if the file can't be used. */
   readonly place: string | null;
   readonly messages: readonly (readonly [key: string, message: unknown])[];
 }
@@ -179,17 +179,14 @@ export class UnsentMessages {
   /** Returns null if the file can't be opened because of its permissions or another program. */
   #read(path: string): Kept | null {
     try {
-      const stored: unknown = JSON.parse(readFileSync(path, 'utf8'));
-      const pairs = (list: readonly unknown[]) =>
-        list.filter(
+      const { place, messages } = fieldsOf(JSON.parse(readFileSync(path, 'utf8')));
+      if (typeof place !== 'string' || !Array.isArray(messages)) return NOTHING;
+      return {
+        place,
+        messages: messages.filter(
           (entry): entry is [string, unknown] => Array.isArray(entry) && typeof entry[0] === 'string',
-        );
-      if (Array.isArray(stored)) return { place: null, messages: pairs(stored) };
-      if (!isRecord(stored)) return NOTHING;
-      const { place, messages } = stored;
-      if (typeof place === 'string' && Array.isArray(messages)) return { place, messages: pairs(messages) };
-      // Older versions stored a record of messages by key, with one message for each.
-      return { place: null, messages: Object.entries(stored) };
+        ),
+      };
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ENOENT') {
         console.warn(`[unsent] ${path} could not be read:`, error);

@@ -1,5 +1,3 @@
-import { rm } from 'node:fs/promises';
-import { join } from 'node:path';
 import { WebSocketServer } from 'ws';
 import { Owner, type Stop } from '../shared/lifecycle';
 import { LOCAL_MODEL } from '../shared/plainRequests';
@@ -132,7 +130,6 @@ function createService(options: ServiceOptions, owner: Owner): Service {
       options.onDamage?.();
     }),
   );
-  removeOldCopies(options.dataFolder);
   const projects = new Projects(database);
   const chats = new Chats(database);
   const runs = new Runs(database);
@@ -166,13 +163,4 @@ function createService(options: ServiceOptions, owner: Owner): Service {
       return chat;
     },
   };
-}
-
-/** Deletes the copies of project files and attachments that earlier versions made and never used. */
-function removeOldCopies(dataFolder: string): void {
-  for (const name of ['copies', 'copies-unfinished', 'uploads']) {
-    rm(join(dataFolder, name), { recursive: true, force: true }).catch((error: unknown) => {
-      console.warn(`[service] the old folder ${name} can't be removed:`, error);
-    });
-  }
 }

@@ -122,27 +122,22 @@ test('a file that is saved during its conversion is converted again afterwards',
   expect(await prepare(path)).toMatchObject({ source: 'cache' });
 });
 
-test('the start removes half-written files and the folders of earlier app versions', async () => {
+test('the start removes half-written files', async () => {
   const home = temporaryFolder();
-  const put = (path: string, content = '') => {
+  const put = (path: string) => {
     const file = join(home, 'Dolva/models', path);
     mkdirSync(dirname(file), { recursive: true });
-    writeFileSync(file, content);
+    writeFileSync(file, '');
     return file;
   };
   const half = '.3f0c2c5e-7f0e-4b57-9d51-0f6f3c5a1b2d.tmp';
-  const gone = [put(`rhino-a/patches/${half}`), put('old/model.glb'), put('old/meta.json', '{"source":"a"}')];
-  const kept = [
-    put('new/model.glb'),
-    put('new/meta.json', '{"source":"a","version":"1"}'),
-    put('b/notes.tmp'),
-  ];
+  const gone = put(`rhino-a/patches/${half}`);
+  const kept = put('b/notes.tmp');
   const startedAt = new Date(Date.now() + 1000);
   const late = put(`b/${half}`);
   utimesSync(late, startedAt, startedAt);
   await tidyModelsFolder(home, startedAt);
-  expect(gone.filter((path) => existsSync(path))).toEqual([]);
-  expect([...kept, late].filter((path) => !existsSync(path))).toEqual([]);
+  expect([gone, kept, late].map((path) => existsSync(path))).toEqual([false, true, true]);
 });
 
 test.each<[string, Partial<ProcessResult>, number | null, RegExp, boolean]>([

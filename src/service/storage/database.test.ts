@@ -1,6 +1,5 @@
 import {
   closeSync,
-  mkdirSync,
   openSync,
   readdirSync,
   readFileSync,
@@ -10,15 +9,12 @@ import {
   writeSync,
 } from 'node:fs';
 import { join } from 'node:path';
-import { DatabaseSync } from 'node:sqlite';
 import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import type { SignInSession } from '../../shared/protocol/rest';
-import { migrate } from '../../shared/sqlite';
 import { ScriptedModel, says } from '../testing/ScriptedModel';
 import { TestService } from '../testing/TestService';
 import { openDatabase } from './database';
-import { migrations } from './migrations';
 
 let service: TestService;
 afterEach(() => service.end());
@@ -116,22 +112,4 @@ test('whichever page of the database is lost, users can sign in and continue the
     }
     expect(chat, `page at ${page}`).toMatchObject({ status: mishaps.length > 0 ? 404 : 200 });
   }
-});
-
-test('texts that earlier versions left in the file after deleting them are removed', async () => {
-  service = await TestService.start();
-  const folder = join(service.folder, 'old');
-  mkdirSync(folder);
-  const path = join(folder, 'service.db');
-  const old = new DatabaseSync(path);
-  old.exec('PRAGMA secure_delete = OFF');
-  migrate(old, migrations.slice(0, 2));
-  old.exec("INSERT INTO users VALUES ('u', 'marzipan', NULL); DELETE FROM users");
-  old.close();
-  const containsText = () => readFileSync(path, 'latin1').includes('marzipan');
-  expect(containsText()).toBe(true);
-  const owner = new Owner('database');
-  openDatabase(folder, owner, () => {});
-  expect(containsText()).toBe(false);
-  owner.end();
 });

@@ -20,8 +20,6 @@ interface Statement<Given extends Values, Row> {
 
 /** The database and the files that SQLite keeps beside it while it is open. */
 const FILES = ['service.db', 'service.db-wal', 'service.db-shm'];
-/** Version of the database from which on deleted texts are overwritten. */
-const KEEPS_NO_DELETED_TEXTS = 3;
 const MARK = 'service.db-is-damaged';
 
 /**
@@ -93,22 +91,10 @@ function open(folder: string): ServiceDatabase {
       throw new Error('The data of the local service was written by a newer version of Dolva.');
     }
     migrate(database, migrations);
-    if (version > 0 && version < KEEPS_NO_DELETED_TEXTS) rewrite(database);
     return database;
   } catch (error) {
     database.close();
     throw error;
-  }
-}
-
-/** Removes the texts that earlier versions left in the file when they were deleted. */
-function rewrite(database: ServiceDatabase): void {
-  try {
-    database.exec('VACUUM');
-    emptyLog(database);
-  } catch (error) {
-    // This needs as much free space as the file has. Without it, everything else still works.
-    console.warn('[service] deleted texts could not be removed from the database:', error);
   }
 }
 
