@@ -12,12 +12,16 @@ const POLICY_KEYS: Readonly<Record<string, readonly [name: string, key: string] 
  */
 export async function browserBlockReason(
   program: string,
-  query: (key: string, value: string) => Promise<string>,
+  exportKey: (key: string) => Promise<string>,
 ): Promise<string | null> {
   const [name, key] = POLICY_KEYS[program.split('\\').at(-1)?.toLowerCase() ?? ''] ?? [];
   if (name === undefined) return null;
-  const roots = ['HKLM', 'HKCU'].map((root) => query(`${root}\\SOFTWARE\\Policies\\${key}`, POLICY));
-  const isForbidden = (await Promise.all(roots)).some((printed) => /REG_DWORD\s+0x0\b/.test(printed));
+  const roots = ['HKLM', 'HKCU'].map((root) => exportKey(`${root}\\SOFTWARE\\Policies\\${key}`));
+  const isForbidden = (await Promise.all(roots)).some((text) => {
+    // The first section is the key itself. Keys below it contain mere recommendations.
+    const [, own = ''] = text.split(/^\[/m);
+    return own.includes(`"${POLICY}"=dword:00000000`);
+  });
   if (!isForbidden) return null;
   return `An administrator of this computer has forbidden other programs to use ${name}, which displays Dolva’s window. Ask them to allow it (policy “${POLICY}”), or install another browser: Chrome, Edge or Chromium.`;
 }

@@ -10,6 +10,7 @@ import { Door } from '../door/Door';
 import type { PageConnection } from '../door/PageConnection';
 import { EmbeddedBrowser } from '../embedded/EmbeddedBrowser';
 import { powerShellRun } from '../powerShell';
+import { exportRegistry } from '../registry';
 import type { DesktopShell, MainWindowOptions, PageReceiver, ShellApp, ShellWindow } from '../shell';
 import { VisitorWindow } from '../visitor/VisitorWindow';
 import { makeDialogs } from './dialogs';
@@ -20,7 +21,6 @@ import { takeInstanceLock } from './instanceLock';
 import { openMemory } from './memory';
 import { type MenuKey, menuKeysOf } from './menuKeys';
 import { profileRoot } from './profileRoot';
-import { queryRegistry } from './registry';
 import { activateScript, makeSystem, runSystemProgram } from './system';
 import { type SingleFileBuild, SingleFileUpdates } from './updates/SingleFileUpdates';
 import { picturesOfWindows, runPowerShell } from './windowPictures';
@@ -176,7 +176,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
     if (lock === null) return false;
     const reason =
       options.browser && platform === 'win32'
-        ? await browserBlockReason(options.browser.program, queryRegistry)
+        ? await browserBlockReason(options.browser.program, exportRegistry)
         : null;
     if (reason !== null) throw new Error(reason);
     // Opened after the lock was taken, so that the server and the stored port of a running instance aren't

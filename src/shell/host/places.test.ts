@@ -6,15 +6,13 @@ import { posixTest } from '../testing/systems';
 import { macDisks, windowsDrives } from './places';
 
 test('on Windows, network drives are listed without accessing them', async () => {
-  const registry = '\r\nHKEY_CURRENT_USER\\Network\\P\r\nHKEY_CURRENT_USER\\Network\\S\r\n\r\n';
+  const network =
+    '[HKEY_CURRENT_USER\\Network]\r\n\r\n[HKEY_CURRENT_USER\\Network\\P]\r\n"UserName"=""\r\n\r\n[HKEY_CURRENT_USER\\Network\\S]\r\n';
   const asked: string[] = [];
-  const drives = await windowsDrives(
-    async () => registry,
-    async (path) => {
-      asked.push(path);
-      return path === 'T:\\' ? null : path === 'C:\\';
-    },
-  );
+  const drives = await windowsDrives(network, async (path) => {
+    asked.push(path);
+    return path === 'T:\\' ? null : path === 'C:\\';
+  });
   expect(drives.map(({ name }) => name)).toEqual(['C:', 'P:', 'S:', 'T:']);
   expect(asked).not.toContain('P:\\');
   // A drive that doesn't respond blocks a thread, so no further drives are checked.

@@ -3,8 +3,8 @@ import { readdir, stat } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { Place } from '../../shared/pageWire';
+import { exportRegistry } from '../registry';
 import type { ShellApp } from '../shell';
-import { queryRegistry } from './registry';
 
 const DRIVE_MS = 1000;
 const LETTERS = [...'CDEFGHIJKLMNOPQRSTUVWXYZAB'];
@@ -24,30 +24,28 @@ export async function findPlaces(
     own(downloads, 'downloads'),
   ];
   const exists = await Promise.all(usual.map(({ path }) => isFolderSoon(path)));
-  const disks = {
-    win32: () => windowsDrives(queryRegistry),
-    darwin: () => macDisks(home),
-  }[platform as string];
   return [
     ...usual.filter(
       ({ path }, index) => exists[index] && usual.findIndex((other) => other.path === path) === index,
     ),
-    ...(disks ? await disks() : [computerPlace('Computer', parse(home).root)]),
+    ...(await findDisks(platform, home)),
   ];
+}
+
+async function findDisks(platform: NodeJS.Platform, home: string): Promise<readonly Place[]> {
+  if (platform === 'darwin') return macDisks(home);
+  if (platform !== 'win32') return [computerPlace('Computer', parse(home).root)];
+  // The export fails if the disk with the temporary folder is full. Files can then still be saved elsewhere.
+  return windowsDrives(await exportRegistry('HKCU\\Network').catch(() => ''));
 }
 
 /**
  * Returns the drives of a Windows computer. Network drives are listed without a check, because an unreachable
  * one would block one of Node's few threads for minutes. Other drives are checked one by one, until one
- * doesn't respond.
+ * doesn't respond. `network` is the exported registry key with the network drives.
  */
-export async function windowsDrives(
-  query: (key: string) => Promise<string>,
-  answers = isFolderSoon,
-): Promise<readonly Place[]> {
-  const mapped = [...(await query('HKCU\\Network')).matchAll(/\\Network\\([A-Z])\s*$/gim)].map(([, letter]) =>
-    letter?.toUpperCase(),
-  );
+export async function windowsDrives(network: string, answers = isFolderSoon): Promise<readonly Place[]> {
+  const mapped = [...network.matchAll(/\\Network\\([A-Z])\]/gi)].map(([, letter]) => letter?.toUpperCase());
   const found: string[] = [];
   let isStuck = false;
   for (const letter of LETTERS) {

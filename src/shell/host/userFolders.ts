@@ -1,8 +1,6 @@
-import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { readFileSync } from 'node:fs';
 import { join } from 'node:path';
-import { decodeText } from '../../shared/fileText';
+import { exportRegistrySync } from '../registry';
 
 export interface UserFolders {
   readonly desktop: string;
@@ -40,7 +38,7 @@ export function findUserFolders(
 
 function foldersOf(platform: NodeJS.Platform, home: string, env: NodeJS.ProcessEnv): Partial<UserFolders> {
   try {
-    if (platform === 'win32') return foldersInRegistry(exportRegistry(), env);
+    if (platform === 'win32') return foldersInRegistry(exportRegistrySync(REGISTRY_KEY), env);
     if (platform === 'darwin') return {};
     const settings = env.XDG_CONFIG_HOME || join(home, '.config');
     return foldersInSettings(readFileSync(join(settings, 'user-dirs.dirs'), 'utf8'), home);
@@ -79,21 +77,6 @@ export function foldersInRegistry(text: string, env: NodeJS.ProcessEnv): Partial
     return path.replace(/%([^%]+)%/g, (whole, variable: string) => env[variable] ?? whole);
   };
   return withoutGaps(place);
-}
-
-/**
- * Exports the registry key to a file, because console output loses characters that its character set doesn't
- * include.
- */
-function exportRegistry(): string {
-  const folder = mkdtempSync(join(tmpdir(), 'dolva-folders-'));
-  try {
-    const file = join(folder, 'folders.reg');
-    execFileSync('reg', ['export', REGISTRY_KEY, file, '/y'], { windowsHide: true, timeout: 5000 });
-    return decodeText(readFileSync(file)).text;
-  } finally {
-    rmSync(folder, { recursive: true, force: true });
-  }
 }
 
 function withoutGaps(place: (name: FolderName) => string | undefined): Partial<UserFolders> {

@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { readRegistry } from '../../../shell/registry';
 import { findMacApps } from '../../os/macApps';
 import { errorOutputOf, type RunProcess } from '../../os/process';
-import { readRegistry } from '../../os/registry';
 import { startDetached } from '../../os/startDetached';
 import type { ArchicadFacts, ArchicadInstall, ArchicadVersionCheck } from '../parts';
 import { projectFileVersion } from './projectVersion';

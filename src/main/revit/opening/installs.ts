@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { open, readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
 import { reasonOf } from '../../../shared/reasonOf';
-import { readRegistry } from '../../os/registry';
+import { readRegistry } from '../../../shell/registry';
 import { startDetached } from '../../os/startDetached';
 import type { RevitFacts } from '../facts';
 
