@@ -43,19 +43,20 @@ export function createProxyFinder(
   const isNamed = ['http_proxy', 'https_proxy', 'all_proxy'].some(
     (name) => env[name] || env[name.toUpperCase()],
   );
-  const read = {
+  const readers: Partial<Record<NodeJS.Platform, () => Promise<ProxySettings>>> = {
     win32: async () => windowsSettings(await run('reg', ['query', INTERNET_SETTINGS])),
     darwin: async () => macSettings(await run('scutil', ['--proxy'])),
-  }[platform as string];
-  const remember = createMemory();
+  };
+  const read = readers[platform];
+  const settings = read && cached(read);
+  const printedProxy = cached((origin: string) =>
+    run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', ASK_WINDOWS], {
+      DOLVA_TARGET: origin,
+    }),
+  );
   const askWindows = async ({ protocol, hostname, port }: Target): Promise<URL | null> => {
     const origin = `${protocol}//${hostname}${port ? `:${port}` : ''}/`;
-    const answer = await remember(origin, () =>
-      run('powershell.exe', ['-NoProfile', '-NonInteractive', '-Command', ASK_WINDOWS], {
-        DOLVA_TARGET: origin,
-      }),
-    );
-    const address = answer.trim();
+    const address = (await printedProxy(origin)).trim();
     // Without a proxy, Windows returns the address itself.
     const isProxy = URL.canParse(address) && new URL(address).host !== new URL(origin).host;
     return isProxy ? new URL(address) : null;
@@ -63,8 +64,8 @@ export function createProxyFinder(
   /** Whether Windows has detected a proxy in the network. The settings don't contain its address. */
   let isDetected = false;
   return async (target) => {
-    if (isNamed || !read || isLoopback(target.hostname)) return { proxy: proxyFor(target, env) };
-    const { variables, script } = await remember('', read);
+    if (isNamed || !settings || isLoopback(target.hostname)) return { proxy: proxyFor(target, env) };
+    const { variables, script } = await settings();
     const exceptions = [env.no_proxy || env.NO_PROXY, variables.no_proxy].filter(Boolean).join();
     const proxy = proxyFor(target, { ...variables, no_proxy: exceptions });
     if (proxy || (platform === 'darwin' && script === null)) return { proxy };
@@ -85,13 +86,16 @@ export function createProxyFinder(
   };
 }
 
-/** Creates a cache for results of asynchronous functions. Concurrent callers share a running call. */
-function createMemory() {
-  const known = new Map<string, { readonly value: Promise<unknown>; readonly at: number }>();
-  return <Value>(key: string, find: () => Promise<Value>): Promise<Value> => {
+/** Adds a cache to an asynchronous function. Concurrent callers with the same argument share a running call. */
+function cached<Args extends readonly [] | readonly [string], Value>(
+  find: (...args: Args) => Promise<Value>,
+): (...args: Args) => Promise<Value> {
+  const known = new Map<string | undefined, { readonly value: Promise<Value>; readonly at: number }>();
+  return (...args) => {
+    const [key] = args;
     const before = known.get(key);
-    if (before && Date.now() - before.at < CACHE_MS) return before.value as Promise<Value>;
-    const value = find();
+    if (before && Date.now() - before.at < CACHE_MS) return before.value;
+    const value = find(...args);
     known.set(key, { value, at: Date.now() });
     return value;
   };

@@ -162,6 +162,11 @@ export function makeSystem(
     const failure = await opened(run({ file: 'gdbus', args: [...SHOW_ITEMS, items, ''] }));
     return failure === null ? null : launch('xdg-open', dirname(path));
   };
+  const show = (path: string) => {
+    if (platform === 'darwin') return opened(run({ file: 'open', args: ['-R', path] }));
+    if (platform === 'win32') return opened(runPowerShell(selectScript(path)));
+    return showOnLinux(path);
+  };
   /** Moves all paths with a single program, because starting one for each path would take seconds. */
   const trashAtOnce = async (paths: readonly string[]) => {
     const { failure, stdout } = await (platform === 'darwin'
@@ -200,11 +205,7 @@ export function makeSystem(
     async showInFolder(path) {
       if (!isAbsolute(path)) throw new Error('Only absolute paths can be shown.');
       if (!(await stat(path).catch(() => null))) throw new Error('The file or folder no longer exists.');
-      const showing = {
-        darwin: () => run({ file: 'open', args: ['-R', path] }),
-        win32: () => runPowerShell(selectScript(path)),
-      }[platform as string];
-      const failure = showing ? await opened(showing()) : await showOnLinux(path);
+      const failure = await show(path);
       if (failure !== null) throw new Error('The folder could not be opened on this computer.');
     },
     async moveToTrash(paths) {
