@@ -1,3 +1,4 @@
+import { escapeRegExp } from '../shared/escapeRegExp';
 import type { FrameMatches } from '../shared/guestWire';
 
 interface Piece {
@@ -54,7 +55,7 @@ function highlightOf(marked: readonly StaticRange[]): Highlight {
 function placesOf(text: string): StaticRange[] {
   const { whole, pieces } = textOf(document.body);
   // Spaces also match line breaks in the HTML source.
-  const pattern = text.replace(/[.*+?^${}()|[\]\\]/g, '\\$&').replace(/\s+/g, '\\s+');
+  const pattern = escapeRegExp(text).replace(/\s+/g, '\\s+');
   return [...whole.matchAll(new RegExp(pattern, 'gi'))].map(({ index, 0: match }) => {
     const from = pieceAt(pieces, index);
     const to = pieceAt(pieces, index + match.length - 1);

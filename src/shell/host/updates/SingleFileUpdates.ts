@@ -131,14 +131,9 @@ export class SingleFileUpdates implements ShellUpdates {
   }
 
   async #mayInstall({ version }: Release): Promise<boolean> {
-    const folder = dirname(this.#app.path);
-    const problem = folder.includes('/AppTranslocation/')
-      ? 'macOS runs Dolva from a temporary copy that can’t be updated. Quit Dolva, move it into the Applications folder, and start it there.'
-      : (await mayWriteInto(folder))
-        ? null
-        : `Dolva can’t write to its folder, ${folder}. Change the permissions of this folder, or move Dolva to a folder of your own.`;
-    if (problem === null) return true;
-    const reason = `Dolva ${version} is available, but ${problem}`;
+    const obstacle = await obstacleIn(dirname(this.#app.path));
+    if (obstacle === null) return true;
+    const reason = `Dolva ${version} is available, but ${obstacle}`;
     if (!this.#hasReported) this.#build.tell(reason);
     this.#hasReported = true;
     this.#rest(reason);
@@ -180,4 +175,13 @@ export class SingleFileUpdates implements ShellUpdates {
   #fail(error: unknown): void {
     this.onNotice.emit({ kind: 'error', message: error instanceof Error ? error.message : String(error) });
   }
+}
+
+/** Returns why the app can't be replaced in this folder and what the user can do, or null if it can. */
+async function obstacleIn(folder: string): Promise<string | null> {
+  if (folder.includes('/AppTranslocation/')) {
+    return 'macOS runs Dolva from a temporary copy that can’t be updated. Quit Dolva, move it into the Applications folder, and start it there.';
+  }
+  if (await mayWriteInto(folder)) return null;
+  return `Dolva can’t write to its folder, ${folder}. Change the permissions of this folder, or move Dolva to a folder of your own.`;
 }
