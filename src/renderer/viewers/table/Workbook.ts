@@ -12,8 +12,7 @@ import { looksBinary } from '../../../shared/fileText';
 import { ReadProblem } from '../../app/files/readAs';
 import { AS_SHOWN, type CellFormat, type CellValues, TEXT } from './copiedTable';
 import { DateTexts } from './DateTexts';
-import { separatorsOf } from './numberSeparators';
-import { numberText } from './numberText';
+import { numberText, separatorsOf } from './numberText';
 import { COLUMN_LIMIT, SHEET_ROW_LIMIT, type TableTexts } from './rows';
 
 /** The beginning of a sheet, with the sheet's own row numbers. The header holds the column letters. */

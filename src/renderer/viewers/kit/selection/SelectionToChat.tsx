@@ -2,7 +2,6 @@ import { MessageSquarePlus } from 'lucide-react';
 import type { RefObject } from 'react';
 import { addSelectionToChat } from '../../../chat/client/nextMessage';
 import { GlassButton } from '../../../kit/controls/GlassButton';
-import { buttonPlace } from './buttonPlace';
 import { type ReadSelection, useSelectedText } from './useSelectedText';
 
 export interface SelectionToChatProps extends ReadSelection {
@@ -30,7 +29,7 @@ export function SelectionToChat({ containerRef, sourcePath, sourceName, ...readi
       role="toolbar"
       aria-label="Selected text"
       className="pop fixed z-110 -translate-x-1/2"
-      style={buttonPlace(selected, window)}
+      style={buttonPlace(selected)}
       // Taking the focus would remove the selection.
       onPointerDown={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}
@@ -40,4 +39,20 @@ export function SelectionToChat({ containerRef, sourcePath, sourceName, ...readi
       </GlassButton>
     </div>
   );
+}
+
+/** Measures of the button in pixels. */
+const HALF_WIDTH = 72;
+const HEIGHT = 30;
+const GAP = 14;
+const MARGIN = 8;
+/** Height in pixels at the bottom of the window that is kept free for toasts. */
+const MESSAGE_HEIGHT = 72;
+
+/** Returns a position below the end of the selection, or above it near the bottom of the window. */
+function buttonPlace({ x, y }: { readonly x: number; readonly y: number }) {
+  const left = Math.min(innerWidth - HALF_WIDTH, Math.max(HALF_WIDTH, x));
+  const below = y + GAP;
+  const lowest = innerHeight - MESSAGE_HEIGHT - HEIGHT;
+  return { left, top: below <= lowest ? below : Math.max(MARGIN, Math.min(lowest, y - GAP - HEIGHT)) };
 }
