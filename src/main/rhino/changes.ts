@@ -1,10 +1,8 @@
 import { revisionText } from '../../shared/cad/revision';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../shared/read';
-import type { Changes } from '../cad/live/ChangedIds';
-import { ChangedIds } from '../cad/live/ChangedIds';
+import { ChangedIds, type Changes } from '../cad/live/ChangedIds';
 import type { HistorySet } from '../cad/live/UnreadChanges';
-import type { RhinoHolder } from './bridge';
-import { rhinoRequest } from './bridge';
+import { type RhinoHolder, rhinoRequest } from './bridge';
 
 export interface RhinoChanges extends Changes<string> {
   /** Whether layers, materials or similar tables have changed too. */

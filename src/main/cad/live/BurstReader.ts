@@ -32,9 +32,9 @@ interface Reading<Taken> {
 
 /** Reads changes of a document in groups while users edit it. Only one read runs at a time. */
 export class BurstReader<Taken> {
-  #firstNewsAt = 0;
+  #firstChangeAt = 0;
   #failures = 0;
-  #hasNews = false;
+  #hasNewChanges = false;
   #isReading = false;
   #isStopped = false;
   #timer: NodeJS.Timeout | undefined;
@@ -46,8 +46,8 @@ export class BurstReader<Taken> {
 
   /** Schedules a read after changes were added to the queue. */
   scheduleRead(delay?: number): void {
-    this.#hasNews = true;
-    this.#arm(delay);
+    this.#hasNewChanges = true;
+    this.#schedule(delay);
   }
 
   stop(): void {
@@ -55,12 +55,12 @@ export class BurstReader<Taken> {
     clearTimeout(this.#timer);
   }
 
-  #arm(delay?: number): void {
+  #schedule(delay?: number): void {
     if (this.#isStopped) return;
     const { quietMs, longestMs } = this.reading;
     const now = Date.now();
-    if (this.#firstNewsAt === 0) this.#firstNewsAt = now;
-    const rest = Math.min(quietMs, longestMs - (now - this.#firstNewsAt));
+    if (this.#firstChangeAt === 0) this.#firstChangeAt = now;
+    const rest = Math.min(quietMs, longestMs - (now - this.#firstChangeAt));
     clearTimeout(this.#timer);
     this.#timer = setTimeout(() => void this.#flush(), delay ?? Math.max(0, rest)).unref();
   }
@@ -70,20 +70,20 @@ export class BurstReader<Taken> {
     if (this.#isStopped || this.#isReading) return;
     const { waiting, reading } = this;
     if (waiting.isEmpty) {
-      this.#firstNewsAt = 0;
+      this.#firstChangeAt = 0;
       return;
     }
     const taken = waiting.take();
-    if (this.#hasNews) {
-      this.#hasNews = false;
+    if (this.#hasNewChanges) {
+      this.#hasNewChanges = false;
       reading.onChanges?.(taken);
     }
     if (!reading.isReady()) {
       waiting.putBack(taken);
-      this.#arm(reading.retryMs);
+      this.#schedule(reading.retryMs);
       return;
     }
-    this.#firstNewsAt = 0;
+    this.#firstChangeAt = 0;
     this.#isReading = true;
     try {
       await reading.read(taken);
@@ -95,7 +95,7 @@ export class BurstReader<Taken> {
       if (this.#failures <= RETRIES) {
         reading.onFailed(isAway);
         waiting.putBack(taken);
-        this.#arm(reading.retryMs);
+        this.#schedule(reading.retryMs);
       } else {
         this.#failures = 0;
         reading.onGivenUp();
@@ -103,6 +103,6 @@ export class BurstReader<Taken> {
     } finally {
       this.#isReading = false;
     }
-    if (!waiting.isEmpty && !this.#timer) this.#arm();
+    if (!waiting.isEmpty && !this.#timer) this.#schedule();
   }
 }

@@ -32,7 +32,7 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
   readonly #ids = new ChangedIds<Id>();
   #tables = false;
   #since: number | null = null;
-  #toldTo: string | null = null;
+  #reportedTo: string | null = null;
   #patchedTo: string | null = null;
   /** Counters of the changes that were reported in this session. */
   readonly #reported = new Set<number>();
@@ -42,8 +42,8 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
   }
 
   /** Revision up to which every change was reported or will be read from the program's history. */
-  get toldTo(): string | null {
-    return this.#toldTo;
+  get reportedTo(): string | null {
+    return this.#reportedTo;
   }
 
   /**
@@ -55,7 +55,7 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
 
   /** Adds a reported change. `isCut` means that the program has omitted part of it. */
   add(changes: DocumentChanges<Id>, revision: string | null = null, isCut = false): void {
-    const last = parseRevision(this.#toldTo);
+    const last = parseRevision(this.#reportedTo);
     const now = parseRevision(revision);
     if (last?.session !== now?.session) this.noteRevision(revision);
     if (now) this.#reported.add(now.counter);
@@ -64,7 +64,7 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
     if (last && now?.session === last.session && (isCut || now.counter > last.counter + 1)) {
       this.#addSince(Math.min(last.counter, now.counter - 1));
     }
-    if (now && !covers(this.#toldTo, revision)) this.#toldTo = revision;
+    if (now && !covers(this.#reportedTo, revision)) this.#reportedTo = revision;
   }
 
   /**
@@ -72,10 +72,10 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
    * are read from the history.
    */
   noteRevision(revision: string | null): void {
-    const last = parseRevision(this.#toldTo);
+    const last = parseRevision(this.#reportedTo);
     const now = parseRevision(revision);
-    if (!now || covers(this.#toldTo, revision)) return;
-    this.#toldTo = revision;
+    if (!now || covers(this.#reportedTo, revision)) return;
+    this.#reportedTo = revision;
     if (last?.session === now.session) this.#addSince(last.counter);
     else {
       this.#reported.clear();
@@ -99,7 +99,7 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
 
   leaveToPages(): void {
     this.take();
-    this.#patchedTo = this.#toldTo;
+    this.#patchedTo = this.#reportedTo;
   }
 
   take(): Unread<Id> {

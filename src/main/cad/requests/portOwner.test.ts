@@ -1,5 +1,4 @@
-import type { AddressInfo } from 'node:net';
-import { createServer } from 'node:net';
+import { type AddressInfo, createServer } from 'node:net';
 import { expect, test } from 'vitest';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
 import { isOwnOnLinux, PortOwners } from './portOwner';

@@ -44,9 +44,9 @@ export class RevitChangeFollower extends ChangeFollower<number, Link> {
 
   protected async read({ since, ...reported }: Unread<number>): Promise<void> {
     const { pages, plans, bridge } = this.parts;
-    let { toldTo } = this.unread;
+    let { reportedTo } = this.unread;
     let changes = reported;
-    const session = parseRevision(toldTo)?.session;
+    const session = parseRevision(reportedTo)?.session;
     if (since !== null && session !== undefined) {
       const read = (holder: Parameters<typeof readRevitChanges>[0]) =>
         readRevitChanges(holder, { session, counter: since });
@@ -56,10 +56,10 @@ export class RevitChangeFollower extends ChangeFollower<number, Link> {
         return;
       }
       changes = this.withHistory(reported, history);
-      toldTo = history.revision ?? toldTo;
+      reportedTo = history.revision ?? reportedTo;
     }
     const { changed, deleted } = changes;
-    const reach = { from: this.patchedTo, to: toldTo };
+    const reach = { from: this.patchedTo, to: reportedTo };
     const patch = await plans.patchRevitPlan(this.file, changed, deleted, reach);
     if (patch) {
       const { unreadLevels, isKept, ...shown } = patch;

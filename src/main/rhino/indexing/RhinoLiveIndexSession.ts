@@ -1,10 +1,8 @@
 import type { RhinoObject } from '../../../shared/cad/rhino/document';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
 import type { DocVersion, IndexChangeList, IndexIdsResult, IndexRevision } from '../../modelIndex/session';
-import type { RhinoDocument } from '../answers/document';
-import { rhinoCatalogOf, rhinoObjectsOf } from '../answers/document';
-import type { RhinoBridge, RhinoHolder } from '../bridge';
-import { rhinoRequest } from '../bridge';
+import { type RhinoDocument, rhinoCatalogOf, rhinoObjectsOf } from '../answers/document';
+import { type RhinoBridge, type RhinoHolder, rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
 import type { RhinoModels } from '../models/models';
 import { DOCUMENT_ID } from './batches';

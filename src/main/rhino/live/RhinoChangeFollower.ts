@@ -38,12 +38,12 @@ export class RhinoChangeFollower extends ChangeFollower<string> {
     });
   }
 
-  get toldTo(): string | null {
-    return this.unread.toldTo;
+  get reportedTo(): string | null {
+    return this.unread.reportedTo;
   }
 
   protected async read(unread: Unread<string>): Promise<void> {
-    const reach = { from: this.unread.patchedTo, to: this.unread.toldTo };
+    const reach = { from: this.unread.patchedTo, to: this.unread.reportedTo };
     const known = await this.#complete(unread, parseRevision(reach.to)?.session);
     if (!known) {
       this.leaveToPages();

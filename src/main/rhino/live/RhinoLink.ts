@@ -6,8 +6,7 @@ import type { NotHeld } from '../../cad/DocumentHolders';
 import { ProgramLink } from '../../cad/live/ProgramLink';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { rhinoCommandOf } from '../answers/document';
-import type { RhinoBridge, RhinoHolder, RhinoInstance } from '../bridge';
-import { rhinoRequest } from '../bridge';
+import { type RhinoBridge, type RhinoHolder, type RhinoInstance, rhinoRequest } from '../bridge';
 import { rhinoChangesOf, rhinoRevision } from '../changes';
 import type { RhinoFacts } from '../facts';
 import type { RhinoJournals } from '../journal';
@@ -72,7 +71,8 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     });
     this.#follower = new RhinoChangeFollower(file, facts, parts, {
       port: () => this.state.port,
-      onMissedChange: ({ ids, revision, source }) => this.#tellChange({ ids, revision, source, label: null }),
+      onMissedChange: ({ ids, revision, source }) =>
+        this.#reportChange({ ids, revision, source, label: null }),
       onTried: (problem) => {
         if (this.state.state !== 'live') return;
         this.publish({ planProblem: problem && PROBLEMS[problem], patchedTo: this.#follower.patchedTo });
@@ -109,15 +109,15 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     }
     const isSame = session === document.session;
     // An event may have brought a newer revision since Rhino was asked.
-    const isNews = !isSame || document.counter > counter;
+    const isNewer = !isSame || document.counter > counter;
     this.publish({
       state: 'live',
       message: FOLLOWING,
       port,
       serial,
       session: document.session,
-      revision: isNews ? document.revision : revision,
-      counter: isNews ? document.counter : counter,
+      revision: isNewer ? document.revision : revision,
+      counter: isNewer ? document.counter : counter,
       patchedTo: this.#follower.patchedTo,
       modified: document.modified,
       savedTo: document.modified ? savedTo : rhinoRevision(document),
@@ -130,7 +130,7 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
   }
 
   protected override isNewer({ document }: RhinoHolder): boolean {
-    return isNewerRevision(this.#follower.toldTo, rhinoRevision(document));
+    return isNewerRevision(this.#follower.reportedTo, rhinoRevision(document));
   }
 
   protected async unsubscribe(): Promise<void> {
@@ -209,10 +209,10 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
     this.publish({ modified: true, ...(counter >= last && { counter, revision }) });
 
     const ids = [event.added, event.modified, event.deleted].flatMap(textsOf);
-    this.#tellChange({ ids, revision, source: event.source, label: textOr(event.label, null) });
+    this.#reportChange({ ids, revision, source: event.source, label: textOr(event.label, null) });
   }
 
-  #tellChange({ ids, revision, source: reportedSource, label }: ReportedChange): void {
+  #reportChange({ ids, revision, source: reportedSource, label }: ReportedChange): void {
     const { agentBusy, serial } = this.state;
     const source = reportedSource === 'editor' ? 'editor' : agentBusy ? 'agent' : 'rhino';
     void this.parts.journals.appendRhinoJournal(this.file, {
@@ -225,12 +225,12 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       revision_after: revision,
     });
     const first = ids.slice(0, MAX_IDS);
-    this.#tellEvent({ kind: 'change', source, label, ids: first, count: ids.length, revision });
+    this.#pushEvent({ kind: 'change', source, label, ids: first, count: ids.length, revision });
   }
 
   #noteClosed(): void {
     this.#goOffline(NOT_OPEN);
-    this.#tellEvent({ kind: 'closed', source: 'rhino', label: null, ids: [], count: 0, revision: null });
+    this.#pushEvent({ kind: 'closed', source: 'rhino', label: null, ids: [], count: 0, revision: null });
     this.scheduleCheck();
   }
 
@@ -245,10 +245,10 @@ export class RhinoLink extends ProgramLink<RhinoInstance, LinkState> {
       result: 'observed',
       revision_after: revision,
     });
-    this.#tellEvent({ kind: 'saved', source: 'rhino', label: null, ids: [], count: 0, revision });
+    this.#pushEvent({ kind: 'saved', source: 'rhino', label: null, ids: [], count: 0, revision });
   }
 
-  #tellEvent(event: Omit<RhinoEvent, 'path'>): void {
+  #pushEvent(event: Omit<RhinoEvent, 'path'>): void {
     this.parts.pages.push(this.file, 'MODELS_RHINO_EVENT', event);
   }
 }

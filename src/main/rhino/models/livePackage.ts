@@ -1,8 +1,7 @@
 import type { RhinoObject, RhinoPackage } from '../../../shared/cad/rhino/document';
 import { fieldsOf, numberOr } from '../../../shared/read';
 import { rhinoCatalogOf, rhinoObjectsOf } from '../answers/document';
-import type { RhinoBridge, RhinoHolder } from '../bridge';
-import { rhinoRequest } from '../bridge';
+import { type RhinoBridge, type RhinoHolder, rhinoRequest } from '../bridge';
 import type { AskRhino } from './waitUntilFree';
 
 const PAGE = 2000;
