@@ -1,4 +1,4 @@
-import type { Listed } from '../commands/menu';
+import type { Listed } from '../commands/kit';
 import { type CommandId, commandOf } from '../commands/table';
 import type { EditorCommand } from '../editorTypes';
 

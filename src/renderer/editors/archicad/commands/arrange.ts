@@ -12,9 +12,8 @@ import { dropOwnedIds, flipOpeningSide, REFERENCE_LINE_OPTIONS } from '../geomet
 import { centreOf, elementBounds } from '../geometry/outlines';
 import { roundCoord } from '../geometry/points';
 import { activeDatabaseId, activePlan } from '../store/readers';
-import { commandList } from './commandList';
 import { selectedElements } from './elementActions';
-import { CHANGES } from './flags';
+import { CHANGES, commandList } from './kit';
 
 /** The operations to run, or a message that says why there is nothing to do. */
 export type Arrangement = { readonly ops: readonly ArchicadOp[]; readonly label: string } | string;

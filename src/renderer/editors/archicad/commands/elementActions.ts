@@ -11,7 +11,7 @@ import { activeDatabaseId, activePlan } from '../store/readers';
 import { noteCopyIn } from '../tools/modify/lastCopy';
 import { deleteHole } from '../tools/nodes/areaEdits';
 import { shownStory } from '../tools/toolSession';
-import { CHANGES } from './flags';
+import { CHANGES } from './kit';
 
 /** The functions in this file are the longer actions of commands on selected elements. */
 

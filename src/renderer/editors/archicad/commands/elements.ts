@@ -24,7 +24,6 @@ import {
 } from '../chrome/icons/editing';
 import { REFERENCE_LINE_OPTIONS } from '../geometry/openings';
 import { ResizeDialog } from '../tools/modify/ModifyDialogs';
-import { commandList } from './commandList';
 import {
   copies,
   deletes,
@@ -40,9 +39,7 @@ import {
   ungroup,
   untrim,
 } from './elementActions';
-import { CHANGES, WRITES } from './flags';
-import { menu } from './menu';
-import { opens } from './opens';
+import { CHANGES, commandList, menu, opens, WRITES } from './kit';
 
 /** Commands that act on whole elements. Those without `run` start the tool with their id. */
 export const elementCommands = commandList([

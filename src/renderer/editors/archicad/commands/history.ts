@@ -1,7 +1,6 @@
 import { RedoIcon, UndoIcon } from '../chrome/icons/editing';
 import { archicadUndoCan, shortUndoLabel } from '../edits/labels';
-import { commandList } from './commandList';
-import { CHANGES, WRITES } from './flags';
+import { CHANGES, commandList, WRITES } from './kit';
 
 export const historyCommands = commandList([
   {

@@ -20,7 +20,7 @@ import {
   PreviousZoomIcon,
   ZoomInIcon,
 } from '../chrome/icons/quickOptions';
-import { commandList } from './commandList';
+import { commandList } from './kit';
 
 /** Commands of Archicad's menus that users may look for. They are shown as disabled. */
 export const laterCommands = commandList([

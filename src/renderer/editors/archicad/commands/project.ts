@@ -13,10 +13,7 @@ import { PropertyManagerDialog } from '../dialogs/PropertyManagerDialog';
 import type { ArchicadEditor } from '../editorTypes';
 import { SolidOperationsDialog } from '../solidOperations/SolidOperationsDialog';
 import { ArchicadUiPrefs, setArchicadPref } from '../uiPrefs';
-import { commandList } from './commandList';
-import { WRITES } from './flags';
-import { menu } from './menu';
-import { opens } from './opens';
+import { commandList, menu, opens, WRITES } from './kit';
 import { toolsOf } from './toolbox';
 
 type Action = ArchicadProjectRequest['action'];

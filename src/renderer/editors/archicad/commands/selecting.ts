@@ -2,9 +2,7 @@ import { FindSelectIcon, InjectIcon, PickUpIcon } from '../chrome/icons/editing'
 import type { ArchicadEditor } from '../editorTypes';
 import { FindSelectDialog } from '../findSelect/FindSelectDialog';
 import { inject, pickUp } from '../picking/pickUp';
-import { commandList } from './commandList';
-import { WRITES } from './flags';
-import { opens } from './opens';
+import { commandList, opens, WRITES } from './kit';
 
 /** Distance in metres beyond the extent of any project. */
 const FAR = 1e7;

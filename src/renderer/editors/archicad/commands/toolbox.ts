@@ -1,7 +1,7 @@
 import { ArrowToolIcon, MarqueeToolIcon } from '../chrome/icons/tools';
 import type { ArchicadEditor, EditorCommand } from '../editorTypes';
 import { TOOLBOX, type ToolboxGroup } from '../tools/table';
-import { commandList } from './commandList';
+import { commandList } from './kit';
 
 const selects =
   (tool: 'arrow' | 'marquee') =>

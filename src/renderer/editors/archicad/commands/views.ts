@@ -37,9 +37,7 @@ import { lineTool } from '../tools/segments/line';
 import { drawingTool } from '../tools/table';
 import { ArchicadUiPrefs, isPaletteShown, setArchicadPref } from '../uiPrefs';
 import { NewWorksheetDialog } from '../views/WorksheetDialogs';
-import { commandList } from './commandList';
-import { WRITES } from './flags';
-import { menu } from './menu';
+import { commandList, menu, WRITES } from './kit';
 import { drawingCommand, toolsOf } from './toolbox';
 
 /** Creates the command that shows and hides a palette. */

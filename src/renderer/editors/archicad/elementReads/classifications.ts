@@ -4,9 +4,8 @@ import {
   onlyClassificationIn,
 } from '../../../../shared/cad/archicad/answers/classifications';
 import { recordsInPlace } from '../../../../shared/read';
-import { elementRefs, readArchicad } from '../archicadReads';
+import { batches, elementRefs, readArchicad } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
-import { batches } from './answers';
 
 /** Em space, which lists don't collapse. */
 const LEVEL_INDENT = '\u2003';

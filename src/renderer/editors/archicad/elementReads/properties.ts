@@ -1,7 +1,6 @@
 import { isRecord } from '../../../../shared/isRecord';
 import { recordsInPlace, textOr } from '../../../../shared/read';
-import { elementRefs, readArchicad } from '../archicadReads';
-import { batches } from './answers';
+import { batches, elementRefs, readArchicad } from '../archicadReads';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -4,12 +4,11 @@ import { number } from '../../../../shared/read';
 import { MAX_READ_ELEMENTS } from '../archicadReads';
 import type { FieldContext, InfoField } from '../editorTypes';
 import { modifyLabel } from '../edits/labels';
-import { roundPoint, segmentLength } from '../geometry/points';
+import { pointValue, roundPoint, segmentLength } from '../geometry/points';
 import { topLinkChoices } from './choices';
 import { modifies, setsField } from './edits';
 import { floorPlanDisplayFields, surfaceField } from './floorPlan';
 import { COMPOSITE_THICKNESS, structureFields, structureTypeOf } from './structure';
-import { pointValue } from './values';
 
 type Details = Readonly<Record<string, unknown>> | undefined;
 

@@ -1,5 +1,6 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { roundTo } from '../../../../shared/geometry/roundTo';
+import { isRecord } from '../../../../shared/isRecord';
 
 /** Rounds to a billionth of a metre. Applied to every coordinate and length that is sent to Archicad. */
 export function roundCoord(value: number): number {
@@ -48,4 +49,10 @@ export function segmentLength(a: PlanPoint, b: PlanPoint, arcAngle = 0): number 
   const chord = Math.hypot(b.x - a.x, b.y - a.y);
   const half = Math.abs(arcAngle) / 2;
   return half > 1e-9 ? (half * chord) / Math.sin(half) : chord;
+}
+
+/** Reads a point from a response. Returns undefined for anything else. */
+export function pointValue(value: unknown): PlanPoint | undefined {
+  const { x, y } = isRecord(value) ? value : {};
+  return typeof x === 'number' && typeof y === 'number' ? { x, y } : undefined;
 }

@@ -3,6 +3,7 @@ import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
 import { behindLine } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
+import { HostStatePanel } from '../../kit/HostStatePanel';
 import { useAtWork } from '../../kit/useAtWork';
 import { DrawingLayer } from '../canvas/DrawingLayer';
 import { DrawingNotes } from '../canvas/DrawingNotes';
@@ -17,8 +18,8 @@ import { OpenDialogs } from '../dialogs/OpenDialogs';
 import { ArchicadEditorContext, useArchicad, useArchicadSelector } from '../editorContext';
 import { activeView } from '../store/readers';
 import { PetPalette } from '../tools/nodes/PetPalette';
-import { EditorStatePanel } from './EditorStatePanel';
 import { type ArchicadTabEditor, archicadEditors } from './editors';
+import { useReadingProgress } from './readingProgress';
 
 /** Editor for a project that is open in a running Archicad. */
 export function ArchicadEditor({ tab }: ViewerProps) {
@@ -82,5 +83,22 @@ function DrawingArea({ editor }: { readonly editor: ArchicadTabEditor }) {
       <OpenDialogs />
       <CanvasNotice />
     </div>
+  );
+}
+
+/** Shown instead of the plan while it is being read or if reading has failed. */
+function EditorStatePanel() {
+  const { src, retry } = useArchicad();
+  const phase = useArchicadSelector((state) => state.phase);
+  const prepared = useArchicadSelector((state) => state.prepared);
+  const error = useArchicadSelector((state) => state.error);
+  const { message, hint = null } = useReadingProgress();
+  return (
+    <HostStatePanel
+      {...{ src, phase, prepared, error, hint }}
+      app="archicad"
+      message={message ?? 'Reading the floor plan from Archicad…'}
+      onRetry={retry}
+    />
   );
 }

@@ -7,9 +7,8 @@ import {
 import { type PropertyDefinition, propertiesIn } from '../../../../shared/cad/archicad/answers/properties';
 import { isRecord } from '../../../../shared/isRecord';
 import { recordsInPlace } from '../../../../shared/read';
-import { elementRefs, readArchicad } from '../archicadReads';
+import { batches, commonValue, elementRefs, readArchicad } from '../archicadReads';
 import type { FieldOption } from '../editorTypes';
-import { batches, commonValue } from '../elementReads/answers';
 import { readClassifications, readClassificationTree, UNCLASSIFIED } from '../elementReads/classifications';
 import { propertyValueIn, readPropertyValues } from '../elementReads/properties';
 import { type GdlParameter, gdlParametersIn } from './gdlParameters';

@@ -4,11 +4,10 @@ import { hasMod } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import { SNAP_OVERRIDE_KEYS } from '../../../plans/snap/snapTypes';
 import type { RevitEditor } from '../editorTypes';
+import { undoLast } from './actions';
 import { deleteItem } from './ribbon/project';
-import { runRevitRibbonCommand } from './runCommand';
 import { ShortcutTyping } from './ShortcutTyping';
-import { ribbonItemOfLetters } from './table';
-import { undoLast } from './undo';
+import { ribbonItemOfLetters, runRevitRibbonCommand } from './table';
 import { VIEW_CONTROLS } from './viewControls';
 
 /** Maximum time in ms between the two letters of a shortcut. */

@@ -1,5 +1,6 @@
-import type { RevitDocState, RevitToolSpec, RibbonItem, RibbonTab } from '../editorTypes';
-import { isBuilt } from './itemState';
+import { toast } from 'sonner';
+import type { RevitDocState, RevitEditor, RevitToolSpec, RibbonItem, RibbonTab } from '../editorTypes';
+import { isBuilt, revitRibbonItemState, ribbonContext } from './itemState';
 import { architectureTab, structureTab, systemsTab } from './ribbon/building';
 import { analyzeTab, annotateTab, collaborateTab, insertTab, massingTab } from './ribbon/documents';
 import { manageTab, modifyTab, viewTab } from './ribbon/project';
@@ -36,3 +37,12 @@ export const revitToolSpecFor = (ribbonId: string): RevitToolSpec | null => tool
 /** Returns the tool that is running. */
 export const runningRevitTool = ({ toolUi }: Pick<RevitDocState, 'toolUi'>): RevitToolSpec | null =>
   toolUi && revitToolSpecFor(toolUi.ribbonId);
+
+/** Runs a command, or shows why it is not available. */
+export function runRevitRibbonCommand(editor: RevitEditor, item: RibbonItem): void {
+  const { disabled, title } = revitRibbonItemState(item, ribbonContext(editor.store.getState()));
+  const { tool, run } = item;
+  if (disabled) toast.message(title);
+  else if (tool) editor.tools.start(tool);
+  else run?.(editor);
+}

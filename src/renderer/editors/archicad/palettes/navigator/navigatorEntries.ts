@@ -17,7 +17,7 @@ import {
   ViewpointSettingsIcon,
 } from '../../chrome/icons/views';
 import { type CommandState, commandState } from '../../commands/availability';
-import { WRITES } from '../../commands/flags';
+import { WRITES } from '../../commands/kit';
 import { type CommandId, commandOf } from '../../commands/table';
 import type {
   ArchicadEditor,

@@ -3,8 +3,8 @@ import { isRecord } from '../../../../../shared/isRecord';
 import { filledText, itemsOf, number, recordsInPlace } from '../../../../../shared/read';
 import { elementRefs, readArchicad } from '../../archicadReads';
 import type { EditSpec } from '../../editorTypes';
-import { pointValue } from '../../fields/values';
 import { type Contour, openRing, polylineContour } from '../../geometry/contours';
+import { pointValue } from '../../geometry/points';
 import { contourRing, isRingInside, ringsTouch } from '../../geometry/ringChecks';
 
 /**

@@ -13,10 +13,9 @@ import type {
   EditHit,
   EditSpec,
 } from '../../editorTypes';
-import { pointValue } from '../../fields/values';
 import { elementContours, vertexEdges } from '../../geometry/contours';
 import { distanceToCurve, nearestOnCurve } from '../../geometry/hits';
-import { roundPoint, unitVector } from '../../geometry/points';
+import { pointValue, roundPoint, unitVector } from '../../geometry/points';
 import { activePlan } from '../../store/readers';
 import { MIN_DISTANCE } from '../modify/heldSelection';
 import { wallGhost } from '../segments/wall';

@@ -13,6 +13,7 @@ import { AttributesLimit } from './AttributesLimit';
 import {
   COLOR_SOURCES,
   displayModeChoices,
+  isSurfaceLike,
   linetypeChanges,
   linetypeOf,
   linetypeOptions,
@@ -24,7 +25,6 @@ import {
 } from './objectChoices';
 import { MatchButton } from './PlacingButton';
 import { RhinoObjectDescriptionDialog } from './RhinoObjectDescriptionDialog';
-import { isSurfaceLike } from './surfaces';
 import { type SelectionAttributes, useRhinoSelectionAttributes } from './useRhinoSelection';
 
 export function RhinoObjectPage() {

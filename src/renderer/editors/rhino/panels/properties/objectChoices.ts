@@ -1,4 +1,4 @@
-import type { RhinoCatalog, RhinoObjectDetails } from '../../../../../shared/cad/rhino/document';
+import type { RhinoCatalog, RhinoObject, RhinoObjectDetails } from '../../../../../shared/cad/rhino/document';
 import type { RhinoAttributeChanges } from '../../../../../shared/cad/rhino/operations';
 import type { RhinoSelectOption } from '../../sidebar/kit/fields';
 import { commonValue, linetypeChange, linetypeChoices, RHINO_PRINT_WIDTHS } from '../../sidebar/kit/values';
@@ -89,3 +89,8 @@ export function printWidthOptions(shown: string | null): readonly RhinoSelectOpt
 
 export const printWidthChanges = (value: string): RhinoAttributeChanges =>
   isSource(value) ? { plot_weight_source: value } : { plot_weight: Number(value) };
+
+const SURFACES = new Set(['Brep', 'Surface', 'Extrusion', 'Mesh', 'SubD']);
+
+/** Whether an object has faces, and therefore isocurves and a material. */
+export const isSurfaceLike = ({ type }: Pick<RhinoObject, 'type'>): boolean => SURFACES.has(type);

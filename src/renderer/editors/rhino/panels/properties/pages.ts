@@ -16,13 +16,13 @@ import {
 } from 'lucide-react';
 import type { ComponentType } from 'react';
 import type { RhinoObject } from '../../../../../shared/cad/rhino/document';
+import { isSurfaceLike } from './objectChoices';
 import { RhinoFocalBlurPage } from './RhinoFocalBlurPage';
 import { RhinoMaterialPage } from './RhinoMaterialPage';
 import { RhinoObjectPage } from './RhinoObjectPage';
 import { RhinoSafeFramePage } from './RhinoSafeFramePage';
 import { RhinoUserTextPage } from './RhinoUserTextPage';
 import { RhinoViewportPage } from './RhinoViewportPage';
-import { isSurfaceLike } from './surfaces';
 
 export type RhinoPropertiesPage = {
   readonly id: string;
