@@ -1,5 +1,6 @@
-import { readdir, stat } from 'node:fs/promises';
+import { type FileHandle, open, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { looksBinary } from '../../../shared/fileText';
 import type {
   ProjectListing,
   ProjectListingEntry,
@@ -7,14 +8,15 @@ import type {
 } from '../../../shared/records/tools';
 import { isOnlyInCloud, withCloudEntries } from '../../files/cloudFiles';
 import { extensionOf } from '../../files/paths';
+import { decodeUserText } from '../../files/systemText';
 import { byName, isHidden, leftOutFolders, manifestEntryCost, TEXT_EXTENSIONS } from './fileRules';
 import { OrderedApplyQueue } from './OrderedApplyQueue';
 import { ReadBufferPool } from './ReadBufferPool';
-import { readPreview } from './readPreview';
 
 const MAX_ENTRIES = 5000;
 const MAX_BYTES = 2 * 1024 * 1024;
 const MAX_BINARY_SIZE = 50 * 1024 * 1024;
+const PREVIEW_LENGTH = 2000;
 
 interface Found {
   readonly entry?: ProjectListingEntry;
@@ -86,4 +88,22 @@ async function readFileEntry(path: string, buffer: Buffer): Promise<Found> {
   const preview =
     isText && facts.size > 0 && !isOnlyInCloud(facts) ? await readPreview(path, buffer) : undefined;
   return { entry: preview === undefined ? entry : { ...entry, preview } };
+}
+
+/** Returns the beginning of a text file, or undefined if the file can't be read or contains no text. */
+async function readPreview(path: string, buffer: Buffer): Promise<string | undefined> {
+  let file: FileHandle | undefined;
+  try {
+    file = await open(path);
+    const { bytesRead } = await file.read(buffer, 0, buffer.length, 0);
+    const bytes = buffer.subarray(0, bytesRead);
+    if (looksBinary(bytes)) return undefined;
+    const text = decodeUserText(bytes, true).text.slice(0, PREVIEW_LENGTH);
+    // Removes half of a surrogate pair at the end, because some JSON parsers reject it.
+    return text.replace(/[\ud800-\udbff]$/, '');
+  } catch {
+    return undefined;
+  } finally {
+    await file?.close();
+  }
 }

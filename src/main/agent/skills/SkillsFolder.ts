@@ -6,8 +6,7 @@ import { hasManifest, readManifest, writeManifest } from '../../files/skillsMani
 import { toToolError } from '../../os/toolError';
 import { createTaskQueue } from '../../taskQueue';
 import { clearScripts, closingMark, liveLeases, namesIn, removePack, removeScript } from './clearScripts';
-import { differingScripts, installScripts } from './installScripts';
-import { scriptEntriesOf } from './scriptEntries';
+import { differingScripts, installScripts, scriptEntriesOf } from './installScripts';
 import type { ScriptServer } from './scriptServer';
 
 export interface SkillsOptions {

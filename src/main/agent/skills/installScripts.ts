@@ -1,7 +1,8 @@
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import type { ScriptContents, ScriptEntry } from '../../../shared/protocol/rest';
-import { placeIn } from '../../files/paths';
+import { fieldsOf } from '../../../shared/read';
+import { isSafeRelativePath, placeIn } from '../../files/paths';
 import { moveOver } from '../../files/replaceFile';
 import { sha256Of } from '../../files/sha256';
 import { ToolError } from '../../os/toolError';
@@ -11,6 +12,18 @@ import { ToolError } from '../../os/toolError';
  * crash are removed when the scripts are cleared.
  */
 export const STAGING = '.staging-';
+
+/** Reads a list of scripts from the service. Throws if an entry is invalid. */
+export function scriptEntriesOf(files: unknown): readonly ScriptEntry[] {
+  if (!Array.isArray(files)) throw new ToolError('exec_failed', 'files must be an array');
+  return files.map((entry: unknown) => {
+    const { path, sha256 } = fieldsOf(entry);
+    if (isSafeRelativePath(path) && typeof sha256 === 'string' && /^[0-9a-f]{64}$/.test(sha256)) {
+      return { path, sha256 };
+    }
+    throw new ToolError('exec_failed', `Invalid script entry: ${JSON.stringify(entry)}`);
+  });
+}
 
 /** Returns the scripts that are missing from the folder or differ from the expected version. */
 export async function differingScripts(

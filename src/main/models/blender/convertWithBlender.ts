@@ -3,7 +3,6 @@ import { join } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
 import { readPreparedCache, writePreparedMeta } from '../../cad/files/preparedCache';
 import { errorOutputOf, type ProcessResult } from '../../os/process';
-import { exportProgress } from './exportProgress';
 import { BLENDER_EXPORT_SCRIPT, EXPORTED, TOO_HEAVY_CODE } from './exportScript';
 import { type BlenderFacts, findBlender } from './findBlender';
 
@@ -14,6 +13,8 @@ const MAX_VIEWER_MODEL_BYTES = 512 * MIB;
 const BLENDER_TRIANGLE_BUDGET = 20_000_000;
 const EXPORT_MS = 600_000;
 const KEPT_OUTPUT = 8 * MIB;
+const PROGRESS_EVERY_MS = 700;
+const MAX_PROGRESS_LENGTH = 120;
 const ADVICE = 'Open it in Blender, or hide the heaviest collections and try again.';
 
 export interface BlenderConversion {
@@ -113,4 +114,23 @@ function reasonOf(run: ProcessResult): string {
 
 function formatModelSize(bytes: number): string {
   return bytes >= GIB ? `${(bytes / GIB).toFixed(1)} GB` : `${Math.round(bytes / MIB)} MB`;
+}
+
+/**
+ * Returns a function that turns Blender's output into progress messages for the user, at most one every 0.7
+ * s.
+ */
+function exportProgress(progress: (message: string) => void): (output: string) => void {
+  let meshes = 0;
+  let last = 0;
+  return (output) => {
+    const lines = output.split(/\r?\n/).filter((line) => line !== '');
+    meshes += lines.filter((line) => line.includes('Primitives created')).length;
+    const latest = lines.at(-1);
+    if (latest === undefined || Date.now() - last < PROGRESS_EVERY_MS) return;
+    last = Date.now();
+    if (meshes > 0) progress(`Exporting the scene… ${meshes.toLocaleString('en-US')} meshes`);
+    else
+      progress(latest.length > MAX_PROGRESS_LENGTH ? `${latest.slice(0, MAX_PROGRESS_LENGTH - 3)}…` : latest);
+  };
 }
