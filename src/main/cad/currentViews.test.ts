@@ -5,7 +5,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../renderer/dev/fakeDolva';
 import { followDocument } from '../../renderer/editors/archicad/root/followDocument';
 import { createArchicadEditorStore } from '../../renderer/editors/archicad/store/createArchicadEditorStore';
-import { isPlanBehind } from '../../renderer/editors/kit/followPlan';
+import { isPlanStale } from '../../renderer/editors/kit/followPlan';
 import { followDocument as followRevit } from '../../renderer/editors/revit/root/followDocument';
 import { createRevitDocStore } from '../../renderer/editors/revit/store/createRevitDocStore';
 import { followDocument as followRhino } from '../../renderer/editors/rhino/root/followDocument';
@@ -150,7 +150,7 @@ async function openArchicad(): Promise<World> {
       const store = createArchicadEditorStore(path);
       const { refresh, end } = followDocument(store);
       const ids = () => store.getState().plan?.elements.map(({ guid }) => guid) ?? null;
-      const isCurrent = () => store.getState().live?.state === 'live' && !isPlanBehind(store.getState());
+      const isCurrent = () => store.getState().live?.state === 'live' && !isPlanStale(store.getState());
       return { shown: () => (isCurrent() ? ids() : null), refresh, end };
     },
   };
@@ -191,7 +191,7 @@ async function openRevitModel(): Promise<World> {
       const { refresh, end } = followRevit(store, { syncLevels: async () => {} }, () => null);
       const ids = () =>
         store.getState().plan?.elements.flatMap(({ type, guid }) => (type === 'Wall' ? guid : [])) ?? null;
-      const isCurrent = () => store.getState().live?.state === 'live' && !isPlanBehind(store.getState());
+      const isCurrent = () => store.getState().live?.state === 'live' && !isPlanStale(store.getState());
       return { shown: () => (isCurrent() ? ids() : null), refresh, end };
     },
   };

@@ -21,7 +21,8 @@ export interface LiveState {
   readonly revision: string | null;
   /**
    * Latest revision whose changes have all been sent as patches to every watching page. A view that doesn't
-   * cover this revision lacks changes that no later patch will bring. Null while revisions can't be compared.
+   * cover this revision is stale: it lacks changes that no later patch will bring. Null while revisions can't be
+   * compared.
    */
   readonly patchedTo: string | null;
   /** Whether a run of the agent is working in the document. Edits then have to wait. */
@@ -29,10 +30,7 @@ export interface LiveState {
   readonly port: number | null;
   /** Task that delays all requests to the program; null or missing if there is none. */
   readonly waitsFor?: LongTask | null;
-  /**
-   * Explains to the user what a plan or model lacks although the document is followed; null if nothing is
-   * missing.
-   */
+  /** Explains to the user why the plan or model is stale although the document is followed; null if it isn't. */
   readonly planProblem?: string | null;
 }
 

@@ -53,7 +53,7 @@ export async function preparePlan(request: PlanPreparation, parts: Neighbours): 
   const { files, opener } = parts;
   const readAt = await files.readAt(path);
   const last = { status: 'ready', path: files.file(path), source: 'cache', app: 'archicad' };
-  if (readAt && !force && !files.isBehind(path) && (await willDo(request, readAt, parts))) return last;
+  if (readAt && !force && !files.isBehind(path) && (await isCurrent(request, readAt, parts))) return last;
   const cancelled = cancelledResult(path, 'archicad');
   if (signal.aborted) return cancelled;
 
@@ -103,7 +103,8 @@ export async function isRecent(path: string, files: PlanFiles): Promise<boolean>
   return readAt !== null && Date.now() - readAt.getTime() < FRESH_MS && !files.isBehind(path);
 }
 
-async function willDo(
+/** Whether the last plan is current enough for the request. A stale plan is read again. */
+async function isCurrent(
   { path, needs, ofAgent }: PlanPreparation,
   readAt: Date,
   { files, journals }: Neighbours,

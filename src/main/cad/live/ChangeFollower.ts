@@ -9,8 +9,8 @@ import {
 } from './UnreadChanges';
 
 /**
- * Why pages lack changes: the program doesn't respond yet (`waiting`), or the changes couldn't be read and
- * are requested again (`unread`).
+ * Why plans and models are stale: the program doesn't respond yet (`waiting`), or the changes couldn't be read
+ * and are requested again (`unread`).
  */
 export type ReadProblem = 'waiting' | 'unread';
 

@@ -18,7 +18,7 @@ export interface FollowerParts {
   readonly models: RevitModels;
 }
 
-/** Why plans are behind. `unkept` means that the disk refused the changes. */
+/** Why plans are stale. `unkept` means that the disk refused the changes. */
 export type PlanProblem = ReadProblem | 'unkept';
 
 interface Link extends FollowerLink<number> {

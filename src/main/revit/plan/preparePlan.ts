@@ -113,6 +113,10 @@ export async function preparePlan(request: PlanPreparation, parts: Dependencies)
   }
 }
 
+/**
+ * Whether the last plan is current. A stale plan is first updated with the changes since it was read, if Revit
+ * still knows them.
+ */
 async function isCurrent(
   { path, needs }: PlanPreparation,
   { revision = null }: PlanDocument,

@@ -14,7 +14,7 @@ export interface HostAwayProps {
   readonly app: 'archicad' | 'revit';
   readonly live: (LiveState & { readonly document: 'open' | 'closed' }) | null;
   /** Says how old the drawing is and why there is no newer one; null while it is current. */
-  readonly behind: string | null;
+  readonly staleNote: string | null;
   /** Called when the user reloads a document that is open but not connected. */
   onRefresh(): void;
 }
@@ -23,7 +23,7 @@ export interface HostAwayProps {
  * Bar above a drawing that explains why it is not current. If the document is no longer open in its program,
  * the bar offers to open it.
  */
-export function HostAway({ src, app, live, behind, onRefresh }: HostAwayProps) {
+export function HostAway({ src, app, live, staleNote, onRefresh }: HostAwayProps) {
   const [isOpening, setOpening] = useState(false);
   const isAway = live?.state === 'offline';
   useEffect(() => {
@@ -35,7 +35,7 @@ export function HostAway({ src, app, live, behind, onRefresh }: HostAwayProps) {
     return () => clearTimeout(timer);
   }, [isOpening]);
 
-  if (!isAway) return behind && <AwayNote text={behind} />;
+  if (!isAway) return staleNote && <AwayNote text={staleNote} />;
   const name = openAppName(src, app);
   if (isOpening) return <AwayNote text={`Opening in ${name}…`} />;
   const mend =
@@ -48,5 +48,5 @@ export function HostAway({ src, app, live, behind, onRefresh }: HostAwayProps) {
             void openInApp(src, app);
           },
         };
-  return <AwayNote text={[live.message, behind].filter(Boolean).join(' ')} mend={mend} />;
+  return <AwayNote text={[live.message, staleNote].filter(Boolean).join(' ')} mend={mend} />;
 }

@@ -54,10 +54,10 @@ export interface FollowedPlan<Patch> {
 const shownPlan = ({ phase, plan }: Pick<PlanState, 'phase' | 'plan'>) => (phase === 'ready' ? plan : null);
 
 /**
- * Whether the plan lacks changes that no patch will deliver. False if the program reports no revisions to
- * compare.
+ * Whether the plan is stale, so that it must be read again: it lacks changes that no patch will deliver. False
+ * if the program reports no revisions to compare.
  */
-export function isPlanBehind(state: Pick<PlanState, 'phase' | 'plan' | 'live'>): boolean {
+export function isPlanStale(state: Pick<PlanState, 'phase' | 'plan' | 'live'>): boolean {
   const plan = shownPlan(state);
   if (state.live?.state !== 'live') return false;
   const { patchedTo } = state.live;
@@ -65,11 +65,12 @@ export function isPlanBehind(state: Pick<PlanState, 'phase' | 'plan' | 'live'>):
 }
 
 /**
- * Returns a note that says how old the plan is and why there is no newer one; null while the plan is current.
+ * Returns a note that says how old a stale plan is and why there is no newer one; null while the plan is
+ * current.
  */
-export function behindLine(state: PlanState): string | null {
+export function stalePlanNote(state: PlanState): string | null {
   const { plan, live, unread } = state;
-  if (!plan || unread === null || (live?.state === 'live' && !isPlanBehind(state))) return null;
+  if (!plan || unread === null || (live?.state === 'live' && !isPlanStale(state))) return null;
   return `Showing the plan as it was ${momentText(new Date(plan.createdAt))}. ${unread}`;
 }
 
@@ -79,7 +80,7 @@ function momentText(moment: Date): string {
   return isToday ? `at ${time}` : `on ${moment.toLocaleDateString()} at ${time}`;
 }
 
-/** Loads the plan of a project, and reads it again whenever it falls behind its program. */
+/** Loads the plan of a project, and reads it again whenever it is stale. */
 export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   following: Following<Patch>,
 ): FollowedPlan<Patch> {
@@ -91,7 +92,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   let newPatches: Patch[] = [];
 
   const current = keepCurrent({
-    isBehind: () => isPlanBehind(state()),
+    isStale: () => isPlanStale(state()),
     mayRead: () => reading === null && state().live?.agentBusy !== true,
     goal: () => parseRevision(state().live?.patchedTo)?.session ?? null,
     read: async () => {

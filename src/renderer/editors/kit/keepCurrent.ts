@@ -4,8 +4,11 @@ const MIN_PAUSE_MS = 2000;
 const MAX_PAUSE_MS = 30_000;
 
 export interface View {
-  /** Compares the view with the state of the program. Called before every read. */
-  readonly isBehind: () => boolean;
+  /**
+   * Whether the view lacks changes from its program. Called before every read. For floor plans, this is
+   * `isPlanStale` in `followPlan.ts`.
+   */
+  readonly isStale: () => boolean;
   /** Whether the program may be asked now. `check` must be called when this has changed. */
   readonly mayRead: () => boolean;
   /**
@@ -13,13 +16,13 @@ export interface View {
    * pause.
    */
   readonly goal: () => string | null;
-  /** Reads the view. `isBehind` is called again afterwards, whatever the result. Must not reject. */
+  /** Reads the view. `isStale` is called again afterwards, whatever the result. Must not reject. */
   readonly read: () => Promise<void>;
 }
 
 export interface KeptCurrent {
   /**
-   * Checks the view. Must be called after everything that may have made it outdated, or for which it may have
+   * Checks the view. Must be called after everything that may have made it stale, or for which it may have
    * waited.
    */
   check(): void;
@@ -27,10 +30,10 @@ export interface KeptCurrent {
 }
 
 /**
- * Reads a view again while it is behind its program: at once, then after pauses that grow from 2 s to 30 s. A
- * pause is never shorter than the last read took.
+ * Reads a view again while it is stale: at once, then after pauses that grow from 2 s to 30 s. A pause is never
+ * shorter than the last read took.
  */
-export function keepCurrent({ isBehind, mayRead, goal, read }: View): KeptCurrent {
+export function keepCurrent({ isStale, mayRead, goal, read }: View): KeptCurrent {
   let isEnded = false;
   let isReading = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -46,16 +49,16 @@ export function keepCurrent({ isBehind, mayRead, goal, read }: View): KeptCurren
   function check(): void {
     if (isEnded || isReading) return;
     const wanted = goal();
-    if (!isBehind() || wanted !== lastGoal) rest();
+    if (!isStale() || wanted !== lastGoal) rest();
     lastGoal = wanted;
-    if (timer !== undefined || !isBehind() || !mayRead()) return;
+    if (timer !== undefined || !isStale() || !mayRead()) return;
     if (pause === 0) void run();
     else timer = setTimeout(() => void run(), pause);
   }
 
   async function run(): Promise<void> {
     timer = undefined;
-    if (!isBehind() || !mayRead()) return;
+    if (!isStale() || !mayRead()) return;
     isReading = true;
     const begunAt = Date.now();
     const next = pause === 0 ? MIN_PAUSE_MS : Math.min(2 * pause, MAX_PAUSE_MS);

@@ -16,7 +16,7 @@ interface FirstModel {
  */
 export function keepTryingToLoad({ state, isShown, model }: FirstModel): KeptCurrent {
   return keepCurrent({
-    isBehind: () => state().modelLoad === 'failed' && state().live?.state === 'live' && isShown(),
+    isStale: () => state().modelLoad === 'failed' && state().live?.state === 'live' && isShown(),
     mayRead: () => state().live?.agentBusy !== true,
     goal: () => parseRevision(state().live?.revision)?.session ?? null,
     read: async () => {

@@ -41,19 +41,19 @@ const state = (more: Pick<HostStatePanelProps, 'phase'> & Partial<HostStatePanel
 export default {
   'Program away': () => (
     <div className="w-160 border">
-      <HostAway src="/House.rvt" app="revit" live={OFFLINE} behind={null} onRefresh={doNothing} />
+      <HostAway src="/House.rvt" app="revit" live={OFFLINE} staleNote={null} onRefresh={doNothing} />
       <HostAway
         src="/House.pln"
         app="archicad"
         live={{ ...OFFLINE, message: 'Archicad did not accept the live connection.', document: 'open' }}
-        behind={null}
+        staleNote={null}
         onRefresh={doNothing}
       />
       <HostAway
         src="/House.rvt"
         app="revit"
         live={null}
-        behind="Showing the plan as it was at 14:05. Revit is waiting in a dialog: Save Project."
+        staleNote="Showing the plan as it was at 14:05. Revit is waiting in a dialog: Save Project."
         onRefresh={doNothing}
       />
       <AwayNote text="Opening in Rhino…" />

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from 'react';
 import type { ViewerProps } from '../../../app/tabs/viewer';
 import { cn } from '../../../kit/cn';
-import { behindLine } from '../../kit/followPlan';
+import { stalePlanNote } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
 import { HostStatePanel } from '../../kit/HostStatePanel';
 import { useAtWork } from '../../kit/useAtWork';
@@ -46,9 +46,11 @@ export function ArchicadEditor({ tab }: ViewerProps) {
 function ProjectAway() {
   const { src, refresh } = useArchicad();
   const live = useArchicadSelector((state) => state.live);
-  const behind = useArchicadSelector(behindLine);
+  const staleNote = useArchicadSelector(stalePlanNote);
   const isReady = useArchicadSelector(({ phase }) => phase === 'ready');
-  return isReady && <HostAway {...{ src, live, behind }} app="archicad" onRefresh={() => void refresh()} />;
+  return (
+    isReady && <HostAway {...{ src, live, staleNote }} app="archicad" onRefresh={() => void refresh()} />
+  );
 }
 
 function DrawingArea({ editor }: { readonly editor: ArchicadTabEditor }) {

@@ -5,7 +5,7 @@ import type { PrepareOptions, PrepareResult } from '../../../../shared/records/m
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
-import { behindLine } from '../../kit/followPlan';
+import { stalePlanNote } from '../../kit/followPlan';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { followDocument } from './followDocument';
@@ -140,7 +140,7 @@ test('while no newer plan is available, a message says so and reading is retried
   prepare = () => ready('cache', 'Archicad shows a dialog.');
   page.push('models.onArchicadLive', live('s1.2.b'));
   await vi.advanceTimersByTimeAsync(100);
-  expect(behindLine(store.getState())).toMatch(
+  expect(stalePlanNote(store.getState())).toMatch(
     /^Showing the plan as it was at .*12:00.*\. Archicad shows a dialog\.$/,
   );
   // Attempts follow after 2, 4, 8, 16, 30 and 30 seconds.
@@ -153,7 +153,7 @@ test('while no newer plan is available, a message says so and reading is retried
   page.push('models.onArchicadLive', live('s2.0.a'));
   await vi.advanceTimersByTimeAsync(100);
   expect(shown()).toEqual(['b']);
-  expect(behindLine(store.getState())).toBeNull();
+  expect(stalePlanNote(store.getState())).toBeNull();
 });
 
 test.for(['later', ''])(

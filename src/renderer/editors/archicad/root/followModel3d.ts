@@ -10,7 +10,7 @@ const QUIET_MS = 4000;
 
 type State = Pick<ArchicadEditorState, 'live' | 'modelLoad' | 'modelRevision'>;
 
-function isModelBehind({ live, modelLoad, modelRevision }: State): boolean {
+function isModelStale({ live, modelLoad, modelRevision }: State): boolean {
   if (modelLoad !== 'loaded' || live?.state !== 'live') return false;
   return parseRevision(live.modelTo) !== null && !covers(modelRevision, live.modelTo);
 }
@@ -20,7 +20,7 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
   const state = () => store.getState();
   let quietTimer: ReturnType<typeof setTimeout> | undefined;
   const current = keepCurrent({
-    isBehind: () => isModelBehind(state()),
+    isStale: () => isModelStale(state()),
     mayRead: () => quietTimer === undefined && model() !== null && state().live?.agentBusy !== true,
     goal: () => parseRevision(state().live?.modelTo)?.session ?? null,
     read: async () => {

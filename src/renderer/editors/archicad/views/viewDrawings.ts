@@ -62,7 +62,7 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
     return view?.kind === 'database' ? view.databaseId : null;
   };
   const current = keepCurrent({
-    isBehind() {
+    isStale() {
       const databaseId = shownDatabase();
       if (databaseId === null) return false;
       const known = state().databases.get(databaseId);

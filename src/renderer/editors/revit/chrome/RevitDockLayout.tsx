@@ -2,7 +2,7 @@ import { PanelLeft } from 'lucide-react';
 import { type ReactNode, useEffect, useLayoutEffect, useRef } from 'react';
 import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { ToolbarTool, ViewerFrame } from '../../../kit/controls/toolbar';
-import { behindLine } from '../../kit/followPlan';
+import { stalePlanNote } from '../../kit/followPlan';
 import { HostAway } from '../../kit/HostAway';
 import { PanelBoundary } from '../../kit/PanelBoundary';
 import { PaletteSplitter, usePaletteDrag, useWidth } from '../../kit/palettes';
@@ -80,10 +80,10 @@ export function RevitDockLayout({ strip, options, drawing }: RevitDockLayoutProp
 function ModelAway() {
   const { src, refresh } = useRevitEditor();
   const live = useRevit((state) => state.live);
-  const behind = useRevit(behindLine);
+  const staleNote = useRevit(stalePlanNote);
   const isReady = useRevit(({ phase }) => phase === 'ready');
   if (!isReady || isHttpUrl(src)) return null;
-  return <HostAway {...{ src, live, behind }} app="revit" onRefresh={() => void refresh()} />;
+  return <HostAway {...{ src, live, staleNote }} app="revit" onRefresh={() => void refresh()} />;
 }
 
 /** The Properties palette above the Project Browser. */

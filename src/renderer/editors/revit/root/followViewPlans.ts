@@ -16,7 +16,7 @@ const NOTHING: Omit<RevitShownPlan, 'status'> = {
   revision: null,
 };
 
-/** Loads the plans of single views when they are first shown, and again whenever they fall behind Revit. */
+/** Loads the plans of single views when they are first shown, and again whenever they are stale. */
 export function followViewPlans(store: RevitDocStore): Stop {
   const state = () => store.getState();
   const { src } = state();
@@ -30,7 +30,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
   };
 
   const current = keepCurrent({
-    isBehind() {
+    isStale() {
       const view = shownView();
       if (!view) return false;
       const shown = state().viewPlans.get(view.id);

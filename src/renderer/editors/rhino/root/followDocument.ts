@@ -80,7 +80,7 @@ export function followDocument(
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   const current = keepCurrent({
-    isBehind: () => areRecordsBehind() || isModelBehind(),
+    isStale: () => areRecordsStale() || isModelStale(),
     mayRead: () => run === null,
     goal: () => sessionIn(state().live),
     read() {
@@ -97,7 +97,7 @@ export function followDocument(
    * Whether the records are outdated: they lack a change that no patch will deliver, or contain unsaved
    * changes of a document that Rhino has closed.
    */
-  function areRecordsBehind(): boolean {
+  function areRecordsStale(): boolean {
     const { live, revision } = state();
     if (live?.state === 'live')
       return parseRevision(live.patchedTo) !== null && !covers(revision, live.patchedTo);
@@ -114,7 +114,7 @@ export function followDocument(
    * Whether the 3D model comes from another session, has old colours, or is in another unit. Rhino can only
    * patch models that its current session has exported.
    */
-  function isModelBehind(): boolean {
+  function isModelStale(): boolean {
     if (isInOtherUnit()) return true;
     const session = sessionOf(modelRevision);
     if (session !== sessionOf(state().revision)) return true;
@@ -199,13 +199,13 @@ export function followDocument(
         load.setState({ state: { phase: 'preparing' } });
         state().setError(null);
       }
-      if (force || !drawn || areRecordsBehind()) await readPackage(signal);
+      if (force || !drawn || areRecordsStale()) await readPackage(signal);
       if (signal.aborted) return;
-      if (force || !drawn || isModelBehind()) {
+      if (force || !drawn || isModelStale()) {
         await readModel(signal, force || isInOtherUnit(), isQuiet);
       } else {
         load.setState({ state: { phase: 'ready', model: drawn } });
-        if (!areRecordsBehind()) setWarning(null);
+        if (!areRecordsStale()) setWarning(null);
         // If patches of the records were missed, those of the 3D model were missed as well.
         needsPatch = state().live?.state === 'live';
       }
