@@ -189,8 +189,10 @@ test('when a run ends, its steps collapse without moving the text that the user 
   const { page } = person;
   const files = ['oak.txt', 'pine.txt', 'larch.txt', 'beech.txt', 'ash.txt', 'elm.txt'];
   await app.openFolderWith(Object.fromEntries(files.map((name) => [name, name])));
-  const paragraphs = (word: string) => Array.from({ length: 30 }, (_, index) => `${word} ${index}`);
   const cases = [
+    // The thread is shorter than the view, then slightly longer: it can't scroll as far as the steps are high.
+    { word: 'Fitting', steps: 2, paragraphs: 2, reads: 'Fitting 0' },
+    { word: 'Exceeding', steps: 6, paragraphs: 6, reads: 'Exceeding 0' },
     { word: 'Following', steps: 6, reads: 'Following 29' },
     // The last steps are still visible above the beginning of the answer.
     { word: 'Reading', steps: 6, reads: 'Reading 0', answerY: 200 },
@@ -198,14 +200,15 @@ test('when a run ends, its steps collapse without moving the text that the user 
     { word: 'Beginning', steps: 1, reads: 'Beginning 0', answerY: 350 },
     { word: 'Returning', steps: 1, reads: 'Beginning 29', answerY: 600 },
   ];
-  for (const { word, steps, reads, answerY } of cases) {
+  for (const { word, steps, paragraphs = 30, reads, answerY } of cases) {
+    const text = Array.from({ length: paragraphs }, (_, index) => `${word} ${index}`).join('\n\n');
     let finish = () => {};
     model.will(...files.slice(0, steps).map((path) => calls(['read_file', { path }])), (response) => {
-      response.write(`data: ${JSON.stringify(delta({ content: paragraphs(word).join('\n\n') }))}\n\n`);
+      response.write(`data: ${JSON.stringify(delta({ content: text }))}\n\n`);
       finish = () => response.end('data: [DONE]\n\n');
     });
     await app.write('Read the files');
-    await page.waitForSelector(`::-p-text(${word} 29)`);
+    await page.waitForSelector(`::-p-text(${word} ${paragraphs - 1})`);
     const beginning = await page.waitForSelector(`::-p-text(${word} 0)`);
     const line = await page.waitForSelector(`::-p-text(${reads})`);
     const yOf = async (element: typeof line) => (await element?.boundingBox())?.y ?? 0;

@@ -45,7 +45,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
   const entries = session ? transcriptItems(session) : [];
   const waiting = useDeferredHistory(entries.length, `${chatId} ${historyLoaded}`);
   const shown = entries.slice(waiting);
-  const heldAnswer = useHeldAnswer(shown, scroller, pinned);
+  const heldAnswer = useHeldAnswer(shown, scroller, content, pinned);
   return (
     <div className="@container relative min-h-0 flex-1">
       {/* biome-ignore lint/a11y/useSemanticElements: a section would be one landmark among many. */}
@@ -56,24 +56,29 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
         aria-description="Press Enter to reach the buttons of the last message, and Escape to return."
         // biome-ignore lint/a11y/noNoninteractiveTabindex: makes the thread scrollable by keyboard.
         tabIndex={0}
-        className="focus-inset h-full overflow-y-auto"
+        className="focus-inset grid h-full grid-cols-1 content-start overflow-y-auto"
       >
         {/* A scrollbar takes its width from the right padding, so that the text lines up with the message box. */}
         <div
           ref={content}
           onCopy={copyWithoutLook}
-          className="mx-auto flex max-w-190 flex-col gap-5 pt-4 pr-[calc(100%-100cqw+16px)] pb-8 pl-4"
+          className="col-start-1 row-start-1 mx-auto flex w-full max-w-190 flex-col gap-5 self-end pt-4 pr-[calc(100%-100cqw+16px)] pb-8 pl-4"
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}
           {shown.map((entry, index) => (
             <div
               key={entry.key}
-              className={cn('thread-entry group/entry', index < heldAnswer && 'is-before-held-answer')}
+              className={cn('thread-entry group/entry', index < heldAnswer.index && 'is-before-held-answer')}
             >
               <PieceBoundary of={entry}>{entryView(entry, chatId, session?.projectId ?? null)}</PieceBoundary>
             </div>
           ))}
         </div>
+        {/* A minimum height of the thread itself would prevent the browser from keeping the answer in place. */}
+        <div
+          className="col-start-1 row-start-1 [overflow-anchor:none]"
+          style={{ height: heldAnswer.minHeight }}
+        />
       </div>
       {session?.loading && entries.length === 0 && (
         <div

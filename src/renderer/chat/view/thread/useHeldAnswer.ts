@@ -8,35 +8,59 @@ interface StreamedAnswer {
   readonly key: string;
   /** Whether the user was reading the answer when it was finished. */
   isRead?: boolean;
+  hasCollapsedSteps?: boolean;
+  minHeight?: number;
+}
+
+export interface HeldAnswer {
+  /** Index of the answer, or -1. The browser keeps it in place by scrolling. */
+  readonly index: number;
+  /**
+   * Minimum height of the thread in pixels, or 0. It keeps the answer in place where the browser can't scroll far
+   * enough: the text above the steps moves down instead.
+   */
+  readonly minHeight: number;
 }
 
 /**
- * Returns the index of the answer that must stay in place while the steps above it collapse, or -1. This is an
- * answer that has just been streamed, unless the user was reading older text above it.
+ * Finds the answer that must stay in place while the steps above it collapse. This is an answer that has just been
+ * streamed, unless the user was reading older text above it.
  */
 export function useHeldAnswer(
   entries: readonly TranscriptEntry[],
   scroller: RefObject<HTMLElement | null>,
+  content: RefObject<HTMLElement | null>,
   pinned: boolean,
-): number {
+): HeldAnswer {
   const streamed = useRef<StreamedAnswer>(undefined);
   const [, drawAgain] = useReducer((count: number) => count + 1, 0);
   const draft = entries.find(({ kind }) => kind === 'draft');
   if (draft) streamed.current = { key: draft.key };
   const answer = streamed.current;
   const index = entries.findIndex(({ kind, key }) => kind === 'assistant' && key === answer?.key);
-  // Measured before React changes the page: without animations, the steps collapse at once.
-  if (answer && index >= 0) answer.isRead ??= pinned || startsInUpperHalf(scroller.current);
-  const isHeld = index >= 0 && answer?.isRead === true;
+  if (answer && index >= 0) {
+    // Measured before React changes the page: without animations, the steps collapse at once.
+    answer.isRead ??= pinned || startsInUpperHalf(scroller.current);
+    answer.minHeight ??= answer.isRead ? heightBelowTop(scroller.current, content.current) : 0;
+    // The next message moves the text anyway.
+    if (index < entries.length - 1) answer.minHeight = 0;
+  }
+  const isHeld = index >= 0 && answer?.isRead === true && !answer.hasCollapsedSteps;
   useEffect(() => {
     if (!isHeld) return;
     const timer = setTimeout(() => {
-      streamed.current = undefined;
+      if (streamed.current) streamed.current.hasCollapsedSteps = true;
       drawAgain();
     }, COLLAPSED_MS);
     return () => clearTimeout(timer);
   }, [isHeld]);
-  return isHeld ? index : -1;
+  return { index: isHeld ? index : -1, minHeight: (index >= 0 && answer?.minHeight) || 0 };
+}
+
+/** Returns the height of the thread without what is scrolled out of view at its top. */
+function heightBelowTop(scroller: HTMLElement | null, content: HTMLElement | null): number {
+  if (!scroller || !content) return 0;
+  return content.getBoundingClientRect().bottom - scroller.getBoundingClientRect().top;
 }
 
 function startsInUpperHalf(scroller: HTMLElement | null): boolean {
