@@ -219,17 +219,8 @@ export type RunEvent =
       readonly images?: readonly { readonly path?: string }[];
     })
   | (CallFrame<'tool.continued'> & { readonly waited_s: number })
-  | (CallFrame<'computer.safety_check'> & {
-      readonly checks: readonly SafetyCheck[];
-      /** Set in events that earlier versions of the local service stored. No service sends it any more. */
-      readonly resolved?: boolean;
-    })
-  | (CallFrame<'approval.request'> & {
-      readonly kind: string;
-      readonly detail: string;
-      /** Set in events that earlier versions of the local service stored. No service sends it any more. */
-      readonly resolved?: boolean;
-    })
+  | (CallFrame<'computer.safety_check'> & { readonly checks: readonly SafetyCheck[] })
+  | (CallFrame<'approval.request'> & { readonly kind: string; readonly detail: string })
   | (CallFrame<'user.question'> & {
       readonly question?: string;
       readonly options?: readonly string[] | null;

@@ -4,6 +4,7 @@ import { fakeDolva } from '../../dev/fakeDolva';
 import { deferredResponse, fakeService, noConnection, refusal } from '../backend/fakeService';
 import { HostedAuthClient } from './hostedAuthClient';
 import { SESSION_KEY, sessionOf, storedSession } from './sessionFixture';
+import { authSessionStorage } from './storedSession';
 
 beforeEach(() => vi.stubGlobal('dolva', fakeDolva().api));
 afterEach(() => vi.useRealTimers());
@@ -127,19 +128,13 @@ test.each([
   expect(service.count('POST /token')).toBe(2);
 });
 
-test('each service has its own session, and the one that all shared is removed', async () => {
-  await dolva.store.set('session:dolva-auth', storedSession(sessionOf('ada', 'shared')));
-  // The entry is removed by the first read of a page.
-  vi.resetModules();
-  const page = await import('./hostedAuthClient');
-  const { authSessionStorage } = await import('./storedSession');
+test('each service has its own session', async () => {
   const use = (backendBase: string, service = 'hosted') => {
     const content = JSON.stringify({ backendBase, signInBase: 'https://sign-in.test/auth/v1', service });
     vi.stubGlobal('document', { querySelector: () => ({ content }) });
-    return new page.HostedAuthClient().session();
+    return new HostedAuthClient().session();
   };
   expect(await use('https://one.test/api/v1')).toBeNull();
-  expect(await dolva.store.get('session:dolva-auth')).toBeNull();
   await authSessionStorage.write({ ...sessionOf('ada', 'one'), expires_at: Date.now() + 3_600_000 });
   expect(await use('https://two.test/api/v1')).toBeNull();
   expect(await use('http://localhost:1/key/api/v1', 'local')).toBeNull();

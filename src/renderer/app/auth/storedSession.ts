@@ -1,7 +1,6 @@
 import type { SignInSession } from '../../../shared/protocol/rest';
 import { maybe, number, or, recordOf, text } from '../../../shared/read';
 import { buildSettings, isServiceLocal } from '../buildSettings';
-import { exclusively } from '../settings/exclusively';
 
 export interface KeptSession extends SignInSession {
   /** Time of expiry in ms, by the clock of this computer. */
@@ -26,21 +25,8 @@ const SESSION = {
 export const readSession = recordOf<SignInSession>(SESSION);
 const readStored = recordOf<KeptSession>({ ...SESSION, expires_at: number });
 
-/**
- * Entry of earlier versions, which was the same for all services. The core stores entries with the prefix
- * `session:` separately from the settings and never logs them.
- */
-const SHARED_KEY = 'session:dolva-auth';
-
-let sharedEntryRemoved: Promise<void> | null = null;
-
 export const authSessionStorage = {
   async read(): Promise<KeptSession | null> {
-    sharedEntryRemoved ??= exclusively(SHARED_KEY, removeSharedEntry).catch((error: unknown) => {
-      sharedEntryRemoved = null;
-      console.error('The stored session of an earlier version could not be removed', error);
-    });
-    await sharedEntryRemoved;
     const stored = await dolva.store.get(sessionKey());
     return typeof stored === 'string' ? parse(stored) : null;
   },
@@ -51,22 +37,12 @@ export const authSessionStorage = {
 /**
  * Returns the key of the session at the current service. Each service has its own, because a service that
  * receives the tokens of another one could act as the user there. The port of the local service changes, so
- * its key contains no address.
+ * its key contains no address. The core stores entries with the prefix `session:` separately from the settings
+ * and never logs them.
  */
 function sessionKey(): string {
   const { signInBase, backendBase } = buildSettings();
-  return `${SHARED_KEY}:${isServiceLocal() ? 'local' : `${signInBase} ${backendBase}`}`;
-}
-
-/**
- * Removes the entry of earlier versions. Only the local service takes it over: nothing says to which service
- * the tokens belong, and they don't leave this computer then.
- */
-async function removeSharedEntry(): Promise<void> {
-  const shared = await dolva.store.get(SHARED_KEY);
-  if (shared === null) return;
-  if (isServiceLocal()) await dolva.store.set(sessionKey(), shared);
-  await dolva.store.delete(SHARED_KEY);
+  return `session:dolva-auth:${isServiceLocal() ? 'local' : `${signInBase} ${backendBase}`}`;
 }
 
 function parse(stored: string): KeptSession | null {

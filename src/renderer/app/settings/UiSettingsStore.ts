@@ -23,7 +23,7 @@ export type ApprovalMode = 'ask' | 'auto';
 
 const KEPT = keptSettings({
   theme: ['ui.theme', (stored) => (isTheme(stored) ? stored : initialTheme())],
-  /** Ids of the projects with the mode `auto`. Older versions stored one mode for all projects: it is ignored. */
+  /** Ids of the projects with the mode `auto`. */
   autoApproved: ['ui.approvalMode', readIds],
   subagentsEnabled: ['ui.subagentsEnabled', (stored) => stored !== false],
   commandNotes: ['ui.commandNotes', readNotes],

@@ -8,7 +8,7 @@ const TAB_KINDS = [
   'csv',
   'docx',
   'bim',
-  /** Only used by sessions of earlier versions. IFC files now open as `model`. */
+  /** Accepted in stored tabs. IFC files open as `model`. */
   'ifc',
   'model',
   'url',

@@ -1,5 +1,4 @@
 import type { ClientFrame } from '../../../shared/protocol/frames';
-import { isFinishedRunStatus } from './runs';
 import { answerQuestionStep, isOpenGate, resolveGate } from './runs/gates';
 import type { AgentRun, GateStep } from './runTypes';
 
@@ -56,13 +55,7 @@ export class GivenAnswers {
   restoreIn(run: AgentRun): AgentRun {
     return run.steps
       .filter(isOpenGate)
-      .reduce((next, step) => withAnswer(next, step, this.#answerTo(run, step.id)), run);
-  }
-
-  #answerTo(run: AgentRun, callId: string): unknown {
-    const answer = this.#answers.get(this.#idOf(run.id, callId));
-    // Earlier versions stored answers without the user. These may only complete the picture of ended runs.
-    return answer ?? (isFinishedRunStatus(run.status) ? this.#answers.get(`${run.id}:${callId}`) : undefined);
+      .reduce((next, step) => withAnswer(next, step, this.#answers.get(this.#idOf(run.id, step.id))), run);
   }
 
   #idOf(runId: string, callId: string): string {

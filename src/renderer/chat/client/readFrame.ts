@@ -69,9 +69,8 @@ const FRAMES: Readonly<Record<string, Fields>> = {
   'computer.safety_check': {
     ...CALL,
     checks: or(listOf(partOf({ id: words, code: words, message: words })), []),
-    resolved: flag,
   },
-  'approval.request': { ...CALL, kind: words, detail: words, resolved: flag },
+  'approval.request': { ...CALL, kind: words, detail: words },
   'user.question': {
     ...CALL,
     question: text,

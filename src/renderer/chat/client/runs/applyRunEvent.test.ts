@@ -209,11 +209,6 @@ const cases: readonly [name: string, events: readonly Event[], expected: Partial
     { status: 'running', steps: [expect.objectContaining({ timedOut: true, answers: null })] },
   ],
   [
-    'does not wait for an approval that was already answered',
-    [{ type: 'approval.request', call_id: 'a', kind: 'install', detail: '', resolved: false }],
-    { status: 'running', steps: [expect.objectContaining({ source: 'backend', resolved: false })] },
-  ],
-  [
     'follows a subagent that completes its work and is resumed',
     [
       helper({

@@ -17,7 +17,6 @@ export const gateEvents = {
       kind: frame.kind,
       detail: frame.detail,
       ...originOf(frame),
-      ...answered(frame),
     }),
 
   'computer.safety_check': (run, frame) =>
@@ -26,7 +25,6 @@ export const gateEvents = {
       id: frame.call_id,
       checks: frame.checks,
       ...originOf(frame),
-      ...answered(frame),
     }),
 
   'user.question': (run, frame) => {
@@ -47,17 +45,7 @@ export const gateEvents = {
 
 function waitForAnswer(run: AgentRun, step: GateStep): AgentRun {
   const next = finishReasoning(run, agentOf(step));
-  const isAnswered = 'resolved' in step;
-  return {
-    ...next,
-    status: isAnswered ? next.status : 'waiting_user',
-    steps: putStep(next.steps, step),
-  };
-}
-
-/** Returns the user's answer, which stored events contain together with the request. */
-function answered({ resolved }: { readonly resolved?: boolean }) {
-  return resolved === undefined ? {} : { resolved };
+  return { ...next, status: 'waiting_user', steps: putStep(next.steps, step) };
 }
 
 function originOf(frame: { readonly seq?: number; readonly subagent_id?: string }) {

@@ -8,6 +8,7 @@ import type { SubagentStep } from '../../client/runTypes';
 import { AnswerText } from '../markdown/AnswerText';
 import { subagentSteps } from '../model/stepLists';
 import { followScrollBottom } from '../run/followScrollBottom';
+import { RUN_STATUS_WORDS } from '../run/runTiming';
 import { useEarlierSteps } from '../run/useEarlierSteps';
 import { useElapsed } from '../run/useElapsed';
 import { StepGroupRow } from './StepGroupRow';
@@ -57,11 +58,8 @@ export function SubagentPanel({ chatId, runId, subagentId }: SubagentPanelProps)
   );
 }
 
-const VERBS: Readonly<Record<string, string>> = {
-  running: 'Working for',
-  completed: 'Worked for',
-  failed: 'Failed after',
-};
+/** The service may send other statuses for an agent than for a run. */
+const WORDS: Readonly<Record<string, string>> = RUN_STATUS_WORDS;
 
 function AgentSteps({
   agent: { status, started_at, finished_at },
@@ -72,7 +70,7 @@ function AgentSteps({
   const worked = finished_at === undefined ? elapsed : Math.max(0, finished_at - started_at);
   return (
     <StepGroupRow
-      verb={VERBS[status] ?? 'Stopped after'}
+      verb={WORDS[status] ?? RUN_STATUS_WORDS.cancelled}
       time={running ? formatClock(worked) : formatDuration(worked)}
       defaultOpen={running}
       {...rest}

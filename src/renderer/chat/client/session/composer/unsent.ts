@@ -69,9 +69,8 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
     const read = readQueued(message);
     return typeof id === 'string' && read ? [[id, read] as const] : [];
   });
-  // Earlier versions stored no run. What has become of the messages is unknown then, as after a restored backup.
-  const queuedBehind = textOr(stored.queuedBehind, stored.queuedBehind === null ? null : '');
-  // Earlier versions didn't mark the messages that wait since a run was stopped.
+  const queuedBehind = textOr(stored.queuedBehind, null);
+  // Without a run to wait for, the messages must not be sent after the next one.
   const queue = queuedBehind === null ? waiting.map((entry) => ({ ...entry, isHeld: true })) : waiting;
   if (queue.length > 0 && queuedBehind !== null) client.restoredQueues.set(chatId, queuedBehind);
   for (const [id, content] of starts) client.unconfirmed.set(id, { status: 'sent', content });
