@@ -12,10 +12,14 @@ export function keepNote(store: RevitDocStore): Stop {
   const { src } = store.getState();
   const place = `text note on ${pathKey(src)}`;
   const owner = new Owner(`typed note of ${src}`);
-  const keep = () => dolva.unsent.keep(place, KEY, store.getState().textEdit);
-  let resting: ReturnType<typeof setTimeout> | undefined;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  function keep(): void {
+    clearTimeout(timer);
+    timer = undefined;
+    dolva.unsent.keep(place, KEY, store.getState().textEdit);
+  }
   owner.own(() => {
-    clearTimeout(resting);
+    clearTimeout(timer);
     if (!store.getState().textEdit) return;
     keep();
     // The note is stored on disk now. The text tool, which ends next, must not send it as well.
@@ -24,9 +28,10 @@ export function keepNote(store: RevitDocStore): Stop {
   owner.own(
     store.subscribe(({ textEdit }, before) => {
       if (textEdit === before.textEdit) return;
-      clearTimeout(resting);
-      if (textEdit) resting = setTimeout(keep, REST_MS);
-      else keep();
+      if (!textEdit) keep();
+      // The timer isn't restarted, because otherwise nothing would be stored while the user types without a
+      // pause.
+      else timer ??= setTimeout(keep, REST_MS);
     }),
   );
   dolva.unsent.take(place).then(
