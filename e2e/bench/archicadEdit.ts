@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { elementGuids, elementsOf, tapirCall } from '../../src/main/archicad/bridge';
-import { createEditRequests } from '../../src/main/archicad/edits/edits';
+import { createArchicadEditing } from '../../src/main/archicad/edits/edits';
 import { createArchicadInstances } from '../../src/main/archicad/instances';
 import { createArchicadJournals } from '../../src/main/archicad/journal/journals';
 import { testFacts } from '../../src/main/archicad/testing/facts';
@@ -21,12 +21,12 @@ export const archicadEdit: Figure = {
       const journals = createArchicadJournals(facts, instances);
       const journal = await journals.acquireJournal(path, 'viewer');
       await journal.reconnect();
-      const edits = createEditRequests(facts, {
+      const edits = createArchicadEditing(facts, {
         instances,
         journals,
         // No plan is open.
         plans: { noteCreatedElements: () => {} },
-        watches: {
+        live: {
           noteArchicadStoriesEdited: () => {},
           noteArchicadAttributesEdited: () => {},
           archicadViewerWatching: () => true,

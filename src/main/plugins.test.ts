@@ -34,7 +34,7 @@ function open() {
 test('a setting stays unchanged if the installer fails', async () => {
   const { settings, archicad, page } = links;
   settings.setSetting('pluginsArchicad', true);
-  vi.spyOn(archicad.addon, 'disable').mockRejectedValue(new Error('Archicad is running.'));
+  vi.spyOn(archicad.plugin, 'disable').mockRejectedValue(new Error('Archicad is running.'));
   expect(await page.request('dolva:plugins:set-archicad', false)).toMatchObject({
     enabled: true,
     loaded: [],
@@ -62,7 +62,7 @@ test('plug-ins are updated only if their setting is true, and Revit’s only onc
   const { settings, archicad, revit, rhino, backend, plugins } = links;
   settings.setSetting('pluginsArchicad', 'true');
   settings.setSetting('pluginsRhino', true);
-  const upgradeArchicad = vi.spyOn(archicad.addon, 'start');
+  const upgradeArchicad = vi.spyOn(archicad.plugin, 'upgrade');
   const upgradeRevit = vi.spyOn(revit.plugin, 'upgrade').mockResolvedValue();
   const upgradeRhino = vi.spyOn(rhino.plugin, 'upgrade').mockRejectedValue(new Error('no disk space'));
   const complaints = vi.spyOn(console, 'error').mockImplementation(() => {});

@@ -39,7 +39,7 @@ export interface PluginNeeds {
   readonly settings: Pick<SettingsStore, 'getSetting' | 'setSetting'>;
   readonly userData: string;
   readonly backend: Pick<Backend, 'onAccessToken'>;
-  readonly archicad: Pick<Archicad, 'addon'>;
+  readonly archicad: Pick<Archicad, 'plugin'>;
   readonly revit: Pick<Revit, 'plugin'>;
   readonly rhino: Pick<Rhino, 'plugin'>;
   readonly modelIndex: Pick<ModelIndex, 'releasePluginHolds'>;
@@ -47,7 +47,6 @@ export interface PluginNeeds {
 
 export function createPlugins(needs: PluginNeeds): Plugins {
   const { settings, userData, backend, modelIndex } = needs;
-  const { addon } = needs.archicad;
   const isOn = (key: Switch) => settings.getSetting(key) === true;
 
   const store = (key: Switch, enabled: boolean) => {
@@ -59,7 +58,7 @@ export function createPlugins(needs: PluginNeeds): Plugins {
   };
   const keepArchicad = async (status: ArchicadAddonStatus): Promise<ArchicadAddonStatus> => {
     // Called before the setting is stored, so that a failure leaves the setting unchanged.
-    const loaded = await addon.loaded();
+    const loaded = await needs.archicad.plugin.loaded();
     store('pluginsArchicad', status.enabled);
     return { ...status, loaded };
   };
@@ -70,12 +69,12 @@ export function createPlugins(needs: PluginNeeds): Plugins {
 
   const archicad: CadPlugins['archicad'] = {
     status: async () => ({
-      ...(await addon.status(userData, isOn('pluginsArchicad'))),
-      loaded: await addon.loaded(),
+      ...(await needs.archicad.plugin.status(userData, isOn('pluginsArchicad'))),
+      loaded: await needs.archicad.plugin.loaded(),
     }),
     install: async ({ resolveConflicts } = { resolveConflicts: false }) =>
-      keepArchicad(await addon.enable({ userData, resolveConflicts })),
-    remove: async () => keepArchicad(await addon.disable({ userData })),
+      keepArchicad(await needs.archicad.plugin.enable({ userData, resolveConflicts })),
+    remove: async () => keepArchicad(await needs.archicad.plugin.disable({ userData })),
   };
   const revit: CadPlugins['revit'] = {
     status: () => needs.revit.plugin.status(userData, isOn('pluginsRevit')),
@@ -104,7 +103,9 @@ export function createPlugins(needs: PluginNeeds): Plugins {
     async hasPlugin(plugin) {
       if (plugin === 'revit') return isOn('pluginsRevit') && (await revit.status()).installed;
       // Models can be read even if one of several versions of Archicad lacks the plug-in.
-      return isOn('pluginsArchicad') && (await addon.status(userData, true)).copies.length > 0;
+      return (
+        isOn('pluginsArchicad') && (await needs.archicad.plugin.status(userData, true)).copies.length > 0
+      );
     },
     start(revitUpgraded) {
       const failed = (area: string) => (error: unknown) => console.error(area, error);
@@ -115,7 +116,7 @@ export function createPlugins(needs: PluginNeeds): Plugins {
         needs.revit.plugin.upgrade({ userData }).then(revitUpgraded).catch(failed('[revit] upgrade failed'));
       });
       if (isOn('pluginsArchicad')) {
-        addon.start({ userData }).catch(failed('[tapir] upgrade failed'));
+        needs.archicad.plugin.upgrade({ userData }).catch(failed('[tapir] upgrade failed'));
       }
       if (isOn('pluginsRhino')) needs.rhino.plugin.upgrade().catch(failed('[rhino] upgrade failed'));
     },

@@ -1,29 +1,19 @@
 import type { ArchicadStepOptions } from '../../shared/cad/archicad/operations';
-import type { ShellDialogs } from '../../shell/shell';
 import { documentPaths, limitOf } from '../handlers/arguments';
 import type { HandlersOf } from '../handlers/handler';
 import type { IndexAdapter } from '../modelIndex/session';
-import { type ArchicadPageRoutes, createArchicadPageRoutes } from './calls';
-import { createEditRequests } from './edits/edits';
-import { createProjectFileActions } from './edits/projectFile';
+import { type ArchicadCalls, createArchicadCalls } from './calls';
+import { type ArchicadEditing, createArchicadEditing } from './edits/edits';
+import type { ArchicadFacts } from './facts';
 import { createArchicadIndexAdapter } from './indexing/indexAdapter';
-import { createArchicadInstances } from './instances';
-import { createArchicadJournals } from './journal/journals';
-import { createArchicadWatches } from './live/live';
+import { type ArchicadInstances, createArchicadInstances } from './instances';
+import { type ArchicadJournals, createArchicadJournals } from './journal/journals';
+import { type ArchicadLive, createArchicadLive } from './live/live';
 import { type ArchicadModels, createArchicadModels } from './models/models';
 import { createArchicadSurfaces } from './models/surfaces/surfaces';
-import { createArchicadOpener } from './opening/opener';
-import type {
-  ArchicadEditing,
-  ArchicadFacts,
-  ArchicadInstances,
-  ArchicadJournals,
-  ArchicadOpener,
-  ArchicadPlans,
-  ArchicadWatches,
-} from './parts';
-import { createArchicadPlans } from './plan/plans';
-import { type ArchicadAddon, createArchicadAddon } from './plugin/plugin';
+import { type ArchicadOpener, createArchicadOpener } from './opening/opener';
+import { type ArchicadPlans, createArchicadPlans } from './plan/plans';
+import { type ArchicadPlugin, createArchicadPlugin } from './plugin/plugin';
 
 /** The link to running instances of Archicad and to Dolva's add-on. */
 export interface Archicad
@@ -32,52 +22,42 @@ export interface Archicad
     Pick<ArchicadOpener, 'cancelArchicadOpen'>,
     Pick<ArchicadPlans, 'prepareArchicadPlan' | 'cancelArchicadPlan'> {
   readonly handlers: HandlersOf<'archicad'>;
-  readonly addon: ArchicadAddon;
+  readonly plugin: ArchicadPlugin;
   /** Reads projects for the search index. */
   readonly indexAdapter: IndexAdapter;
-  /** Ends all watches. */
+  /** Stops following all projects. */
   stop(): Promise<void>;
 }
 
-export interface ArchicadNeeds extends ArchicadFacts {
-  readonly dialogs: ShellDialogs;
-}
-
-export function createArchicad(facts: ArchicadNeeds): Archicad {
+export function createArchicad(facts: ArchicadFacts): Archicad {
   const instances = createArchicadInstances(facts);
   const journals = createArchicadJournals(facts, instances);
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
-  const watches = createArchicadWatches({ journals, plans });
-  const edits: ArchicadEditing = {
-    ...createEditRequests(facts, { instances, journals, plans, watches }),
-    ...createProjectFileActions(facts, { instances, journals, dialogs: facts.dialogs }),
-  };
-  const routes = createArchicadPageRoutes(instances);
+  const live = createArchicadLive({ journals, plans });
+  const edits = createArchicadEditing(facts, { instances, journals, plans, live });
+  const calls = createArchicadCalls(instances);
   const surfaces = createArchicadSurfaces(facts);
-  const models = createArchicadModels(facts, { instances, opener, journals, watches, surfaces });
+  const models = createArchicadModels(facts, { instances, opener, journals, live, surfaces });
   return {
     prepareArchicadModel: models.prepareArchicadModel,
     cancelArchicadOpen: opener.cancelArchicadOpen,
     showInArchicad: instances.showInArchicad,
     prepareArchicadPlan: plans.prepareArchicadPlan,
     cancelArchicadPlan: plans.cancelArchicadPlan,
-    addon: createArchicadAddon(facts, instances),
-    indexAdapter: createArchicadIndexAdapter(facts, { instances, journals, opener, watches }),
-    stop: watches.stopAllArchicadWatches,
-    handlers: archicadHandlers(
-      { ...instances, ...journals, ...plans, ...watches, ...edits, ...routes },
-      facts,
-    ),
+    plugin: createArchicadPlugin(facts, instances),
+    indexAdapter: createArchicadIndexAdapter(facts, { instances, journals, opener, live }),
+    stop: live.stopAllArchicadWatches,
+    handlers: archicadHandlers({ ...instances, ...journals, ...plans, ...live, ...edits, ...calls }, facts),
   };
 }
 
 type ServingParts = Pick<ArchicadInstances, 'archicadDocuments'> &
   Pick<ArchicadJournals, 'readJournalTail'> &
   Pick<ArchicadPlans, 'readArchicadViewDatabase'> &
-  Pick<ArchicadWatches, 'watchArchicadProject' | 'unwatchArchicadProject'> &
+  Pick<ArchicadLive, 'watchArchicadProject' | 'unwatchArchicadProject'> &
   ArchicadEditing &
-  ArchicadPageRoutes;
+  ArchicadCalls;
 
 export function archicadHandlers(
   parts: ServingParts,

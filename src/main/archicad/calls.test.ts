@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { ArchicadUiRequest } from '../../shared/cad/archicad/link';
-import { createArchicadPageRoutes } from './calls';
+import { createArchicadCalls } from './calls';
 import { createArchicadInstances } from './instances';
 import { answerAsArchicad, answered, done, refused } from './testing/answerAsArchicad';
 import { testFacts } from './testing/facts';
@@ -20,7 +20,7 @@ async function archicad(...missing: readonly string[]) {
     if (command === 'GetSelectedElements') return done({ selectedElements: [A] });
     return command.startsWith('API.') ? answered({ official: true }) : done({ from: command });
   });
-  return { asked, port, ...createArchicadPageRoutes(createArchicadInstances(testFacts(), [port])) };
+  return { asked, port, ...createArchicadCalls(createArchicadInstances(testFacts(), [port])) };
 }
 
 test.each([

@@ -7,7 +7,7 @@ import type {
 import { numberOr, recordsOf } from '../../shared/read';
 import type { LockPriority } from '../cad/requests/PortLocks';
 import { ArchicadBridgeError, COMMAND_MS, elementsOf, officialCall, tapirCall } from './bridge';
-import type { ArchicadInstances } from './parts';
+import type { ArchicadInstances } from './instances';
 import { notOpenMessage } from './waitTexts';
 
 const NOT_OPEN_CODES = { closed: 'offline', waiting: 'user_input', unreachable: 'timeout' } as const;
@@ -103,16 +103,14 @@ const ROUTES: Readonly<Record<ArchicadUiRoute, Route>> = {
   scale: windowSetting('SetCurrentWindowDrawingScale', ({ scale }) => ({ scale })),
 };
 
-export interface ArchicadPageRoutes {
+export interface ArchicadCalls {
   /** Reads data from the Archicad that has the project open. */
   archicadReadCall(request: ArchicadReadRequest): Promise<ArchicadCallAnswer>;
   /** Changes what Archicad's own window shows. Unknown routes do nothing. */
   archicadUiCall(path: string, request: ArchicadUiRequest): Promise<ArchicadCallAnswer>;
 }
 
-export function createArchicadPageRoutes({
-  projects,
-}: Pick<ArchicadInstances, 'projects'>): ArchicadPageRoutes {
+export function createArchicadCalls({ projects }: Pick<ArchicadInstances, 'projects'>): ArchicadCalls {
   const answer = async (
     path: string,
     priority: LockPriority,

@@ -7,7 +7,7 @@ import { ScriptedPage, ScriptedShell } from '../../shell/scripted/ScriptedShell'
 import { startArchicadSimulator } from '../../simulators/archicad/startArchicadSimulator';
 import { createArchicadInstances } from './instances';
 import { createArchicadJournals } from './journal/journals';
-import { createArchicadWatches } from './live/live';
+import { createArchicadLive } from './live/live';
 import { createArchicadOpener } from './opening/opener';
 import { createArchicadPlans } from './plan/plans';
 import { testFacts } from './testing/facts';
@@ -21,11 +21,11 @@ test('elements drawn in Archicad reach the page in a single patch, and are store
   const journals = createArchicadJournals(facts, instances);
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
-  const watches = createArchicadWatches({ journals, plans });
+  const live = createArchicadLive({ journals, plans });
   try {
     const page = new ScriptedPage(1, new ScriptedShell());
     archicad.act('delay', { command: 'CaptureElementState', ms: 300, times: 1 });
-    const watching = watches.watchArchicadProject(file, page);
+    const watching = live.watchArchicadProject(file, page);
     await vi.waitFor(() => expect(journals.runningJournal(file)).not.toBeNull());
     // Preparing the plan waits for the link, so that the plan doesn't have to be read again.
     const prepared = await plans.prepareArchicadPlan(file, () => {}, {});
@@ -59,7 +59,7 @@ test('elements drawn in Archicad reach the page in a single patch, and are store
 
     expect(plan?.elements.map(({ guid }) => guid)).toEqual(expect.arrayContaining(drawn));
   } finally {
-    await watches.stopAllArchicadWatches();
+    await live.stopAllArchicadWatches();
     await archicad.stop();
     rmSync(home, { recursive: true });
   }

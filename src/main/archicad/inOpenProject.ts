@@ -1,7 +1,7 @@
 import type { DocumentHolders, NotHeld } from '../cad/DocumentHolders';
 import type { LockPriority } from '../cad/requests/PortLocks';
 import { ArchicadBridgeError } from './bridge';
-import type { ArchicadHolder } from './parts';
+import type { ArchicadHolder } from './instances';
 import { notOpenMessage } from './waitTexts';
 
 export class ProjectNotOpen extends Error {

@@ -1,4 +1,4 @@
-import type { ArchicadPlugin } from '../../shared/cad/archicad/link';
+import type { AddonVersion, ArchicadDocument } from '../../shared/cad/archicad/link';
 import { classifyArchicadPlugin } from '../../shared/cad/archicad/plugin';
 import { isRecord } from '../../shared/isRecord';
 import { filledOr } from '../../shared/read';
@@ -17,8 +17,8 @@ import {
   tapirCall,
   withArchicadLock,
 } from './bridge';
-import { archicadVersionCheck, launchArchicad } from './opening/installs';
-import type { ArchicadFacts, ArchicadHolder, ArchicadInstance, ArchicadInstances } from './parts';
+import type { ArchicadFacts } from './facts';
+import { type ArchicadVersionCheck, archicadVersionCheck, launchArchicad } from './opening/installs';
 import { ANSWER_DIALOG, LONG_TASK_RUNS } from './waitTexts';
 
 const PRODUCT_MS = 6000;
@@ -31,7 +31,7 @@ const ADDON_FRESH_MS = 60_000;
 const NO_PROJECT_OR_REFUSING = 4001;
 
 interface KnownAddon {
-  readonly addon: ArchicadPlugin;
+  readonly addon: AddonVersion;
   readonly readAt: number;
 }
 
@@ -120,6 +120,56 @@ async function askAfterLostAnswer(port: number): Promise<Report> {
   return isArchicad ? { status: 'unreachable', message: LONG_TASK_RUNS } : null;
 }
 
+/** A running instance of Archicad. */
+export interface ArchicadInstance {
+  readonly port: number;
+  /** Major version of Archicad, or null if unknown. */
+  readonly archicad: number | null;
+  /** Whether the add-on responds, or would respond if Archicad were not busy. */
+  readonly tapir: boolean;
+  readonly busy: boolean;
+  readonly wait: ArchicadWait | null;
+  /** While Archicad is busy: the project that it had open when it last responded. */
+  readonly lastProject: { readonly path: string | null; readonly name: string | null } | null;
+  /** Whether Archicad is running without a project. */
+  readonly empty: boolean;
+  readonly addon: AddonVersion | null;
+  readonly projectPath: string | null;
+  readonly projectName: string | null;
+}
+
+/** The Archicad that has a project open. */
+export interface ArchicadHolder {
+  readonly port: number;
+  readonly addon: AddonVersion | null;
+}
+
+export interface LoadedAddon {
+  readonly archicad: number | null;
+  readonly port: number;
+  readonly version: string;
+  readonly ok: boolean;
+}
+
+/** Finds running and installed instances of Archicad. */
+export interface ArchicadInstances {
+  archicadInstances(): Promise<readonly ArchicadInstance[]>;
+  /** Finds the Archicad that has a project open. To read or change the project, call `whileOpen` on it. */
+  readonly projects: DocumentHolders<ArchicadHolder>;
+  /** Returns the major version of the Archicad that has the project open. */
+  archicadVersionWith(path: string): Promise<number | null>;
+  archicadDocuments(): Promise<readonly ArchicadDocument[]>;
+  archicadAddonOf(port: number, timeoutMs?: number): Promise<AddonVersion | null>;
+  forgetAddon(port: number): void;
+  /** Returns the add-ons that respond, for the settings. */
+  archicadAddonsLoaded(): Promise<readonly LoadedAddon[]>;
+  archicadVersionCheck(path: string, fileVersion: number | null): Promise<ArchicadVersionCheck>;
+  /**
+   * Opens the project in Archicad and brings it to the front. Returns null, or an error message for the user.
+   */
+  showInArchicad(path: string): Promise<string | null>;
+}
+
 export function createArchicadInstances(
   facts: ArchicadFacts,
   ports: readonly number[] = ARCHICAD_PORTS,
@@ -130,7 +180,7 @@ export function createArchicadInstances(
   const knownAddon = (port: number) => addons.get(port)?.addon ?? null;
 
   /** Returns null if the add-on reports no version. Throws if it doesn't respond. */
-  const readAddon = async (port: number, timeoutMs: number): Promise<ArchicadPlugin | null> => {
+  const readAddon = async (port: number, timeoutMs: number): Promise<AddonVersion | null> => {
     const known = addons.get(port);
     if (known && Date.now() - known.readAt < ADDON_FRESH_MS) return known.addon;
     const version = filledOr((await tapirCall(port, 'GetAddOnVersion', {}, timeoutMs)).version, null);

@@ -2,7 +2,7 @@ import { basename } from 'node:path';
 import type { NotHeld } from '../cad/DocumentHolders';
 import { sameDocument } from '../cad/documents';
 import { type ArchicadWait, archicadWaitOf } from './bridge';
-import type { ArchicadInstance } from './parts';
+import type { ArchicadInstance } from './instances';
 
 export const TAPIR_MISSING =
   'The Archicad plugin is not loaded in this Archicad. Enable it in Settings → Plugins and restart Archicad.';

@@ -24,7 +24,7 @@ import { Document as RevitDocument } from '../../simulators/revit/Document';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createArchicadInstances } from '../archicad/instances';
 import { createArchicadJournals } from '../archicad/journal/journals';
-import { createArchicadWatches } from '../archicad/live/live';
+import { createArchicadLive } from '../archicad/live/live';
 import { createArchicadOpener } from '../archicad/opening/opener';
 import { createArchicadPlans } from '../archicad/plan/plans';
 import { testFacts as archicadFacts } from '../archicad/testing/facts';
@@ -131,8 +131,8 @@ async function openArchicad(): Promise<World> {
   const journals = createArchicadJournals(facts, instances);
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
-  const watches = createArchicadWatches({ journals, plans });
-  onTestEnd(() => watches.stopAllArchicadWatches());
+  const live = createArchicadLive({ journals, plans });
+  onTestEnd(() => live.stopAllArchicadWatches());
   let tab = newPage();
   const world = {
     path,
@@ -155,8 +155,8 @@ async function openArchicad(): Promise<World> {
     },
   };
   const answers = {
-    watch: () => watches.watchArchicadProject(path, tab),
-    unwatch: () => watches.unwatchArchicadProject(path, tab),
+    watch: () => live.watchArchicadProject(path, tab),
+    unwatch: () => live.unwatchArchicadProject(path, tab),
   };
   worlds.set(path, { ...world, answers });
   return world;

@@ -8,13 +8,10 @@ import type {
 } from '../../../shared/cad/archicad/operations';
 import { ArchicadBridgeError } from '../bridge';
 import { inOpenProject, ProjectNotOpen } from '../inOpenProject';
-import type {
-  ArchicadHolder,
-  ArchicadInstances,
-  ArchicadJournals,
-  ArchicadPlans,
-  ArchicadWatches,
-} from '../parts';
+import type { ArchicadHolder, ArchicadInstances } from '../instances';
+import type { ArchicadJournals } from '../journal/journals';
+import type { ArchicadLive } from '../live/live';
+import type { ArchicadPlans } from '../plan/plans';
 import { archicadEditFailure, type EditContext } from './editContext';
 import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds/kinds';
 import { readOpeningsByPosition, type WallOpenings } from './kinds/wallOpenings';
@@ -46,8 +43,8 @@ export interface ApplyParts {
   readonly instances: ArchicadInstances;
   readonly journals: ArchicadJournals;
   readonly plans: Pick<ArchicadPlans, 'noteCreatedElements'>;
-  readonly watches: Pick<
-    ArchicadWatches,
+  readonly live: Pick<
+    ArchicadLive,
     | 'noteArchicadStoriesEdited'
     | 'noteArchicadAttributesEdited'
     | 'archicadViewerWatching'
@@ -96,9 +93,9 @@ export async function applyOpsStep(
   if (hasWritten && isInDoubt) history.doubt(changesDuring(span));
   if (hasWritten) journal.assumeModified();
   const hasStories = ran.some(({ op, result }) => op.op === 'ac.stories' && result.failed.length === 0);
-  if (hasStories) parts.watches.noteArchicadStoriesEdited(file);
+  if (hasStories) parts.live.noteArchicadStoriesEdited(file);
   const hasAttributes = ran.some(({ op }) => op.op === 'ac.attr.save' || op.op === 'ac.attr.delete');
-  if (hasAttributes) parts.watches.noteArchicadAttributesEdited(file);
+  if (hasAttributes) parts.live.noteArchicadAttributesEdited(file);
 
   const replaced = ran.flatMap(({ result }) => result.replaced);
   if (ending.kind === 'done' || ending.kind === 'partly') {

@@ -3,9 +3,12 @@ import { addonProblemText } from '../../../shared/cad/archicad/plugin';
 import { parseRevision } from '../../../shared/cad/revision';
 import type { NotHeld } from '../../cad/DocumentHolders';
 import { ArchicadBridgeError } from '../bridge';
+import type { ArchicadFacts } from '../facts';
 import { ProjectNotOpen } from '../inOpenProject';
+import type { ArchicadInstances } from '../instances';
+import type { ArchicadJournal } from '../journal/ArchicadJournal';
 import { idsOf } from '../journal/ChangeLog';
-import type { ArchicadFacts, ArchicadInstances, ArchicadJournal, ArchicadJournals } from '../parts';
+import type { ArchicadJournals } from '../journal/journals';
 import { ANSWER_DIALOG, notOpenMessage } from '../waitTexts';
 import { uniqueIds } from './replies';
 

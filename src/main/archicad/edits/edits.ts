@@ -9,10 +9,12 @@ import {
 import { isRecord } from '../../../shared/isRecord';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { createTaskQueue, type TaskQueue } from '../../taskQueue';
+import type { ArchicadFacts } from '../facts';
 import { inOpenProject } from '../inOpenProject';
-import type { ArchicadEditing, ArchicadFacts, ArchicadHolder } from '../parts';
+import type { ArchicadHolder } from '../instances';
 import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
+import { createProjectFileActions, type ProjectFileActions } from './projectFile';
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
 import { UndoHistory } from './undo/UndoHistory';
 import { deleteUndoFavorites } from './undo/undoFavorites';
@@ -29,12 +31,18 @@ interface EditedProject {
   readonly queue: TaskQueue;
 }
 
-type EditRequests = Pick<
-  ArchicadEditing,
-  'runArchicadOps' | 'undoArchicadStep' | 'redoArchicadStep' | 'archicadUndoStateOf'
->;
+/** Runs the editor's changes of projects, and undoes them. */
+export interface ArchicadEditing extends ProjectFileActions {
+  runArchicadOps(path: string, request: ArchicadOpsRequest): Promise<ArchicadOpsOutcome>;
+  undoArchicadStep(path: string, options?: ArchicadStepOptions): Promise<ArchicadOpsOutcome>;
+  redoArchicadStep(path: string, options?: ArchicadStepOptions): Promise<ArchicadOpsOutcome>;
+  archicadUndoStateOf(path: string): ArchicadUndoState;
+}
 
-export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, parts: ApplyParts): EditRequests {
+export function createArchicadEditing(
+  facts: Pick<ArchicadFacts, 'agentWork' | 'dialogs'>,
+  parts: ApplyParts,
+): ArchicadEditing {
   const projects = new DocumentMap<EditedProject>();
 
   const projectOf = (file: string): EditedProject => {
@@ -86,7 +94,7 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
     return queue(async () => {
       const journal = parts.journals.runningJournal(file);
       if (journal) history.follow(journal);
-      const isLeft = !parts.watches.archicadViewerWatching(file);
+      const isLeft = !parts.live.archicadViewerWatching(file);
       if (!isLeft && !history.isEmpty) return;
       const clean = ({ port }: ArchicadHolder) => deleteUndoFavorites(editedArchicad(port, false));
       const held = await parts.instances.projects.whileOpen(file, clean);
@@ -95,14 +103,16 @@ export function createEditRequests(facts: Pick<ArchicadFacts, 'agentWork'>, part
       if (held.result) journal?.assumeModified();
     }).catch((error: unknown) => console.warn('[archicad] favorites of undo not deleted', error));
   };
-  parts.watches.onArchicadWatched((file, isWatched) => {
+  parts.live.onArchicadWatched((file, isWatched) => {
     // Waits after the last page has left, because a page that is being reloaded returns at once and needs its
     // undo history.
     if (isWatched) void tidy(file);
-    else setTimeout(() => parts.watches.archicadViewerWatching(file) || void tidy(file), LEFT_MS).unref();
+    else setTimeout(() => parts.live.archicadViewerWatching(file) || void tidy(file), LEFT_MS).unref();
   });
 
   return {
+    ...createProjectFileActions(facts, parts),
+
     async runArchicadOps(path, request) {
       if (!isRequest(request)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
       return inProject(path, async (ctx, history) => {

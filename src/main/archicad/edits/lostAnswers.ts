@@ -1,7 +1,7 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { ArchicadBridgeError } from '../bridge';
-import { idsOf } from '../journal/ChangeLog';
-import type { ArchicadJournal, JournalRevision } from '../parts';
+import type { ArchicadJournal } from '../journal/ArchicadJournal';
+import { idsOf, type JournalRevision } from '../journal/ChangeLog';
 import { archicadEditFailure, asSentence, type EditFailure } from './editContext';
 import { NOTHING_DONE } from './kinds/kinds';
 import { uniqueIds } from './replies';

@@ -1,19 +1,18 @@
 import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
-import type { ArchicadProjectAnswer, ArchicadProjectRequest } from '../../../shared/cad/archicad/link';
+import type {
+  ArchicadProjectAnswer,
+  ArchicadProjectRequest,
+  ArchicadSaveAnswer,
+} from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
 import type { ShellDialogs, ShellWindow } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
+import type { ArchicadFacts } from '../facts';
 import { inOpenProject } from '../inOpenProject';
-import type {
-  ArchicadEditing,
-  ArchicadFacts,
-  ArchicadHolder,
-  ArchicadInstances,
-  ArchicadJournals,
-} from '../parts';
+import type { ArchicadHolder } from '../instances';
 import { archicadEditFailure, asSentence, type ContextParts, refusalOfBusy } from './editContext';
 import { refusalMessage } from './replies';
 
@@ -29,23 +28,26 @@ const DOING = {
 } as const;
 const ACTIONS: readonly unknown[] = ['new', 'open', 'saveAs', 'teamwork'];
 
-interface ProjectFileParts extends ContextParts {
-  readonly instances: ArchicadInstances;
-  readonly journals: ArchicadJournals;
-  readonly dialogs: ShellDialogs;
+/** Saves projects, and replaces them by others. */
+export interface ProjectFileActions {
+  saveArchicadProject(path: string): Promise<ArchicadSaveAnswer>;
+  /** Asks the user for a file first if the action needs one. The dialog belongs to the given window. */
+  archicadProjectFileAction(
+    window: ShellWindow | null,
+    path: string,
+    request: ArchicadProjectRequest,
+  ): Promise<ArchicadProjectAnswer>;
 }
 
-type ProjectFileActions = Pick<ArchicadEditing, 'saveArchicadProject' | 'archicadProjectFileAction'>;
 type ReplacingAction = 'new' | 'open';
 
 const isReplacing = (action: ArchicadProjectRequest['action']): action is ReplacingAction =>
   action === 'new' || action === 'open';
 
 export function createProjectFileActions(
-  facts: Pick<ArchicadFacts, 'agentWork'>,
-  parts: ProjectFileParts,
+  facts: Pick<ArchicadFacts, 'agentWork' | 'dialogs'>,
+  { instances, journals }: ContextParts,
 ): ProjectFileActions {
-  const { instances, journals, dialogs } = parts;
   /**
    * Files that the user has already chosen, keyed by the open project. They are kept while the user is asked
    * about unsaved changes.
@@ -136,7 +138,7 @@ export function createProjectFileActions(
       if (!isChosen) chosenBefore.delete(file);
       if (await asksToSave()) return unsaved;
       if (action === 'teamwork') return runProjectFileAction(file, request, null);
-      const chosen = isChosen ? before.file : await chooseFile(dialogs, window, file, action);
+      const chosen = isChosen ? before.file : await chooseFile(facts.dialogs, window, file, action);
       if (chosen === null) return { status: 'canceled' };
       if (isReplacing(action)) {
         chosenBefore.set(file, { action, file: chosen });

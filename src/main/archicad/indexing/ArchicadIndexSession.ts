@@ -13,8 +13,9 @@ import type {
 } from '../../modelIndex/session';
 import { withArchicadLock } from '../bridge';
 import { ProjectNotOpen } from '../inOpenProject';
+import type { ArchicadHolder } from '../instances';
+import type { ArchicadJournal } from '../journal/ArchicadJournal';
 import { elementGuid } from '../journal/references';
-import type { ArchicadHolder, ArchicadJournal } from '../parts';
 import { readPlanElementsFull } from '../plan/elements';
 import { ArchicadCommandSession } from './ArchicadCommandSession';
 import {

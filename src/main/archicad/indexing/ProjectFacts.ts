@@ -6,7 +6,7 @@ import { type PropertyDefinition, propertiesIn } from '../../../shared/cad/archi
 import { fieldsOf, filledOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../modelIndex/batch';
 import { elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
-import type { ArchicadJournal } from '../parts';
+import type { ArchicadJournal } from '../journal/ArchicadJournal';
 import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';
 import { type MepElement, readMepElements } from './mep';
 import { propertyKey } from './properties';

@@ -3,22 +3,20 @@ import { reasonOf } from '../../../shared/reasonOf';
 import { sameDocument } from '../../cad/documents';
 import type { IndexAdapter, IndexConnectResult } from '../../modelIndex/session';
 import { ArchicadBridgeError } from '../bridge';
+import type { ArchicadFacts } from '../facts';
 import { isArchicadAway } from '../inOpenProject';
-import type {
-  ArchicadFacts,
-  ArchicadInstances,
-  ArchicadJournal,
-  ArchicadJournals,
-  ArchicadOpener,
-  ArchicadWatches,
-} from '../parts';
+import type { ArchicadInstances } from '../instances';
+import type { ArchicadJournal } from '../journal/ArchicadJournal';
+import type { ArchicadJournals } from '../journal/journals';
+import type { ArchicadLive } from '../live/live';
+import type { ArchicadOpener } from '../opening/opener';
 import { ArchicadIndexSession } from './ArchicadIndexSession';
 
 interface IndexedArchicad {
   readonly instances: ArchicadInstances;
   readonly journals: ArchicadJournals;
   readonly opener: Pick<ArchicadOpener, 'ensureArchicadDocument' | 'releaseOpenedArchicad'>;
-  readonly watches: Pick<ArchicadWatches, 'archicadViewerWatching'>;
+  readonly live: Pick<ArchicadLive, 'archicadViewerWatching'>;
 }
 
 const waiting = (error: string): IndexConnectResult => ({ ok: false, error, waiting: true });
@@ -27,7 +25,7 @@ const BACKUP = /\sbackup$/i;
 
 export function createArchicadIndexAdapter(
   { agentWork }: Pick<ArchicadFacts, 'agentWork'>,
-  { instances, journals, opener, watches }: IndexedArchicad,
+  { instances, journals, opener, live }: IndexedArchicad,
 ): IndexAdapter {
   /**
    * Number of story edits since each journal began. The journals themselves only count changes of elements.
@@ -94,7 +92,7 @@ export function createArchicadIndexAdapter(
       // No one has worked in the project yet.
       if (background) journal.assumeClean();
       const close = async () => {
-        if (!background || watches.archicadViewerWatching(file) || (await isBusy(file))) return;
+        if (!background || live.archicadViewerWatching(file) || (await isBusy(file))) return;
         // The project also stays open if it is unknown whether it has changed, because unsaved work would be
         // lost.
         if ((await journal.version()).modified !== false) return;

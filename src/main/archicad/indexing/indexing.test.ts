@@ -256,7 +256,7 @@ test.each([
   ],
   [
     'leaves it open if a page shows it',
-    (house: House): void => void house.watches.archicadViewerWatching.mockReturnValue(true),
+    (house: House): void => void house.live.archicadViewerWatching.mockReturnValue(true),
     0,
   ],
 ] as const)('%s', async (_what, work, closings) => {
@@ -274,7 +274,7 @@ test.each([
   work(house);
   await vi.waitFor(async () => {
     const { modified } = (await journals.runningJournal(file)?.version()) ?? {};
-    expect(modified).toBe(closings === 0 && !house.watches.archicadViewerWatching());
+    expect(modified).toBe(closings === 0 && !house.live.archicadViewerWatching());
   });
   await session.close();
   expect(opener.releaseOpenedArchicad).toHaveBeenCalledTimes(closings);

@@ -1,7 +1,18 @@
 import type { JournalLine } from '../../../shared/cad/live';
 import { textOr } from '../../../shared/read';
-import type { ChangeSet, CheckReason, EditNote } from '../parts';
+import type { ChangeSet } from './ChangeLog';
+import type { CheckReason } from './Checks';
 import { elementGuid } from './references';
+
+/** An edit to which the journal attributes the changes of its elements. */
+export interface EditNote {
+  /** Call this for elements that Archicad has refused to change. Others may have changed them meanwhile. */
+  omit(refused: readonly string[]): void;
+  /** Call this if the edit has changed nothing. */
+  drop(): void;
+  /** Call this when the edit has ended, with the ids of the elements that it has created. */
+  end(created?: readonly string[]): void;
+}
 
 const EDITOR_MS = 5000;
 const AGENT_MS = 60_000;

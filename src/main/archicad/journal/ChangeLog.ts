@@ -1,5 +1,33 @@
 import { createHash } from 'node:crypto';
-import type { ChangeSet, JournalRevision } from '../parts';
+
+/** One entry in the history of a project's changes. */
+export interface ChangeSet {
+  readonly source: 'editor' | 'agent' | 'archicad';
+  readonly added: readonly string[];
+  readonly modified: readonly string[];
+  readonly deleted: readonly string[];
+  readonly replaced?: readonly (readonly [old: string, now: string])[];
+  readonly op: string | null;
+  readonly label: string | null;
+  /**
+   * Whether the changes were found by comparing the project with an earlier state. Otherwise, Archicad has
+   * reported them.
+   */
+  readonly checkpoint: boolean;
+  /** Set for the first change of a new session. All earlier data about the project is then out of date. */
+  readonly reopened?: boolean;
+  readonly counter: number;
+  readonly revision: string;
+  readonly at: string;
+}
+
+export interface JournalRevision {
+  /** Has the format "session.counter.digest". Without a session, it begins with "offline". */
+  readonly revision: string;
+  readonly counter: number | null;
+  readonly session: string | null;
+  readonly serial: string | null;
+}
 
 const MAX_SETS = 5000;
 

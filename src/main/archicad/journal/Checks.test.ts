@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import type { CheckReason } from '../parts';
 import { ChangeLog } from './ChangeLog';
-import { Checks } from './Checks';
+import { type CheckReason, Checks } from './Checks';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

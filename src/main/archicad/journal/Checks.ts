@@ -1,5 +1,6 @@
-import type { ChangeSet, CheckReason } from '../parts';
-import type { ChangeLog } from './ChangeLog';
+import type { ChangeLog, ChangeSet } from './ChangeLog';
+
+export type CheckReason = 'write' | 'agent' | 'read' | 'event' | 'idle' | 'save' | 'reconnect';
 
 const IDLE_MS = 10_000;
 /**

@@ -1,7 +1,13 @@
 import type { Held } from '../../cad/DocumentHolders';
 import { PortPresence } from '../../cad/live/PortPresence';
-import type { ArchicadHolder, ArchicadInstances, ProjectEvent } from '../parts';
+import type { ArchicadHolder, ArchicadInstances } from '../instances';
 import { listenTo, stopListeningTo } from './listening';
+
+export interface ProjectEvent {
+  readonly event: string;
+  readonly cause: string | null;
+  readonly sequence: number | null;
+}
 
 const RECONNECT_MS = 30_000;
 /**

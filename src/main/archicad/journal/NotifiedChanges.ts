@@ -1,4 +1,4 @@
-import type { ChangeSet } from '../parts';
+import type { ChangeSet } from './ChangeLog';
 import { referencesOf } from './references';
 
 export type NotifiedSet = Required<Pick<ChangeSet, 'added' | 'modified' | 'deleted' | 'replaced'>>;

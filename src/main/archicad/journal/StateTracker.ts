@@ -1,5 +1,5 @@
 import { withArchicadLock } from '../bridge';
-import type { ChangeSet } from '../parts';
+import type { ChangeSet } from './ChangeLog';
 import {
   captureState,
   changesBetween,

@@ -5,15 +5,36 @@ import { textsOf } from '../../../shared/read';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { documentFolder } from '../../cad/documents';
 import { createJournalFiles } from '../../cad/files/JournalFile';
-import type { ArchicadFacts, ArchicadInstances, ArchicadJournals, JournalOwner } from '../parts';
-import { Journal } from './Journal';
+import type { ArchicadFacts } from '../facts';
+import type { ArchicadInstances } from '../instances';
+import { ArchicadJournal } from './ArchicadJournal';
 
 interface Shared {
-  readonly journal: Journal;
+  readonly journal: ArchicadJournal;
   readonly started: Promise<void>;
   isStarted: boolean;
   /** One entry for each time that the journal was acquired and not released yet. */
   readonly owners: JournalOwner[];
+}
+
+export type JournalOwner = 'viewer' | 'index';
+
+/** Keeps one journal for each project, which all parts that follow the project share. */
+export interface ArchicadJournals {
+  acquireJournal(path: string, owner: JournalOwner): Promise<ArchicadJournal>;
+  /** Like `acquireJournal`, but counts the same owner only once. */
+  journalFor(path: string, owner: JournalOwner): Promise<ArchicadJournal>;
+  releaseJournal(path: string, owner: JournalOwner): void;
+  /** Returns the journal of a project, or null if none is running. */
+  runningJournal(path: string): ArchicadJournal | null;
+  /**
+   * Returns the journal of a project, or null if there is none. Waits for a journal that is being started.
+   */
+  startedJournal(path: string): Promise<ArchicadJournal | null>;
+  appendJournalLine(path: string, fields: Readonly<Record<string, unknown>>): Promise<void>;
+  /** Returns the last lines of a project's journal, oldest first. The default limit is 200 lines. */
+  readJournalTail(path: string, limit?: number): Promise<readonly ArchicadJournalLine[]>;
+  stopAllJournals(): Promise<void>;
 }
 
 export function createArchicadJournals(
@@ -27,7 +48,7 @@ export function createArchicadJournals(
   );
 
   const begin = (file: string): Shared => {
-    const journal = new Journal(file, fileOf(file), facts, instances);
+    const journal = new ArchicadJournal(file, fileOf(file), facts, instances);
     const entry: Shared = {
       journal,
       owners: [],

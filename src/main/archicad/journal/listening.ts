@@ -1,5 +1,5 @@
 import { tapirCall } from '../bridge';
-import type { ArchicadHolder } from '../parts';
+import type { ArchicadHolder } from '../instances';
 
 const REMOVE_MS = 5000;
 const SELECTED_AT_MOST = 1000;

@@ -3,16 +3,12 @@ import type { ArchicadPlanPatch } from '../../../shared/cad/archicad/link';
 import type { PlanStory } from '../../../shared/cad/plan';
 import { Notice } from '../../../shared/lifecycle';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
-import type {
-  ArchicadJournal,
-  ArchicadJournals,
-  ArchicadPlans,
-  ChangeSet,
-  JournalStatus,
-  PlanPatch,
-  ProjectEvent,
-} from '../parts';
-import { createArchicadWatches } from './live';
+import type { ArchicadJournal, JournalStatus } from '../journal/ArchicadJournal';
+import type { ChangeSet } from '../journal/ChangeLog';
+import type { ProjectEvent } from '../journal/Connection';
+import type { ArchicadJournals } from '../journal/journals';
+import type { ArchicadPlans, PlanPatch } from '../plan/plans';
+import { createArchicadLive } from './live';
 
 const FILE = '/home/ada/House.pln';
 const shell = new ScriptedShell();
@@ -76,17 +72,17 @@ function begin() {
     })),
     floorPlanInFront: vi.fn(async () => true),
   };
-  const watches = createArchicadWatches({
+  const live = createArchicadLive({
     journals: journals as unknown as ArchicadJournals,
     plans: plans as unknown as ArchicadPlans,
   });
-  end = watches.stopAllArchicadWatches;
+  end = live.stopAllArchicadWatches;
   const change = (lists: Partial<ChangeSet>) => {
     counter += 1;
     const set = { added: [], modified: [], deleted: [], op: null, label: null, checkpoint: false };
     sets.emit({ ...set, source: 'archicad', counter, revision: `s.${counter}.0`, at: '', ...lists });
   };
-  return { watches, journals, plans, change, events, selections, status };
+  return { live, journals, plans, change, events, selections, status };
 }
 
 const pushedTo = (page: ScriptedPage, channel: string) =>
@@ -100,41 +96,41 @@ function leave(page: ScriptedPage): void {
 }
 
 test('pages share a watch, each with its own path, and it ends with the last of them', async () => {
-  const { watches, journals, change } = begin();
+  const { live, journals, change } = begin();
   const first = new ScriptedPage(1, shell);
   const second = new ScriptedPage(2, shell);
-  await watches.watchArchicadProject(FILE, first);
-  const state = await watches.watchArchicadProject(FILE, second, '~/House.pln');
+  await live.watchArchicadProject(FILE, first);
+  const state = await live.watchArchicadProject(FILE, second, '~/House.pln');
   expect(state).toMatchObject({ path: '~/House.pln', document: 'open', revision: 's.0.0' });
   expect(journals.acquireJournal).toHaveBeenCalledTimes(1);
   change({ deleted: ['A'] });
   expect(pushedTo(first, 'EVENT')).toMatchObject([{ path: FILE, ids: ['A'] }]);
   expect(pushedTo(second, 'EVENT')).toMatchObject([{ path: '~/House.pln' }]);
   leave(first);
-  expect(watches.archicadViewerWatching(FILE)).toBe(true);
-  watches.unwatchArchicadProject(FILE, second);
-  expect(watches.archicadViewerWatching(FILE)).toBe(false);
+  expect(live.archicadViewerWatching(FILE)).toBe(true);
+  live.unwatchArchicadProject(FILE, second);
+  expect(live.archicadViewerWatching(FILE)).toBe(false);
   await vi.runAllTimersAsync();
   expect(journals.releaseJournal).toHaveBeenCalledTimes(1);
 });
 
 test('no watch remains if its page closes while it starts, or if it fails to start', async () => {
-  const { watches, journals } = begin();
+  const { live, journals } = begin();
   const page = new ScriptedPage(1, shell);
-  const watching = watches.watchArchicadProject(FILE, page);
+  const watching = live.watchArchicadProject(FILE, page);
   leave(page);
   await watching;
-  expect(watches.archicadViewerWatching(FILE)).toBe(false);
+  expect(live.archicadViewerWatching(FILE)).toBe(false);
   expect(journals.releaseJournal).toHaveBeenCalledTimes(1);
   journals.acquireJournal.mockRejectedValueOnce(new Error('no port'));
-  await expect(watches.watchArchicadProject(FILE, new ScriptedPage(2, shell))).rejects.toThrow('no port');
-  expect(watches.archicadViewerWatching(FILE)).toBe(false);
+  await expect(live.watchArchicadProject(FILE, new ScriptedPage(2, shell))).rejects.toThrow('no port');
+  expect(live.archicadViewerWatching(FILE)).toBe(false);
 });
 
 test('reads changes that are made at the same time together', async () => {
-  const { watches, plans, change } = begin();
+  const { live, plans, change } = begin();
   const page = new ScriptedPage(1, shell);
-  await watches.watchArchicadProject(FILE, page);
+  await live.watchArchicadProject(FILE, page);
   change({ added: ['NEW'], modified: idsNamed(700) });
   change({ deleted: ['NEW'] });
   await vi.advanceTimersByTimeAsync(100);
@@ -143,7 +139,7 @@ test('reads changes that are made at the same time together', async () => {
     [FILE, idsNamed(700), ['NEW'], { from: 's.0.0', to: 's.2.0' }],
   ]);
   expect(patchesOf(page)).toMatchObject([{ reach: { from: 's.0.0', to: 's.2.0' } }]);
-  expect(watches.revisionToModel(FILE)).toBe('s.2.0');
+  expect(live.revisionToModel(FILE)).toBe('s.2.0');
 
   // The agent has read the plan again in between, so the pages load all of it.
   plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, isFromNewerPlan: true });
@@ -160,9 +156,9 @@ test('reads changes that are made at the same time together', async () => {
 });
 
 test('a change of stories reads no elements', async () => {
-  const { watches, plans, events, status } = begin();
+  const { live, plans, events, status } = begin();
   const page = new ScriptedPage(1, shell);
-  await watches.watchArchicadProject(FILE, page);
+  await live.watchArchicadProject(FILE, page);
   events.emit({ event: 'ChangeProjectDB', cause: 'StoriesEdited', sequence: 1 });
   await vi.advanceTimersByTimeAsync(100);
   expect(patchesOf(page)).toMatchObject([{ elements: [], stories: [{ name: 'Ground floor' }] }]);
@@ -186,45 +182,45 @@ test('a change of stories reads no elements', async () => {
 });
 
 test('after an edit of attributes, the zones that contain them are read again', async () => {
-  const { watches, plans } = begin();
+  const { live, plans } = begin();
   const page = new ScriptedPage(1, shell);
-  await watches.watchArchicadProject(FILE, page);
-  watches.noteArchicadAttributesEdited(FILE);
+  await live.watchArchicadProject(FILE, page);
+  live.noteArchicadAttributesEdited(FILE);
   await vi.advanceTimersByTimeAsync(100);
   expect(patchesOf(page)).toMatchObject([{ attributes: { penTable: 'Office' } }, {}]);
   expect(plans.readPlanPatch.mock.calls.map(([, changed]) => changed)).toEqual([['Z']]);
 });
 
 test('attributes count as shown only once a patch has brought them to the pages', async () => {
-  const { watches, plans, change } = begin();
-  await watches.watchArchicadProject(FILE, new ScriptedPage(1, shell));
+  const { live, plans, change } = begin();
+  await live.watchArchicadProject(FILE, new ScriptedPage(1, shell));
   plans.readPlanPatch.mockRejectedValueOnce(new Error('busy'));
   change({ modified: ['A'] });
-  watches.noteArchicadAttributesEdited(FILE);
+  live.noteArchicadAttributesEdited(FILE);
   await vi.advanceTimersByTimeAsync(10_000);
-  watches.noteArchicadAttributesEdited(FILE);
+  live.noteArchicadAttributesEdited(FILE);
   await vi.advanceTimersByTimeAsync(100);
   const shown = plans.refreshPlanAttributes.mock.calls.map(([, lists]) => lists);
   expect(shown).toEqual([{}, {}, { penTable: 'Office' }]);
 });
 
 test('reads the attributes again when the user returns to a page, and sends only what has changed', async () => {
-  const { watches, plans } = begin();
+  const { live, plans } = begin();
   const page = new ScriptedPage(1, shell);
-  await watches.watchArchicadProject(FILE, page);
+  await live.watchArchicadProject(FILE, page);
   await vi.advanceTimersByTimeAsync(100);
   expect(plans.refreshPlanAttributes).not.toHaveBeenCalled();
   plans.refreshPlanAttributes.mockResolvedValue({ attributes: {} as { penTable: string }, zones: [] });
-  await watches.watchArchicadProject(FILE, page);
+  await live.watchArchicadProject(FILE, page);
   await vi.advanceTimersByTimeAsync(100);
   expect(plans.refreshPlanAttributes).toHaveBeenCalledTimes(1);
   expect(patchesOf(page)).toEqual([]);
 });
 
 test('retries changes that can’t be read, and leaves them to the pages in the end', async () => {
-  const { watches, plans, change } = begin();
+  const { live, plans, change } = begin();
   const page = new ScriptedPage(1, shell);
-  await watches.watchArchicadProject(FILE, page);
+  await live.watchArchicadProject(FILE, page);
   plans.readPlanPatch.mockRejectedValue(new Error('busy'));
   change({ modified: ['A', 'B'] });
   await vi.advanceTimersByTimeAsync(100);
@@ -257,23 +253,23 @@ test('retries changes that can’t be read, and leaves them to the pages in the 
 });
 
 test('reads nothing while an agent is working, and treats earlier 3D models as out of date', async () => {
-  const { watches, plans, change, status } = begin();
+  const { live, plans, change, status } = begin();
   const page = new ScriptedPage(1, shell);
-  await watches.watchArchicadProject(FILE, page);
+  await live.watchArchicadProject(FILE, page);
   status.agentBusy = true;
   change({ modified: ['A'] });
   await vi.advanceTimersByTimeAsync(60_000);
   expect(plans.readPlanPatch).not.toHaveBeenCalled();
-  expect(watches.revisionToModel(FILE)).toBe('s.1.0');
+  expect(live.revisionToModel(FILE)).toBe('s.1.0');
   status.agentBusy = false;
   await vi.advanceTimersByTimeAsync(5000);
   expect(plans.readPlanPatch).toHaveBeenCalledWith(FILE, ['A'], [], { from: 's.0.0', to: 's.1.0' });
 });
 
 test('reads elements without an outline again once the floor plan is active', async () => {
-  const { watches, plans, change } = begin();
+  const { live, plans, change } = begin();
   const page = new ScriptedPage(1, shell);
-  await watches.watchArchicadProject(FILE, page);
+  await live.watchArchicadProject(FILE, page);
   plans.floorPlanInFront.mockResolvedValueOnce(false);
   plans.readPlanPatch.mockResolvedValueOnce({ ...NO_PATCH, pendingPolygons: ['A'], undecided: ['B'] });
   change({ added: ['A', 'B'] });
@@ -288,9 +284,9 @@ test('reads elements without an outline again once the floor plan is active', as
 });
 
 test('reports selections by the user, but not those that Archicad makes after an edit', async () => {
-  const { watches, change, selections } = begin();
+  const { live, change, selections } = begin();
   const page = new ScriptedPage(1, shell);
-  await watches.watchArchicadProject(FILE, page);
+  await live.watchArchicadProject(FILE, page);
   const select = (...guids: string[]) =>
     selections.emit({ sequence: 1, guids, truncated: false, selectedCount: guids.length });
   change({ added: ['NEW'] });

@@ -1,18 +1,15 @@
 import type { ArchicadLiveEvent, ArchicadLiveState } from '../../../shared/cad/archicad/link';
 import { addonProblemText } from '../../../shared/cad/archicad/plugin';
-import { Notice, Owner } from '../../../shared/lifecycle';
+import { Notice, Owner, type Stop } from '../../../shared/lifecycle';
+import type { ShellPage } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { WatchingPages } from '../../cad/live/WatchingPages';
 import { archicadLocks } from '../bridge';
-import { idsOf } from '../journal/ChangeLog';
-import type {
-  ArchicadJournal,
-  ArchicadJournals,
-  ArchicadPlans,
-  ArchicadWatches,
-  ChangeSet,
-  ProjectEvent,
-} from '../parts';
+import type { ArchicadJournal } from '../journal/ArchicadJournal';
+import { type ChangeSet, idsOf } from '../journal/ChangeLog';
+import type { ProjectEvent } from '../journal/Connection';
+import type { ArchicadJournals } from '../journal/journals';
+import type { ArchicadPlans } from '../plan/plans';
 import { PlanPatches, type PlanProblem } from './planPatches';
 
 const MAX_IDS = 500;
@@ -39,7 +36,35 @@ interface Parts {
   readonly plans: ArchicadPlans;
 }
 
-export function createArchicadWatches(parts: Parts): ArchicadWatches {
+/** Manages the pages that watch projects. */
+export interface ArchicadLive {
+  /**
+   * Follows a project for a page. Rejects if that isn't possible at all. A project that isn't open yet is
+   * followed as soon as it is. `path` is the path that the page uses for it. A page that already watches the
+   * project calls this when the user returns to it.
+   */
+  watchArchicadProject(file: string, page: ShellPage, path?: string): Promise<ArchicadLiveState>;
+  unwatchArchicadProject(path: string, page: ShellPage): void;
+  /** Also ends all journals. */
+  stopAllArchicadWatches(): Promise<void>;
+  /**
+   * Reads the stories of a project right after the editor has changed them, because Archicad reports the
+   * change too late.
+   */
+  noteArchicadStoriesEdited(path: string): void;
+  /** Reads the pens, fills, layers and other attributes again after the editor has changed some. */
+  noteArchicadAttributesEdited(path: string): void;
+  /** Returns the revision that a 3D model has to cover, or null if no page watches the project. */
+  revisionToModel(path: string): string | null;
+  archicadViewerWatching(path: string): boolean;
+  /**
+   * Calls the listener when a watched project begins to be followed in Archicad, and when its last page has
+   * left.
+   */
+  onArchicadWatched(listener: (path: string, isWatched: boolean) => void): Stop;
+}
+
+export function createArchicadLive(parts: Parts): ArchicadLive {
   const watches = new DocumentMap<Watch>();
   const watched = new Notice<[path: string, isWatched: boolean]>();
 

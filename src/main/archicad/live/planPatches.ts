@@ -4,7 +4,9 @@ import { covers, sessionStart } from '../../../shared/cad/revision';
 import { BurstReader, type ChangeQueue } from '../../cad/live/BurstReader';
 import { ChangedIds, type Changes } from '../../cad/live/ChangedIds';
 import { isArchicadAway } from '../inOpenProject';
-import type { ArchicadJournal, ArchicadPlans, ChangeSet, PlanPatch } from '../parts';
+import type { ArchicadJournal } from '../journal/ArchicadJournal';
+import type { ChangeSet } from '../journal/ChangeLog';
+import type { ArchicadPlans, PlanPatch } from '../plan/plans';
 
 const RETRY_MS = 5000;
 const PENDING_MS = 4000;

@@ -4,8 +4,8 @@ import { expect, test, vi } from 'vitest';
 import { isRecord } from '../../../shared/isRecord';
 import type { PrepareResult } from '../../../shared/records/models';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { createArchicadInstances } from '../instances';
-import type { ArchicadInstance, ArchicadJournal, JournalStatus } from '../parts';
+import { type ArchicadInstance, createArchicadInstances } from '../instances';
+import type { ArchicadJournal, JournalStatus } from '../journal/ArchicadJournal';
 import { answerAsArchicad, answered, done, refused } from '../testing/answerAsArchicad';
 import { testFacts } from '../testing/facts';
 import { createArchicadModels } from './models';
@@ -55,7 +55,7 @@ async function open(answers: Record<string, object | (() => object)> = {}) {
       waitForArchicadRun: async () => false,
     },
     journals: { runningJournal: () => (state.revision === null ? null : journal) },
-    watches: { revisionToModel: () => state.revision },
+    live: { revisionToModel: () => state.revision },
     surfaces,
   });
   const prepare = (force = false, signal = new AbortController().signal, ofAgent = false) =>

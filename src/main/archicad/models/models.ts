@@ -10,15 +10,12 @@ import {
 } from '../../cad/files/preparedCache';
 import { cancelledResult, type PrepareProgressListener, type PrepareRequest } from '../../cad/prepareRequest';
 import { moveOver } from '../../files/replaceFile';
+import type { ArchicadFacts } from '../facts';
 import { inOpenProject } from '../inOpenProject';
-import type {
-  ArchicadFacts,
-  ArchicadHolder,
-  ArchicadInstances,
-  ArchicadJournals,
-  ArchicadOpener,
-  ArchicadWatches,
-} from '../parts';
+import type { ArchicadHolder, ArchicadInstances } from '../instances';
+import type { ArchicadJournals } from '../journal/journals';
+import type { ArchicadLive } from '../live/live';
+import type { ArchicadOpener } from '../opening/opener';
 import { ARCHICAD_RUN_BUSY } from '../waitTexts';
 import { exportArchicadIfc } from './exportArchicadIfc';
 import type { ArchicadSurfaces, SurfaceSource } from './surfaces/surfaces';
@@ -43,7 +40,7 @@ interface ModelParts {
   readonly instances: Pick<ArchicadInstances, 'projects'>;
   readonly opener: Pick<ArchicadOpener, 'ensureArchicadDocument' | 'waitForArchicadRun'>;
   readonly journals: Pick<ArchicadJournals, 'runningJournal'>;
-  readonly watches: Pick<ArchicadWatches, 'revisionToModel'>;
+  readonly live: Pick<ArchicadLive, 'revisionToModel'>;
   readonly surfaces: ArchicadSurfaces;
 }
 
@@ -144,9 +141,9 @@ class ModelExports {
 
   /** Returns the revision that a 3D model has to cover, or null if the project isn't being followed. */
   #revisionOf(path: string): string | null {
-    const { journals, watches } = this.parts;
+    const { journals, live } = this.parts;
     const journal = journals.runningJournal(path);
-    return journal && (watches.revisionToModel(path) ?? journal.revision().revision);
+    return journal && (live.revisionToModel(path) ?? journal.revision().revision);
   }
 
   async #export(request: PrepareRequest, place: ExportPlace, cached: PrepareResult | null): Promise<Outcome> {

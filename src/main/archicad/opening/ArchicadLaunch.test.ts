@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { ArchicadInstance } from '../parts';
+import type { ArchicadInstance } from '../instances';
 import { ArchicadLaunch } from './ArchicadLaunch';
 
 // Only the port and whether a project is open matter to a launch.

@@ -1,4 +1,4 @@
-import type { ArchicadInstance } from '../parts';
+import type { ArchicadInstance } from '../instances';
 
 /** Maximum time in ms from the start of Archicad until the project is open. */
 export const OPENING_LIMIT_MS = 240_000;

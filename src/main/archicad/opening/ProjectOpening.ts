@@ -1,14 +1,9 @@
 import { basename } from 'node:path';
 import { sameDocument } from '../../cad/documents';
+import type { PrepareProgressListener } from '../../cad/prepareRequest';
 import { checkCancelled, OpeningFailed, type OpeningRequest, pause } from '../../cad/SharedOpenings';
-import type {
-  ArchicadFacts,
-  ArchicadInstance,
-  ArchicadInstances,
-  ArchicadOpened,
-  ArchicadVersionCheck,
-  Progress,
-} from '../parts';
+import type { ArchicadFacts } from '../facts';
+import type { ArchicadInstance, ArchicadInstances } from '../instances';
 import {
   busyTexts,
   EARLIER_LAUNCH_HINT,
@@ -21,7 +16,8 @@ import {
   type WaitTexts,
 } from '../waitTexts';
 import { ArchicadLaunch, OPENING_LIMIT_MS } from './ArchicadLaunch';
-import { archicadProcessScan, launchArchicad, OLDEST_ARCHICAD } from './installs';
+import { type ArchicadVersionCheck, archicadProcessScan, launchArchicad, OLDEST_ARCHICAD } from './installs';
+import type { ArchicadOpened } from './opener';
 
 const SLOW_SCAN_MS = 4000;
 const OPENING_POLL_MS = 2000;
@@ -48,7 +44,7 @@ const holderAmong = (instances: Instances, path: string) =>
 
 const held = (instance: ArchicadInstance): Opened => ({ ok: true, instance, opened: 'held' });
 
-const reportWait = ({ title, hint }: WaitTexts, since: number, progress: Progress) =>
+const reportWait = ({ title, hint }: WaitTexts, since: number, progress: PrepareProgressListener) =>
   progress(`${title}… ${Math.round((Date.now() - since) / 1000)} s`, hint);
 
 /**
@@ -88,7 +84,7 @@ export class ProjectOpening {
     return this.#waitUntilOpen(request, await this.#start(request, free, false));
   }
 
-  async #firstScan(progress: Progress): Promise<Instances> {
+  async #firstScan(progress: PrepareProgressListener): Promise<Instances> {
     const title = 'Looking for Archicad…';
     progress(title);
     const slow = setTimeout(() => progress(title, SLOW_SCAN_HINT), SLOW_SCAN_MS);

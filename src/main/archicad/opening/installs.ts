@@ -5,8 +5,22 @@ import { readRegistry } from '../../../shell/registry';
 import { findMacApps } from '../../os/macApps';
 import { errorOutputOf, type RunProcess } from '../../os/process';
 import { startDetached } from '../../os/startDetached';
-import type { ArchicadFacts, ArchicadInstall, ArchicadVersionCheck } from '../parts';
+import type { ArchicadFacts } from '../facts';
 import { projectFileVersion } from './projectVersion';
+
+export interface ArchicadInstall {
+  readonly version: number;
+  readonly program: string;
+}
+
+export interface ArchicadVersionCheck {
+  /** The installed Archicad that would open the file. */
+  readonly archicad: ArchicadInstall | null;
+  readonly fileVersion: number | null;
+  /** The reason why no installed Archicad can open the file, as a message for the user. */
+  readonly problem: string | null;
+  readonly several: boolean;
+}
 
 /** Oldest version of Archicad that Dolva's add-on supports. */
 export const OLDEST_ARCHICAD = 27;

@@ -7,12 +7,12 @@ import {
 } from '../../../simulators/archicad/startArchicadSimulator';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
-import { createArchicadPageRoutes } from '../calls';
-import { createArchicadInstances } from '../instances';
-import type { ArchicadInstance, ArchicadInstances, ArchicadJournal, ArchicadOpened } from '../parts';
+import { createArchicadCalls } from '../calls';
+import { type ArchicadInstance, type ArchicadInstances, createArchicadInstances } from '../instances';
+import type { ArchicadJournal } from '../journal/ArchicadJournal';
 import { answerAsArchicad, answered, done } from '../testing/answerAsArchicad';
 import { testFacts } from '../testing/facts';
-import { createArchicadOpener } from './opener';
+import { type ArchicadOpened, createArchicadOpener } from './opener';
 import { projectFileVersion } from './projectVersion';
 
 const PATH = resolve('/plans/House.pln');
@@ -336,7 +336,7 @@ test('opens a project, reads it, selects an element and closes it again', async 
     instance: { port: ports[0], projectName: 'House', addon: { ok: true } },
   });
 
-  const { archicadReadCall, archicadUiCall } = createArchicadPageRoutes(instances);
+  const { archicadReadCall, archicadUiCall } = createArchicadCalls(instances);
   const simulator = await archicad;
   const [guid = ''] = simulator?.house.elements.keys() ?? [];
   const select = { route: 'select', body: { guids: [guid] } } as const;

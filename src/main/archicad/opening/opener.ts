@@ -1,13 +1,51 @@
 import { basename } from 'node:path';
+import type { PrepareResult } from '../../../shared/records/models';
 import { DocumentMap } from '../../cad/DocumentMap';
+import type { PrepareProgressListener } from '../../cad/prepareRequest';
 import { pause, SharedOpenings } from '../../cad/SharedOpenings';
 import { tapirCall } from '../bridge';
-import type { ArchicadFacts, ArchicadInstances, ArchicadJournals, ArchicadOpener } from '../parts';
+import type { ArchicadFacts } from '../facts';
+import type { ArchicadInstance, ArchicadInstances } from '../instances';
+import type { ArchicadJournals } from '../journal/journals';
 import { ProjectOpening } from './ProjectOpening';
 
 const RUN_LIMIT_MS = 600_000;
 const RUN_POLL_MS = 3000;
 const CLOSE_MS = 30_000;
+
+export type ArchicadOpened =
+  | {
+      readonly ok: true;
+      readonly instance: ArchicadInstance;
+      readonly opened: 'held' | 'launched' | 'emptyInstance';
+    }
+  | { readonly ok: false; readonly result: PrepareResult };
+
+/** Opens projects in Archicad, and reports the progress while it waits. */
+export interface ArchicadOpener {
+  ensureArchicadDocument(
+    path: string,
+    progress: PrepareProgressListener,
+    signal?: AbortSignal,
+  ): Promise<ArchicadOpened>;
+  cancelArchicadOpen(path: string): void;
+  /** Closes a project that was only opened temporarily, unless someone has worked in it since. */
+  releaseOpenedArchicad(
+    port: number,
+    path: string,
+    opened: 'held' | 'launched' | 'emptyInstance',
+  ): Promise<void>;
+  /**
+   * Waits until the agent has finished its work in the project, or until `hasResult` returns true, because the
+   * agent has read meanwhile what the caller needs. Returns false if the wait took too long or was cancelled.
+   */
+  waitForArchicadRun(
+    path: string,
+    progress: PrepareProgressListener,
+    signal?: AbortSignal,
+    hasResult?: () => Promise<boolean>,
+  ): Promise<boolean>;
+}
 
 export function createArchicadOpener(
   facts: ArchicadFacts,

@@ -1,12 +1,12 @@
 import type { PlanBox, PlanDocument, PlanElement } from '../../../shared/cad/plan';
 import { floorPlanGuids } from '../bridge';
-import type { PlanPatch } from '../parts';
 import { type PlanCommandClient, planCommandClient } from './client';
 import { addHotspotSymbol, attachDrawingPrimitives } from './drawings';
 import { readElementMaterials } from './elementMaterials';
 import { measurePlanElements, type PlanRecord, readPlanElements } from './elements';
 import { completeElementTypes, readElementTypes, WITH_POLYGONS } from './elementTypes';
 import { floorPlanInFront } from './floorPlanWindow';
+import type { PlanPatch } from './plans';
 import { dependentsOf, openingsOf, wallsTouching } from './related';
 
 const SAME_PLACE = 0.001;

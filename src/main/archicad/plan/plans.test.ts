@@ -8,17 +8,12 @@ import {
   startArchicadSimulator,
 } from '../../../simulators/archicad/startArchicadSimulator';
 import { AgentWork } from '../../cad/AgentWork';
-import { createArchicadInstances } from '../instances';
-import type {
-  ArchicadInstance,
-  ArchicadJournal,
-  ArchicadJournals,
-  ArchicadOpener,
-  ArchicadPlans,
-  JournalStatus,
-} from '../parts';
+import { type ArchicadInstance, createArchicadInstances } from '../instances';
+import type { ArchicadJournal, JournalStatus } from '../journal/ArchicadJournal';
+import type { ArchicadJournals } from '../journal/journals';
+import type { ArchicadOpener } from '../opening/opener';
 import { testFacts } from '../testing/facts';
-import { createArchicadPlans } from './plans';
+import { type ArchicadPlans, createArchicadPlans } from './plans';
 
 vi.mock('node:fs/promises', async (original) => {
   const real = await original<typeof import('node:fs/promises')>();

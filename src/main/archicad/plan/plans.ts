@@ -1,19 +1,18 @@
 import { isDeepStrictEqual } from 'node:util';
 import { upperGuids, withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
+import type { ArchicadPlanPatch, ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
 import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/cad/plan';
-import { covers, patchedRevision } from '../../../shared/cad/revision';
+import { covers, type PatchReach, patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
+import type { PrepareOptions, PrepareResult } from '../../../shared/records/models';
 import { PlanFiles } from '../../cad/files/PlanFiles';
 import { PrepareJobs } from '../../cad/PrepareJobs';
+import type { PrepareProgressListener } from '../../cad/prepareRequest';
+import type { ArchicadFacts } from '../facts';
 import { inOpenProject } from '../inOpenProject';
-import type {
-  ArchicadFacts,
-  ArchicadInstances,
-  ArchicadJournals,
-  ArchicadOpener,
-  ArchicadPlans,
-  PlanPatch,
-} from '../parts';
+import type { ArchicadInstances } from '../instances';
+import type { ArchicadJournals } from '../journal/journals';
+import type { ArchicadOpener } from '../opening/opener';
 import { readPlanAttributes } from './attributes';
 import { planCommandClient } from './client';
 import { floorPlanInFront } from './floorPlanWindow';
@@ -26,6 +25,62 @@ interface PlanParts {
   readonly instances: ArchicadInstances;
   readonly opener: ArchicadOpener;
   readonly journals: ArchicadJournals;
+}
+
+export interface PlanPatch extends Pick<ArchicadPlanPatch, 'elements' | 'removed'> {
+  /** Elements whose outline Archicad only provides while the floor plan is the active window. */
+  readonly pendingPolygons: readonly string[];
+  /** New elements that are not on the floor plan. */
+  readonly elsewhere: readonly string[];
+  readonly undecided: readonly string[];
+  /** Whether the patch was saved. This is false if the disk is full. */
+  readonly isKept: boolean;
+  /**
+   * Whether the stored plan already had later changes than the pages, because it has been read again. The patch
+   * then lacks what was beside the elements in the pages' plan, such as a wall that was joined to a moved one.
+   */
+  readonly isFromNewerPlan: boolean;
+}
+
+/** Reads plans from Archicad and stores them on disk. */
+export interface ArchicadPlans {
+  prepareArchicadPlan(
+    path: string,
+    progress: PrepareProgressListener,
+    options: PrepareOptions,
+  ): Promise<PrepareResult>;
+  cancelArchicadPlan(path: string): void;
+  readCachedPlan(path: string): Promise<PlanDocument | null>;
+  /** Reads elements again and updates the stored plan. Returns null if there is no readable plan. */
+  readPlanPatch(
+    path: string,
+    changed: readonly string[],
+    deleted: readonly string[],
+    reach: PatchReach,
+  ): Promise<PlanPatch | null>;
+  /**
+   * Returns null if elements have moved with their stories since `before`, so that the plan must be read again.
+   */
+  refreshPlanStories(path: string, before: readonly PlanStory[]): Promise<readonly PlanStory[] | null>;
+  /** `shown` has the lists that all pages have received. */
+  refreshPlanAttributes(
+    path: string,
+    shown: Partial<PlanAttributes>,
+  ): Promise<{
+    /** Only the lists that have changed and that Archicad can return. */
+    readonly attributes: Partial<PlanAttributes>;
+    /** Zones whose category has changed. Their drawing contains its colour, so they must be read again. */
+    readonly zones: readonly string[];
+  }>;
+  /** Records that elements created by the editor are on the floor plan, whatever window is active. */
+  noteCreatedElements(path: string, guids: readonly string[]): void;
+  floorPlanInFront(port: number): Promise<boolean>;
+  readArchicadViewDatabase(
+    path: string,
+    databaseId: string,
+    rebuild: boolean,
+    force: boolean,
+  ): Promise<ArchicadViewAnswer>;
 }
 
 export function createArchicadPlans(

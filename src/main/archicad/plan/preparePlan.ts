@@ -4,16 +4,11 @@ import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
 import type { PlanFiles } from '../../cad/files/PlanFiles';
-import { cancelledResult } from '../../cad/prepareRequest';
+import { cancelledResult, type PrepareProgressListener } from '../../cad/prepareRequest';
 import { inOpenProject, ProjectNotOpen } from '../inOpenProject';
-import type {
-  ArchicadHolder,
-  ArchicadInstance,
-  ArchicadInstances,
-  ArchicadJournals,
-  ArchicadOpener,
-  Progress,
-} from '../parts';
+import type { ArchicadHolder, ArchicadInstance, ArchicadInstances } from '../instances';
+import type { ArchicadJournals } from '../journal/journals';
+import type { ArchicadOpener } from '../opening/opener';
 import { AGENT_AT_WORK, ARCHICAD_RUN_BUSY, archicadRefusalAdvice, readingWaitsMessage } from '../waitTexts';
 import { readArchicadPlan } from './readPlan';
 
@@ -23,7 +18,7 @@ const LAST_PLAN = 'Showing the last plan read from Archicad';
 
 export interface PlanPreparation {
   readonly path: string;
-  readonly progress: Progress;
+  readonly progress: PrepareProgressListener;
   readonly signal: AbortSignal;
   /** Whether to read the plan again even if the last one is recent. */
   readonly force: boolean;

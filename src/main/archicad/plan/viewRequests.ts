@@ -7,7 +7,8 @@ import { isRecord } from '../../../shared/isRecord';
 import { reasonOf } from '../../../shared/reasonOf';
 import type { PlanFiles } from '../../cad/files/PlanFiles';
 import { replaceFile } from '../../files/replaceFile';
-import type { ArchicadHolder, ArchicadInstances, ArchicadJournals } from '../parts';
+import type { ArchicadHolder, ArchicadInstances } from '../instances';
+import type { ArchicadJournals } from '../journal/journals';
 import { readingWaitsMessage } from '../waitTexts';
 import { drawViewDatabase, makeWorksheetEditable } from './views';
 

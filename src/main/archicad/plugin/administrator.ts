@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { powerShellData, powerShellOf, powerShellRun } from '../../../shell/powerShell';
 import { sha256Of } from '../../files/sha256';
 import { errorOutputOf } from '../../os/process';
-import type { ArchicadFacts } from '../parts';
+import type { ArchicadFacts } from '../facts';
 
 /** Changes in folders that only administrators may write to on Windows. */
 export interface ProtectedChanges {

@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import type { ArchicadFacts } from '../facts';
 import { archicadFolders, archicadProgram, OLDEST_ARCHICAD } from '../opening/installs';
-import type { ArchicadFacts } from '../parts';
 import { codeOf, moveAddOn } from './addOnFiles';
 import { addonFolder, type SetAsideAddon } from './installRecord';
 

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { causeOf } from '../../files/webReads';
-import type { ArchicadFacts } from '../parts';
+import type { ArchicadFacts } from '../facts';
 import { codeOf, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
 import { type AddonList, addonManagerPrefs } from './addonList';
 import { type ArchicadTarget, conflictsIn, placeAside, restoreAddOns, setAside } from './conflicts';

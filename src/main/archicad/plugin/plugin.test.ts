@@ -17,7 +17,7 @@ import { sha256Of } from '../../files/sha256';
 import type { RunProcessOptions } from '../../os/process';
 import { ended } from '../../os/testing/recordPrograms';
 import { testFacts } from '../testing/facts';
-import { createArchicadAddon } from './plugin';
+import { createArchicadPlugin } from './plugin';
 import { macPrograms } from './testing/macPrograms';
 import { type ReleaseAnswer, releaseFile, serveRelease } from './testing/releaseServer';
 
@@ -60,13 +60,13 @@ async function windows(answers: Record<string, ReleaseAnswer> = {}, runProcess =
   const { asked, ...source } = await serveRelease([27, 28, 30].map(winFile), answers);
   const env = { ProgramFiles: root, DOLVA_PYTHON: 'python' };
   const facts = testFacts({ platform: 'win32', env, runProcess });
-  return { asked, addon: createArchicadAddon(facts, instances, source) };
+  return { asked, plugin: createArchicadPlugin(facts, instances, source) };
 }
 
 test('installs the add-on for each Archicad, downloads it once, and keeps it when it is switched off', async () => {
   installArchicads({ 26: [], 27: [], 28: ['Own.apx'] });
-  const { asked, addon } = await windows();
-  const status = await addon.enable({ userData, resolveConflicts: false });
+  const { asked, plugin } = await windows();
+  const status = await plugin.enable({ userData, resolveConflicts: false });
   const copies = [27, 28].map((archicad) => ({
     archicad,
     libraryPath: join(userData, `plugins/archicad/dolva-1.7.4-dolva.8/AC${archicad}`, winFile(archicad)),
@@ -84,21 +84,21 @@ test('installs the add-on for each Archicad, downloads it once, and keeps it whe
   expect(readFileSync(join(addOnsOf(28), winFile(28)))).toEqual(releaseFile(winFile(28)));
 
   writeFileSync(join(addOnsOf(27), winFile(27)), 'an older one');
-  await addon.enable({ userData, resolveConflicts: false });
+  await plugin.enable({ userData, resolveConflicts: false });
   expect(readFileSync(join(addOnsOf(27), winFile(27)))).toEqual(releaseFile(winFile(27)));
   expect(asked).toHaveLength(2);
   writeFileSync(copies[0]?.libraryPath ?? '', 'damaged');
-  await addon.enable({ userData, resolveConflicts: false });
+  await plugin.enable({ userData, resolveConflicts: false });
   expect(readFileSync(join(addOnsOf(27), winFile(27)))).toEqual(releaseFile(winFile(27)));
 
-  expect(await addon.disable({ userData })).toMatchObject({ enabled: false, installed: true, copies });
-  expect(await addon.status(userData, false)).toMatchObject({ enabled: false, installed: true, copies });
+  expect(await plugin.disable({ userData })).toMatchObject({ enabled: false, installed: true, copies });
+  expect(await plugin.status(userData, false)).toMatchObject({ enabled: false, installed: true, copies });
   expect(namesIn(addOnsOf(27))).toEqual([winFile(27)]);
 });
 
 test('keeps the newest add-on in the library if no Archicad is installed', async () => {
-  const { addon } = await windows();
-  const { copies } = await addon.enable({ userData, resolveConflicts: false });
+  const { plugin } = await windows();
+  const { copies } = await plugin.enable({ userData, resolveConflicts: false });
   expect(copies).toMatchObject([{ archicad: 30, addOnPath: null, listedIn: null }]);
   expect(existsSync(copies[0]?.libraryPath ?? '')).toBe(true);
 });
@@ -108,17 +108,17 @@ test('sets other add-ons aside on request, and restores all of them', async () =
   const off = `${active}.dolva-disabled`;
   const alone = 'TapirAddOn_AC28_Win.apx';
   installArchicads({ 27: [active, off], 28: [`${alone}.dolva-disabled`] });
-  const { addon } = await windows();
-  const { conflicts } = await addon.enable({ userData, resolveConflicts: false });
+  const { plugin } = await windows();
+  const { conflicts } = await plugin.enable({ userData, resolveConflicts: false });
   expect(conflicts.map(({ archicad }) => archicad)).toEqual([27, 27, 28]);
 
-  expect((await addon.enable({ userData, resolveConflicts: true })).conflicts).toEqual([]);
+  expect((await plugin.enable({ userData, resolveConflicts: true })).conflicts).toEqual([]);
   expect([27, 28].map((version) => namesIn(addOnsOf(version)))).toEqual([[winFile(27)], [winFile(28)]]);
   // Meanwhile the user has reinstalled the other add-on, so it has to be set aside again.
   writeFileSync(join(addOnsOf(28), alone), 'newer');
-  await addon.enable({ userData, resolveConflicts: true });
+  await plugin.enable({ userData, resolveConflicts: true });
 
-  await addon.disable({ userData });
+  await plugin.disable({ userData });
   expect([27, 28].map((version) => namesIn(addOnsOf(version)))).toEqual([[active, off], [alone]]);
   expect(readFileSync(join(addOnsOf(27), off), 'utf8')).toBe(off);
   expect(readFileSync(join(addOnsOf(28), alone), 'utf8')).toBe('newer');
@@ -137,31 +137,31 @@ test('an upgrade replaces earlier installations, and can still restore the add-o
   const record = { version: '1.7.3', libraryPath: library, copies: [copy, 'odd'], disabled: [aside, {}] };
   writeFileSync(join(library, 'install.json'), JSON.stringify(record));
 
-  const { asked, addon } = await windows();
-  await addon.start({ userData });
+  const { asked, plugin } = await windows();
+  await plugin.upgrade({ userData });
   expect(namesIn(addOnsOf(27))).toEqual([winFile(27)]);
   expect(namesIn(plugins)).toEqual(['dolva-1.7.4-dolva.8', 'set-aside']);
-  await addon.start({ userData });
+  await plugin.upgrade({ userData });
   expect(asked).toHaveLength(1);
-  await addon.disable({ userData });
+  await plugin.disable({ userData });
   expect(namesIn(addOnsOf(27))).toEqual(['Own.apx']);
 });
 
 test('an Archicad that is installed later gets the add-on at the next start, unless another add-on conflicts', async () => {
   installArchicads({ 27: [] });
-  const { addon } = await windows();
-  await addon.enable({ userData, resolveConflicts: false });
+  const { plugin } = await windows();
+  await plugin.enable({ userData, resolveConflicts: false });
   const other = 'TapirAddOn_AC30_Win.apx';
   installArchicads({ 28: [], 30: [other] });
-  const isInstalled = async () => (await addon.status(userData, true)).installed;
+  const isInstalled = async () => (await plugin.status(userData, true)).installed;
   expect(await isInstalled()).toBe(false);
   const present = () => [27, 28, 30].map((version) => namesIn(addOnsOf(version)));
 
-  await addon.start({ userData });
+  await plugin.upgrade({ userData });
   expect(present()).toEqual([[winFile(27)], [winFile(28)], [other]]);
   expect(await isInstalled()).toBe(false);
   rmSync(join(addOnsOf(30), other));
-  await addon.start({ userData });
+  await plugin.upgrade({ userData });
   expect(present()).toEqual([[winFile(27)], [winFile(28)], [winFile(30)]]);
   expect(await isInstalled()).toBe(true);
 });
@@ -177,32 +177,32 @@ test.each<readonly [ReleaseAnswer, message: string]>([
 ])('%#: only the released file is installed', async (answer, message) => {
   const other = 'TapirAddOn_AC27_Win.apx';
   installArchicads({ 27: [winFile(27), other] });
-  const { addon } = await windows({ [path]: answer });
-  await expect(addon.enable({ userData, resolveConflicts: true })).rejects.toThrow(message);
+  const { plugin } = await windows({ [path]: answer });
+  await expect(plugin.enable({ userData, resolveConflicts: true })).rejects.toThrow(message);
   expect(namesIn(addOnsOf(27))).toEqual([winFile(27), other]);
-  expect((await addon.status(userData, false)).installed).toBe(false);
+  expect((await plugin.status(userData, false)).installed).toBe(false);
 });
 
 test('installs nothing on Linux, or if the build can’t check the add-on', async () => {
   const facts = testFacts({ platform: 'win32', env: {} });
   const release = { address: 'https://releases.test', digests: '' };
-  const unchecked = createArchicadAddon(facts, instances, { release });
+  const unchecked = createArchicadPlugin(facts, instances, { release });
   const options = { userData, resolveConflicts: false };
   await expect(unchecked.enable(options)).rejects.toThrow('This build of Dolva does not know');
-  const linux = createArchicadAddon(testFacts({ platform: 'linux' }), instances);
+  const linux = createArchicadPlugin(testFacts({ platform: 'linux' }), instances);
   await expect(linux.enable(options)).rejects.toThrow('can be installed on macOS and Windows.');
 });
 
 test('an Archicad whose folder can’t be written to keeps its add-ons', async () => {
   const other = 'TapirAddOn_AC27_Win.apx';
   installArchicads({ 27: [winFile(27), other] });
-  const { addon } = await windows();
+  const { plugin } = await windows();
   refuseCopies();
   const message = `Could not copy Dolva's Archicad plugin into ${addOnsOf(27)}. This account may not write there.`;
-  await expect(addon.enable({ userData, resolveConflicts: true })).rejects.toThrow(message);
+  await expect(plugin.enable({ userData, resolveConflicts: true })).rejects.toThrow(message);
   expect(namesIn(addOnsOf(27))).toEqual([winFile(27), other]);
   expect(readFileSync(join(addOnsOf(27), winFile(27)), 'utf8')).toBe(winFile(27));
-  expect((await addon.status(userData, false)).installed).toBe(false);
+  expect((await plugin.status(userData, false)).installed).toBe(false);
 });
 
 /**
@@ -241,20 +241,20 @@ test('Windows asks for an administrator only once for all changes', async () => 
   const others = ['TapirAddOn_AC27_Win.apx', 'TapirAddOn_AC28_Win.apx'] as const;
   installArchicads({ 27: [others[0], winFile(27)], 28: [others[1]] });
   const { state, runProcess } = administrator();
-  const { addon } = await windows({}, runProcess);
+  const { plugin } = await windows({}, runProcess);
   const earlier = join(userData, 'plugins/archicad/dolva-1');
   mkdirSync(earlier, { recursive: true });
   writeFileSync(join(earlier, 'install.json'), JSON.stringify({ copies: [], disabled: [] }));
-  await expect(addon.start({ userData })).rejects.toThrow('Switch the plugin on in the settings');
+  await expect(plugin.upgrade({ userData })).rejects.toThrow('Switch the plugin on in the settings');
   expect(state.questions).toBe(0);
 
-  const enable = () => addon.enable({ userData, resolveConflicts: true });
+  const enable = () => plugin.enable({ userData, resolveConflicts: true });
   const present = () => [27, 28].map((version) => namesIn(addOnsOf(version)));
 
   state.consents = false;
   await expect(enable()).rejects.toThrow('consent');
   expect(present()).toEqual([[winFile(27), others[0]], [others[1]]]);
-  expect((await addon.status(userData, false)).installed).toBe(false);
+  expect((await plugin.status(userData, false)).installed).toBe(false);
 
   state.consents = true;
   expect(await enable()).toMatchObject({ installed: true, conflicts: [] });
@@ -262,11 +262,11 @@ test('Windows asks for an administrator only once for all changes', async () => 
   expect(readFileSync(join(addOnsOf(27), winFile(27)))).toEqual(releaseFile(winFile(27)));
   await enable();
   installArchicads({ 30: [] });
-  await addon.start({ userData });
-  expect((await addon.status(userData, true)).installed).toBe(false);
+  await plugin.upgrade({ userData });
+  expect((await plugin.status(userData, true)).installed).toBe(false);
   expect(state.questions).toBe(2);
 
-  await addon.disable({ userData });
+  await plugin.disable({ userData });
   expect(present()).toEqual([[others[0]], [others[1]]]);
   expect(readFileSync(join(addOnsOf(28), others[1]), 'utf8')).toBe(others[1]);
   expect(state.questions).toBe(3);
@@ -276,8 +276,8 @@ test('finds an Add-Ons folder with another name by its content', async () => {
   const folder = join(root, 'Graphisoft/Archicad 28');
   mkdirSync(join(folder, 'Zusätze/Standard'), { recursive: true });
   writeFileSync(join(folder, 'Archicad.exe'), '');
-  const { addon } = await windows();
-  const enable = () => addon.enable({ userData, resolveConflicts: false });
+  const { plugin } = await windows();
+  const enable = () => plugin.enable({ userData, resolveConflicts: false });
   await expect(enable()).rejects.toThrow('Archicad 28 has no folder with add-ons');
   writeFileSync(join(folder, 'Zusätze/Standard/IFC.apx'), '');
   const addOnPath = join(folder, 'Zusätze', winFile(28));
@@ -292,7 +292,7 @@ async function mac() {
   const facts = testFacts({ platform: 'darwin', home: root, runProcess: programs.runProcess });
   const targets = [{ version: 28, addOnsDir: addOnsOf(28) }];
   const findTargets = async () => targets;
-  const open = () => createArchicadAddon(facts, instances, { ...source, findTargets });
+  const open = () => createArchicadPlugin(facts, instances, { ...source, findTargets });
   const listed = () => programs.listOf(DOMAIN)?.Include?.['Include Number'] ?? 0;
   return { ...programs, targets, open, listed };
 }
@@ -300,8 +300,8 @@ async function mac() {
 test('adds the add-on to the list in the preferences if the Add-Ons folder can’t be written to, once Archicad has quit', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   const { open, running, listed } = await mac();
-  const addon = open();
-  const enable = () => addon.enable({ userData, resolveConflicts: false });
+  const plugin = open();
+  const enable = () => plugin.enable({ userData, resolveConflicts: false });
   refuseCopies();
   running.add(28);
   expect((await enable()).copies).toMatchObject([{ addOnPath: null, listedIn: DOMAIN, listWaiting: true }]);
@@ -310,7 +310,7 @@ test('adds the add-on to the list in the preferences if the Add-Ons folder can�
   running.clear();
   vi.advanceTimersByTime(3000);
   await vi.waitUntil(() => listed() === 1);
-  expect((await addon.status(userData, true)).copies).toMatchObject([{ listWaiting: false }]);
+  expect((await plugin.status(userData, true)).copies).toMatchObject([{ listWaiting: false }]);
   expect(vi.getTimerCount()).toBe(0);
 
   // The account has been given write access to the folder.
@@ -328,7 +328,7 @@ test('repeats a list change at the next start if the app ended before it was mad
   running.clear();
   // This build has no add-on for an Archicad that was installed since.
   targets.push({ version: 30, addOnsDir: addOnsOf(30) });
-  await expect(open().start({ userData })).rejects.toThrow('This build of Dolva does not know');
+  await expect(open().upgrade({ userData })).rejects.toThrow('This build of Dolva does not know');
   expect(listed()).toBe(1);
 });
 

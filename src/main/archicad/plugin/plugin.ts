@@ -3,7 +3,8 @@ import type { ArchicadAddonStatus } from '../../../shared/records/cad';
 import { mayWriteInto } from '../../../shell/mayWriteInto';
 import { createPython } from '../../os/python';
 import { createTaskQueue } from '../../taskQueue';
-import type { ArchicadFacts, ArchicadInstances, LoadedAddon } from '../parts';
+import type { ArchicadFacts } from '../facts';
+import type { ArchicadInstances, LoadedAddon } from '../instances';
 import { createAddonList } from './addonList';
 import { type ArchicadTarget, archicadAddOnsFolders, conflictsIn } from './conflicts';
 import { type AddonTools, installArchicadAddon, removeArchicadAddon } from './installAddon';
@@ -27,7 +28,7 @@ const hasAddon = (copies: readonly AddonCopy[], { version }: ArchicadTarget): bo
   );
 
 /** Installs, updates and removes Dolva's add-on for Archicad. */
-export interface ArchicadAddon {
+export interface ArchicadPlugin {
   /** Returns the running instances of Archicad whose add-on responds. */
   loaded(): Promise<readonly LoadedAddon[]>;
   status(userData: string, enabled: boolean): Promise<ArchicadAddonStatus>;
@@ -39,7 +40,7 @@ export interface ArchicadAddon {
   /** Removes the add-on where it replaced others. Rejects with a message for the user if that fails. */
   disable(options: { readonly userData: string }): Promise<ArchicadAddonStatus>;
   /** Updates the installation. Called when the app starts and the add-on is enabled. */
-  start(options: { readonly userData: string }): Promise<void>;
+  upgrade(options: { readonly userData: string }): Promise<void>;
 }
 
 export interface AddonOptions {
@@ -48,7 +49,7 @@ export interface AddonOptions {
   readonly findTargets?: () => Promise<readonly ArchicadTarget[]>;
 }
 
-export function createArchicadAddon(
+export function createArchicadPlugin(
   facts: Pick<ArchicadFacts, 'platform' | 'home' | 'env' | 'runProcess'>,
   { archicadAddonsLoaded }: Pick<ArchicadInstances, 'archicadAddonsLoaded'>,
   {
@@ -56,7 +57,7 @@ export function createArchicadAddon(
     fetch = globalThis.fetch,
     findTargets = () => archicadAddOnsFolders(facts),
   }: AddonOptions = {},
-): ArchicadAddon {
+): ArchicadPlugin {
   const { platform, home, env, runProcess } = facts;
   const list = createAddonList(runProcess);
   const changes = createListChanges(runProcess);
@@ -155,7 +156,7 @@ export function createArchicadAddon(
     enable: ({ userData, resolveConflicts }) => install(userData, { resolveConflicts, isUserAsking: true }),
     disable: ({ userData }) =>
       inTurn(async () => statusOf(userData, false, await removeArchicadAddon(tools, userData))),
-    async start({ userData }) {
+    async upgrade({ userData }) {
       let updated: ArchicadAddonStatus | null = null;
       try {
         updated = await updateAddonInstall(userData);

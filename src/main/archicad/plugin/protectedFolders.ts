@@ -3,7 +3,7 @@ import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
 import { mayWriteInto } from '../../../shell/mayWriteInto';
 import { causeOf } from '../../files/webReads';
-import type { ArchicadFacts } from '../parts';
+import type { ArchicadFacts } from '../facts';
 import { copyAddOn, isSameAddOn } from './addOnFiles';
 import { changeAsAdministrator } from './administrator';
 import { type ArchicadTarget, conflictsIn, placeAside } from './conflicts';

@@ -7,7 +7,7 @@ import type { IndexConnectResult, IndexSession } from '../../modelIndex/session'
 import { createArchicadIndexAdapter } from '../indexing/indexAdapter';
 import { createArchicadInstances } from '../instances';
 import { createArchicadJournals } from '../journal/journals';
-import type { ArchicadOpener } from '../parts';
+import type { ArchicadOpener } from '../opening/opener';
 import { testFacts } from '../testing/facts';
 
 const looking = { allowLaunch: false, allowBackground: false, report: () => {} };
@@ -28,10 +28,10 @@ export async function openHouse(elements?: number) {
     ensureArchicadDocument: vi.fn<ArchicadOpener['ensureArchicadDocument']>(),
     releaseOpenedArchicad: vi.fn<ArchicadOpener['releaseOpenedArchicad']>(async () => {}),
   };
-  const watches = { archicadViewerWatching: vi.fn(() => false) };
-  const adapter = createArchicadIndexAdapter(facts, { instances, journals, opener, watches });
+  const live = { archicadViewerWatching: vi.fn(() => false) };
+  const adapter = createArchicadIndexAdapter(facts, { instances, journals, opener, live });
   const connect = () => connected(adapter.connect(file, looking));
-  return { home, file, archicad, instances, journals, opener, watches, adapter, connect };
+  return { home, file, archicad, instances, journals, opener, live, adapter, connect };
 }
 
 export async function connected(connecting: Promise<IndexConnectResult>): Promise<IndexSession> {

@@ -1,6 +1,7 @@
+import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { AgentWork } from '../../cad/AgentWork';
 import { ended } from '../../os/testing/recordPrograms';
-import type { ArchicadFacts } from '../parts';
+import type { ArchicadFacts } from '../facts';
 
 /**
  * Returns the facts of a machine without Archicad, whose programs print nothing. Tests can override any of
@@ -14,6 +15,7 @@ export function testFacts(facts: Partial<ArchicadFacts> = {}): ArchicadFacts {
     env: {},
     runProcess: async () => ended(),
     openWithSystem: async () => '',
+    dialogs: new ScriptedShell().dialogs,
     agentWork: new AgentWork(home, 'archicad-state.json'),
     noteModelChanged: () => {},
     ...facts,

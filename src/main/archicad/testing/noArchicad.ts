@@ -1,8 +1,7 @@
 import { recordedCalls } from '../../handlers/testing/openPage';
 import { memoryAdapter } from '../../modelIndex/testing/MemoryModel';
-import type { Archicad } from '../archicad';
-import { archicadHandlers } from '../archicad';
-import { createArchicadAddon } from '../plugin/plugin';
+import { type Archicad, archicadHandlers } from '../archicad';
+import { createArchicadPlugin } from '../plugin/plugin';
 import { testFacts } from './facts';
 
 /** Creates a link without any Archicad, for tests of other parts of the core. It sends no requests. */
@@ -10,7 +9,7 @@ export function noArchicad(): Archicad {
   const failed = (path: string) => ({ status: 'failed', app: 'archicad', path, message: 'No Archicad.' });
   return {
     handlers: archicadHandlers(recordedCalls<Parameters<typeof archicadHandlers>[0]>().part, testFacts()),
-    addon: createArchicadAddon(testFacts(), { archicadAddonsLoaded: async () => [] }),
+    plugin: createArchicadPlugin(testFacts(), { archicadAddonsLoaded: async () => [] }),
     indexAdapter: memoryAdapter([], 'archicad', 'pln'),
     showInArchicad: async () => 'There is no Archicad.',
     cancelArchicadOpen: () => {},

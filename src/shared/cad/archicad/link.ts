@@ -3,7 +3,7 @@ import type { PlanAttributes, PlanElement, PlanStory, ViewDrawing } from '../pla
 import type { PatchReach } from '../revision';
 
 /** Version of the add-on that an Archicad instance has loaded. */
-export interface ArchicadPlugin {
+export interface AddonVersion {
   readonly version: string;
   /** Whether the add-on is Dolva's own build or the original that this build is based on. */
   readonly kind: 'dolva' | 'tapir';
@@ -13,7 +13,7 @@ export interface ArchicadPlugin {
 
 export interface ArchicadLiveState extends LiveState {
   readonly document: 'open' | 'closed';
-  readonly addon: ArchicadPlugin | null;
+  readonly addon: AddonVersion | null;
   /** What the user should do about the add-on; null if nothing is needed, or if Archicad isn't running. */
   readonly addonProblem: string | null;
   /** Revision that a 3D model must cover; null while the project isn't followed. */
@@ -57,7 +57,7 @@ export interface ArchicadSelection {
 
 export interface ArchicadDocument extends OpenDocument {
   readonly archicad: number | null;
-  readonly addon: ArchicadPlugin | null;
+  readonly addon: AddonVersion | null;
 }
 
 export interface ArchicadJournalLine extends JournalLine {

@@ -1,4 +1,4 @@
-import type { ArchicadPlugin } from './link';
+import type { AddonVersion } from './link';
 
 /** Build of the Archicad add-on that this release of Dolva requires. */
 export const REQUIRED_ARCHICAD_PLUGIN = '1.7.4-dolva.8';
@@ -50,7 +50,7 @@ function numbersOf(text: string): readonly number[] {
 }
 
 /** Determines whether an add-on is Dolva's own build, and whether it is recent enough. */
-export function classifyArchicadPlugin(version: string): ArchicadPlugin {
+export function classifyArchicadPlugin(version: string): AddonVersion {
   const kind = typeof parseAddOnVersion(version)?.build === 'number' ? 'dolva' : 'tapir';
   return {
     version,
@@ -60,7 +60,7 @@ export function classifyArchicadPlugin(version: string): ArchicadPlugin {
 }
 
 /** Returns what the user should do if the loaded add-on isn't the one that Dolva needs, or null. */
-export function addonProblemText(addon: ArchicadPlugin | null): string | null {
+export function addonProblemText(addon: AddonVersion | null): string | null {
   if (addon?.ok) return null;
   const needed = REQUIRED_ARCHICAD_PLUGIN;
   if (!addon) return `Dolva's Archicad plugin (${needed}) is not loaded in this Archicad.`;

@@ -9,14 +9,13 @@ import {
   startArchicadSimulator,
 } from '../../../../simulators/archicad/startArchicadSimulator';
 import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
-import { createArchicadInstances } from '../../instances';
+import { type ArchicadInstances, createArchicadInstances } from '../../instances';
+import type { ArchicadJournal } from '../../journal/ArchicadJournal';
 import { createArchicadJournals } from '../../journal/journals';
 import { createArchicadOpener } from '../../opening/opener';
-import type { ArchicadEditing, ArchicadInstances, ArchicadJournal, ArchicadPlans } from '../../parts';
-import { createArchicadPlans } from '../../plan/plans';
+import { type ArchicadPlans, createArchicadPlans } from '../../plan/plans';
 import { testFacts } from '../../testing/facts';
-import { createEditRequests } from '../edits';
-import { createProjectFileActions } from '../projectFile';
+import { type ArchicadEditing, createArchicadEditing } from '../edits';
 
 const ends: (() => Promise<void>)[] = [];
 afterEach(async () => {
@@ -45,30 +44,26 @@ export async function openForEditing(): Promise<OpenProject> {
   const home = temporaryFolder();
   const file = join(home, 'House.pln');
   const archicad = await startArchicadSimulator({ port: 0, project: file });
-  const facts = testFacts({ home });
+  const shell = new ScriptedShell();
+  const facts = testFacts({ home, dialogs: shell.dialogs });
   const instances = createArchicadInstances(facts, [archicad.port]);
   const journals = createArchicadJournals(facts, instances);
   ends.push(async () => {
     await journals.stopAllJournals();
     await archicad.stop();
   });
-  const shell = new ScriptedShell();
   const opener = createArchicadOpener(facts, { instances, journals });
   const plans = createArchicadPlans(facts, { instances, opener, journals });
   const noteArchicadStoriesEdited = vi.fn<(path: string) => void>();
   const watched = new Notice<[path: string, isWatched: boolean]>();
   let isWatched = true;
-  const watches = {
+  const live = {
     noteArchicadStoriesEdited,
     noteArchicadAttributesEdited: () => {},
     archicadViewerWatching: () => isWatched,
     onArchicadWatched: watched.on,
   };
-  const { dialogs } = shell;
-  const edits = {
-    ...createEditRequests(facts, { instances, journals, plans, watches }),
-    ...createProjectFileActions(facts, { instances, journals, dialogs }),
-  };
+  const edits = createArchicadEditing(facts, { instances, journals, plans, live });
   const journal = await journals.acquireJournal(file, 'viewer');
   await journal.reconnect();
 

@@ -1,7 +1,7 @@
 import type { ArchicadOp, ArchicadUndoState } from '../../../../shared/cad/archicad/operations';
 import type { Stop } from '../../../../shared/lifecycle';
-import { idsOf } from '../../journal/ChangeLog';
-import type { ArchicadJournal, ChangeSet } from '../../parts';
+import type { ArchicadJournal } from '../../journal/ArchicadJournal';
+import { type ChangeSet, idsOf } from '../../journal/ChangeLog';
 import type { WallOpenings } from '../kinds/wallOpenings';
 import { afterRedo, finalIds, recreatedIds, type UndoStep, withReplacedIds } from './undoSteps';
 

@@ -7,9 +7,10 @@ import {
   type SurfacePlane,
   type SurfacesFile,
 } from '../../../../shared/cad/archicad/surfaces';
+import type { PrepareProgressListener } from '../../../cad/prepareRequest';
 import { replaceFile } from '../../../files/replaceFile';
 import { createTaskQueue } from '../../../taskQueue';
-import type { ArchicadFacts, Progress } from '../../parts';
+import type { ArchicadFacts } from '../../facts';
 import { LibraryConverter } from './libraries/LibraryConverter';
 import { pictureKey } from './libraries/libraries';
 import { ProjectLibraries } from './libraries/ProjectLibraries';
@@ -27,7 +28,7 @@ export interface ArchicadSurfaces {
   /**
    * Writes the list of surfaces and their images next to the model. Archicad is no longer needed for this.
    */
-  writeSurfaces(folder: string, source: SurfaceSource, progress: Progress): Promise<void>;
+  writeSurfaces(folder: string, source: SurfaceSource, progress: PrepareProgressListener): Promise<void>;
 }
 
 export function createArchicadSurfaces({

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { mkdir, stat } from 'node:fs/promises';
 import { basename, join, relative } from 'node:path';
 import { isRecord } from '../../../../../shared/isRecord';
-import type { Progress } from '../../../parts';
+import type { PrepareProgressListener } from '../../../../cad/prepareRequest';
 import { copyWhole } from '../copyWhole';
 import { readIndex, writeIndex } from './cacheIndex';
 import type { LibraryConverter } from './LibraryConverter';
@@ -30,7 +30,7 @@ export class ContainerPictures {
   async find(
     keys: readonly string[],
     converter: LibraryConverter | null,
-    tell: Progress,
+    tell: PrepareProgressListener,
   ): Promise<ReadonlyMap<string, string>> {
     const known = await this.#copies();
     const isKept = (copy: string | undefined) => copy === undefined || existsSync(copy);

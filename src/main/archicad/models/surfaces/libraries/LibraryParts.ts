@@ -1,8 +1,8 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { isRecord } from '../../../../../shared/isRecord';
+import type { PrepareProgressListener } from '../../../../cad/prepareRequest';
 import { isWithinPath } from '../../../../files/paths';
-import type { Progress } from '../../../parts';
 import { readIndex, writeIndex } from './cacheIndex';
 import type { LibraryConverter } from './LibraryConverter';
 import {
@@ -44,7 +44,7 @@ export class LibraryParts {
     /** Path of the folder for the extracted parts. */
     private readonly cache: string,
     private readonly converter: LibraryConverter | null,
-    private readonly tell: Progress,
+    private readonly tell: PrepareProgressListener,
   ) {}
 
   async find(

@@ -1,6 +1,6 @@
 import { join } from 'node:path';
+import type { PrepareProgressListener } from '../../../../cad/prepareRequest';
 import type { TaskQueue } from '../../../../taskQueue';
-import type { Progress } from '../../../parts';
 import { ContainerPictures } from './ContainerPictures';
 import type { LibraryConverter } from './LibraryConverter';
 import { type LibraryPart, LibraryParts } from './LibraryParts';
@@ -20,7 +20,7 @@ export interface LibraryAccess {
   readonly inTurn: TaskQueue;
   /** Without a converter, only cached images and parts are available. */
   readonly converter: LibraryConverter | null;
-  readonly tell: Progress;
+  readonly tell: PrepareProgressListener;
 }
 
 /** Finds images and library parts in the libraries of one project. */

@@ -11,9 +11,10 @@ import {
 } from '../../../simulators/archicad/startArchicadSimulator';
 import { tapirCall } from '../bridge';
 import { createArchicadInstances } from '../instances';
-import type { ArchicadJournal, ArchicadJournals, ChangeSet } from '../parts';
 import { testFacts } from '../testing/facts';
-import { createArchicadJournals } from './journals';
+import type { ArchicadJournal } from './ArchicadJournal';
+import type { ChangeSet } from './ChangeLog';
+import { type ArchicadJournals, createArchicadJournals } from './journals';
 
 let home: string;
 let file: string;

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { ArchicadSelection } from '../../../shared/cad/archicad/link';
+import type { AddonVersion, ArchicadSelection } from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
 import { Notice, Owner } from '../../../shared/lifecycle';
 import { filledOr, numberOr } from '../../../shared/read';
@@ -7,24 +7,29 @@ import { Burst } from '../../Burst';
 import type { JournalFile } from '../../cad/files/JournalFile';
 import { EventServer } from '../../cad/live/EventServer';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
-import type {
-  ArchicadFacts,
-  ArchicadInstances,
-  ArchicadJournal,
-  ChangeSet,
-  CheckReason,
-  JournalRevision,
-  JournalStatus,
-  ProjectEvent,
-} from '../parts';
+import type { ArchicadFacts } from '../facts';
+import type { ArchicadInstances } from '../instances';
 import { Attribution } from './Attribution';
-import { ChangeLog, idsOf, type ObservedChanges } from './ChangeLog';
-import { Checks } from './Checks';
-import { Connection, type ConnectionNews, isOpeningOrClosing } from './Connection';
+import { ChangeLog, type ChangeSet, idsOf, type JournalRevision, type ObservedChanges } from './ChangeLog';
+import { type CheckReason, Checks } from './Checks';
+import { Connection, type ConnectionNews, isOpeningOrClosing, type ProjectEvent } from './Connection';
 import { NotifiedChanges } from './NotifiedChanges';
 import { guidsOf } from './references';
 import { SaveState } from './SaveState';
 import { StateTracker } from './StateTracker';
+
+export interface JournalStatus {
+  readonly state: 'offline' | 'live';
+  /** Part of the status, so that listeners are notified of a new session even if nothing else has changed. */
+  readonly session: string | null;
+  readonly message: string;
+  readonly port: number | null;
+  readonly addon: AddonVersion | null;
+  readonly tracking: boolean;
+  readonly agentBusy: boolean;
+  readonly savedAt: string | null;
+  readonly activeWindow: string | null;
+}
 
 const QUIET_MS = 700;
 const LATEST_MS = 3000;
@@ -48,7 +53,7 @@ type OwnStatus = Pick<JournalStatus, 'state' | 'message' | 'agentBusy' | 'savedA
  * Follows one project. Archicad reports many of the changes, and checks find the rest. Both are added to the
  * log of a session, which lasts as long as one Archicad has the project open.
  */
-export class Journal implements ArchicadJournal {
+export class ArchicadJournal {
   readonly #owner: Owner;
   readonly #server = new EventServer('/element_notification', (event) => this.#handleNotification(event));
   #connection: Connection | null = null;
@@ -166,10 +171,12 @@ export class Journal implements ArchicadJournal {
     this.#saveState.noteClean();
   }
 
+  /** Records a change that affects no elements, but that Archicad would ask the user to save. */
   assumeModified(): void {
     this.#saveState.noteChange();
   }
 
+  /** Begins a new revision after a change that Archicad doesn't report for each element. */
   noteChangeOfAll(): void {
     const nothing = { added: [], modified: [], deleted: [], op: null, label: null };
     const log = this.#session?.log;
@@ -184,16 +191,22 @@ export class Journal implements ArchicadJournal {
     return this.#checks.check(reason);
   }
 
+  /** Whether a check that began after the given time was successful. */
   hasCheckedSince(time: number): boolean {
     return this.#checks.doneSince >= time;
   }
 
+  /** Returns the changes after the given one. If `complete` is false, anything may have changed. */
   changesSince(counter: number, session: string | null) {
     const log = this.#session?.log;
     const sets = log && log.session === session ? log.since(counter) : null;
     return { ...this.revision(), complete: sets !== null, sets: sets ?? [] };
   }
 
+  /**
+   * Records the changes that Archicad has reported so far, instead of waiting for more. Returns the elements
+   * reported since the last check, which the next check finds again.
+   */
   recordReported(): readonly string[] {
     this.#flush();
     return [...this.#reported];
@@ -206,6 +219,7 @@ export class Journal implements ArchicadJournal {
     await this.check('read');
   }
 
+  /** Call this before an edit is sent. */
   noteEditorOp(ids: readonly string[], op: string | null = null, label: string | null = null) {
     return this.#attribution.noteEdit(ids, op, label);
   }
