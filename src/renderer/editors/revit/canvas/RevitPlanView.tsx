@@ -3,21 +3,21 @@ import { PlanCanvas } from '../../../plans/canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import type { DrawingContext } from '../../../plans/draw/screen';
 import type { PlanPaper, PlanView } from '../../../plans/planTypes';
-import { revitBridgePhase } from '../commands/itemState';
+import { revitBridgePhase } from '../commands/availability';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitOpenView } from '../editorTypes';
 import { optimisticElements } from '../edits/optimisticEdits';
 import { activeRevitView, activeViewOverrides, revitViewIdOf, shownRevitElement } from '../store/readers';
 import { drawRevitOverlay } from './drawOverlay';
-import { PlanNotes } from './PlanNotes';
-import { useRevitScene } from './useRevitScene';
+import { EmptyNote } from './EmptyNote';
+import { useShownScene } from './useShownScene';
 
 /** A floor or ceiling plan in which the user can select and draw. */
 export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
   const editor = useRevitEditor();
   const { store, tools, alternates, planViews, drawn } = editor;
   const canvas = useRef<PlanCanvasHandle>(null);
-  const scene = useRevitScene();
+  const scene = useShownScene();
   const selectedIds = useRevit((state) => state.selected);
   const hovered = useRevit((state) => state.hovered);
   const tool = useRevit((state) => state.tool);
@@ -79,7 +79,7 @@ export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
         onPickMany={(ids, additive) => store.getState().pickMany(ids, additive)}
         onElementDoubleClick={(id) => editText(store, id)}
       />
-      <PlanNotes scene={scene?.whole ?? null} />
+      <EmptyNote scene={scene?.whole ?? null} />
     </>
   );
 }

@@ -21,7 +21,7 @@ import {
   DropdownMenuSeparator,
   DropdownMenuTrigger,
 } from '../../../kit/menus/Menu';
-import { nameWithKeys } from '../commands/itemState';
+import { nameWithKeys } from '../commands/availability';
 import { VIEW_CONTROLS } from '../commands/viewControls';
 import { useRevit, useRevitEditor, useRevitStore } from '../editorContext';
 import type { RevitDocStore, RevitOpenView, RevitViewControls } from '../editorTypes';

@@ -1,9 +1,10 @@
 import { cn } from '../../../kit/cn';
 import { HostStatePanel } from '../../kit/HostStatePanel';
 import { runningRevitTool } from '../commands/table';
-import { RevitDialogs } from '../dialogs/RevitDialogs';
+import { OpenDialogs } from '../dialogs/OpenDialogs';
 import { useRevit, useRevitEditor } from '../editorContext';
 import { activeRevitView, isPlanKind } from '../store/readers';
+import { DrawingNotes } from './DrawingNotes';
 import { ElevationSideContext, useNewElevationSide } from './elevationSide';
 import { ModelLayer } from './ModelLayer';
 import { RevitElevationPicker } from './RevitElevationPicker';
@@ -11,7 +12,6 @@ import { RevitImageView } from './RevitImageView';
 import { RevitPlanView } from './RevitPlanView';
 import { RevitTextEditor } from './RevitTextEditor';
 import { ViewAnnotations } from './ViewAnnotations';
-import { ViewNotes } from './ViewNotes';
 
 /** The active view: a plan, the 3D model or an image created by Revit. */
 export function RevitViewPane() {
@@ -46,14 +46,14 @@ export function RevitViewPane() {
         {isReady ? (
           <>
             {view?.kind !== 'image' && <ViewAnnotations />}
-            <ViewNotes />
+            <DrawingNotes />
           </>
         ) : (
           <Loading />
         )}
         <RevitTextEditor />
         {isReady && <ToolDialog />}
-        <RevitDialogs />
+        <OpenDialogs />
       </div>
     </ElevationSideContext>
   );

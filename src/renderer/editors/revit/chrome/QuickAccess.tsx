@@ -1,7 +1,7 @@
 import { type LucideIcon, Redo2, RefreshCw, Save, Undo2 } from 'lucide-react';
 import { BusyRing } from '../../../kit/loading/BusyRing';
 import { undoLast } from '../commands/actions';
-import { NOT_OPEN, NOT_SHARED, nameWithKeys } from '../commands/itemState';
+import { NOT_OPEN, NOT_SHARED, nameWithKeys } from '../commands/availability';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocState, RevitEditor } from '../editorTypes';
 

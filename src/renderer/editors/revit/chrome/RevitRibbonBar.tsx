@@ -4,7 +4,7 @@ import { useShallow } from 'zustand/react/shallow';
 import { cn } from '../../../kit/cn';
 import { Strip } from '../../kit/Strip';
 import { useKeptInView } from '../../kit/useKeptInView';
-import { isBuilt, ribbonContext } from '../commands/itemState';
+import { isBuilt, ribbonContext } from '../commands/availability';
 import { revitContextualTabs } from '../commands/ribbon/contextual';
 import { revitRibbonTabs, runningRevitTool, runRevitRibbonCommand } from '../commands/table';
 import { useRevit, useRevitEditor, useRevitStore } from '../editorContext';

@@ -1,7 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import { cn } from '../../../kit/cn';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../kit/menus/Popover';
-import { type RibbonContext, type RibbonItemState, revitRibbonItemState } from '../commands/itemState';
+import { type RibbonContext, type RibbonItemState, revitRibbonItemState } from '../commands/availability';
 import type { RibbonItem, RibbonTab } from '../editorTypes';
 
 export interface RevitRibbonPanelProps {

@@ -6,8 +6,8 @@ import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitDocState, RevitDocStore, RevitEditor, RibbonItem } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { REVIT_3D_VIEW } from '../store/readers';
+import { NOT_OPEN, type RibbonContext, revitRibbonItemState } from './availability';
 import { selectByIds } from './elementIds';
-import { NOT_OPEN, type RibbonContext, revitRibbonItemState } from './itemState';
 import { createRevitKeys } from './keys';
 import { revitRibbonTabs } from './table';
 

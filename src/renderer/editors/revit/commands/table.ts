@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { RevitDocState, RevitEditor, RevitToolSpec, RibbonItem, RibbonTab } from '../editorTypes';
-import { isBuilt, revitRibbonItemState, ribbonContext } from './itemState';
+import { isBuilt, revitRibbonItemState, ribbonContext } from './availability';
 import { architectureTab, structureTab, systemsTab } from './ribbon/building';
 import { analyzeTab, annotateTab, collaborateTab, insertTab, massingTab } from './ribbon/documents';
 import { manageTab, modifyTab, viewTab } from './ribbon/project';

@@ -4,8 +4,8 @@ import { ViewerFrame } from '../../../kit/controls/toolbar';
 import { HostStatePanel } from '../../kit/HostStatePanel';
 import { useAtWork } from '../../kit/useAtWork';
 import { RevitViewPane } from '../canvas/RevitViewPane';
+import { ProjectButtons } from '../chrome/ProjectButtons';
 import { RevitDockLayout } from '../chrome/RevitDockLayout';
-import { RevitStrip } from '../chrome/RevitStrip';
 import { useRevitKeys } from '../commands/keys';
 import { RevitEditorContext, useRevit, useRevitEditor } from '../editorContext';
 import { RevitOptionsBar } from '../options/RevitOptionsBar';
@@ -38,5 +38,7 @@ function Screen() {
       </ViewerFrame>
     );
   }
-  return <RevitDockLayout strip={<RevitStrip />} options={<RevitOptionsBar />} drawing={<RevitViewPane />} />;
+  return (
+    <RevitDockLayout strip={<ProjectButtons />} options={<RevitOptionsBar />} drawing={<RevitViewPane />} />
+  );
 }

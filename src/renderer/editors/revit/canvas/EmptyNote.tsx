@@ -52,7 +52,7 @@ function planNote(state: RevitDocState, scene: Pick<PlanScene, 'count'> | null):
 }
 
 /** Message in the middle of an empty plan. */
-export function PlanNotes({ scene }: { readonly scene: PlanScene | null }) {
+export function EmptyNote({ scene }: { readonly scene: PlanScene | null }) {
   const note = useRevit(useShallow((shown) => planNote(shown, scene)));
   if (!note) return null;
   const { title, detail, state } = note;

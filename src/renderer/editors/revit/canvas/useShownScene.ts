@@ -15,7 +15,7 @@ import {
 } from '../store/readers';
 import { revitSceneFor } from './revitScenes';
 
-export interface ShownRevitScene {
+export interface ShownScene {
   /** Scene with all elements that the view shows. */
   readonly whole: PlanScene;
   /** Scene without elements that are being deleted or moved. The overlay previews those that move. */
@@ -25,7 +25,7 @@ export interface ShownRevitScene {
 const NONE: ReadonlySet<string> = new Set();
 
 /** Returns the scene of the active plan, or null if there is none. */
-export function useRevitScene(): ShownRevitScene | null {
+export function useShownScene(): ShownScene | null {
   const view = useRevit(activeRevitView);
   const plan = useRevit((state) => revitPlanForView(state));
   const scale = useRevit((state) => revitViewInfo(state, view).scale);

@@ -16,10 +16,10 @@ import {
   usesViewPlan,
 } from '../store/readers';
 import { RevitViewControlBar } from './RevitViewControlBar';
-import { useRevitScene } from './useRevitScene';
+import { useShownScene } from './useShownScene';
 
 /** Notes and controls at the edges of the active view. */
-export function ViewNotes() {
+export function DrawingNotes() {
   const kind = useRevit((state) => activeRevitView(state)?.kind);
   const isDrawing = kind !== 'image';
   return (
@@ -144,7 +144,7 @@ function HiddenBadge() {
 function PlanFacts() {
   const view = useRevit(activeRevitView);
   const story = useRevit((state) => storyOf(revitPlanForView(state), view?.story));
-  const scene = useRevitScene();
+  const scene = useShownScene();
   if (!view || !story || !scene) return null;
   const name = usesViewPlan(view) ? view.title : story.name;
   const facts = [

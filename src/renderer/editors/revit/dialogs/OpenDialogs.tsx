@@ -5,7 +5,7 @@ import { RevitPromptDialog } from './RevitPromptDialog';
 import { RevitSheetConfirm } from './RevitSheetConfirm';
 
 /** Shows the first dialog of the queue over the view. */
-export function RevitDialogs() {
+export function OpenDialogs() {
   const open = useRevit(({ dialogs }) => dialogs[0]);
   const closeDialog = useRevit((state) => state.closeDialog);
   // Keeps the last dialog while it fades out.

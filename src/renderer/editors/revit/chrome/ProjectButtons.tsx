@@ -25,7 +25,7 @@ function captureRevitView(editor: RevitEditor): void {
 }
 
 /** Commands for the tab as a whole, shown at the end of the ribbon. */
-export function RevitStrip() {
+export function ProjectButtons() {
   const editor = useRevitEditor();
   const { src, model, refresh } = editor;
   const isLoading = useRevit(({ phase }) => phase === 'loading');
