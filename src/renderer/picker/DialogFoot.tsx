@@ -2,7 +2,7 @@ import { CircleAlert } from 'lucide-react';
 import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { DialogRequest } from '../../shared/pageWire';
-import { baseName } from '../app/explorer/names/paths';
+import { baseName } from '../app/files/paths';
 import { GlassButton } from '../kit/controls/GlassButton';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
 import { type FileDialog, pickedItems } from './fileDialog';

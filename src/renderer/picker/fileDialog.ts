@@ -1,7 +1,7 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { DialogRequest, DolvaShellApi, FolderItem, FolderView } from '../../shared/pageWire';
 import { Turns } from '../app/backend/turns';
-import { baseName, joinPath, parentPath } from '../app/explorer/names/paths';
+import { baseName, joinPath, parentPath } from '../app/files/paths';
 import { canPick, completionsOf, type Sorting, type SortKey, sortItems, visibleItems } from './listing';
 import { NOTHING, pickOne, type Selection } from './selection';
 import { absoluteTypedPath, piecesOfTypedPath, separatorOf } from './typedPath';

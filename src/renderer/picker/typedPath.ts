@@ -1,4 +1,4 @@
-import { joinPath, pathOfFileAddress } from '../app/explorer/names/paths';
+import { joinPath, pathOfFileAddress } from '../app/files/paths';
 
 function isWindowsPath(path: string): boolean {
   return /^[A-Za-z]:|^\\\\/.test(path);

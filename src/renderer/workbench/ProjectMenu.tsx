@@ -2,7 +2,7 @@ import { LogOut, MessageSquarePlus, ScanSearch, Settings2, Share2, Trash2 } from
 import { type ReactElement, useState } from 'react';
 import type { ProjectSummary } from '../../shared/protocol/rest';
 import { reporting } from '../app/backend/reporting';
-import { trashPlaceName } from '../app/explorer/names/platformTexts';
+import { trashPlaceName } from '../app/files/platformTexts';
 import { leaveProject } from '../app/projects/leaveProject';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { deleteProject } from '../chat/client/deletion';

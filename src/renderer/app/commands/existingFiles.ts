@@ -1,5 +1,5 @@
 import type { CommandFile } from '../../../shared/records/commands';
-import { kindOnDisk } from '../explorer/names/kindOnDisk';
+import { kindOnDisk } from '../files/kindOnDisk';
 
 /** Returns the files of a command that still exist. The agent isn't told about the others. */
 export async function existingFiles(files: readonly CommandFile[]): Promise<readonly CommandFile[]> {

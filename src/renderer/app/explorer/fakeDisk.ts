@@ -1,7 +1,7 @@
 import type { DolvaApi } from '../../../shared/dolvaApi';
 import { compareExplorerEntries } from '../../../shared/explorerOrder';
 import type { ExplorerEntry, ExplorerListing, FileFailure, FileResult } from '../../../shared/records/files';
-import { baseName, isInsidePath, parentPath } from './names/paths';
+import { baseName, isInsidePath, parentPath } from '../files/paths';
 
 const GONE: FileFailure = { ok: false, code: 'not_found', message: 'That item no longer exists.' };
 

@@ -6,7 +6,7 @@ import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { type StillCurrent, Turns } from '../backend/turns';
 import { userErrorMessage } from '../backend/userErrorMessage';
-import { kindOnDisk } from '../explorer/names/kindOnDisk';
+import { kindOnDisk } from '../files/kindOnDisk';
 import { ProjectsStore, projectLeaving } from '../projects/ProjectsStore';
 import {
   bindWorkbenchSession,

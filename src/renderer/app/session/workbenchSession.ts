@@ -1,7 +1,7 @@
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import { fieldsOf, itemsOf, textOr } from '../../../shared/read';
 import type { StillCurrent } from '../backend/turns';
-import { kindOnDisk } from '../explorer/names/kindOnDisk';
+import { kindOnDisk } from '../files/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
 import { type ProjectsData, ProjectsStore } from '../projects/ProjectsStore';
 import { saveSetting } from '../settings/keptSettings';

@@ -1,5 +1,5 @@
 import type { DragEvent } from 'react';
-import { kindOnDisk } from '../explorer/names/kindOnDisk';
+import { kindOnDisk } from '../files/kindOnDisk';
 import { FolderStore } from '../folders/FolderStore';
 
 /** Opens a folder that was dropped on the page. Ignores dropped files. */

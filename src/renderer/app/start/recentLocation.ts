@@ -1,4 +1,4 @@
-import { parentPath } from '../explorer/names/paths';
+import { parentPath } from '../files/paths';
 
 function homeRelativePath(path: string, home: string): string {
   const base = home.replace(/[/\\]+$/, '');

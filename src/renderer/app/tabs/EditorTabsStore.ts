@@ -4,7 +4,7 @@ import { Notice } from '../../../shared/lifecycle';
 import { fileNameOf } from '../../kit/text/text';
 import { onSignOut } from '../auth/resetAllStores';
 import { Turns } from '../backend/turns';
-import { isInsidePath, samePath, withoutTrailingSeparators } from '../explorer/names/paths';
+import { isInsidePath, samePath, withoutTrailingSeparators } from '../files/paths';
 import { pathKey } from '../folders/pathKey';
 import { isHttpUrl, isWindowAddress, type TabKind } from './tabKinds';
 

@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import { followsProgram } from '../../../shared/cad/programs';
 import { fileNameOf } from '../../kit/text/text';
-import { kindOnDisk } from '../explorer/names/kindOnDisk';
+import { kindOnDisk } from '../files/kindOnDisk';
 import { showInFolder } from '../files/showInFolder';
 import { type DocumentTab, EditorTabsStore, fileTabId, tabSets } from './EditorTabsStore';
 import { type ReferencePlace, resolveReference } from './fileSearch';

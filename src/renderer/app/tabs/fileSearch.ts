@@ -1,5 +1,5 @@
 import type { ChatWorkspace } from '../../../shared/records/tools';
-import { isAbsolutePath, isInsidePath, joinPath, relativePath } from '../explorer/names/paths';
+import { isAbsolutePath, isInsidePath, joinPath, relativePath } from '../files/paths';
 import { pathKey } from '../folders/pathKey';
 import { isHttpUrl } from './tabKinds';
 import { cleanTarget, subagentPathOf } from './targets';

@@ -1,4 +1,4 @@
-import { isAbsolutePath } from '../explorer/names/paths';
+import { isAbsolutePath } from '../files/paths';
 import { isHttpUrl, isKnownDocument } from './tabKinds';
 import { cleanTarget } from './targets';
 

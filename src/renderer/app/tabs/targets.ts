@@ -1,4 +1,4 @@
-import { pathOfFileAddress } from '../explorer/names/paths';
+import { pathOfFileAddress } from '../files/paths';
 
 /**
  * Removes surrounding punctuation from a file name found in a text. Keeps a closing bracket if the name also

@@ -1,5 +1,5 @@
 import { searchAddress } from '../../../shared/searchAddress';
-import { fileUrlToPath, isAbsolutePath } from '../../app/explorer/names/paths';
+import { fileUrlToPath, isAbsolutePath } from '../../app/files/paths';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
 
 /** Returns the address of a local path or a path on a network share. */

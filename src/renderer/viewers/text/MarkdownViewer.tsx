@@ -1,7 +1,7 @@
 import { Code } from 'lucide-react';
 import { useRef, useState } from 'react';
-import { parentPath } from '../../app/explorer/names/paths';
 import { useSource } from '../../app/files/fileBytes';
+import { parentPath } from '../../app/files/paths';
 import { localPathOf, useFileVersion } from '../../app/tabs/EditorTabsStore';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';

@@ -1,6 +1,6 @@
 import type { DragEvent } from 'react';
 import { toast } from 'sonner';
-import { kindOnDisk } from '../../app/explorer/names/kindOnDisk';
+import { kindOnDisk } from '../../app/files/kindOnDisk';
 import { openFileTab } from '../../app/tabs/documents';
 
 /** Opens files that are dropped on the documents, unless the document handles the drop itself. */

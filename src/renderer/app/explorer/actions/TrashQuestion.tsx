@@ -1,8 +1,8 @@
 import { useRef } from 'react';
 import { ConfirmActionDialog } from '../../../kit/dialogs/ConfirmActionDialog';
+import { baseName } from '../../files/paths';
+import { trashPlaceName } from '../../files/platformTexts';
 import { tabsUnder } from '../../tabs/EditorTabsStore';
-import { baseName } from '../names/paths';
-import { trashPlaceName } from '../names/platformTexts';
 
 export interface TrashQuestionProps {
   /** Path to delete, or null while the dialog is closed. */

@@ -9,10 +9,10 @@ import type {
 } from '../../../../shared/records/files';
 import { withLoadingToast } from '../../../kit/notices/loadingToast';
 import { offerUndo } from '../../../kit/notices/offerUndo';
+import { baseName, parentPath, samePath } from '../../files/paths';
+import { trashPlaceName } from '../../files/platformTexts';
 import { EditorTabsStore } from '../../tabs/EditorTabsStore';
 import { noteWhile } from '../../tabs/unfinishedWork';
-import { baseName, parentPath, samePath } from '../names/paths';
-import { trashPlaceName } from '../names/platformTexts';
 import { explorerAnswer } from '../state/explorerAnswer';
 import type { FolderReader } from '../state/FolderReader';
 import { dropEntries, type ExplorerState, moveEntry, withOpen } from '../state/treeState';

@@ -1,8 +1,8 @@
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import type { CopiedFile } from '../../../../shared/records/app';
-import { parentPath } from '../names/paths';
-import { isInsideProjectRoot } from '../names/projectRoot';
+import { parentPath } from '../../files/paths';
 import { ExplorerStore } from '../state/ExplorerStore';
+import { isInsideProjectRoot } from '../state/projectRoot';
 import { creationFolder } from '../state/treeState';
 import { followDocumentClicks, openedFileToRead } from './openedFile';
 

@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import type { ExplorerChange } from '../../../../shared/records/files';
 import { onSignOut } from '../../auth/resetAllStores';
+import { isInsidePath, parentPath, samePath } from '../../files/paths';
 import { type FileActions, fileActions } from '../actions/fileActions';
-import { isInsidePath, parentPath, samePath } from '../names/paths';
 import { FolderReader } from './FolderReader';
 import {
   creationFolder,

@@ -1,5 +1,5 @@
 import type { ExplorerEntry, ExplorerListing, FileResult } from '../../../../shared/records/files';
-import { samePath } from '../names/paths';
+import { samePath } from '../../files/paths';
 import { type DirListing, dropExplorerPaths, type ExplorerState, LOADING } from './treeState';
 
 const COMPARED = ['path', 'kind', 'size', 'mtimeMs', 'ext', 'symlink'] as const;

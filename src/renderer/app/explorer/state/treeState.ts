@@ -1,6 +1,6 @@
 import { compareExplorerEntries } from '../../../../shared/explorerOrder';
 import type { ExplorerEntry } from '../../../../shared/records/files';
-import { baseName, movedPath, parentPath, withoutTrailingSeparators } from '../names/paths';
+import { baseName, movedPath, parentPath, withoutTrailingSeparators } from '../../files/paths';
 
 /** Content of one folder. The old entries remain while it is read again. */
 export interface DirListing {

@@ -1,6 +1,6 @@
 import type { DragEvent } from 'react';
 import type { ExplorerEntry, PickedFile } from '../../../../shared/records/files';
-import { isInsideProjectRoot } from '../names/projectRoot';
+import { isInsideProjectRoot } from '../state/projectRoot';
 
 /** Data type for dragging files from the explorer to other parts of the page and to other windows. */
 const DRAG_TYPE = 'application/x-dolva-file';

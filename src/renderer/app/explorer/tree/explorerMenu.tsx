@@ -4,9 +4,9 @@ import type { ExplorerEntry } from '../../../../shared/records/files';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import type { MenuEntry } from '../../../kit/menus/MenuEntries';
 import { copyWithNotice } from '../../../kit/notices/copyWithNotice';
+import { relativePath } from '../../files/paths';
+import { revealLabel, trashPlaceName } from '../../files/platformTexts';
 import { showInFolder } from '../../files/showInFolder';
-import { relativePath } from '../names/paths';
-import { revealLabel, trashPlaceName } from '../names/platformTexts';
 import { ExplorerStore } from '../state/ExplorerStore';
 import { folderFor } from '../state/treeState';
 

@@ -1,6 +1,6 @@
 import { type DragEvent, useState } from 'react';
 import type { ExplorerEntry } from '../../../../shared/records/files';
-import { isInsidePath, parentPath, samePath } from '../names/paths';
+import { isInsidePath, parentPath, samePath } from '../../files/paths';
 import { ExplorerStore } from '../state/ExplorerStore';
 import { currentExplorerDrag, hasExplorerDrag, isExplorerSlip } from './explorerDrag';
 

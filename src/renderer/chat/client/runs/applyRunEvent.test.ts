@@ -2,10 +2,10 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { TOOL_WORDS } from '../../../../main/agent/tools/functionTools';
 import type { RunEnvelope, RunEvent, RunFrame } from '../../../../shared/protocol/frames';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
-import { cutOffRunId } from '../runs';
 import type { AgentRun } from '../runTypes';
 import { applyRunEvent } from './applyRunEvent';
 import { newAgentRun } from './newRun';
+import { cutOffRunId } from './runStatus';
 
 AppInfoStore.setState({ tools: new Map(Object.entries(TOOL_WORDS)) });
 

@@ -1,10 +1,10 @@
 import type { RunFrame } from '../../../../shared/protocol/frames';
-import { isFinishedRunStatus } from '../runs';
 import type { AgentRun } from '../runTypes';
 import { withEndedSteps } from './finishRun';
 import { gateEvents } from './gateEvents';
 import type { EventHandlers, EventType } from './handlers';
 import { runEvents } from './runEvents';
+import { isFinishedRunStatus } from './runStatus';
 import { subagentEvents } from './subagentEvents';
 import { textEvents } from './textEvents';
 import { toolEvents } from './toolEvents';

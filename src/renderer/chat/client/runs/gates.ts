@@ -1,6 +1,17 @@
-import { isAlwaysAskKind } from '../runs';
+import { PERMISSION_KINDS } from '../../../../shared/records/tools';
 import type { AgentRun, ApprovalStep, GateStep, RunStep, SafetyCheckStep } from '../runTypes';
 import { findStep, positionOf, putStep, replaceStep, updateStep } from './stepList';
+
+const OS_PERMISSION_KINDS: readonly string[] = PERMISSION_KINDS.map((kind) => `os_permission_${kind}`);
+
+export function isOsPermissionKind(kind: string): boolean {
+  return OS_PERMISSION_KINDS.includes(kind);
+}
+
+/** Whether an approval always needs the user, whatever the approval mode. */
+export function isAlwaysAskKind(kind: string): boolean {
+  return kind === 'subagents' || isOsPermissionKind(kind);
+}
 
 /** Whether a step is still waiting for the user's answer. */
 export function isOpenGate(step: RunStep): step is GateStep {

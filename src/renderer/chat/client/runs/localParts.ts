@@ -1,6 +1,6 @@
-import { isActiveRunStatus } from '../runs';
 import type { AgentRun, RunStep } from '../runTypes';
 import { liveReasoning } from './reasoning';
+import { isActiveRunStatus } from './runStatus';
 import { appendStep, findStep } from './stepList';
 
 /**

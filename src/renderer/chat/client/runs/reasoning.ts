@@ -1,5 +1,5 @@
-import { collapsed } from '../runs';
 import type { AgentRun, ReasoningStep, RunStep } from '../runTypes';
+import { collapsed } from './narration';
 import { agentOf, appendStep, positionOfLiveReasoning, removeStep, replaceStep } from './stepList';
 
 /** Adds streamed reasoning to the agent's live step, or begins one. Each agent has at most one live step. */

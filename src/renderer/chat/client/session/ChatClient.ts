@@ -3,13 +3,13 @@ import { Notice } from '../../../../shared/lifecycle';
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import type { ChatSocket } from '../ChatSocket';
 import type { Environment } from '../environment';
-import { GivenAnswers } from '../gateAnswers';
 import { isOwnRun } from '../runs/ownRuns';
 import type { AgentRun } from '../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../sessionTypes';
-import { withRun } from './composer/records';
+import { GivenAnswers } from './agent/GivenAnswers';
 import { FrameBatches } from './events/FrameBatches';
 import type { UnconfirmedMessage } from './sending/delivery';
+import { withRun } from './sessionRecords';
 
 /**
  * The state that the parts of the chat session store share: the store itself, and what the page keeps in

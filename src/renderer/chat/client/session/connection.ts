@@ -1,17 +1,17 @@
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import { ChatSocket, callKey } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
+import { restoreUnsent } from '../unsent/unsentOfChat';
 import { updateComputerUse } from './agent/computerUse';
 import { toolExecContextFor } from './agent/toolExecContext';
 import { isWanted, missedRequest } from './agent/toolRequests';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { newChatSession } from './composer/records';
-import { restoreUnsent } from './composer/unsent';
 import { catchUp, readBeginning, readMissedRuns } from './events/catchUp';
 import { loadHistory } from './events/loadHistory';
 import { attachToolResultImages } from './events/pictures';
 import { checkAccess, loseProject } from './lostProject';
 import { connectionClosed, connectionOpened, connectionRefused, sendWaiting } from './sending/delivery';
+import { newChatSession } from './sessionRecords';
 
 /**
  * Time in ms after which a chat that is no longer shown is disconnected. Users who switch between projects

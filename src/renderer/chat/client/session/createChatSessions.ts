@@ -1,14 +1,14 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import type { Environment } from '../environment';
 import type { ChatSessions } from '../sessionTypes';
-import { gateActions } from './agent/gates';
+import { keepUnsent } from '../unsent/unsentOfChat';
+import { gateActions } from './agent/gateActions';
 import { ChatClient } from './ChatClient';
 import { composerActions } from './composer/composer';
-import { queueActions } from './composer/queue';
-import { keepUnsent } from './composer/unsent';
 import { connectionActions } from './connection';
 import { applyFrames } from './events/applyFrames';
 import { runActions } from './runActions';
+import { queueActions } from './sending/queue';
 import { sendingActions } from './sending/sending';
 
 export function createChatSessions(environment: Environment): StoreApi<ChatSessions> {

@@ -1,14 +1,14 @@
-import { bufferEvents, bufferedEvents, resetRunForReplay } from '../history';
 import { answerableEvents } from '../runs/foreignGates';
+import { bufferEvents, bufferedEvents, resetRunForReplay } from '../runs/history';
 import type { AgentRun } from '../runTypes';
 import type { ChatSessions } from '../sessionTypes';
 import { updateComputerUse } from './agent/computerUse';
 import { type ChatClient, reportFailure } from './ChatClient';
-import { withHeldQueue } from './composer/records';
 import { liveSocketFor } from './connection';
 import { loadHistory, readEvents } from './events/loadHistory';
 import { loadRunPictures } from './events/pictures';
 import { expectResponse } from './sending/delivery';
+import { withHeldQueue } from './sessionRecords';
 
 const CONTINUE_MESSAGE = 'Continue';
 

@@ -2,7 +2,7 @@ import type { ChatMessage, RunFrame } from '../../../../shared/protocol/frames';
 import type { ChatSummary, ModelCatalog, RunRecord } from '../../../../shared/protocol/rest';
 import { existingFiles } from '../../../app/commands/existingFiles';
 import type { Environment } from '../environment';
-import { resetEventBuffer } from '../history';
+import { resetEventBuffer } from '../runs/history';
 import { createChatSessions } from '../session/createChatSessions';
 import type { ChatSession } from '../sessionTypes';
 import { flushMessages } from '../unsent/keptMessages';

@@ -2,7 +2,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import type { AttachmentKind } from '../../../../shared/protocol/frames';
 import { fieldsOf, itemsOf } from '../../../../shared/read';
 import { isFileAttachment } from '../session/composer/attachments';
-import { NO_TOOLS } from '../session/composer/records';
+import { NO_TOOLS } from '../session/sessionRecords';
 import type { ComposerAttachment, ComposerContent, QueuedMessage } from '../sessionTypes';
 
 const KINDS: readonly unknown[] = [

@@ -1,6 +1,6 @@
 import { type DragEvent, useEffect, useState } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
-import { isInsideProjectRoot } from '../../../app/explorer/names/projectRoot';
+import { isInsideProjectRoot } from '../../../app/explorer/state/projectRoot';
 import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/tree/explorerDrag';
 import { resolveDroppedFiles } from './pickedFiles';
 import { sendTreeFileDrop } from './treeFileDrop';

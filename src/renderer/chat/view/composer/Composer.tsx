@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type MouseEvent, useEffect } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
 import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
-import { isInsideProjectRoot } from '../../../app/explorer/names/projectRoot';
+import { isInsideProjectRoot } from '../../../app/explorer/state/projectRoot';
 import { cn } from '../../../kit/cn';
 import { ActiveCommandChips } from '../slash/ActiveCommandChips';
 import { SlashMenuPopover } from '../slash/SlashMenuPopover';

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { newAgentRun } from '../../client/runs/newRun';
-import { newChatSession } from '../../client/session/composer/records';
+import { newChatSession } from '../../client/session/sessionRecords';
 import { computerActiveChats } from './computerActiveChats';
 
 test('only the active run of a chat counts', () => {

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { NO_TOOLS } from '../../client/session/composer/records';
+import { NO_TOOLS } from '../../client/session/sessionRecords';
 import { Composer } from '../composer/Composer';
 import type { ComposerProps } from '../composer/composerProps';
 import { VoiceRecordingBar } from '../voice/VoiceRecordingBar';

@@ -3,7 +3,7 @@ import { FeedbackStore } from '../../../app/feedback/FeedbackStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { newAgentRun } from '../../client/runs/newRun';
 import type { AgentRun, RunStep } from '../../client/runTypes';
-import { newChatSession } from '../../client/session/composer/records';
+import { newChatSession } from '../../client/session/sessionRecords';
 import type { ChatSession } from '../../client/sessionTypes';
 import './sampleCatalogs';
 

@@ -1,8 +1,8 @@
 import { memo, useRef } from 'react';
 import { useStore } from 'zustand';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
-import { isActiveRunStatus } from '../../client/runs';
 import { isOpenGate } from '../../client/runs/gates';
+import { isActiveRunStatus } from '../../client/runs/runStatus';
 import type { GateStep } from '../../client/runTypes';
 import type { StepContext } from '../run/stepContext';
 import { ApprovalGate } from './ApprovalGate';

@@ -1,7 +1,7 @@
 import { Copy, Ellipsis, PencilLine, Trash2 } from 'lucide-react';
 import { useState } from 'react';
 import type { ChatSummary } from '../../../../shared/protocol/rest';
-import { trashPlaceName } from '../../../app/explorer/names/platformTexts';
+import { trashPlaceName } from '../../../app/files/platformTexts';
 import { ConfirmActionDialog } from '../../../kit/dialogs/ConfirmActionDialog';
 import {
   DropdownMenu,

@@ -1,7 +1,7 @@
 import { useStore } from 'zustand';
 import { cn } from '../../../kit/cn';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
-import { isActiveRunStatus } from '../../client/runs';
+import { isActiveRunStatus } from '../../client/runs/runStatus';
 
 export interface RunMarkProps {
   readonly chatId: string | null;

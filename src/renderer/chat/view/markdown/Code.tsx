@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
-import { parseOutputBlock } from '../../client/outputFiles';
 import { CodeBlock } from './CodeBlock';
 import { FileCard } from './FileCard';
+import { parseOutputBlock } from './outputFiles';
 
 export interface CodeProps {
   readonly className?: string;

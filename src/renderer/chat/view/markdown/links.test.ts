@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
-import { parseOutputBlock } from '../../client/outputFiles';
 import { safeAddress } from './elements';
+import { parseOutputBlock } from './outputFiles';
 import { markSpacedPaths, resolveRelativeLink } from './relativeLinks';
 
 test.each([

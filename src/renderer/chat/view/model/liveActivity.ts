@@ -1,5 +1,5 @@
-import { isActiveRunStatus } from '../../client/runs';
 import { isOpenGate } from '../../client/runs/gates';
+import { isActiveRunStatus } from '../../client/runs/runStatus';
 import { findStep } from '../../client/runs/stepList';
 import type { AgentRun, GateStep } from '../../client/runTypes';
 import { mainSteps } from './stepLists';

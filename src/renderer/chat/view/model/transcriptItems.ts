@@ -1,6 +1,7 @@
 import { compareText } from '../../../../shared/compareText';
 import type { ChatMessage } from '../../../../shared/protocol/frames';
-import { answerAfterNarration, isActiveRunStatus } from '../../client/runs';
+import { answerAfterNarration } from '../../client/runs/narration';
+import { isActiveRunStatus } from '../../client/runs/runStatus';
 import type { AgentRun, RunStep } from '../../client/runTypes';
 import type { ChatSession } from '../../client/sessionTypes';
 import { perStepList } from './stepLists';

@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { AuthStore } from '../../../app/auth/AuthStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { offerUndo } from '../../../kit/notices/offerUndo';
-import { EMPTY_COMPOSER } from '../../client/session/composer/records';
+import { EMPTY_COMPOSER } from '../../client/session/sessionRecords';
 import type { ComposerContent } from '../../client/sessionTypes';
 import { keepMessage, messagesKey, takeMessages } from '../../client/unsent/keptMessages';
 import { readContent, storedContent } from '../../client/unsent/storedMessage';

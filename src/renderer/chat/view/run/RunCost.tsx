@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../../kit/controls/Tooltip';
 import { formatCost, formatCount } from '../../../kit/text/text';
-import { isActiveRunStatus } from '../../client/runs';
+import { isActiveRunStatus } from '../../client/runs/runStatus';
 import type { AgentRun } from '../../client/runTypes';
 
 /** Returns the cost of a run, or null if it is unknown. */

@@ -2,7 +2,7 @@ import { ChevronRight } from 'lucide-react';
 import { useRef } from 'react';
 import { showRunCostFlag } from '../../../app/settings/buildFlags';
 import { cn } from '../../../kit/cn';
-import { isActiveRunStatus } from '../../client/runs';
+import { isActiveRunStatus } from '../../client/runs/runStatus';
 import type { AgentRun } from '../../client/runTypes';
 import { ErrorNote } from '../ErrorNote';
 import { mainSteps } from '../model/stepLists';

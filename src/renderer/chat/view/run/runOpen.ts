@@ -1,6 +1,6 @@
 import { useState } from 'react';
-import { isActiveRunStatus } from '../../client/runs';
 import { hasOpenGate } from '../../client/runs/gates';
+import { isActiveRunStatus } from '../../client/runs/runStatus';
 import type { AgentRun } from '../../client/runTypes';
 
 /** Whether a run shows its steps, with the state from which that was decided. */

@@ -1,4 +1,4 @@
-import { isActiveRunStatus } from '../../client/runs';
+import { isActiveRunStatus } from '../../client/runs/runStatus';
 import type { AgentRun } from '../../client/runTypes';
 
 function announcementOf({ status }: AgentRun): string {

@@ -1,5 +1,5 @@
-import { cutOffRunId, isActiveRunStatus } from '../../client/runs';
-import { NO_TOOLS } from '../../client/session/composer/records';
+import { cutOffRunId, isActiveRunStatus } from '../../client/runs/runStatus';
+import { NO_TOOLS } from '../../client/session/sessionRecords';
 import type { ChatSession, ChatSessions, ComposerAttachment, QueuedMessage } from '../../client/sessionTypes';
 import { runningSubagents } from '../model/liveActivity';
 

@@ -5,7 +5,7 @@ import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { reportFailure } from '../../client/session/ChatClient';
-import { unique } from '../../client/session/composer/records';
+import { unique } from '../../client/session/sessionRecords';
 import type { ComposerProps } from '../composer/composerProps';
 
 type ChatChoices = Pick<

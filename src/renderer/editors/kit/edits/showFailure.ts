@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
 import type { Owner, Stop } from '../../../../shared/lifecycle';
-import { samePath } from '../../../app/explorer/names/paths';
+import { samePath } from '../../../app/files/paths';
 import { activeTabOf, EditorTabsStore, openFilesOf } from '../../../app/tabs/EditorTabsStore';
 import { toastButton } from '../../../kit/notices/toastButton';
 

@@ -1,7 +1,7 @@
 import type { ChatSummary, ProjectSource } from '../../../../../shared/protocol/rest';
 import type { ToolExecContext } from '../../../../../shared/records/tools';
 import type { ChatClient } from '../ChatClient';
-import { unique } from '../composer/records';
+import { unique } from '../sessionRecords';
 
 /**
  * Returns the context of a tool call. Tools may access the project, the attachments of the user, and the

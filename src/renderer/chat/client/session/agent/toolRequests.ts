@@ -1,7 +1,7 @@
 import type { RunFrame } from '../../../../../shared/protocol/frames';
 import { callKey, type ToolExecFrame } from '../../ChatSocket';
-import { bufferedEvents } from '../../history';
-import { isFinishedRunStatus } from '../../runs';
+import { bufferedEvents } from '../../runs/history';
+import { isFinishedRunStatus } from '../../runs/runStatus';
 import type { ChatClient } from '../ChatClient';
 
 /**

@@ -1,4 +1,4 @@
-import { baseName, movedPath } from '../../../../app/explorer/names/paths';
+import { baseName, movedPath } from '../../../../app/files/paths';
 import { extensionOf } from '../../../../kit/text/text';
 import type { ComposerAttachment } from '../../sessionTypes';
 import { isFileAttachment } from './attachments';

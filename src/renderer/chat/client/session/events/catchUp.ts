@@ -1,6 +1,6 @@
 import type { ChatSocket } from '../../ChatSocket';
-import { isActiveRunStatus, isFinishedRunStatus } from '../../runs';
-import { repeatAnswers } from '../agent/answers';
+import { isActiveRunStatus, isFinishedRunStatus } from '../../runs/runStatus';
+import { repeatAnswers } from '../agent/sendAnswer';
 import { type ChatClient, reportFailure } from '../ChatClient';
 import { HISTORY_RUN_LIMIT, loadHistory } from './loadHistory';
 

@@ -1,8 +1,8 @@
 import type { ChatMessage, RunFrame, ServiceFrame } from '../../../../../shared/protocol/frames';
 import type { ChatSession } from '../../sessionTypes';
 import type { ChatClient } from '../ChatClient';
-import { nextMessageTime } from '../composer/records';
 import { messageArrived } from '../sending/delivery';
+import { nextMessageTime } from '../sessionRecords';
 
 /** Returns the session with the message that an event contains, if any. */
 export function withMessages(client: ChatClient, session: ChatSession, frame: RunFrame): ChatSession {

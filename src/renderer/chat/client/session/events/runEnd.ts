@@ -1,5 +1,5 @@
-import { isCutOffRun } from '../../runs';
 import { usageOf } from '../../runs/newRun';
+import { isCutOffRun } from '../../runs/runStatus';
 import type { AgentRun } from '../../runTypes';
 import { updateComputerUse } from '../agent/computerUse';
 import { type ChatClient, reportFailure } from '../ChatClient';

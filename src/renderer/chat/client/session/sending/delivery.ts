@@ -4,8 +4,8 @@ import { learnServiceTime } from '../../serviceClock';
 import type { ChatSession, QueuedMessage } from '../../sessionTypes';
 import { type ChatClient, reportFailure } from '../ChatClient';
 import { loadPreviews } from '../composer/previews';
-import { clientRunIdOf, localMessageId } from '../composer/records';
-import { withoutReturned, withReturned } from '../composer/returnedMessages';
+import { clientRunIdOf, localMessageId } from '../sessionRecords';
+import { withoutReturned, withReturned } from './returnedMessages';
 
 /**
  * This module decides whether a message has arrived. It has if the service reports its run, live or in the

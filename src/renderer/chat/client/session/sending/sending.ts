@@ -12,8 +12,8 @@ import { chatRecordOf } from '../agent/toolExecContext';
 import type { ChatClient } from '../ChatClient';
 import { prepareAttachments } from '../composer/prepareAttachments';
 import { releasePreviews } from '../composer/previews';
-import { EMPTY_COMPOSER, localMessageId, nextMessageTime } from '../composer/records';
 import { liveSocketFor } from '../connection';
+import { EMPTY_COMPOSER, localMessageId, nextMessageTime } from '../sessionRecords';
 import { sendWaiting } from './delivery';
 import { makeStartFrame } from './startFrame';
 

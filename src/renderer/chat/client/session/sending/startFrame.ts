@@ -6,7 +6,7 @@ import type { QueuedMessage } from '../../sessionTypes';
 import { chatRecordOf, projectFolderOf } from '../agent/toolExecContext';
 import { type ChatClient, reportFailure } from '../ChatClient';
 import { toWireAttachment } from '../composer/attachments';
-import { unique } from '../composer/records';
+import { unique } from '../sessionRecords';
 
 const CAPABILITIES = [
   'skills_online',

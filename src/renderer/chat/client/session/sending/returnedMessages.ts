@@ -1,6 +1,6 @@
 import type { ChatSession, ComposerAttachment, QueuedMessage } from '../../sessionTypes';
-import { releasePreviews } from './previews';
-import { composerOf, EMPTY_COMPOSER, unique } from './records';
+import { releasePreviews } from '../composer/previews';
+import { composerOf, EMPTY_COMPOSER, unique } from '../sessionRecords';
 
 /**
  * Puts a returned message above the text that the user has typed since, so that typing continues at the end.

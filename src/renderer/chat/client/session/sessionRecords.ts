@@ -1,9 +1,9 @@
-import type { ToolSwitches } from '../../../../../shared/protocol/frames';
-import { isActiveRunStatus } from '../../runs';
-import { runOrderOf } from '../../runs/newRun';
-import type { AgentRun } from '../../runTypes';
-import { serviceNow } from '../../serviceClock';
-import type { ChatSession, ComposerContent, QueuedMessage } from '../../sessionTypes';
+import type { ToolSwitches } from '../../../../shared/protocol/frames';
+import { runOrderOf } from '../runs/newRun';
+import { isActiveRunStatus } from '../runs/runStatus';
+import type { AgentRun } from '../runTypes';
+import { serviceNow } from '../serviceClock';
+import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
 
 export const NO_TOOLS: ToolSwitches = { web_search: false, computer_use: false, image_generation: false };
 

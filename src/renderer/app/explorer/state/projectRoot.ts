@@ -1,5 +1,5 @@
-import { ExplorerStore } from '../state/ExplorerStore';
-import { isInsidePath } from './paths';
+import { isInsidePath } from '../../files/paths';
+import { ExplorerStore } from './ExplorerStore';
 
 /** Whether a path lies inside the folder that the explorer shows. The folder itself doesn't count. */
 export function isInsideProjectRoot(path: string): boolean {

@@ -1,7 +1,6 @@
 import { type MouseEvent, useLayoutEffect, useRef, useState } from 'react';
-import { extensionIndex } from '../names/names';
-import { typedName } from '../names/typedName';
-import { InlineErrorBubble } from './InlineErrorBubble';
+import { extensionIndex } from './names';
+import { typedName } from './typedName';
 
 export interface InlineNameInputProps {
   readonly label: string;
@@ -112,5 +111,25 @@ export function InlineNameInput(props: InlineNameInputProps) {
       />
       {message !== null && <InlineErrorBubble message={message} />}
     </>
+  );
+}
+
+/** Defined outside the component, so that the ref callback only runs on mount and not on every render. */
+const show = (bubble: HTMLElement | null) => bubble?.showPopover();
+
+/**
+ * Shows the problem with the name that is being typed. The bubble is a popover, because the tree would clip
+ * it, and CSS anchors it to the input.
+ */
+function InlineErrorBubble({ message }: { readonly message: string }) {
+  return (
+    <p
+      ref={show}
+      popover="manual"
+      role="alert"
+      className="pointer-events-none inset-auto top-[calc(anchor(bottom)+4px)] left-[anchor(left)] m-0 w-[max(200px,anchor-size(width))] rounded-sm border border-danger bg-raised px-2 py-1 text-danger text-sm shadow-md [position-anchor:--inline-name] [position-try-fallbacks:flip-block]"
+    >
+      {message}
+    </p>
   );
 }

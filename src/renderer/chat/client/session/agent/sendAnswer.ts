@@ -1,9 +1,9 @@
 import { type ChatSocket, callKey } from '../../ChatSocket';
-import { answerFrame } from '../../gateAnswers';
-import { bufferedEvents } from '../../history';
-import { isActiveRunStatus } from '../../runs';
+import { bufferedEvents } from '../../runs/history';
+import { isActiveRunStatus } from '../../runs/runStatus';
 import type { AgentRun, GateStep, RunStep } from '../../runTypes';
 import type { ChatClient } from '../ChatClient';
+import { answerFrame } from './GivenAnswers';
 
 export function sendAnswer(client: ChatClient, socket: ChatSocket, runId: string, step: GateStep): void {
   const frame = answerFrame(step);

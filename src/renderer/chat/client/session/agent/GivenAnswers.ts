@@ -1,6 +1,6 @@
-import type { ClientFrame } from '../../../shared/protocol/frames';
-import { answerQuestionStep, isOpenGate, resolveGate } from './runs/gates';
-import type { AgentRun, GateStep } from './runTypes';
+import type { ClientFrame } from '../../../../../shared/protocol/frames';
+import { answerQuestionStep, isOpenGate, resolveGate } from '../../runs/gates';
+import type { AgentRun, GateStep } from '../../runTypes';
 
 /**
  * The texts for a question. For other requests, whether the user agreed, or `auto` if the approval mode did.

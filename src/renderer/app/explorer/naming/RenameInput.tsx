@@ -1,10 +1,10 @@
 import { useMemo } from 'react';
 import { useStore } from 'zustand';
 import type { ExplorerEntry } from '../../../../shared/records/files';
-import { parentPath } from '../names/paths';
-import { namesTaken } from '../names/typedName';
+import { parentPath } from '../../files/paths';
 import { ExplorerStore } from '../state/ExplorerStore';
 import { InlineNameInput } from './InlineNameInput';
+import { namesTaken } from './typedName';
 
 /** Replaces the name of an entry while it is being renamed. */
 export function RenameInput({ entry }: { readonly entry: ExplorerEntry }) {

@@ -1,12 +1,12 @@
-import type { RunFrame } from '../../../shared/protocol/frames';
-import type { RunRecord } from '../../../shared/protocol/rest';
-import { isActiveRunStatus, isFinishedRunStatus } from './runs';
-import { applyRunEvent } from './runs/applyRunEvent';
-import { finishRun, type RunOutcome } from './runs/finishRun';
-import { hasOpenGate } from './runs/gates';
-import { keepLocalParts } from './runs/localParts';
-import { runFromRecord } from './runs/newRun';
-import type { AgentRun } from './runTypes';
+import type { RunFrame } from '../../../../shared/protocol/frames';
+import type { RunRecord } from '../../../../shared/protocol/rest';
+import type { AgentRun } from '../runTypes';
+import { applyRunEvent } from './applyRunEvent';
+import { finishRun, type RunOutcome } from './finishRun';
+import { hasOpenGate } from './gates';
+import { keepLocalParts } from './localParts';
+import { runFromRecord } from './newRun';
+import { isActiveRunStatus, isFinishedRunStatus } from './runStatus';
 
 /** The events of each run that this page has received, in order and without duplicates. */
 const buffers = new Map<string, { frames: RunFrame[]; readonly seqs: Set<number> }>();

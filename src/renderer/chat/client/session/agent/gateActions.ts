@@ -1,19 +1,21 @@
-import { isActiveRunStatus, isAlwaysAskKind, isFinishedRunStatus, isOsPermissionKind } from '../../runs';
 import {
   addLocalApproval,
   answerQuestionStep,
   cleanAnswers,
   hasPurpose,
   holdQuestionStep,
+  isAlwaysAskKind,
+  isOsPermissionKind,
   resolveGate,
 } from '../../runs/gates';
+import { isActiveRunStatus, isFinishedRunStatus } from '../../runs/runStatus';
 import { findStep } from '../../runs/stepList';
 import { toolStepOfCall } from '../../runs/toolSteps';
 import type { GateStep } from '../../runTypes';
 import type { ChatSessions } from '../../sessionTypes';
 import type { ChatClient } from '../ChatClient';
 import { liveSocketFor } from '../connection';
-import { sendAnswer } from './answers';
+import { sendAnswer } from './sendAnswer';
 
 type GateActions = Pick<
   ChatSessions,

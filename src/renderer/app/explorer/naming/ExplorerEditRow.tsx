@@ -1,12 +1,12 @@
 import { useMemo } from 'react';
 import { newFileType } from '../../../../shared/newFileTypes';
-import { uniqueFileName } from '../names/names';
-import { namesTaken } from '../names/typedName';
 import { ExplorerStore } from '../state/ExplorerStore';
+import { TreeEntryIcon } from '../tree/TreeEntryIcon';
+import { placeOfRow, TreeIndent } from '../tree/TreeIndent';
+import type { CreateRow } from '../tree/treeRows';
 import { InlineNameInput } from './InlineNameInput';
-import { TreeEntryIcon } from './TreeEntryIcon';
-import { placeOfRow, TreeIndent } from './TreeIndent';
-import type { CreateRow } from './treeRows';
+import { uniqueFileName } from './names';
+import { namesTaken } from './typedName';
 
 export interface ExplorerEditRowProps {
   readonly row: number;

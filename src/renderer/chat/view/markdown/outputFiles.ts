@@ -1,6 +1,6 @@
-import { isAbsolutePath } from '../../app/explorer/names/paths';
-import { fileNameOf } from '../../kit/text/text';
-import type { OutputFile } from './sessionTypes';
+import { isAbsolutePath } from '../../../app/files/paths';
+import { fileNameOf } from '../../../kit/text/text';
+import type { OutputFile } from '../../client/sessionTypes';
 
 /**
  * Returns the files that the agent lists in a `dolva-output` block, either as JSON or with one path on each

@@ -1,4 +1,4 @@
-import { fileNameOf } from '../../../kit/text/text';
+import { fileNameOf } from '../../kit/text/text';
 
 /**
  * The functions in this file work on paths of all platforms: both "/" and "\" are separators. They never

@@ -1,9 +1,9 @@
 import type { AgentRun } from '../../runTypes';
 import type { ChatSession, ChatSessions, QueuedMessage } from '../../sessionTypes';
 import { type ChatClient, reportFailure } from '../ChatClient';
-import { startRun } from '../sending/sending';
-import { releasePreviews } from './previews';
-import { composerOf, withHeldQueue } from './records';
+import { releasePreviews } from '../composer/previews';
+import { composerOf, withHeldQueue } from '../sessionRecords';
+import { startRun } from './sending';
 
 /** Actions for the messages that were written during a run. The oldest is sent first. */
 export function queueActions(

@@ -1,13 +1,13 @@
-import type { ChatMessage } from '../../../../../shared/protocol/frames';
-import { fieldsOf, itemsOf, textOr } from '../../../../../shared/read';
-import type { ChatSession, ComposerContent, QueuedMessage } from '../../sessionTypes';
-import { keepMessage, messagesKey, takeMessages } from '../../unsent/keptMessages';
-import { readContent, readQueued, storedContent, storedQueued } from '../../unsent/storedMessage';
-import type { ChatClient } from '../ChatClient';
-import { unconfirmedIn } from '../sending/delivery';
-import { toWireAttachment } from './attachments';
-import { loadPreviews } from './previews';
-import { localMessageId, nextMessageTime } from './records';
+import type { ChatMessage } from '../../../../shared/protocol/frames';
+import { fieldsOf, itemsOf, textOr } from '../../../../shared/read';
+import type { ChatClient } from '../session/ChatClient';
+import { toWireAttachment } from '../session/composer/attachments';
+import { loadPreviews } from '../session/composer/previews';
+import { unconfirmedIn } from '../session/sending/delivery';
+import { localMessageId, nextMessageTime } from '../session/sessionRecords';
+import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
+import { keepMessage, messagesKey, takeMessages } from './keptMessages';
+import { readContent, readQueued, storedContent, storedQueued } from './storedMessage';
 
 /** What is stored on disk for a chat: the content of the composer, and messages without a confirmation. */
 interface StoredChat extends ComposerContent {
