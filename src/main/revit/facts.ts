@@ -3,7 +3,7 @@ import type { Backend } from '../backend';
 import type { AgentWork } from '../cad/AgentWork';
 import type { RunProcess } from '../os/process';
 
-/** What the link to Revit knows about the machine, and what it uses of the rest of the core. */
+/** What the link to Revit has to know about this machine. */
 export interface RevitFacts {
   readonly platform: NodeJS.Platform;
   readonly home: string;

@@ -39,8 +39,8 @@ export function createRevit(facts: RevitFacts): Revit {
   const plans = createRevitPlans(facts, { bridge, opener, pages });
   const models = createRevitModels(facts, { bridge, opener, plans });
   const live = createRevitLive(facts, { bridge, journals, pages, plans, models });
-  const edits = createRevitEditing({ bridge, journals, live });
   const calls = createRevitCalls(facts, bridge);
+  const editing = createRevitEditing({ bridge, journals, live });
   return {
     plugin,
     indexAdapter: createRevitIndexAdapter({ home: facts.home, bridge, opener }),
@@ -52,7 +52,7 @@ export function createRevit(facts: RevitFacts): Revit {
     prepareRevit3D: models.prepareRevit3D,
     stop: live.stopAllRevitLiveLinks,
     handlers: revitHandlers(
-      { ...bridge, ...journals, ...plans, ...models, ...live, ...edits, ...calls },
+      { ...bridge, ...journals, ...plans, ...models, ...live, ...calls, ...editing },
       facts,
     ),
   };
@@ -63,8 +63,8 @@ type ServingParts = Pick<RevitBridge, 'listRevitInstances'> &
   Pick<RevitPlans, 'syncRevitLevels' | 'prepareRevitViewPlan'> &
   Pick<RevitModels, 'patchRevit3D'> &
   Pick<RevitLive, 'watchRevitDocument' | 'unwatchRevitDocument' | 'revitLiveState'> &
-  RevitEditing &
-  RevitCalls;
+  RevitCalls &
+  RevitEditing;
 
 const BAD_BATCH: RevitOpsResult = {
   status: 'failed',
