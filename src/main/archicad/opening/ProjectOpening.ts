@@ -1,7 +1,8 @@
 import { basename } from 'node:path';
 import { sameDocument } from '../../cad/documents';
+import { pause } from '../../cad/pause';
 import type { PrepareProgressListener } from '../../cad/prepareRequest';
-import { checkCancelled, OpeningFailed, type OpeningRequest, pause } from '../../cad/SharedOpenings';
+import { checkCancelled, OpeningFailed, type OpeningRequest } from '../../cad/SharedOpenings';
 import type { ArchicadFacts } from '../facts';
 import type { ArchicadInstance, ArchicadInstances } from '../instances';
 import {

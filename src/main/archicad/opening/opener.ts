@@ -1,8 +1,9 @@
 import { basename } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
 import { DocumentMap } from '../../cad/DocumentMap';
+import { pause } from '../../cad/pause';
 import type { PrepareProgressListener } from '../../cad/prepareRequest';
-import { pause, SharedOpenings } from '../../cad/SharedOpenings';
+import { SharedOpenings } from '../../cad/SharedOpenings';
 import { tapirCall } from '../bridge';
 import type { ArchicadFacts } from '../facts';
 import type { ArchicadInstance, ArchicadInstances } from '../instances';

@@ -1,4 +1,4 @@
-import { pause } from '../SharedOpenings';
+import { pause } from '../pause';
 import { BridgeError, isAnswerLost } from './bridgeRequest';
 
 /**

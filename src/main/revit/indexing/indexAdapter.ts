@@ -1,6 +1,6 @@
 import { basename, extname } from 'node:path';
+import { pause } from '../../cad/pause';
 import { isProgramOccupied } from '../../cad/requests/bridgeRequest';
-import { pause } from '../../cad/SharedOpenings';
 import type { IndexAdapter, IndexConnectOptions, IndexConnectResult } from '../../modelIndex/session';
 import { type RevitBridge, type RevitInstance, withRevitLock } from '../bridge';
 import type { RevitOpener } from '../opening/opener';

@@ -1,14 +1,9 @@
 import { basename } from 'node:path';
 import type { PrepareResult } from '../../../shared/records/models';
 import { holderAmong } from '../../cad/OpenDocuments';
+import { pause } from '../../cad/pause';
 import type { PrepareProgressListener } from '../../cad/prepareRequest';
-import {
-  checkCancelled,
-  OpeningFailed,
-  type OpeningRequest,
-  pause,
-  SharedOpenings,
-} from '../../cad/SharedOpenings';
+import { checkCancelled, OpeningFailed, type OpeningRequest, SharedOpenings } from '../../cad/SharedOpenings';
 import { type RevitBridge, type RevitHolder, type RevitInstance, withRevitLock } from '../bridge';
 import type { RevitFacts } from '../facts';
 import { isRevitRunning, startRevit } from './installs';

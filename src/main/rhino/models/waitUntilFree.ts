@@ -1,6 +1,6 @@
+import { pause } from '../../cad/pause';
 import type { PrepareRequest } from '../../cad/prepareRequest';
 import { isProgramOccupied } from '../../cad/requests/bridgeRequest';
-import { pause } from '../../cad/SharedOpenings';
 
 const LIMIT_MS = 180_000;
 const RETRY_MS = 2000;
