@@ -1,12 +1,11 @@
 import '../app/launch/launch.css';
-import { Suspense } from 'react';
+import { Suspense, useEffect, useState } from 'react';
 import type { AuthStatus } from '../app/auth/AuthStore';
 import { LAUNCH_BACKGROUND, LaunchLayer } from '../app/launch/LaunchLayer';
 import { isDark, shellStageOf } from '../app/launch/launchStage';
 import { SignInLayer } from '../app/launch/SignInLayer';
 import { LaunchScenes } from '../app/launch/scenes';
 import { useLaunch } from '../app/launch/useLaunch';
-import { useAppShell } from './useAppShell';
 
 export interface LaunchGateProps {
   readonly status: AuthStatus;
@@ -31,4 +30,25 @@ export function LaunchGate({ status, userId }: LaunchGateProps) {
       )}
     </>
   );
+}
+
+type Shell = typeof import('./AppShell').AppShell;
+
+/**
+ * Returns the component with everything that a signed-in user sees, or null until it has loaded. The first
+ * screen doesn't wait for it, and it loads while the user signs in.
+ */
+function useAppShell(): Shell | null {
+  const [shell, setShell] = useState<Shell | null>(null);
+  useEffect(() => {
+    import('./AppShell').then(
+      ({ AppShell }) => setShell(() => AppShell),
+      // An error thrown while rendering reaches the error boundary around the page.
+      (error: unknown) =>
+        setShell(() => {
+          throw error;
+        }),
+    );
+  }, []);
+  return shell;
 }

@@ -1,10 +1,10 @@
 import { cn } from '../../kit/cn';
+import { DolvaMark } from '../../kit/logo/logo';
 import { CodeStep } from '../auth/screens/CodeStep';
 import { EmailStep } from '../auth/screens/EmailStep';
 import { ProfileStep } from '../auth/screens/ProfileStep';
 import { SignInFrame } from '../auth/screens/SignInFrame';
 import { LAUNCH_BACKGROUND, LaunchLayer } from './LaunchLayer';
-import { LaunchSplash } from './LaunchSplash';
 import type { Launch, SignInScreen } from './launchStage';
 
 interface SignInLayerProps {
@@ -39,5 +39,13 @@ function Form({ screen }: { readonly screen: SignInScreen }) {
       {screen === 'verify' && <CodeStep />}
       {screen === 'profile' && <ProfileStep />}
     </SignInFrame>
+  );
+}
+
+function LaunchSplash() {
+  return (
+    <div className="flex h-full items-center justify-center bg-canvas [app-region:drag]">
+      <DolvaMark size={44} draw />
+    </div>
   );
 }

@@ -1,12 +1,12 @@
-import { type ReactNode, useEffect, useState } from 'react';
+import { type DragEvent, type ReactNode, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Command } from '../../kit/commands/command';
 import { usePageCommands } from '../../kit/commands/keys';
+import { kindOnDisk } from '../files/kindOnDisk';
 import { FolderStore } from '../folders/FolderStore';
 import { findProjectsElsewhere, projectsElsewhere } from '../folders/projectsElsewhere';
 import { AppInfoStore } from '../info/AppInfoStore';
 import { ProjectsStore } from '../projects/ProjectsStore';
-import { openDroppedFolder } from './droppedFolder';
 import { NewProjectDialog } from './NewProjectDialog';
 import { StartPageView } from './StartPageView';
 
@@ -87,4 +87,12 @@ export function StartPage({ launching, account }: StartPageProps) {
       />
     </main>
   );
+}
+
+/** Opens a folder that was dropped on the page. Ignores dropped files. */
+async function openDroppedFolder({ dataTransfer }: DragEvent): Promise<void> {
+  const [file] = dataTransfer.files;
+  const path = file ? dolva.fs.pathForFile(file) : '';
+  if (path === '') return;
+  if ((await kindOnDisk(path)) === 'folder') await FolderStore.getState().openPath(path);
 }

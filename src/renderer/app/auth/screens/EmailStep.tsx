@@ -3,7 +3,6 @@ import { useStore } from 'zustand';
 import { GlassInput } from '../../../kit/controls/Field';
 import { useFocusOnShow } from '../../../kit/useFocusOnShow';
 import { AuthStore } from '../AuthStore';
-import { isValidEmail } from './isValidEmail';
 import { StepButton } from './StepButton';
 import { StepForm } from './StepForm';
 import { useStep } from './useStep';
@@ -46,4 +45,9 @@ export function EmailStep() {
       <StepButton label="Continue" busyLabel="Continue..." busy={busy} ready={ready} />
     </StepForm>
   );
+}
+
+/** Basic check before the request. Only the service knows whether the address exists. */
+function isValidEmail(text: string): boolean {
+  return /^[^\s@]+@[^\s@]+\.[^\s@]+$/.test(text.trim());
 }

@@ -1,9 +1,8 @@
-import { Boxes, CircleAlert, TextQuote } from 'lucide-react';
+import { Boxes, CircleAlert, TextQuote, X } from 'lucide-react';
 import { useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { BusyRing } from '../../../kit/loading/BusyRing';
-import { AttachmentRemoveButton } from './AttachmentRemoveButton';
 import {
   attachmentSubtitle,
   attachmentTitle,
@@ -89,4 +88,19 @@ function ChipIcon({ attachment: { kind, name, ext, status } }: Pick<AttachmentCh
   if (kind === 'excerpt') return <TextQuote className="size-4 shrink-0 text-ink-3" />;
   if (kind === 'elements') return <Boxes className="size-4 shrink-0 text-ink-3" />;
   return <FileIcon filename={name} ext={ext} attachmentKind={kind} className="size-5" />;
+}
+
+/** Removes an attachment. Visible at the corner of a chip while the pointer or the focus is there. */
+function AttachmentRemoveButton({ onClick }: { readonly onClick: () => void }) {
+  return (
+    <button
+      type="button"
+      aria-label="Remove attachment"
+      className="-top-1.5 -right-1.5 absolute grid size-5 place-items-center rounded-full border bg-raised text-ink-2 opacity-0 shadow-sm transition-opacity hover:text-ink focus-visible:opacity-100 group-hover/chip:opacity-100"
+      onMouseDown={(event) => event.preventDefault()}
+      onClick={onClick}
+    >
+      <X className="size-3" />
+    </button>
+  );
 }

@@ -3,6 +3,7 @@ import type { PickedFile } from '../../../../shared/records/files';
 import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
 import { isInsideProjectRoot } from '../../../app/explorer/state/projectRoot';
 import { cn } from '../../../kit/cn';
+import { useTreeFileDrop } from '../attachments/treeFileDrop';
 import { ActiveCommandChips } from '../slash/ActiveCommandChips';
 import { SlashMenuPopover } from '../slash/SlashMenuPopover';
 import { useSlashMenu } from '../slash/useSlashMenu';
@@ -17,7 +18,6 @@ import { MessageRegion } from './MessageRegion';
 import { QueuedMessages } from './QueuedMessages';
 import { useComposerRegion } from './useComposerRegion';
 import { useExplorerDragOver } from './useExplorerDragOver';
-import { useTreeFileDrop } from './useTreeFileDrop';
 import { WorkingAgents } from './WorkingAgents';
 
 /** The message box, with the working agents and the queued messages above it. */

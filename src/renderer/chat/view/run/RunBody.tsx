@@ -4,7 +4,6 @@ import { GateCard } from '../gates/GateCard';
 import { isWaitingForSubagents, openSubagentGates, showsThinking } from '../model/liveActivity';
 import { lacksBeginning, mainSteps } from '../model/stepLists';
 import { AgentGlyph } from './CategoryIcon';
-import { ShimmerText } from './ShimmerText';
 import { StepList } from './StepList';
 import { useEarlierSteps } from './useEarlierSteps';
 import './run.css';
@@ -44,3 +43,15 @@ export const RunBody = memo(function RunBody({ chatId, run }: RunBodyProps) {
     </div>
   );
 });
+
+/** Shows a line of text with an animation while work is in progress. */
+function ShimmerText({ children }: { readonly children: string }) {
+  return (
+    <span className="shimmer-text">
+      <span>{children}</span>
+      <span aria-hidden="true" className="shimmer-band">
+        <span>{children}</span>
+      </span>
+    </span>
+  );
+}

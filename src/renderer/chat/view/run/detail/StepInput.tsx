@@ -1,7 +1,7 @@
 import { openFileTab } from '../../../../app/tabs/documents';
 import { middleEllipsis } from '../../../../kit/text/text';
-import { CommandBlock } from './CommandBlock';
-import { detailIsPath } from './stepPath';
+import type { ToolStep } from '../../../client/runTypes';
+import { isNativeTestStep, toolWords } from '../../model/toolSteps';
 import type { StepDetailProps } from './ToolStepDetail';
 
 const PATH_CHARACTERS = 96;
@@ -29,4 +29,28 @@ export function StepInput({ step, chatId }: StepDetailProps) {
       {middleEllipsis(detail, PATH_CHARACTERS)}
     </button>
   );
+}
+
+interface CommandBlockProps {
+  readonly label: string;
+  readonly text: string;
+}
+
+function CommandBlock({ label, text }: CommandBlockProps) {
+  return (
+    <div>
+      <div className="mb-1 text-2xs text-ink-3 uppercase tracking-wider">{label}</div>
+      <pre className="selectable max-h-40 overflow-y-auto whitespace-pre-wrap rounded-md bg-sunken px-2.5 py-2 font-mono text-ink text-sm leading-[18px] [overflow-wrap:anywhere]">
+        {text}
+      </pre>
+    </div>
+  );
+}
+
+/** Whether the detail of a step is the path of a file or folder. */
+function detailIsPath(step: ToolStep): boolean {
+  if (step.kind === 'apply_patch_call' || step.kind === 'read_skill') return true;
+  if (isNativeTestStep(step)) return /[/\\]/.test(step.detail ?? '');
+  const subject = toolWords(step)?.about?.[0];
+  return subject === 'path' || subject === 'file';
 }

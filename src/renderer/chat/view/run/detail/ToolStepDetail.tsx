@@ -1,10 +1,11 @@
+import { useStore } from 'zustand';
 import type { ToolStep } from '../../../client/runTypes';
+import { ToolOutputStore, toolOutputFor } from '../../../client/ToolOutputStore';
 import { isLookAtModelStep, isViewImageStep } from '../../model/toolSteps';
 import { ModelShots, StepImages, StepScreenshot } from '../pictures/StepPictures';
 import { StepInput } from './StepInput';
-import { StepOutput } from './StepOutput';
 import { StepRefChips } from './StepRefChips';
-import { StepSummary } from './StepSummary';
+import { ToolOutputBlock } from './ToolOutputBlock';
 
 export interface StepDetailProps {
   readonly step: ToolStep;
@@ -25,4 +26,15 @@ export function ToolStepDetail(props: StepDetailProps) {
       <StepRefChips {...props} />
     </div>
   );
+}
+
+function StepOutput({ step }: StepDetailProps) {
+  const text = useStore(ToolOutputStore, toolOutputFor(step.id));
+  return text ? <ToolOutputBlock text={text} /> : null;
+}
+
+function StepSummary({ step }: StepDetailProps) {
+  const summary = step.summary?.trim();
+  if (!summary || summary === step.detail?.trim()) return null;
+  return <p className="selectable whitespace-pre-wrap">{summary}</p>;
 }
