@@ -32,6 +32,7 @@ export interface Rhino
   stop(): Promise<void>;
 }
 
+/** Creates the parts of the link. All of them take absolute paths: the handlers resolve those of pages. */
 export function createRhino(facts: RhinoFacts): Rhino {
   const bridge = createRhinoBridge(facts);
   const journals = createRhinoJournals(facts);
