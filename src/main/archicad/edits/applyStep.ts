@@ -13,7 +13,7 @@ import type { ArchicadJournals } from '../journal/journals';
 import type { ArchicadLive } from '../live/live';
 import type { ArchicadPlans } from '../plan/plans';
 import { archicadEditFailure, type EditContext } from './editContext';
-import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds/kinds';
+import { createdIdsForUndo, type EditedArchicad, hasEffect, type OpResult } from './kinds/operationKind';
 import { readOpeningsByPosition, type WallOpenings } from './kinds/wallOpenings';
 import {
   type EditSpan,

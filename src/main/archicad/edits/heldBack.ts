@@ -1,5 +1,5 @@
 import type { RefusedElement } from '../../../shared/cad/archicad/operations';
-import type { EditedArchicad, OpResult } from './kinds/kinds';
+import type { EditedArchicad, OpResult } from './kinds/operationKind';
 import { ifRefused } from './replies';
 
 /**

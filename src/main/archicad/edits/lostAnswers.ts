@@ -3,7 +3,7 @@ import { ArchicadBridgeError } from '../bridge';
 import type { ArchicadJournal } from '../journal/ArchicadJournal';
 import { idsOf, type JournalRevision } from '../journal/ChangeLog';
 import { archicadEditFailure, asSentence, type EditFailure } from './editContext';
-import { NOTHING_DONE } from './kinds/kinds';
+import { NOTHING_DONE } from './kinds/operationKind';
 import { uniqueIds } from './replies';
 import {
   archicadOpTouchedIds,

@@ -4,7 +4,7 @@ import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, filledOr, itemsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
-import type { EditedArchicad } from './kinds/kinds';
+import type { EditedArchicad } from './kinds/operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -1,5 +1,6 @@
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { ArchicadBridgeError, officialCall, tapirCall } from '../bridge';
+import { operationKinds } from './kinds/kinds';
 import {
   type EditedArchicad,
   NOTHING_DONE,
@@ -7,8 +8,7 @@ import {
   type OpPosition,
   type OpResult,
   type Undoing,
-} from './kinds/kinds';
-import { operationKinds } from './kinds/operationKinds';
+} from './kinds/operationKind';
 import { inWorksheetWindow } from './windows';
 
 const COMMAND_MS = 120_000;

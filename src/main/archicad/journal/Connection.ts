@@ -1,7 +1,7 @@
 import type { Held } from '../../cad/DocumentHolders';
 import { PortPresence } from '../../cad/live/PortPresence';
+import { tapirCall } from '../bridge';
 import type { ArchicadHolder, ArchicadInstances } from '../instances';
-import { listenTo, stopListeningTo } from './listening';
 
 export interface ProjectEvent {
   readonly event: string;
@@ -16,6 +16,8 @@ const RECONNECT_MS = 30_000;
  */
 const AWAY_MS = 3000;
 const CONFIRM_MS = 1000;
+const REMOVE_MS = 5000;
+const SELECTED_AT_MOST = 1000;
 const CONFIRMATIONS = 10;
 
 const OPENED = ['Open', 'New', 'NewAndReset'];
@@ -187,4 +189,28 @@ function refusalText(error: unknown): string {
   return /not (found|available|registered)|unknown/i.test(text)
     ? 'This Archicad plugin cannot report edits. Update it in Settings → Plugins.'
     : `Archicad did not accept the live connection (${text}). Use Refresh to update.`;
+}
+
+/**
+ * Subscribes to Archicad's events. This has to be repeated regularly, because Archicad drops subscriptions.
+ */
+async function listenTo({ port, addon }: ArchicadHolder, listenPort: number): Promise<void> {
+  await tapirCall(port, 'SetElementNotificationClient', {
+    host: '127.0.0.1',
+    port: listenPort,
+    notifyOnNewElement: true,
+    notifyOnModificationOfAnElement: true,
+    notifyOnReservationChanges: false,
+    ...(addon?.ok && {
+      notifyOnSelectionChange: true,
+      maxSelectedElementIds: SELECTED_AT_MOST,
+      notifyOnProjectEvents: true,
+      notifyOnUserInput: false,
+    }),
+  });
+}
+
+async function stopListeningTo(port: number, listenPort: number): Promise<void> {
+  const client = { host: '127.0.0.1', port: listenPort };
+  await tapirCall(port, 'RemoveElementNotificationClient', client, REMOVE_MS).catch(() => {});
 }

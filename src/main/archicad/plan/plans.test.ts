@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readFile, rename, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -118,19 +118,6 @@ test('the agent gets the current plan, even while it is working in the project',
   expect(await readAsAgent()).toBe('cache');
   simulated.revision = 's.3.c';
   expect(await readAsAgent()).toBe('converted');
-});
-
-test('converts the ids in a plan of an older version to upper case', async () => {
-  const { path: file } = await prepare();
-  const door = await planned('D-02');
-  const text = (await readFile(file, 'utf8')).replaceAll(/[\dA-F]{8}(-[\dA-F]{4}){3}-[\dA-F]{12}/g, (guid) =>
-    guid.toLowerCase(),
-  );
-  const note = 'c0ffee00-0000-4000-8000-00000000cafe';
-  await writeFile(file, text.replace('"id":"D-02"', `"id":"${note}"`));
-  plans = createArchicadPlans(testFacts({ home }), neighbours());
-  expect(door?.opening?.owner).toBe(guidOf('IW-02'));
-  expect(await planned(note)).toEqual({ ...door, id: note });
 });
 
 test('activates the floor plan for the read, and restores the window after a failure', async () => {

@@ -1,5 +1,5 @@
 import { isDeepStrictEqual } from 'node:util';
-import { upperGuids, withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
+import { upperGuids } from '../../../shared/cad/archicad/guids';
 import type { ArchicadPlanPatch, ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
 import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/cad/plan';
 import { covers, type PatchReach, patchedRevision } from '../../../shared/cad/revision';
@@ -87,7 +87,7 @@ export function createArchicadPlans(
   { home, agentWork }: Pick<ArchicadFacts, 'home' | 'agentWork'>,
   { instances, opener, journals }: PlanParts,
 ): ArchicadPlans {
-  const files = new PlanFiles(home, 'archicad-', 'plan.v5.json', withUpperCasePlanGuids);
+  const files = new PlanFiles(home, 'archicad-', 'plan.v5.json');
   const jobs = new PrepareJobs();
   /** Elements that the editor has created and no patch has read yet, keyed by the project's folder. */
   const created = new Map<string, Set<string>>();

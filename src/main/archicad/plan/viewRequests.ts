@@ -1,6 +1,5 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
-import { withUpperCasePlanGuids } from '../../../shared/cad/archicad/guids';
 import type { ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
 import type { ViewDrawing } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
@@ -103,7 +102,7 @@ const knownRevision = (revision: string | undefined): string | null =>
 
 async function readKeptView(file: string): Promise<KeptView | null> {
   try {
-    const kept: unknown = JSON.parse(withUpperCasePlanGuids(await readFile(file, 'utf8')));
+    const kept: unknown = JSON.parse(await readFile(file, 'utf8'));
     if (!isRecord(kept) || !isRecord(kept.view) || !Array.isArray(kept.view.elements)) return null;
     // The cast is safe, because only the function above writes this file.
     return kept as unknown as KeptView;

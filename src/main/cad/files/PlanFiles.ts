@@ -28,8 +28,6 @@ export class PlanFiles {
     /** Prefix that distinguishes the program's folders from those of other programs. */
     private readonly prefix: string,
     private readonly name: string,
-    /** Converts the text of a file that an older version wrote to the current format. */
-    private readonly renew: (text: string) => string = (text) => text,
   ) {}
 
   /** Returns the folder for all data that is read from a project. */
@@ -55,7 +53,7 @@ export class PlanFiles {
       this.#keep(file, known);
       return known.document;
     }
-    const document = parsePlan(this.renew(await readFile(file, 'utf8').catch(() => '')));
+    const document = parsePlan(await readFile(file, 'utf8').catch(() => ''));
     if (document) this.#keep(file, { document, size: found.size, mtimeMs: found.mtimeMs });
     return document;
   }

@@ -40,8 +40,8 @@ async function readPlanFile(prepared: PrepareResult, signal: AbortSignal): Promi
   signal.throwIfAborted();
   if (prepared.status !== 'ready') return { prepared, plan: null };
   const bytes = await readFileBytes(prepared.path, signal);
-  const isOld = prepared.app === 'archicad' && prepared.source !== 'converted';
-  const steps = parseJsonSteps(bytes, 'elements', isOld ? withUpperCasePlanGuids : undefined);
+  const isPublished = prepared.app === 'archicad' && prepared.source === 'original';
+  const steps = parseJsonSteps(bytes, 'elements', isPublished ? withUpperCasePlanGuids : undefined);
   const file = planIn(await runInSlices(steps, signal));
   signal.throwIfAborted();
   // The missing levels will not be added later, so the plan must not count as complete.

@@ -49,10 +49,7 @@ const inFields = (...names: readonly string[]) => {
 /** Converts the GUIDs in Archicad's responses, where each reference is a record with a `guid`. */
 export const withUpperCaseGuids = inFields('guid');
 
-/**
- * Converts the GUIDs in a plan or view that was cached, possibly by an older version, or that was published
- * on the web.
- */
+/** Converts the GUIDs in a plan that was published on the web. */
 export const withUpperCasePlanGuids = inFields(
   'guid',
   'owner',

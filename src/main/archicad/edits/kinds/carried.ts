@@ -9,7 +9,7 @@ import { itemsOf, textOr } from '../../../../shared/read';
 import { elementsOf } from '../../bridge';
 import { pointOf } from '../../values';
 import { ifRefused, type PerIdOutcome, readConnected, readDetails } from '../replies';
-import type { EditedArchicad } from './kinds';
+import type { EditedArchicad } from './operationKind';
 
 /**
  * The elements to send for a transform. Archicad also moves everything that is attached to an element, and

@@ -2,7 +2,7 @@ import type { CreatedType, RefusedElement } from '../../../../shared/cad/archica
 import { filledText, itemsOf, recordsOf } from '../../../../shared/read';
 import { ArchicadBridgeError } from '../../bridge';
 import { errorMessage, madeGuid, type PerIdOutcome } from '../replies';
-import type { EditedArchicad } from './kinds';
+import type { EditedArchicad } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

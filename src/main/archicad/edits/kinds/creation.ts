@@ -7,7 +7,7 @@ import { readDimensionForReplace } from '../undo/stateReaders';
 import { type Creation, createElements, referenceIdRefusal, refusalsOf } from './createElements';
 import { createDimensions, replaceDimension } from './dimensions';
 import { type ElementChange, modifyElements, writeElements } from './elementTypes';
-import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -19,7 +19,7 @@ import { arcsOf, pointOf, ringOf } from '../../values';
 import { errorMessage, exactPoint, perIdOutcome, readDetails, sentPoint, uniqueIds } from '../replies';
 import { geometryOf, readWallOpenings, undoesCut } from '../undo/geometrySnapshots';
 import { modifyElements } from './elementTypes';
-import type { EditedArchicad, OpResult } from './kinds';
+import type { EditedArchicad, OpResult } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

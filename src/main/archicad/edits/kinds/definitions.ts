@@ -12,7 +12,7 @@ import { filledOr, itemsOf, recordsOf, textOr } from '../../../../shared/read';
 import { heldBackResult, writeUnlessChanged } from '../heldBack';
 import { errorMessage, madeGuid, perIdOutcome, refusalMessage, sendToEach } from '../replies';
 import { deleteMade, restoreBefore } from '../undo/inverses';
-import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './kinds';
+import type { CreatedAttribute, EditedArchicad, OperationKinds, OpResult } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

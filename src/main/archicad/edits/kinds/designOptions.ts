@@ -6,7 +6,7 @@ import { writeUnlessChanged } from '../heldBack';
 import { elementId, madeGuid, perIdOutcome, refusalMessage, sendToEach } from '../replies';
 import { deleteMade, restoreBefore } from '../undo/inverses';
 import { creationFailed, madeAttribute } from './definitions';
-import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Ids = readonly string[];

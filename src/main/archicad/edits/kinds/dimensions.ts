@@ -13,7 +13,7 @@ import {
   refusalsOf,
 } from './createElements';
 import { modifyElements } from './elementTypes';
-import type { EditedArchicad, OpResult } from './kinds';
+import type { EditedArchicad, OpResult } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -3,7 +3,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, numberOr } from '../../../../shared/read';
 import { pointOf } from '../../values';
 import { elementId, type PerIdOutcome, perIdOutcome } from '../replies';
-import type { EditedArchicad } from './kinds';
+import type { EditedArchicad } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -12,7 +12,7 @@ import {
 import { deleteCreated, restoreValues, undoIfChanged } from '../undo/inverses';
 import { type GeometryOp, insertWallNode, sentLine, split, trim } from './cutting';
 import { geometrySnapshotFields, modifyElements, writablePolygon } from './elementTypes';
-import type { EditedArchicad, OperationKinds, OpResult, Undoing } from './kinds';
+import type { EditedArchicad, OperationKinds, OpResult, Undoing } from './operationKind';
 
 type Result = Promise<Partial<OpResult>>;
 

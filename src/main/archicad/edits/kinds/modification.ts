@@ -6,7 +6,7 @@ import { restoring } from '../undo/inverses';
 import { currentTextRuns, readDimensionSettings, snapshotModifyFields } from '../undo/stateReaders';
 import { createElement, deleteReplaced } from './createElements';
 import { type ElementChange, modifyElements } from './elementTypes';
-import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Modification = ArchicadOp<'ac.modify'>;

@@ -2,7 +2,7 @@ import { itemsOf } from '../../../../shared/read';
 import { ArchicadBridgeError } from '../../bridge';
 import { errorMessage, madeGuid, perIdOutcome, sendToEach } from '../replies';
 import { undoneBy } from '../undo/inverses';
-import type { OperationKinds, OpResult } from './kinds';
+import type { OperationKinds, OpResult } from './operationKind';
 
 /** Error messages of older add-ons, each with the kind of item that they can't rename. */
 const TOO_OLD: readonly (readonly [said: string, item: string])[] = [

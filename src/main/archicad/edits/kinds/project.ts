@@ -2,7 +2,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { textOr } from '../../../../shared/read';
 import { writeUnlessChanged } from '../heldBack';
 import { refusalMessage } from '../replies';
-import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

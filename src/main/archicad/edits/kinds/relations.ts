@@ -6,7 +6,7 @@ import { askInBatches } from '../../plan/client';
 import { elementId, errorMessage, ifRefused, madeGuid, perIdOutcome, sendToEach } from '../replies';
 import { undoneBy } from '../undo/inverses';
 import { favoriteSnapshot, readSolidLinks, solidLinkKey } from '../undo/stateReaders';
-import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 
 type Ids = readonly string[];
 

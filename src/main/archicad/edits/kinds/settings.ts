@@ -7,8 +7,8 @@ import { elementsOf } from '../../bridge';
 import { readDetails, sendToEach } from '../replies';
 import { restoring } from '../undo/inverses';
 import { favoriteSnapshot } from '../undo/stateReaders';
-import type { EditedArchicad, OperationKinds } from './kinds';
 import { modification } from './modification';
+import type { EditedArchicad, OperationKinds } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Ids = readonly string[];

@@ -3,7 +3,7 @@ import type { ArchicadOp, OpStory } from '../../../../shared/cad/archicad/operat
 import { numberOr } from '../../../../shared/read';
 import { ArchicadBridgeError, elementGuids } from '../../bridge';
 import { readDetails, refusalMessage } from '../replies';
-import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 
 const CHANGE_MS = 30_000;
 

@@ -21,7 +21,7 @@ import {
   carriedSelection,
   mirrorOpeningRefusals,
 } from './carried';
-import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
+import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 
 type Fields = Readonly<Record<string, unknown>>;
 

@@ -4,7 +4,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { filledText, itemsOf, recordsOf } from '../../../../shared/read';
 import { elementGuids, elementsOf } from '../../bridge';
 import { perIdOutcome, uniqueIds } from '../replies';
-import type { EditedArchicad, OperationKinds } from './kinds';
+import type { EditedArchicad, OperationKinds } from './operationKind';
 
 /** An element and the roof or shell that trims it. */
 interface TrimPair {

@@ -1,7 +1,7 @@
 import { fieldsOf, numberOr } from '../../../../shared/read';
 import { readDetails } from '../replies';
 import { readWallOpenings } from '../undo/geometrySnapshots';
-import type { EditedArchicad } from './kinds';
+import type { EditedArchicad } from './operationKind';
 
 /** Ids of doors and windows, keyed by the id of their wall and then by their position in it. */
 export type WallOpenings = ReadonlyMap<string, ReadonlyMap<string, string>>;

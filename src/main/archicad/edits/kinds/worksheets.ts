@@ -9,8 +9,8 @@ import { undoneBy } from '../undo/inverses';
 import { readDatabaseElements } from '../undo/undoLosses';
 import { restorePendingWindow } from '../windows';
 import { referenceIdRefusal } from './createElements';
-import type { EditedArchicad, OperationKinds, OpResult } from './kinds';
 import { deleteCreatedItems } from './navigator';
+import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
 import { isCopied, type WorksheetCopy, type WorksheetElement, worksheetCopyItem } from './worksheetItems';
 
 const AT_ONCE = 200;

@@ -1,7 +1,7 @@
 import type { ArchicadOp, ArchicadOpKind } from '../../../../shared/cad/archicad/operations';
 import { recordsOf } from '../../../../shared/read';
 import { ArchicadBridgeError } from '../../bridge';
-import type { EditedArchicad } from '../kinds/kinds';
+import type { EditedArchicad } from '../kinds/operationKind';
 import { readGroupMembers } from '../kinds/relations';
 import { readElementTrims } from '../kinds/trims';
 import { readDetails, uniqueIds } from '../replies';

@@ -2,7 +2,7 @@ import type { OpLine } from '../../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../../shared/isRecord';
 import { numberOr, recordsOf, textOr } from '../../../../shared/read';
 import { geometrySnapshotFields, writablePolygon } from '../kinds/elementTypes';
-import type { EditedArchicad } from '../kinds/kinds';
+import type { EditedArchicad } from '../kinds/operationKind';
 import { exactPoint, ifRefused, readConnected, readDetails } from '../replies';
 
 type Fields = Readonly<Record<string, unknown>>;

@@ -1,5 +1,5 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
-import type { OpResult, Undoing } from '../kinds/kinds';
+import type { OpResult, Undoing } from '../kinds/operationKind';
 
 /** Creates the inverse of an operation that needs no data from Archicad beforehand. */
 export const undoneBy =

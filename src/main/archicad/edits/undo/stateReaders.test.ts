@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { partGuid } from '../../../../simulators/archicad/seed';
-import { NOTHING_DONE } from '../kinds/kinds';
+import { NOTHING_DONE } from '../kinds/operationKind';
 import { editedArchicad } from '../sequence';
 import { openForEditing, wall } from '../simulated/openForEditing';
 import {

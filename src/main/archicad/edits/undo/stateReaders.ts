@@ -10,7 +10,7 @@ import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, filledText, itemsOf, numberOr, recordsOf } from '../../../../shared/read';
 import { elementsOf } from '../../bridge';
 import { witnessReference } from '../../plan/details/dimension';
-import type { EditedArchicad, OpPosition, Undoing } from '../kinds/kinds';
+import type { EditedArchicad, OpPosition, Undoing } from '../kinds/operationKind';
 import { elementId, exactPoint, perIdOutcome, readDetails, uniqueIds } from '../replies';
 
 /*

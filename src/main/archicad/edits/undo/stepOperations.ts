@@ -1,6 +1,6 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { ArchicadBridgeError } from '../../bridge';
-import { type EditedArchicad, hasEffect, NOTHING_DONE, type OpResult } from '../kinds/kinds';
+import { type EditedArchicad, hasEffect, NOTHING_DONE, type OpResult } from '../kinds/operationKind';
 import { archicadOpTouchedIds, runArchicadOp } from '../sequence';
 import { deletedThings } from './deletedThings';
 import { withIds } from './undoSteps';

@@ -1,7 +1,7 @@
 import { UNDO_FAVORITE } from '../../../../shared/cad/archicad/operations';
 import { isRecord } from '../../../../shared/isRecord';
 import { itemsOf } from '../../../../shared/read';
-import type { EditedArchicad } from '../kinds/kinds';
+import type { EditedArchicad } from '../kinds/operationKind';
 
 /**
  * Deletes the favorites that undo has stored in the project. Call this when no step needs them any more.

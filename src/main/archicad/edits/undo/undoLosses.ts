@@ -3,7 +3,7 @@ import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { fieldsOf, itemsOf, recordsOf } from '../../../../shared/read';
 import { elementGuids, floorPlanGuids } from '../../bridge';
 import { readOptions } from '../kinds/designOptions';
-import type { EditedArchicad } from '../kinds/kinds';
+import type { EditedArchicad } from '../kinds/operationKind';
 import { ifRefused, readConnected, readDetails } from '../replies';
 
 /** Hosts with the types of elements that Archicad deletes together with them. */

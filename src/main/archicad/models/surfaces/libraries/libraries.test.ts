@@ -1,15 +1,15 @@
 import { chmodSync, existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import type { SurfacesFile } from '../../../../shared/cad/archicad/surfaces';
-import { posixTest } from '../../../../shell/testing/systems';
-import { temporaryFolder } from '../../../agent/testing/temporaryFolder';
-import { runProcess } from '../../../os/process';
-import { testFacts } from '../../testing/facts';
-import type { Library } from './libraries/libraries';
-import { partsInContainer } from './libraries/partsInContainer';
-import type { ObjectPart } from './objectTextures';
-import { createArchicadSurfaces } from './surfaces';
+import type { SurfacesFile } from '../../../../../shared/cad/archicad/surfaces';
+import { posixTest } from '../../../../../shell/testing/systems';
+import { temporaryFolder } from '../../../../agent/testing/temporaryFolder';
+import { runProcess } from '../../../../os/process';
+import { testFacts } from '../../../testing/facts';
+import type { ObjectPart } from '../objectTextures';
+import { createArchicadSurfaces } from '../surfaces';
+import type { Library } from './libraries';
+import { partsInContainer } from './partsInContainer';
 
 /**
  * Simulates Archicad's converter. The content of each container or part is in a folder next to it, so that
