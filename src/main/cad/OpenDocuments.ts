@@ -34,7 +34,7 @@ interface Programs<Program> {
   readonly ports: readonly number[];
   readonly locks: PortLocks;
   /** Returns null if another program responds on the port. Throws `BridgeError`. */
-  readonly look: (port: number) => Promise<Program | null>;
+  readonly programAt: (port: number) => Promise<Program | null>;
   /** Message for the user if no program has the document open. */
   readonly notOpen: string;
 }
@@ -63,7 +63,7 @@ export class OpenDocuments<Program extends RunningProgram> {
 
   /** Returns the running programs, ordered by port. */
   list(): Promise<readonly Program[]> {
-    return scanPorts(this.programs.ports, (port) => this.#look(port));
+    return scanPorts(this.programs.ports, (port) => this.#programAt(port));
   }
 
   /** Returns what the program on one port reports, or null if there is none. */
@@ -93,15 +93,15 @@ export class OpenDocuments<Program extends RunningProgram> {
     throw new BridgeError(held.status === 'waiting' ? 'busy' : 'unreachable', 0, held.message);
   }
 
-  async #look(port: number): Promise<Program | null> {
-    const instance = await this.programs.look(port);
+  async #programAt(port: number): Promise<Program | null> {
+    const instance = await this.programs.programAt(port);
     await resolveDocuments(instance?.documents.map(({ path }) => path) ?? []);
     return instance;
   }
 
   async #ask(port: number, path: string): Promise<PortReport<HolderOf<Program>> | null> {
     try {
-      const instance = await this.#look(port);
+      const instance = await this.#programAt(port);
       if (!instance) return null;
       const holder = holderAmong([instance], path);
       return holder ? { status: 'open', holder } : { status: 'closed' };

@@ -203,7 +203,7 @@ export function createRevitBridge(facts: RevitFacts): RevitBridge {
     ports,
     locks,
     notOpen: NOT_OPEN_IN_REVIT,
-    async look(port) {
+    async programAt(port) {
       const status = await revitRequest(port, 'GET', 'status', { timeoutMs: STATUS_MS });
       // Another program may listen on this port.
       return status.bridge ? revitInstanceFromStatus(port, status) : null;

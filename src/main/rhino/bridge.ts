@@ -135,7 +135,7 @@ export function createRhinoBridge(facts: RhinoFacts): RhinoBridge {
     ports,
     locks,
     notOpen: NOT_OPEN_IN_RHINO,
-    async look(port) {
+    async programAt(port) {
       const status = await askStatus(port);
       // Another program may listen on this port.
       if (!isRecord(status) || status.dolva !== 1) return null;

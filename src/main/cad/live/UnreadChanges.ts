@@ -125,11 +125,11 @@ export class UnreadChanges<Id> implements ChangeQueue<Unread<Id>> {
  * takes precedence.
  */
 export function withHistory<Id>(
-  told: DocumentChanges<Id>,
+  reported: DocumentChanges<Id>,
   history: DocumentChanges<Id>,
 ): DocumentChanges<Id> {
   const ids = new ChangedIds<Id>();
-  ids.add(told);
+  ids.add(reported);
   ids.add(history);
-  return { ...ids.take(), tables: told.tables === true || history.tables === true };
+  return { ...ids.take(), tables: reported.tables === true || history.tables === true };
 }

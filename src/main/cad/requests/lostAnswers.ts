@@ -45,17 +45,17 @@ export async function sendWithKey<Reply>(
 
 /**
  * Sends a change that must not be sent twice, such as an undo. Returns null if no response arrives but the
- * document shows that the change was made. `look` returns null if the document can't show that.
+ * document shows that the change was made. `isDone` returns null if the document can't show that.
  */
 export async function sendWithoutRepeat<Reply>(
   program: string,
   send: () => Promise<Reply>,
-  look: () => Promise<boolean | null>,
+  isDone: () => Promise<boolean | null>,
 ): Promise<Reply | null> {
   const wait = new AbortController();
   const seen = async () => {
     await pause(RESPONSE_TIMEOUT_MS, wait.signal);
-    while (!wait.signal.aborted && !(await look().catch(() => null))) {
+    while (!wait.signal.aborted && !(await isDone().catch(() => null))) {
       await pause(LATER_CHECK_MS, wait.signal);
     }
     return null;
@@ -64,20 +64,20 @@ export async function sendWithoutRepeat<Reply>(
     return await Promise.race([send(), seen()]);
   } catch (error) {
     if (!isAnswerLost(error)) throw error;
-    const isDone = await checkIfDone(look);
-    if (isDone) return null;
-    if (isDone === null) throw error;
+    const wasDone = await checkIfDone(isDone);
+    if (wasDone) return null;
+    if (wasDone === null) throw error;
     throw new BridgeError('not_received', 0, `${program} did not get the request. Try again.`);
   } finally {
     wait.abort();
   }
 }
 
-async function checkIfDone(look: () => Promise<boolean | null>): Promise<boolean | null> {
+async function checkIfDone(isDone: () => Promise<boolean | null>): Promise<boolean | null> {
   let last: boolean | null = null;
-  for (let looks = 0; looks < MAX_CHECKS; looks += 1) {
+  for (let checks = 0; checks < MAX_CHECKS; checks += 1) {
     await pause(CHECK_MS);
-    last = await look().catch(() => null);
+    last = await isDone().catch(() => null);
     if (last) return true;
   }
   return last;

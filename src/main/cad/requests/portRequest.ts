@@ -90,9 +90,9 @@ export function requestPort(port: number, options: PortRequest): Promise<PortRep
  */
 export async function scanPorts<Found>(
   ports: readonly number[],
-  look: (port: number) => Promise<Found | null>,
+  ask: (port: number) => Promise<Found | null>,
 ): Promise<readonly Found[]> {
-  const found = await Promise.all(ports.map((port) => look(port).catch(() => null)));
+  const found = await Promise.all(ports.map((port) => ask(port).catch(() => null)));
   return found.filter((each): each is Awaited<Found> => each !== null);
 }
 

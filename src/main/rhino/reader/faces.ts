@@ -129,9 +129,9 @@ function middleOf(line: Line): Point {
 
 function distanceTo(line: Line, point: Point): number {
   let nearest = Infinity;
-  for (let place = 1; place < line.length; place += 1) {
-    const from = line[place - 1] ?? [];
-    const way = minus(line[place] ?? [], from);
+  for (let index = 1; index < line.length; index += 1) {
+    const from = line[index - 1] ?? [];
+    const way = minus(line[index] ?? [], from);
     const offset = minus(point, from);
     const share = Math.min(1, Math.max(0, dot(offset, way) / (dot(way, way) || 1)));
     const apart = offset.map((value, axis) => value - share * (way[axis] ?? 0));

@@ -37,7 +37,7 @@ const EDGE_SEGMENTS = 16;
 /** Triangles in the units of the model. */
 export interface MeshBuffers {
   readonly position: Float32Array | Float64Array;
-  /** As long as `position`, or empty. */
+  /** Normals of all vertices, or empty. */
   readonly normal: Float32Array | Float64Array;
   readonly index: Uint32Array;
 }
@@ -295,9 +295,9 @@ function buffersOf(mesh: Mesh): MeshBuffers {
 
 /** Appends line segments to a shared list, because large files have millions of them. */
 function addSegments(points: readonly (readonly number[])[], into: number[]): readonly number[] {
-  for (let place = 1; place < points.length; place += 1) {
-    const [a = 0, b = 0, c = 0] = points[place - 1] ?? [];
-    const [d = 0, e = 0, f = 0] = points[place] ?? [];
+  for (let index = 1; index < points.length; index += 1) {
+    const [a = 0, b = 0, c = 0] = points[index - 1] ?? [];
+    const [d = 0, e = 0, f = 0] = points[index] ?? [];
     into.push(a, b, c, d, e, f);
   }
   return into;
@@ -322,12 +322,12 @@ export function drawnBuffers(pieces: readonly Piece[], frame: RhinoModelFrame) {
   let vertex = 0;
   let index = 0;
   for (const { mesh, transform } of meshes) {
-    const place = combined(viewer, transform);
-    movePoints(place, mesh.position, positions, vertex);
-    if (normals) turnNormals(place, mesh.normal, normals, vertex);
+    const toView = combined(viewer, transform);
+    movePoints(toView, mesh.position, positions, vertex);
+    if (normals) turnNormals(toView, mesh.normal, normals, vertex);
     const first = vertex / 3;
     // Mirroring reverses the order of the corners, so without this the face would show its back.
-    const [second, third] = isMirrored(place) ? [2, 1] : [1, 2];
+    const [second, third] = isMirrored(toView) ? [2, 1] : [1, 2];
     for (let at = 0; at < mesh.index.length; at += 3) {
       indices[index + at] = first + (mesh.index[at] ?? 0);
       indices[index + at + 1] = first + (mesh.index[at + second] ?? 0);

@@ -44,13 +44,13 @@ export function movePoints(
   at = 0,
 ) {
   const [a = 0, b = 0, c = 0, d = 0, e = 0, f = 0, g = 0, h = 0, i = 0, j = 0, k = 0, l = 0] = transform;
-  for (let place = 0; place < points.length; place += 3) {
-    const x = points[place] ?? 0;
-    const y = points[place + 1] ?? 0;
-    const z = points[place + 2] ?? 0;
-    into[at + place] = a * x + b * y + c * z + d;
-    into[at + place + 1] = e * x + f * y + g * z + h;
-    into[at + place + 2] = i * x + j * y + k * z + l;
+  for (let index = 0; index < points.length; index += 3) {
+    const x = points[index] ?? 0;
+    const y = points[index + 1] ?? 0;
+    const z = points[index + 2] ?? 0;
+    into[at + index] = a * x + b * y + c * z + d;
+    into[at + index + 1] = e * x + f * y + g * z + h;
+    into[at + index + 2] = i * x + j * y + k * z + l;
   }
 }
 
@@ -73,14 +73,14 @@ export function turnNormals(transform: Transform, normals: ArrayLike<number>, in
     0,
   ].map((value) => value * sign);
   movePoints(turned, normals, into, at);
-  for (let place = at; place < at + normals.length; place += 3) {
-    const x = into[place] ?? 0;
-    const y = into[place + 1] ?? 0;
-    const z = into[place + 2] ?? 0;
+  for (let index = at; index < at + normals.length; index += 3) {
+    const x = into[index] ?? 0;
+    const y = into[index + 1] ?? 0;
+    const z = into[index + 2] ?? 0;
     const length = Math.sqrt(x * x + y * y + z * z) || 1;
-    into[place] = x / length;
-    into[place + 1] = y / length;
-    into[place + 2] = z / length;
+    into[index] = x / length;
+    into[index + 1] = y / length;
+    into[index + 2] = z / length;
   }
 }
 
