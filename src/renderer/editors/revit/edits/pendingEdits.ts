@@ -1,9 +1,9 @@
 import { toast } from 'sonner';
 import { EditQueue } from '../../kit/edits/EditQueue';
-import { without } from '../../kit/ids';
 import type { RevitCreateSpec, RevitEditSpec, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { revitElementsById } from '../store/readers';
 import type { EditDesk } from './desk';
+import { withoutNewerEdit } from './obsoleteEdits';
 import type { Placements } from './placements';
 import type { ElementReads } from './reads';
 import type { SelectionEdits } from './selectionEdits';
@@ -63,28 +63,4 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
   owner.own(queue.end);
   owner.own(store.subscribe(() => queue.offer()));
   return queue;
-}
-
-/** Returns the waiting edit without the elements for which a newer edit has set the same value. */
-function withoutNewerEdit(waiting: RevitPendingOp, newer: RevitPendingOp): RevitPendingOp | null {
-  const value = valueSetBy(waiting.spec);
-  if (value === null || value !== valueSetBy(newer.spec)) return waiting;
-  const ids = without(waiting.ids, newer.ids);
-  if (ids === waiting.ids) return waiting;
-  return ids.length > 0 ? { ...waiting, ids } : null;
-}
-
-/** Names the value that an edit sets. Returns null for edits that can't become obsolete, such as a move. */
-function valueSetBy(spec: RevitPendingOp['spec']): string | null {
-  switch (spec.type) {
-    case 'set':
-      return `set ${spec.key}`;
-    case 'type':
-    case 'pin':
-    case 'workset':
-    case 'text':
-      return spec.type;
-    default:
-      return null;
-  }
 }
