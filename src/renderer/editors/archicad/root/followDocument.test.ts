@@ -49,6 +49,8 @@ const patch = (id: string, from: string, to: string): ArchicadPlanPatch => ({
   reach: { from, to },
   elements: [planElement('Wall', id)],
 });
+const bytesOnDisk = () =>
+  new TextEncoder().encode(typeof onDisk === 'string' ? onDisk : JSON.stringify(onDisk));
 const shown = () => store.getState().plan?.elements.map(({ guid }) => guid);
 const requests = () =>
   page.calls.filter(({ method }) => method === 'models.preparePlan').map(({ args }) => args[1]);
@@ -69,8 +71,8 @@ beforeEach(() => {
     },
     archicad: { call: async () => ({ ok: true, result: { isTeamwork: true } }) },
     fs: {
-      readFileBuffer: async () =>
-        new TextEncoder().encode(typeof onDisk === 'string' ? onDisk : JSON.stringify(onDisk)),
+      readFileBuffer: async () => bytesOnDisk(),
+      readUrlBuffer: async () => bytesOnDisk(),
     },
   });
   globalThis.dolva = page.api;
@@ -176,10 +178,10 @@ test('a damaged stored plan is read again immediately', async () => {
   expect(shown()).toEqual(['a']);
 });
 
-test('GUIDs in a plan stored by an older version are converted', async () => {
+test('GUIDs in a plan from the web are converted to upper case', async () => {
   const guid = 'C0FFEE00-0000-4000-8000-00000000CAFE';
   onDisk = wall(guid.toLowerCase());
-  prepare = () => ready('cache');
+  store = createArchicadEditorStore('https://plans.example/house.pln');
   await begin();
   expect(shown()).toEqual([guid]);
 });
