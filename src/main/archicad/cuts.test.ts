@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
-import type { Element } from '../../../simulators/archicad/Project';
-import { type OpenProject, openForEditing, wall } from './simulated/openForEditing';
-import { contentOf } from './simulated/undoAndRedo';
+import type { ArchicadOp } from '../../shared/cad/archicad/operations';
+import type { Element } from '../../simulators/archicad/Project';
+import { type OpenProject, openForEditing, wall } from './edits/simulated/openForEditing';
+import { contentOf } from './edits/simulated/undoAndRedo';
 
 const ids = [wall('IW-02')];
 const operations: readonly ArchicadOp[] = [
