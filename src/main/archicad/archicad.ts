@@ -29,6 +29,7 @@ export interface Archicad
   stop(): Promise<void>;
 }
 
+/** Creates the parts of the link. All of them take absolute paths: the handlers resolve those of pages. */
 export function createArchicad(facts: ArchicadFacts): Archicad {
   const instances = createArchicadInstances(facts);
   const journals = createArchicadJournals(facts, instances);

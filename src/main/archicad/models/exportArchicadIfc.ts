@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
-import { isRecord } from '../../../shared/isRecord';
-import { archicadCall } from '../bridge';
+import { fieldsOf, recordsOf } from '../../../shared/read';
+import { type ArchicadReply, addOnRequest, archicadCall } from '../bridge';
 import { TAPIR_MISSING } from '../waitTexts';
 
 export interface IfcExport {
@@ -24,40 +24,32 @@ export async function exportArchicadIfc(
   { port, folder, target }: IfcExport,
   progress: (message: string) => void,
 ): Promise<ExportFailure | null> {
-  const call = async (command: string, parameters: object, timeoutMs: number): Promise<unknown> =>
-    archicadCall(port, { command, parameters: { ...parameters } }, timeoutMs);
-  const addOnCommand = (commandName: string) => ({ commandNamespace: 'TapirCommand', commandName });
-  const execute = (commandName: string, addOnCommandParameters: object, timeoutMs: number) => {
-    const parameters = { addOnCommandId: addOnCommand(commandName), addOnCommandParameters };
-    return call('API.ExecuteAddOnCommand', parameters, timeoutMs);
-  };
-
-  const check = { addOnCommandId: addOnCommand('IFCFileOperation') };
-  const available = await call('API.IsAddOnCommandAvailable', check, CHECK_MS).catch(() => null);
-  if (member(available, 'succeeded') !== true || member(available, 'result', 'available') !== true) {
+  const addOnCommandId = { commandNamespace: 'TapirCommand', commandName: 'IFCFileOperation' };
+  const check = { command: 'API.IsAddOnCommandAvailable', parameters: { addOnCommandId } };
+  const available = await archicadCall(port, check, CHECK_MS).catch(() => null);
+  if (available?.succeeded !== true || available.result?.available !== true) {
     return { status: 'app_missing', message: TAPIR_MISSING };
   }
 
   await mkdir(folder, { recursive: true });
   progress('Exporting IFC from Archicad…');
-  const translators = await execute('GetIFCExportTranslators', {}, LIST_MS).catch(() => null);
-  const translatorName = chooseTranslator(member(translators, ...RESPONSE, 'translators'));
-  const reply = await execute(
-    'IFCFileOperation',
-    {
-      method: 'save',
-      ifcFilePath: target,
-      fileType: 'ifc',
-      ...(translatorName !== undefined && { translatorName, elementsToExport: 'EntireProject' }),
-    },
-    EXPORT_MS,
-  ).catch((error: Error) => ({ succeeded: false, error: { message: error.message } }));
+  const listed = await archicadCall(port, addOnRequest('GetIFCExportTranslators'), LIST_MS).catch(() => null);
+  const translatorName = chooseTranslator(fieldsOf(listed?.result?.addOnCommandResponse).translators);
+  const save = {
+    method: 'save',
+    ifcFilePath: target,
+    fileType: 'ifc',
+    ...(translatorName !== undefined && { translatorName, elementsToExport: 'EntireProject' }),
+  };
+  const reply = await archicadCall(port, addOnRequest('IFCFileOperation', save), EXPORT_MS).catch(
+    ({ message }: Error): ArchicadReply => ({ succeeded: false, error: { message } }),
+  );
 
-  const refusal = member(reply, ...RESPONSE, 'error');
-  if (member(reply, 'succeeded') === true && refusal === undefined && existsSync(target)) return null;
-  const code = member(refusal, 'code') ?? member(reply, 'error', 'code');
-  const detail =
-    member(refusal, 'message') ?? member(reply, 'error', 'message') ?? 'Archicad did not write the IFC';
+  const { error } = fieldsOf(reply.result?.addOnCommandResponse);
+  if (reply.succeeded === true && error === undefined && existsSync(target)) return null;
+  const refusal = fieldsOf(error);
+  const code = refusal.code ?? reply.error?.code;
+  const detail = refusal.message ?? reply.error?.message ?? 'Archicad did not write the IFC';
   return {
     status: 'failed',
     message:
@@ -67,16 +59,8 @@ export async function exportArchicadIfc(
   };
 }
 
-const RESPONSE = ['result', 'addOnCommandResponse'];
-
-function member(value: unknown, ...keys: readonly string[]): unknown {
-  return keys.reduce((at, key) => (isRecord(at) ? at[key] : undefined), value);
-}
-
 /** Prefers the general translator, which writes every kind of element. */
 function chooseTranslator(translators: unknown): string | undefined {
-  const names = (Array.isArray(translators) ? translators : [])
-    .map((translator) => member(translator, 'name'))
-    .filter((name) => typeof name === 'string');
+  const names = recordsOf(translators).flatMap(({ name }) => (typeof name === 'string' ? name : []));
   return names.find((name) => /general/i.test(name)) ?? names[0];
 }
