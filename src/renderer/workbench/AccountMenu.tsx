@@ -5,6 +5,7 @@ import { logOut } from '../app/auth/logOut';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { checkForUpdates } from '../app/updates/checkForUpdates';
 import { chordText } from '../kit/commands/command';
+import { PAGE_KEYS } from '../kit/commands/pageKeys';
 import {
   DropdownMenu,
   DropdownMenuContent,
@@ -47,7 +48,7 @@ export function AccountMenu() {
         <DropdownMenuItem onSelect={() => UiSettingsStore.getState().openDialog({ kind: 'settings' })}>
           <Settings />
           Settings
-          <span className="ml-auto text-ink-3 text-xs">{chordText('Mod+,')}</span>
+          <span className="ml-auto text-ink-3 text-xs">{chordText(PAGE_KEYS.openSettings)}</span>
         </DropdownMenuItem>
         <DropdownMenuItem onSelect={() => void checkForUpdates()}>
           <RefreshCw />

@@ -7,6 +7,7 @@ import { activeTabOf, EditorTabsStore } from '../app/tabs/EditorTabsStore';
 import { focusMessageBox } from '../chat/view/panel/focusMessageBox';
 import { openNewChat } from '../chat/view/panel/openNewChat';
 import type { Command } from '../kit/commands/command';
+import { PAGE_KEYS, RENAME_KEY } from '../kit/commands/pageKeys';
 import { closeDocument } from './documents/closing';
 import { focusNextPane } from './panes';
 
@@ -31,7 +32,7 @@ export const WORKBENCH_COMMANDS = {
   closeTab: {
     id: 'closeTab',
     label: 'Close the tab',
-    keys: ['Mod+W'],
+    keys: [PAGE_KEYS.closeTab],
     run() {
       const { activeTabKey, closeChatTab } = ProjectsStore.getState();
       const document = activeTabOf(EditorTabsStore.getState());
@@ -52,18 +53,18 @@ export const WORKBENCH_COMMANDS = {
   renameFile: {
     id: 'renameFile',
     label: 'Rename',
-    keys: ['F2'],
+    keys: [RENAME_KEY],
     when: () => openedFile() !== null,
     run() {
       const path = openedFile();
       if (path !== null) ExplorerStore.getState().beginRename(path);
     },
   },
-  nextPane: { id: 'nextPane', label: 'Next pane', keys: ['F6'], run: () => focusNextPane(1) },
+  nextPane: { id: 'nextPane', label: 'Next pane', keys: [PAGE_KEYS.nextPane], run: () => focusNextPane(1) },
   previousPane: {
     id: 'previousPane',
     label: 'Previous pane',
-    keys: ['Shift+F6'],
+    keys: [PAGE_KEYS.previousPane],
     run: () => focusNextPane(-1),
   },
 } as const satisfies Readonly<Record<string, Command>>;

@@ -13,12 +13,13 @@ import { openAddressTab } from '../app/tabs/documents';
 import { applyPageTheme, onSystemColorSchemeChange } from '../app/theme/pageTheme';
 import type { Command } from '../kit/commands/command';
 import { keysOf, listenInPage } from '../kit/commands/keys';
+import { PAGE_KEYS } from '../kit/commands/pageKeys';
 import { showDownload } from '../viewers/browser/webView/showDownload';
 
 const SETTINGS_COMMAND: Command = {
   id: 'settings',
   label: 'Settings',
-  keys: ['Mod+,'],
+  keys: [PAGE_KEYS.openSettings],
   run: () => UiSettingsStore.getState().openDialog({ kind: 'settings' }),
 };
 

@@ -1,6 +1,7 @@
 import { Settings } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { chordText } from '../../../kit/commands/command';
+import { PAGE_KEYS } from '../../../kit/commands/pageKeys';
 import { GlassButton } from '../../../kit/controls/GlassButton';
 import { Hint } from '../../../kit/controls/Tooltip';
 import { UiSettingsStore } from '../../settings/UiSettingsStore';
@@ -17,7 +18,7 @@ export function SignInFrame({ settings = false, children }: SignInFrameProps) {
       <Glow />
       <header className="flex h-18 shrink-0 items-center justify-end px-5 [app-region:drag]">
         {settings && (
-          <Hint content={`Settings (${chordText('Mod+,')})`}>
+          <Hint content={`Settings (${chordText(PAGE_KEYS.openSettings)})`}>
             <GlassButton
               variant="ghost"
               size="icon"

@@ -1,15 +1,11 @@
 import type { Stop } from '../../../../shared/lifecycle';
 import { matchesChord } from '../../../kit/commands/command';
+import { PAGE_KEYS, RENAME_KEY } from '../../../kit/commands/pageKeys';
 import { isPasteKey, keyInputOf } from './inputs';
 import type { WebViewClient } from './WebViewClient';
 
-/**
- * Shortcuts that the app handles instead of the web page, as every browser does: closing a tab, opening the
- * settings, and moving to the next pane.
- */
-const APP_KEYS = ['Mod+W', 'Mod+,', 'F6', 'Shift+F6'] as const;
-/** Shortcuts that the app also handles for a page from a local file: renaming the file. */
-const FILE_KEYS = [...APP_KEYS, 'F2'] as const;
+const APP_KEYS = Object.values(PAGE_KEYS);
+const FILE_KEYS = [...APP_KEYS, RENAME_KEY] as const;
 
 /**
  * Sends the keys pressed in a field to the web page. The field stays empty except for text that an input
