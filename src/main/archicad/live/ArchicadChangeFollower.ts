@@ -69,7 +69,7 @@ const hasElements = ({ changed, deleted }: Changes<string>): boolean => changed.
  * in the end are left to the pages: `patchedTo` moves past them, so that the pages notice that they lack
  * something.
  */
-export class PlanPatches {
+export class ArchicadChangeFollower {
   readonly #unread = new UnreadPlanChanges();
   readonly #reader: BurstReader<Unread>;
   #patchedTo: string;
