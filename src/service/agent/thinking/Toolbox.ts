@@ -100,7 +100,7 @@ export class Toolbox {
     if (this.#waiting.delete(call)) await this.#context.turn.pause(INDEX_PAUSE_MS);
     try {
       const args = Fields.parse(written);
-      refuseIncomplete(tool, args);
+      refuseWrongArguments(tool, args);
       const result = await tool.run(args, this.#context, room);
       if (tool.changes) this.#made.clear();
       if (typeof result === 'string') return result;
@@ -145,13 +145,24 @@ function isJson({ function: { arguments: written } }: WrittenCall): boolean {
   return parsedJson(written) !== undefined;
 }
 
-/** Throws if a required argument is missing. Some tools would do something else without it. */
-function refuseIncomplete({ parameters: { properties, required }, changes }: ThinkingTool, { all }: Fields) {
+/**
+ * Throws if a required argument is missing or an argument doesn't exist. Some tools would do something else
+ * without it: a command meant for another folder would run in the project folder.
+ */
+function refuseWrongArguments(
+  { parameters: { properties, required }, changes }: ThinkingTool,
+  { all }: Fields,
+) {
   // Written text may be empty. An empty path means the project folder.
   const mayBeEmpty = (name: string) => changes || name === 'path' || name === 'root';
   const missing = required.filter((name) => (mayBeEmpty(name) ? all[name] == null : !all[name]));
-  if (missing.length === 0) return;
-  throw new Unable(
-    `${missing.join(', ')} is missing. The arguments are: ${Object.keys(properties).join(', ')}.`,
-  );
+  // Some models fill in arguments that they don't need.
+  const unknown = Object.keys(all).filter((name) => all[name] && !Object.hasOwn(properties, name));
+  if (missing.length + unknown.length === 0) return;
+  const faults = [
+    ...missing.map((name) => `“${name}” is missing.`),
+    ...unknown.map((name) => `There is no argument “${name}”.`),
+  ];
+  const names = Object.keys(properties).join(', ') || 'none';
+  throw new Unable(`${faults.join(' ')} The arguments are: ${names}.`);
 }

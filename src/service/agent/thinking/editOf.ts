@@ -18,7 +18,9 @@ export function editOf(content: string, old: string, next: string): string {
   const isWhole = text[end - 1] === '\n' && (changed === '' || changed.endsWith('\n'));
   const lineEnd = isWhole ? end : text.indexOf('\n', end) + 1 || text.length;
   const removed = text.slice(lineStart, lineEnd);
-  return [...marked('-', removed), ...marked('+', changed + text.slice(end, lineEnd))].join('\n');
+  const added = changed + text.slice(end, lineEnd);
+  if (added === removed) throw new Unable('The new text is the same as the old one.');
+  return [...marked('-', removed), ...marked('+', added)].join('\n');
 }
 
 const withPlainBreaks = (text: string): string => text.replace(/\r\n?/g, '\n');

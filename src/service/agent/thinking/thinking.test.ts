@@ -411,6 +411,30 @@ test('waits while the model is loading, and says so once', async () => {
   expect(texts).toEqual(['The model is still loading. I’ll wait for it.']);
 });
 
+test('refuses wrong arguments before the user is asked', async () => {
+  file('notes.txt', 'oak\n');
+  model.will(
+    calls(
+      ['run_command', { command: 'rm *.bak', cwd: 'old' }],
+      ['save_table', { path: 'rooms.csv', rows: [['Room']] }],
+      ['save_table', { path: 'rooms.xlsx', rows: [{ Room: 'Kitchen' }] }],
+      ['edit_file', { path: 'notes.txt', old_text: 'oak', new_text: 'oak' }],
+    ),
+    says('I see.'),
+  );
+  page.ask('Tidy up', folder);
+  await page.runNextTool(tools);
+  expect(await page.answer()).toBe('I see.');
+  const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  expect(results?.map(({ content }) => content)).toEqual([
+    expect.stringMatching(/no argument “cwd”\. The arguments are: command\./),
+    expect.stringContaining('must end in .xlsx'),
+    expect.stringContaining('must be a list of lists'),
+    expect.stringContaining('is the same'),
+  ]);
+  expect(page.runFrames.some(({ type }) => type === 'approval.request')).toBe(false);
+});
+
 posixTest('tells the model what went wrong with a call', async () => {
   const cut = delta({
     tool_calls: [{ function: { name: 'write_file', arguments: '{"path":"a.txt","text":"On' } }],
@@ -427,7 +451,7 @@ posixTest('tells the model what went wrong with a call', async () => {
   await page.answer();
   const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.map(({ content }) => content)).toEqual([
-    expect.stringMatching(/sql is missing.*model, sql, params, limit/),
+    expect.stringMatching(/“sql” is missing\. There is no argument “query”.*model, sql, params, limit/),
     expect.stringContaining('Write the file in parts'),
     expect.stringMatching(/^Exit code 3\nstderr:\nNo such door\n.*\n9999\n$/s),
   ]);

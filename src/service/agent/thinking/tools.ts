@@ -255,10 +255,13 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       const { turn } = context;
       const path = await pathOf(args.text('path'), context);
       const rows = args.list('rows');
+      // Checked before the user is asked, although the app checks it again.
+      if (!/\.xlsx$/i.test(path)) throw new Unable('The path must end in .xlsx.');
+      if (!rows.every(Array.isArray)) throw new Unable('“rows” must be a list of lists of cells.');
       if (rows.flat().some(isFormula)) {
         throw new Unable('Formulas would be saved as plain text. Write their results instead.');
       }
-      const shown = rows.map((row) => (Array.isArray(row) ? row.join('\t') : String(row))).join('\n');
+      const shown = rows.map((row) => row.join('\t')).join('\n');
       if (!(await approveWriting(turn, path, shown, await formerFileAt(turn, path)))) return DECLINED;
       await turn.use('save_table', { path, rows }, { purpose: 'write the table', detail: path });
       return noteWritten(path, {}, context);
