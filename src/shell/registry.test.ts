@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { exportRegistry, exportRegistrySync, readRegistry } from './registry';
 
 const KEY = 'HKCU\\Software\\DolvaTest';
@@ -18,4 +18,10 @@ test.runIf(process.platform === 'win32')('reads keys with texts in any language'
   } finally {
     execFileSync('reg', ['delete', KEY, '/f']);
   }
+});
+
+test('a key counts as missing if no temporary file can be written, so that the app still starts', async () => {
+  for (const name of ['TMPDIR', 'TEMP', 'TMP']) vi.stubEnv(name, '/missing');
+  vi.spyOn(console, 'warn').mockReturnValue();
+  expect(await exportRegistry(KEY, async () => {})).toBe('');
 });

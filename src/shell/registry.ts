@@ -1,5 +1,5 @@
 import { execFile, spawnSync } from 'node:child_process';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rm } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { decodeText } from '../shared/fileText';
@@ -21,14 +21,22 @@ const runQuietly: Run = ({ file, args, timeoutMs }) =>
     execFile(file, args, { windowsHide: true, timeout: timeoutMs }, resolve);
   });
 
-/** Returns a key and all keys below it as `reg export` writes them, or an empty text if the key doesn't exist. */
+/**
+ * Returns a key and all keys below it as `reg export` writes them. Returns an empty text if the key doesn't exist,
+ * or if no temporary file can be written, for example because the disk is full.
+ */
 export async function exportRegistry(key: string, run = runQuietly): Promise<string> {
-  const { args, takeText } = prepareExport(key);
-  await run({ file: 'reg', args, timeoutMs: EXPORT_MS });
-  return takeText();
+  try {
+    const { args, takeText } = prepareExport(key);
+    await run({ file: 'reg', args, timeoutMs: EXPORT_MS });
+    return takeText();
+  } catch (error) {
+    console.warn(`[shell] ${key} could not be read from the registry:`, error);
+    return '';
+  }
 }
 
-/** Does the same as `exportRegistry`, for callers that can't wait. */
+/** Like `exportRegistry`, but for callers that can't wait. Throws if no temporary file can be written. */
 export function exportRegistrySync(key: string): string {
   const { args, takeText } = prepareExport(key);
   spawnSync('reg', args, { windowsHide: true, timeout: EXPORT_MS });
@@ -49,7 +57,8 @@ function prepareExport(key: string) {
   const file = join(folder, 'key.reg');
   const takeText = () => {
     const text = existsSync(file) ? decodeText(readFileSync(file)).text : '';
-    rmSync(folder, { recursive: true, force: true });
+    // A virus scanner may still have the file open. The text is valid even if the file can't be deleted.
+    rm(folder, { recursive: true, force: true, maxRetries: 5 }, () => {});
     return text;
   };
   return { args: ['export', key, file, '/y'], takeText };

@@ -35,8 +35,7 @@ export async function findPlaces(
 async function findDisks(platform: NodeJS.Platform, home: string): Promise<readonly Place[]> {
   if (platform === 'darwin') return macDisks(home);
   if (platform !== 'win32') return [computerPlace('Computer', parse(home).root)];
-  // The export fails if the disk with the temporary folder is full. Files can then still be saved elsewhere.
-  return windowsDrives(await exportRegistry('HKCU\\Network').catch(() => ''));
+  return windowsDrives(await exportRegistry('HKCU\\Network'));
 }
 
 /**
