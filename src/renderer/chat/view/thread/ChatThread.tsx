@@ -47,7 +47,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
   const shown = entries.slice(waiting);
   const heldAnswer = useHeldAnswer(shown, scroller, content, pinned);
   return (
-    <div className="@container relative min-h-0 flex-1">
+    <div className="relative min-h-0 flex-1 [container-type:size]">
       {/* biome-ignore lint/a11y/useSemanticElements: a section would be one landmark among many. */}
       <div
         ref={scroller}

@@ -9,17 +9,17 @@ interface StreamedAnswer {
   /** Whether the user was reading the answer when it was finished. */
   isRead?: boolean;
   hasCollapsedSteps?: boolean;
-  minHeight?: number;
+  minHeight?: string;
 }
 
 export interface HeldAnswer {
   /** Index of the answer, or -1. The browser keeps it in place by scrolling. */
   readonly index: number;
   /**
-   * Minimum height of the thread in pixels, or 0. It keeps the answer in place where the browser can't scroll far
-   * enough: the text above the steps moves down instead.
+   * Minimum height of the thread. It keeps the answer in place where the browser can't scroll far enough: the text
+   * above the steps moves down instead.
    */
-  readonly minHeight: number;
+  readonly minHeight: string | undefined;
 }
 
 /**
@@ -41,9 +41,9 @@ export function useHeldAnswer(
   if (answer && index >= 0) {
     // Measured before React changes the page: without animations, the steps collapse at once.
     answer.isRead ??= pinned || startsInUpperHalf(scroller.current);
-    answer.minHeight ??= answer.isRead ? heightBelowTop(scroller.current, content.current) : 0;
+    answer.minHeight ??= answer.isRead ? heightBelowTop(scroller.current, content.current) : '';
     // The next message moves the text anyway.
-    if (index < entries.length - 1) answer.minHeight = 0;
+    if (index < entries.length - 1) answer.minHeight = '';
   }
   const isHeld = index >= 0 && answer?.isRead === true && !answer.hasCollapsedSteps;
   useEffect(() => {
@@ -54,13 +54,18 @@ export function useHeldAnswer(
     }, COLLAPSED_MS);
     return () => clearTimeout(timer);
   }, [isHeld]);
-  return { index: isHeld ? index : -1, minHeight: (index >= 0 && answer?.minHeight) || 0 };
+  return { index: isHeld ? index : -1, minHeight: index >= 0 ? answer?.minHeight : undefined };
 }
 
-/** Returns the height of the thread without what is scrolled out of view at its top. */
-function heightBelowTop(scroller: HTMLElement | null, content: HTMLElement | null): number {
-  if (!scroller || !content) return 0;
-  return content.getBoundingClientRect().bottom - scroller.getBoundingClientRect().top;
+/**
+ * Returns the height of the thread without what is scrolled out of view at its top. It shrinks with the view, so that
+ * the user can't scroll to an empty space above the thread.
+ */
+function heightBelowTop(scroller: HTMLElement | null, content: HTMLElement | null): string {
+  if (!scroller || !content) return '';
+  const { top, bottom } = scroller.getBoundingClientRect();
+  const end = content.getBoundingClientRect().bottom;
+  return `min(${end - top}px, 100cqh + ${Math.max(0, end - bottom)}px)`;
 }
 
 function startsInUpperHalf(scroller: HTMLElement | null): boolean {
