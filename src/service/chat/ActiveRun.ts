@@ -190,7 +190,7 @@ export class ActiveRun implements ChatPlace {
   /** Accepts a client's reply to a call. Returns false if this run isn't waiting for it. */
   receive(client: Client, frame: ReplyFrame): boolean {
     const call = this.#unanswered.get(frame.call_id);
-    if (!call || !this.#isActor(client)) return false;
+    if (!call || !this.isActor(client)) return false;
     const isHold = frame.type === 'user.question_hold';
     if (!isHold && frame.type !== ANSWERED_BY[call.type]) return false;
     // Delivered before anything is stored. Otherwise, a full disk would leave the run waiting for a reply
@@ -204,7 +204,7 @@ export class ActiveRun implements ChatPlace {
   /** Accepts the result of a call that `cancel` has interrupted. Returns false if there is no such call. */
   receiveAfterStop(client: Client, frame: ReplyFrame): boolean {
     if (frame.type !== 'tool.exec_result' || !this.#interrupted.has(frame.call_id)) return false;
-    if (!this.#isActor(client)) return false;
+    if (!this.isActor(client)) return false;
     this.#lateResults.put(frame);
     return true;
   }
@@ -239,7 +239,7 @@ export class ActiveRun implements ChatPlace {
   /** Starts or stops the timer that fails the run if the machine it needs stays disconnected. */
   readonly watchMachine = (): void => {
     const { clients, absenceLimitMs } = this.#around;
-    if (this.#unanswered.size === 0 || clients.has((client) => this.#isActor(client))) {
+    if (this.#unanswered.size === 0 || clients.has((client) => this.isActor(client))) {
       clearTimeout(this.#absence);
       this.#absence = undefined;
       return;
@@ -256,7 +256,7 @@ export class ActiveRun implements ChatPlace {
    * Whether the client is the machine that the run works on. Other clients with the chat open can't reply in
    * its place.
    */
-  #isActor(client: Client): boolean {
+  isActor(client: Client): boolean {
     return (
       client.chatId === this.chatId && client.userId === this.userId && client.machineId === this.#machineId
     );

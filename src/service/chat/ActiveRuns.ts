@@ -6,7 +6,7 @@ import { diskReason } from '../../shared/reasonOf';
 import { LOCAL_EFFORT } from '../agent/model';
 import { onServiceError, ServiceFailure } from '../failure';
 import { ActiveRun, RunEnded, type RunSurroundings } from './ActiveRun';
-import type { ChatPlace, Client } from './Clients';
+import type { Client } from './Clients';
 import { chatNameFor } from './chatName';
 import type { ReplyFrame } from './clientFrame';
 
@@ -40,7 +40,7 @@ export class ActiveRuns {
     return run && !run.over ? run : null;
   }
 
-  cancel(which: (run: ChatPlace) => boolean): void {
+  cancel(which: (run: ActiveRun) => boolean): void {
     for (const run of this.#all().filter(which)) run.cancel();
   }
 

@@ -131,6 +131,22 @@ test('a chat has one run at a time, and another can start after it is stopped', 
   expect(await page.answer()).toContain('Write “Hello” to notes.txt');
 });
 
+test('signing out stops the runs on this machine, and leaves those on other machines alone', async () => {
+  const elsewhere = await service.signIn();
+  const page = await service.openChat(chat, anna);
+  const other = await service.openChat(chat, elsewhere, { machine_id: 'another' });
+  other.ask('ask me something');
+  await page.next('user.question');
+  const closed = page.closeCode();
+  await service.call('POST', '/auth/v1/logout', {}, anna);
+  await closed;
+  expect(other.runFrames.at(-1)?.type).toBe('user.question');
+
+  await service.call('POST', '/auth/v1/logout', {}, elsewhere);
+  anna = await service.signIn();
+  expect(await runs()).toMatchObject([{ status: 'cancelled' }]);
+});
+
 test('a run fails if its machine stays disconnected or the service is restarted', async () => {
   await service.restart({ absenceLimitMs: 200 });
   const page = await service.openChat(chat, anna);

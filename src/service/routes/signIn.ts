@@ -1,3 +1,4 @@
+import type { Client } from '../chat/Clients';
 import { ServiceFailure, unauthorized } from '../failure';
 import { emailOf, Fields } from '../http/Fields';
 import { openRoute, type Route, route } from '../http/route';
@@ -19,7 +20,12 @@ export const signInRoutes: readonly Route[] = [
   }),
   route('POST', '/logout', ({ service, caller }) => {
     service.accounts.signOut(caller);
-    service.clients.dismiss((client) => client.sessionId === caller.sessionId, 4401, 'signed out');
+    const isSignedOut = (client: Client) => client.sessionId === caller.sessionId;
+    // The other windows of the session are disconnected before they can stop their runs themselves.
+    service.activeRuns.cancel((run) =>
+      service.clients.has((client) => isSignedOut(client) && run.isActor(client)),
+    );
+    service.clients.dismiss(isSignedOut, 4401, 'signed out');
   }),
   route('PUT', '/user', async ({ service, caller, json }) => {
     const data = Fields.of((await json()).all.data);
