@@ -137,6 +137,19 @@ test('a removed member with only a new chat learns it on returning to the window
   await person.sees('Unsent text copied');
 });
 
+test('unsent messages in a chat that a colleague deletes become a draft of a new chat', async () => {
+  const { person } = app;
+  await app.write('ask me something');
+  await person.sees('Waiting for you');
+  await app.write('And then the oak.');
+  await person.page.keyboard.type('Dear Ben');
+  await service.call('DELETE', `/api/v1/chats/${chat.id}`, undefined, ben);
+  await person.sees('chat deleted');
+  await person.page.reload();
+  await person.click('Harbour House');
+  await person.sees(/What are we building.*And then the oak\.\s+Dear Ben/s);
+});
+
 test('changing the name of a project keeps instructions that were written elsewhere meanwhile', async () => {
   const { person } = app;
   const path = `/api/v1/projects/${project.id}`;

@@ -43,6 +43,21 @@ export function readContent(stored: unknown): ComposerContent {
   };
 }
 
+/** Returns all unsent messages of a chat as one. */
+export function readAllUnsent(stored: unknown): ComposerContent {
+  const { starts, queue } = fieldsOf(stored);
+  const content = readContent(stored);
+  const waiting = [...itemsOf(starts).map((start) => itemsOf(start)[1]), ...itemsOf(queue)].flatMap(
+    (entry) => readQueued(entry) ?? [],
+  );
+  const texts = [...waiting.map(({ message }) => message), content.draft];
+  return {
+    ...content,
+    draft: texts.filter((text) => text.trim()).join('\n\n'),
+    attachments: [...waiting.flatMap(({ attachments }) => attachments), ...content.attachments],
+  };
+}
+
 export function readQueued(stored: unknown): QueuedMessage | null {
   const { id, message, steer, isHeld } = fieldsOf(stored);
   if (typeof id !== 'string' || typeof message !== 'string') return null;

@@ -5,7 +5,7 @@ import { offerUndo } from '../../../kit/notices/offerUndo';
 import { EMPTY_COMPOSER } from '../../client/session/sessionRecords';
 import type { ComposerContent } from '../../client/sessionTypes';
 import { keepMessage, messagesKey, takeMessages } from '../../client/unsent/keptMessages';
-import { readContent, storedContent } from '../../client/unsent/storedMessage';
+import { readAllUnsent, readContent, storedContent } from '../../client/unsent/storedMessage';
 import { hasContent } from '../composer/composerProps';
 import { withTranscript } from '../voice/useDictation';
 
@@ -17,16 +17,27 @@ const draftPlace = (projectId: string) => {
   return userId ? messagesKey(userId, projectId) : null;
 };
 
-/** Opens the tabs that contained a draft when the project was closed. */
+/**
+ * Opens the tabs that contained a draft when the project was closed. What was written in a chat that another
+ * member has deleted since becomes a draft as well.
+ */
 export async function restoreNewChats(projectId: string): Promise<void> {
   const place = draftPlace(projectId);
   const messages = place === null ? {} : await takeMessages(place);
-  const { tabsProjectId, restoreDraftTab } = ProjectsStore.getState();
-  if (tabsProjectId !== projectId) return;
+  const { tabsProjectId, restoreDraftTab, chatsByProject } = ProjectsStore.getState();
+  if (place === null || tabsProjectId !== projectId) return;
+  const isDeleted = (chatId: string) => chatsByProject[projectId]?.every(({ id }) => id !== chatId);
   for (const [key, stored] of Object.entries(messages)) {
-    if (!key.startsWith('draft:')) continue;
-    restored.set(key, readContent(stored));
-    restoreDraftTab(projectId, key);
+    const isDraft = key.startsWith('draft:');
+    if (!isDraft && !isDeleted(key)) continue;
+    const content = isDraft ? readContent(stored) : readAllUnsent(stored);
+    const tabKey = isDraft ? key : `draft:${key}`;
+    restored.set(tabKey, content);
+    if (!isDraft) {
+      keepMessage(place, tabKey, storedContent(content));
+      keepMessage(place, key, null);
+    }
+    restoreDraftTab(projectId, tabKey);
   }
 }
 
