@@ -219,5 +219,15 @@ test('when a run ends, its steps collapse without moving the text that the user 
     finish();
     await page.waitForSelector('[data-step]', { hidden: true });
     expect(Math.abs((await yOf(line)) - before), reads).toBeLessThan(3);
+
+    // A row that the user expands and collapses stays under the pointer.
+    if (steps !== 2) continue;
+    const row = await page.waitForSelector('::-p-text(Worked for)');
+    const rowY = await yOf(row);
+    for (const hidden of [false, true]) {
+      await row?.click();
+      await page.waitForSelector('[data-step]', { hidden, visible: !hidden });
+      expect(Math.abs((await yOf(row)) - rowY)).toBeLessThan(3);
+    }
   }
 });

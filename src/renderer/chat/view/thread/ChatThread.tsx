@@ -62,6 +62,7 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
         <div
           ref={content}
           onCopy={copyWithoutLook}
+          style={{ marginTop: heldAnswer.spaceAbove }}
           className="col-start-1 row-start-1 mx-auto flex w-full max-w-190 flex-col gap-5 self-end pt-4 pr-[calc(100%-100cqw+16px)] pb-8 pl-4"
         >
           {session?.error && <ErrorNote role="alert">{session.error}</ErrorNote>}

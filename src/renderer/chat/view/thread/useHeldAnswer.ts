@@ -8,8 +8,9 @@ interface StreamedAnswer {
   readonly key: string;
   /** Whether the user was reading the answer when it was finished. */
   isRead?: boolean;
-  hasCollapsedSteps?: boolean;
   minHeight?: string;
+  /** Height of the thread in pixels after the steps above the answer have collapsed. */
+  collapsedHeight?: number;
 }
 
 export interface HeldAnswer {
@@ -20,6 +21,11 @@ export interface HeldAnswer {
    * above the steps moves down instead.
    */
   readonly minHeight: string | undefined;
+  /**
+   * Empty space above the thread, which replaces `minHeight` once the steps have collapsed. Rows that the user expands
+   * then grow downwards, and stay under the pointer.
+   */
+  readonly spaceAbove: string | undefined;
 }
 
 /**
@@ -45,16 +51,26 @@ export function useHeldAnswer(
     // The next message moves the text anyway.
     if (index < entries.length - 1) answer.minHeight = '';
   }
-  const isHeld = index >= 0 && answer?.isRead === true && !answer.hasCollapsedSteps;
+  const { minHeight, collapsedHeight } = (index >= 0 && answer) || {};
+  const isHeld = index >= 0 && answer?.isRead === true && collapsedHeight === undefined;
   useEffect(() => {
-    if (!isHeld) return;
-    const timer = setTimeout(() => {
-      if (streamed.current) streamed.current.hasCollapsedSteps = true;
+    const thread = content.current;
+    if (!isHeld || !thread) return;
+    const release = () => {
+      if (streamed.current) streamed.current.collapsedHeight = thread.getBoundingClientRect().height;
       drawAgain();
-    }, COLLAPSED_MS);
-    return () => clearTimeout(timer);
-  }, [isHeld]);
-  return { index: isHeld ? index : -1, minHeight: index >= 0 ? answer?.minHeight : undefined };
+    };
+    const timer = setTimeout(release, COLLAPSED_MS);
+    // The click may expand a row.
+    thread.addEventListener('click', release, { capture: true });
+    return () => {
+      clearTimeout(timer);
+      thread.removeEventListener('click', release, { capture: true });
+    };
+  }, [isHeld, content]);
+  if (isHeld) return { index, minHeight, spaceAbove: undefined };
+  const spaceAbove = minHeight && `max(0px, ${minHeight} - ${collapsedHeight}px)`;
+  return { index: -1, minHeight: undefined, spaceAbove };
 }
 
 /**
