@@ -1,5 +1,6 @@
 import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { ProjectSummary } from '../../../shared/protocol/rest';
 import type { ExplorerRootInfo, FileResult } from '../../../shared/records/files';
 import { type FakeDolva, fakeDolva } from '../../dev/fakeDolva';
 import { deferredResponse, fakeService, refusal } from '../backend/fakeService';
@@ -269,6 +270,14 @@ test('a project from another computer gets the chosen folder, and no other folde
   await findProjectsElsewhere();
   expect(projectsElsewhere(projects(), [], 'here')).toMatchObject([{ id: 'house' }]);
   expect(projectsElsewhere(projects(), [], 'there')).toEqual([]);
+  // The user was removed from the project, has opened the folder again with a project of his own, and is back.
+  const recents = [{ path: '/ada/house', name: 'house', lastOpenedAt: '2026', projectId: 'own' }];
+  const both = {
+    ...projects(),
+    projects: [...projects().projects, projectOf('own')] as readonly ProjectSummary[],
+  };
+  expect(projectsElsewhere(both, recents, 'there')).toMatchObject([{ id: 'house' }]);
+  expect(projectsElsewhere(projects(), recents, 'there')).toEqual([]);
   await folders().relocate('/ben/copy', { path: '', name: 'house', projectId: 'house' });
   expect(folders().folder).toMatchObject({ path: '/ben/copy', projectId: 'house', status: 'ready' });
   expect(projectsElsewhere(projects(), folders().recents, 'here')).toEqual([]);

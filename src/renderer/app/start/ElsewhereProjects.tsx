@@ -6,12 +6,12 @@ export interface ElsewhereProjectsProps {
   onChooseFolder(project: ProjectSummary): void;
 }
 
-/** Lists the projects that have no folder on this computer yet, such as those of an invitation. */
+/** Lists the projects that no folder on this computer opens, such as those of an invitation. */
 export function ElsewhereProjects({ projects, onChooseFolder }: ElsewhereProjectsProps) {
   return (
-    <section aria-label="Projects on other computers" className="pt-8 pb-16">
+    <section aria-label="Projects without a folder here" className="pt-8 pb-16">
       <h2 className="mb-2 h-6 font-medium text-ink-2">
-        On other computers <span className="text-ink-3 tabular-nums">{projects.length}</span>
+        Without a folder here <span className="text-ink-3 tabular-nums">{projects.length}</span>
       </h2>
       <ul className="divide-y overflow-hidden rounded-xl border bg-surface">
         {projects.map((project) => (
