@@ -37,7 +37,7 @@ export class ModelServer {
     const patience = new AbortController();
     const silent = new ModelFailure('The model has sent nothing for 15 minutes, so I stopped waiting.');
     const timer = setTimeout(() => patience.abort(silent), SILENCE_MS);
-    const reply = new ReplyReader(this.#beginsInThoughts);
+    const reply = new ReplyReader(this.#beginsInThoughts, this.#retry);
     const take = (data: string) => {
       reply.take(data);
       grown(reply);

@@ -1,7 +1,7 @@
 import { parsedJson } from '../../../shared/parsedJson';
 import type { RunUsage } from '../../../shared/protocol/rest';
 import { listOf, number, record, text } from '../../../shared/read';
-import { MAX_REASON_LENGTH, ModelFailure, remedyFor } from './ModelFailure';
+import { MAX_REASON_LENGTH, ModelFailure, type Remedy, remedyFor } from './ModelFailure';
 import { newCallId, type WrittenCall } from './messages';
 
 /** Returns the text of a server's error, which may be a string, an object or a list of them. */
@@ -52,8 +52,14 @@ export class ReplyReader {
   #checked = 0;
   readonly #calls: GrowingCall[] = [];
 
-  /** `beginsInThoughts` is true if earlier replies began with thoughts without an opening tag. */
-  constructor(readonly beginsInThoughts = false) {}
+  /**
+   * `beginsInThoughts` is true if earlier replies began with thoughts without an opening tag. `retry` is the
+   * remedy for errors that the server reports before it has written anything.
+   */
+  constructor(
+    readonly beginsInThoughts = false,
+    readonly retry?: Remedy,
+  ) {}
 
   /**
    * Whether the reply contains thoughts without an opening tag, which some servers put into their prompt
@@ -102,7 +108,7 @@ export class ReplyReader {
     const { choices, usage, error } = record(piece) ?? {};
     const reason = errorText(choices || usage ? error : (piece ?? data));
     if (reason) {
-      const remedy = this.isEmpty ? remedyFor(reason) : undefined;
+      const remedy = this.isEmpty ? (remedyFor(reason) ?? this.retry) : undefined;
       throw new ModelFailure(
         `The model’s server stopped with an error: “${reason.slice(0, MAX_REASON_LENGTH)}”`,
         remedy,

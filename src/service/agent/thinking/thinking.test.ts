@@ -314,23 +314,34 @@ const ends =
   (response) =>
     response.writeHead(200).end(`data: ${JSON.stringify(piece)}\n\n`);
 
-test('a lost connection or an error of the server doesn’t end a run that has begun', async () => {
+const hangsUp: ModelAnswer = (response) => response.destroy();
+const breaksOff = [{ reasoning_content: 'Hm.' }, { content: 'Half an' }].map((piece) => ends(delta(piece)));
+
+test.each<readonly [string, readonly ModelAnswer[], string]>([
+  [
+    'lost connections and an error status',
+    [hangsUp, ...breaksOff, refuses(500, 'Internal error')],
+    'Half an\n\nThe model’s server can’t respond right now. I’ll try again in 8 s.',
+  ],
+  [
+    'an error at the beginning of a stream',
+    [sends({ error: { message: 'Overloaded' } })],
+    'The model’s server can’t respond right now. I’ll try again in 2 s.',
+  ],
+])('a run that has begun survives %s', async (_, failures, text) => {
   file('doors.csv', 'D-01;80\n');
-  const hangsUp: ModelAnswer = (response) => response.destroy();
-  const breaksOff = [{ reasoning_content: 'Hm.' }, { content: 'Half an' }].map((piece) => ends(delta(piece)));
-  const failures = [hangsUp, ...breaksOff, refuses(500, 'Internal error')];
   model.will(reads('doors.csv'), ...failures, says('One door.'));
   page.ask('Count the doors', folder);
   await page.runNextTool(tools);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  while (model.requests.length < 6) {
+  while (model.requests.length < 2 + failures.length) {
     vi.advanceTimersByTime(100);
     await new Promise(setImmediate);
   }
   expect(await page.answer()).toBe('One door.');
   const texts = page.runFrames.flatMap((frame) => (frame.type === 'message.segment' ? frame.text : []));
-  expect(texts).toContain('Half an\n\nThe model’s server can’t respond right now. I’ll try again in 8 s.');
+  expect(texts).toContain(text);
 });
 
 const endlessTable = delta({
