@@ -96,6 +96,9 @@ export class ActiveRun implements ChatPlace {
    */
   emit(event: RunEvent): void {
     if (this.#over) return;
+    const end = endOf(event);
+    // The last events of the listeners must come before the end.
+    if (end) this.#ending.abort(new RunEnded());
     const frame: StoredFrame = {
       ...(event.type in ANSWERED_BY || event.type === 'run.started' ? { machine_id: this.#machineId } : {}),
       ...event,
@@ -104,7 +107,6 @@ export class ActiveRun implements ChatPlace {
       created_at: new Date().toISOString(),
     };
     this.#clock.follow(frame);
-    const end = endOf(frame);
     if (end) {
       this.#around.runs.finish(this.id, end.status, this.#clock.durationMs, end.error, this.#usage);
       this.leave();
@@ -150,26 +152,28 @@ export class ActiveRun implements ChatPlace {
     });
   }
 
-  /**
-   * Ends the run with an error. Never throws: if the end can't be stored, the service marks the run as cut
-   * off when it starts again.
-   */
   fail(error: RunError): void {
-    const end = { type: 'run.failed', error, duration_ms: this.#clock.durationMs } as const;
-    try {
-      this.emit(end);
-    } catch (reason) {
-      console.error('[service] the end of a run could not be stored:', reason);
-      this.leave();
-      this.#around.clients.sendRunFrame(this, { ...end, run_id: this.id });
-    }
+    this.#end({ type: 'run.failed', error, duration_ms: this.#clock.durationMs });
   }
 
   cancel(): void {
     const running = [...this.#unanswered.values()].filter(({ type }) => type === 'tool.exec_request');
     this.#interrupted = new Set(running.map(({ call_id }) => call_id));
-    this.#ending.abort(new RunEnded());
-    this.emit({ type: 'run.cancelled' });
+    this.#end({ type: 'run.cancelled' });
+  }
+
+  /**
+   * Ends the run early. Never throws: if the end can't be stored, for example because the disk is full, the service
+   * marks the run as cut off when it starts again.
+   */
+  #end(event: RunEvent): void {
+    try {
+      this.emit(event);
+    } catch (reason) {
+      console.error('[service] the end of a run could not be stored:', reason);
+      this.leave();
+      this.#around.clients.sendRunFrame(this, { ...event, run_id: this.id });
+    }
   }
 
   /** Stops all work without an event. The service marks the run as cut off when it starts again. */
@@ -281,9 +285,9 @@ function isCall(frame: StoredFrame): frame is CallFrame {
   return frame.type in ANSWERED_BY;
 }
 
-function endOf(frame: RunFrame): { readonly status: RunStatus; readonly error: RunError | null } | null {
-  if (frame.type === 'run.completed') return { status: 'completed', error: null };
-  if (frame.type === 'run.cancelled') return { status: 'cancelled', error: null };
-  if (frame.type === 'run.failed') return { status: 'failed', error: frame.error };
+function endOf(event: RunEvent): { readonly status: RunStatus; readonly error: RunError | null } | null {
+  if (event.type === 'run.completed') return { status: 'completed', error: null };
+  if (event.type === 'run.cancelled') return { status: 'cancelled', error: null };
+  if (event.type === 'run.failed') return { status: 'failed', error: event.error };
   return null;
 }

@@ -47,11 +47,23 @@ export async function answerWithModel(
   const toolbox = new Toolbox(conversation, settings, turn, request.attachments);
   const prompt = promptFor(request, turn, projects.instructions(run.projectId));
   const { reasoning_effort = LOCAL_EFFORT } = request;
-  const ask = replying(run, new ModelServer(settings), conversation, () => ({
+  const { ask, keepHalf } = replying(run, new ModelServer(settings), conversation, () => ({
     messages: conversation.requestMessages(prompt),
     tools: toolbox.descriptions,
     ...(reasoning_effort !== LOCAL_EFFORT && { reasoning_effort }),
   }));
+  const endWithoutAnswer = () => {
+    try {
+      keepHalf();
+      // Users often stop a run because they don't like a change, and want the former file back.
+      const files = cards(toolbox.written);
+      if (files.length > 0) run.emit({ type: 'message.segment', text: files.join('\n\n') });
+    } catch (error) {
+      // An error in a listener, such as a full disk, would end the service.
+      console.error('[service] the end of a reply could not be stored:', error);
+    }
+  };
+  run.signal.addEventListener('abort', endWithoutAnswer);
   try {
     for (let replies = 0; replies < MAX_REPLIES; replies++) {
       const { text, calls, end } = await ask();
@@ -66,6 +78,8 @@ export async function answerWithModel(
   } catch (error) {
     if (!(error instanceof ModelFailure)) throw error;
     run.fail({ code: 'model_failed', message: error.message });
+  } finally {
+    run.signal.removeEventListener('abort', endWithoutAnswer);
   }
 }
 
@@ -81,50 +95,48 @@ function pauseNote(last: string | undefined): string {
 }
 
 /**
- * Returns a function that asks for the next reply. It shows the reply as it grows, and keeps it in the
- * conversation, also if it breaks off.
+ * Returns two functions: `ask` asks for the next reply and shows it as it grows, and `keepHalf` keeps a reply that
+ * breaks off. Both add the reply to the conversation.
  */
 function replying(run: ActiveRun, server: ModelServer, conversation: Conversation, request: () => object) {
-  return async () => {
-    let writer = new Writer(run);
-    /** Returns the text streamed so far. Pages discard it unless an event completes it. */
-    const takeText = () => {
-      const { text } = writer;
-      writer.flush();
-      writer = new Writer(run);
-      return text;
-    };
-    const keepHalf = () => {
-      const text = takeText();
-      if (text.trim() === '') return;
-      run.emit({ type: 'message.segment', text });
-      conversation.add({ role: 'assistant', content: text });
-    };
-    run.signal.addEventListener('abort', keepHalf);
-    try {
-      const ask = () => server.ask(request(), run.signal, ({ text }) => writer.write(text));
-      const reply = await askPatiently(run, conversation, ask, takeText);
-      const { text, calls, usage } = reply;
-      writer.write(text);
-      if (usage) {
-        run.addUsage(usage);
-        conversation.learn(usage.input_tokens);
-      }
-      conversation.clearPictures();
-      conversation.add({
-        role: 'assistant',
-        content: text,
-        ...(calls.length > 0 && { tool_calls: calls.map(readable) }),
-      });
-      return { text, calls, end: reply.end };
-    } catch (error) {
-      if (error instanceof ModelFailure) keepHalf();
-      throw error;
-    } finally {
-      writer.flush();
-      run.signal.removeEventListener('abort', keepHalf);
-    }
+  let writer = new Writer(run);
+  /** Returns the text streamed so far. Pages discard it unless an event completes it. */
+  const takeText = () => {
+    const { text } = writer;
+    writer.flush();
+    writer = new Writer(run);
+    return text;
   };
+  const keepHalf = () => {
+    const text = takeText();
+    if (text.trim() === '') return;
+    run.emit({ type: 'message.segment', text });
+    conversation.add({ role: 'assistant', content: text });
+  };
+  const ask = async () => {
+    const write = ({ text }: ReplyReader) => writer.write(text);
+    const reply = await askPatiently(
+      run,
+      conversation,
+      () => server.ask(request(), run.signal, write),
+      takeText,
+    );
+    const { text, calls, usage, end } = reply;
+    writer.write(text);
+    takeText();
+    if (usage) {
+      run.addUsage(usage);
+      conversation.learn(usage.input_tokens);
+    }
+    conversation.clearPictures();
+    conversation.add({
+      role: 'assistant',
+      content: text,
+      ...(calls.length > 0 && { tool_calls: calls.map(readable) }),
+    });
+    return { text, calls, end };
+  };
+  return { ask, keepHalf };
 }
 
 /** Asks again if the failure has a remedy, such as a shorter request or a pause. */

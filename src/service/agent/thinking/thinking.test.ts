@@ -6,6 +6,7 @@ import { writeOldFile } from '../../../main/agent/testing/writeOldFile';
 import type { MessageAttachment } from '../../../shared/protocol/frames';
 import type { ChatSummary, SignInSession } from '../../../shared/protocol/rest';
 import { posixTest } from '../../../shell/testing/systems';
+import { Runs } from '../../storage/Runs';
 import type { ChatPage, ToolRunner } from '../../testing/ChatPage';
 import {
   calls,
@@ -488,6 +489,43 @@ test('lets a model read a log as often as the log grows', async () => {
   expect(await page.answer()).toBe('Finished.');
   expect(model.lastRequest).toContain(`frame ${times}`);
   expect(model.lastRequest).not.toContain('nothing has changed');
+});
+
+/** Sends half an answer, and then nothing more. */
+const stalls: ModelAnswer = (response) =>
+  response.writeHead(200).write(`data: ${JSON.stringify(delta({ content: 'Now the' }))}\n\n`);
+
+test.each(['Stop', 'a failure'])('after %s, the user finds the changed files', async (end) => {
+  file('notes.txt', 'door: oak\n');
+  const edits = calls(['edit_file', { path: 'notes.txt', old_text: 'oak', new_text: 'pine' }]);
+  model.will(edits, end === 'Stop' ? stalls : refuses(401, 'No'));
+  page.ask('Change the wood', folder);
+  await page.runNextTool(tools);
+  await page.approveNext();
+  await page.runNextTool(tools);
+  if (end === 'Stop') {
+    await expect.poll(() => page.frames.at(-1)).toMatchObject({ delta: 'Now the' });
+    page.send({ type: 'run.cancel', run_id: page.runFrames[0]?.run_id ?? '' });
+  }
+  await page.next(end === 'Stop' ? 'run.cancelled' : 'run.failed');
+  const text = expect.stringMatching(/^Before the change, kept for 30 days: .*notes\.txt/);
+  expect(page.runFrames.at(-2)).toMatchObject({ type: 'message.segment', text });
+  const order = page.runFrames.map(({ seq }) => seq);
+  expect(order).toEqual([...order].sort((one = 0, other = 0) => one - other));
+});
+
+test('Stop works even if the disk is full', async () => {
+  model.will(stalls);
+  page.ask('Change the wood', folder);
+  const { run_id } = await page.next('message.delta');
+  for (const name of ['addEvent', 'finish'] as const) {
+    vi.spyOn(Runs.prototype, name).mockImplementation(() => {
+      throw new Error('database or disk is full');
+    });
+  }
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  page.send({ type: 'run.cancel', run_id });
+  await page.next('run.cancelled');
 });
 
 test('after Stop, the model learns what the command had printed', async () => {
