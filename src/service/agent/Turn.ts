@@ -58,6 +58,7 @@ export class Turn {
   readonly #run: ActiveRun;
   readonly #pauses: boolean;
   readonly #chosenModels: Map<string, string>;
+  #approvals = 0;
 
   /** `chosenModels` holds the path of the model that was last chosen in each chat. */
   constructor(
@@ -86,6 +87,11 @@ export class Turn {
 
   chooseModel(path: string): void {
     this.#chosenModels.set(this.#run.chatId, path);
+  }
+
+  /** Number of requests for consent that the user has approved. */
+  get approvals(): number {
+    return this.#approvals;
   }
 
   /** Whether the user has stopped the run. */
@@ -139,7 +145,9 @@ export class Turn {
   async approve(kind: string, detail: string): Promise<boolean> {
     const call_id = newCallId();
     this.#run.emit({ type: 'approval.request', call_id, kind, detail });
-    return (await this.#replyTo(call_id, 'approval.response')).approved;
+    const { approved } = await this.#replyTo(call_id, 'approval.response');
+    if (approved) this.#approvals += 1;
+    return approved;
   }
 
   /** Asks the user a question and returns the answer. Ends the turn if there is none. */

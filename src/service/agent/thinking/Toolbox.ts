@@ -35,6 +35,10 @@ export class Toolbox {
   readonly #made = new Map<string, Repetition>();
   /** Calls that found an index still being built. A repeated call waits before it asks again. */
   readonly #waiting = new Set<string>();
+  /** Ids of the calls that have no result yet. */
+  readonly #open = new Set<string>();
+  /** Number of approvals when the last call began. */
+  #approvals = 0;
 
   constructor(
     readonly conversation: Conversation,
@@ -74,18 +78,33 @@ export class Toolbox {
    */
   async carryOut(calls: readonly WrittenCall[], isCutOff: boolean): Promise<void> {
     const room = this.conversation.roomFor(calls.length);
+    for (const { id } of calls) this.#open.add(id);
     const answer = async (call: WrittenCall) => {
+      this.#approvals = this.#context.turn.approvals;
       const answered =
         isCutOff && call === calls.at(-1) && !isJson(call) ? CUT_OFF : this.#answerTo(call, room);
       const result = withoutKey(await answered, this.settings);
       const content = cutResult(result, room, call.function.name, 'request less at once');
       this.conversation.add({ role: 'tool', tool_call_id: call.id, content });
+      this.#open.delete(call.id);
     };
     if (!calls.some((call) => this.#tools.get(call.function.name)?.inTurn)) {
       await Promise.all(calls.map(answer));
       return;
     }
     for (const call of calls) await answer(call);
+  }
+
+  /**
+   * Tells the model which calls weren't carried out, because the run ends before the user has approved them.
+   * Otherwise, it would think that they may have been.
+   */
+  noteEnd(): void {
+    const ids = [...this.#open];
+    const hasBegun = this.#context.turn.approvals > this.#approvals;
+    for (const id of hasBegun ? ids.slice(1) : ids) {
+      this.conversation.add({ role: 'tool', tool_call_id: id, content: NOT_CARRIED_OUT });
+    }
   }
 
   async #answerTo(
@@ -138,6 +157,7 @@ export class Toolbox {
 }
 
 const REPEATED = 'You have already made exactly this call, and nothing has changed since.';
+const NOT_CARRIED_OUT = 'The run ended before this was carried out.';
 const CUT_OFF =
   'This call was cut off, because your reply was too long. Write the file in parts: create it with write_file, and add to it with edit_file.';
 

@@ -55,6 +55,7 @@ export async function answerWithModel(
   const endWithoutAnswer = () => {
     try {
       keepHalf();
+      toolbox.noteEnd();
       // Users often stop a run because they don't like a change, and want the former file back.
       const files = cards(toolbox.written);
       if (files.length > 0) run.emit({ type: 'message.segment', text: files.join('\n\n') });

@@ -514,6 +514,29 @@ test.each(['Stop', 'a failure'])('after %s, the user finds the changed files', a
   expect(order).toEqual([...order].sort((one = 0, other = 0) => one - other));
 });
 
+test('after Stop, the model knows which calls were never approved', async () => {
+  const commands = ['send-mails', 'rm mails', 'ls'].map((command) => ['run_command', { command }] as const);
+  model.will(calls(...commands), says('Only the first.'));
+  page.ask('Send the mails', folder);
+  await page.approveNext();
+  await page.runNextTool(async () => ({
+    ok: true,
+    result: { output: [{ stdout: '20 sent', stderr: '', outcome: { type: 'exit', exit_code: 0 } }] },
+  }));
+  const { run_id } = await page.next('approval.request');
+  page.send({ type: 'run.cancel', run_id });
+  await page.next('run.cancelled');
+  page.ask('What has been done?', folder);
+  expect(await page.answer()).toBe('Only the first.');
+  const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
+  const unapproved = 'The run ended before this was carried out.';
+  expect(results?.map(({ content }) => content)).toEqual([
+    expect.stringContaining('20 sent'),
+    unapproved,
+    unapproved,
+  ]);
+});
+
 test('Stop works even if the disk is full', async () => {
   model.will(stalls);
   page.ask('Change the wood', folder);
