@@ -10,12 +10,20 @@ function memory(): Conversations {
   return { of: () => messages, add } as unknown as Conversations;
 }
 
-test('adapts the length of requests to the server’s token count', () => {
-  const conversation = new Conversation(memory(), 'chat', [], {
-    address: '',
-    model: '',
-    context: 32_000,
+const SETTINGS = { address: '', model: '', context: 32_000 };
+
+test('the model is told that the beginning of a long conversation is left out', () => {
+  const conversation = new Conversation(memory(), 'chat', [], SETTINGS);
+  const prompts = ['One', 'Two'].map((question) => {
+    conversation.add({ role: 'user', content: question });
+    conversation.add({ role: 'assistant', content: 'x'.repeat(30_000) });
+    return JSON.stringify(conversation.requestMessages('Be brief.')[0]);
   });
+  expect(prompts).toEqual([expect.not.stringContaining('left out'), expect.stringContaining('left out')]);
+});
+
+test('adapts the length of requests to the server’s token count', () => {
+  const conversation = new Conversation(memory(), 'chat', [], SETTINGS);
   const add = (message: Message) => conversation.add(message);
   add({ role: 'user', content: 'Add up all areas.' });
   for (const id of ['a', 'b', 'c']) {

@@ -10,6 +10,8 @@ const SHARE = 0.7;
 /** Tokens of the tool descriptions, which every request holds. */
 const TOOL_TOKENS = 2_000;
 const MIN_ROOM = 2_000;
+const BEGINNING_LEFT_OUT =
+  'The beginning of this conversation is left out, because it is too long for you. If the user asks about it, say so.';
 
 /** Messages of a chat as the model gets them. Everything except pictures is stored. */
 export class Conversation {
@@ -80,7 +82,8 @@ export class Conversation {
       rest.flatMap((message) => (message.role === 'tool' && uncut.has(message) ? message.tool_call_id : [])),
     );
     this.#sent = rest.reduce((sum, message) => sum + sizeOf(message), content.length);
-    return [{ role: 'system', content }, ...rest, ...this.#shownNow()];
+    const prompt = rest.length < whole.length ? `${content}\n\n${BEGINNING_LEFT_OUT}` : content;
+    return [{ role: 'system', content: prompt }, ...rest, ...this.#shownNow()];
   }
 
   /** Called after a reply, when the model has seen the pictures. */

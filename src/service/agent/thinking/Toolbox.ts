@@ -118,7 +118,8 @@ export class Toolbox {
     if (tool.inTurn && this.#isRepeated(name, call, id)) return REPEATED;
     if (this.#waiting.delete(call)) await this.#context.turn.pause(INDEX_PAUSE_MS);
     try {
-      const args = Fields.parse(written);
+      // Some servers send no text if a call has no arguments.
+      const args = Fields.parse(written.trim() || '{}');
       refuseWrongArguments(tool, args);
       const result = await tool.run(args, this.#context, room);
       if (tool.changes) this.#made.clear();

@@ -272,7 +272,8 @@ test('repairs tool calls that servers have garbled', async () => {
       delta({ tool_calls: [call('call_0', 'read_file', '{"path":')] }),
       delta({ tool_calls: [{ function: { arguments: '"a.txt"}' } }] }),
       delta({ tool_calls: [call('call_0', 'read_file', '{"path"')] }),
-      delta({ tool_calls: [call('call_0', 'fly', '{}')] }, 'tool_calls'),
+      delta({ tool_calls: [call('call_0', 'fly', '{}')] }),
+      delta({ tool_calls: [call('call_0', 'model_query', '')] }, 'tool_calls'),
     ),
     says('<think>Which one?</think>One.'),
   );
@@ -288,6 +289,7 @@ test('repairs tool calls that servers have garbled', async () => {
   expect(answerTo(0)).toContain('one');
   expect(answerTo(1)).toContain('not valid JSON');
   expect(answerTo(2)).toContain('There is no tool “fly”');
+  expect(answerTo(3)).toContain('“sql” is missing');
   // Strict servers refuse all later requests if the conversation contains invalid arguments.
   expect(() => written.map((call: WrittenCall) => JSON.parse(call.function.arguments))).not.toThrow();
 });
