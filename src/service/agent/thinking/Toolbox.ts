@@ -8,7 +8,7 @@ import { ModelFailure } from './ModelFailure';
 import { cutResult, type WrittenCall } from './messages';
 import { type ModelSettings, withoutKey } from './modelSettings';
 import { formatForModel } from './seen';
-import { type ThinkingTool, type ToolContext, toolsFor } from './tools';
+import { DECLINED, type ThinkingTool, type ToolContext, toolsFor } from './tools';
 
 /**
  * Number of equal calls with equal results after which the model is told so, counting only those whose results
@@ -122,7 +122,7 @@ export class Toolbox {
       const args = Fields.parse(written.trim() || '{}');
       refuseWrongArguments(tool, args);
       const result = await tool.run(args, this.#context, room);
-      if (tool.changes) this.#made.clear();
+      if (tool.changes && result !== DECLINED) this.#made.clear();
       if (typeof result === 'string') return result;
       const { output, pictures, indexing } = result;
       if (indexing === 'under way') {

@@ -480,6 +480,15 @@ test('stops a model that repeats the same call endlessly', async () => {
   expect(model.requests).toHaveLength(6);
 });
 
+test('asks the user at most twice for the same declined command', async () => {
+  const removes = calls(['run_command', { command: 'rm -r old' }]);
+  model.will(removes, removes, removes, says('All right.'));
+  page.ask('Tidy up', folder);
+  await page.approveNext(false);
+  await page.approveNext(false);
+  expect(await page.answer()).toBe('All right.');
+});
+
 test('lets a model read a log as often as the log grows', async () => {
   const times = 24;
   model.will(...Array.from({ length: times }, () => reads('render.log')), says('Finished.'));

@@ -57,7 +57,7 @@ export interface ThinkingTool extends ToolDescription {
   run(args: Fields, context: ToolContext, room: number): Promise<string | Seen>;
 }
 
-const DECLINED = 'The user declined. Don’t try to do it another way.';
+export const DECLINED = 'The user declined. Don’t try to do it another way.';
 const COMMAND_MS = 10 * 60_000;
 
 const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string, ThinkingTool] => [
