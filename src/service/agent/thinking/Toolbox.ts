@@ -1,5 +1,6 @@
 import { parsedJson } from '../../../shared/parsedJson';
 import type { MessageAttachment } from '../../../shared/protocol/frames';
+import { record } from '../../../shared/read';
 import { ServiceFailure } from '../../failure';
 import { Fields } from '../../http/Fields';
 import { type Turn, Unable } from '../Turn';
@@ -170,20 +171,29 @@ function isJson({ function: { arguments: written } }: WrittenCall): boolean {
  * Throws if a required argument is missing or an argument doesn't exist. Some tools would do something else
  * without it: a command meant for another folder would run in the project folder.
  */
-function refuseWrongArguments(
-  { parameters: { properties, required }, changes }: ThinkingTool,
-  { all }: Fields,
-) {
+function refuseWrongArguments({ parameters, changes }: ThinkingTool, { all }: Fields): void {
   // Written text may be empty. An empty path means the project folder.
   const mayBeEmpty = (name: string) => changes || name === 'path' || name === 'root';
-  const missing = required.filter((name) => (mayBeEmpty(name) ? all[name] == null : !all[name]));
-  // Some models fill in arguments that they don't need.
-  const unknown = Object.keys(all).filter((name) => all[name] && !Object.hasOwn(properties, name));
-  if (missing.length + unknown.length === 0) return;
+  const missing = parameters.required.filter((name) => (mayBeEmpty(name) ? all[name] == null : !all[name]));
+  const names = Object.keys(parameters.properties).join(', ');
   const faults = [
-    ...missing.map((name) => `“${name}” is missing.`),
-    ...unknown.map((name) => `There is no argument “${name}”.`),
+    ...unknownArguments(parameters, all),
+    ...(missing.length > 0 ? [`${missing.join(', ')} is missing. The arguments are: ${names}.`] : []),
   ];
-  const names = Object.keys(properties).join(', ') || 'none';
-  throw new Unable(`${faults.join(' ')} The arguments are: ${names}.`);
+  if (faults.length > 0) throw new Unable(faults.join(' '));
+}
+
+/** Returns a sentence about each argument that the schema doesn't have, also within lists and objects. */
+function unknownArguments(
+  { items, properties }: Readonly<Record<string, unknown>>,
+  value: unknown,
+): string[] {
+  if (Array.isArray(value)) return value.flatMap((item) => unknownArguments(record(items) ?? {}, item));
+  const known = record(properties);
+  if (!known) return [];
+  return Object.entries(record(value) ?? {}).flatMap(([name, inner]) => {
+    if (Object.hasOwn(known, name)) return unknownArguments(record(known[name]) ?? {}, inner);
+    // Some models fill in arguments that they don't need.
+    return inner ? [`There is no “${name}” here, only: ${Object.keys(known).join(', ') || 'nothing'}.`] : [];
+  });
 }

@@ -289,7 +289,7 @@ test('repairs tool calls that servers have garbled', async () => {
   expect(answerTo(0)).toContain('one');
   expect(answerTo(1)).toContain('not valid JSON');
   expect(answerTo(2)).toContain('There is no tool “fly”');
-  expect(answerTo(3)).toContain('“sql” is missing');
+  expect(answerTo(3)).toContain('sql is missing');
   // Strict servers refuse all later requests if the conversation contains invalid arguments.
   expect(() => written.map((call: WrittenCall) => JSON.parse(call.function.arguments))).not.toThrow();
 });
@@ -433,6 +433,7 @@ test('refuses wrong arguments before the user is asked', async () => {
       ['save_table', { path: 'rooms.csv', rows: [['Room']] }],
       ['save_table', { path: 'rooms.xlsx', rows: [{ Room: 'Kitchen' }] }],
       ['edit_file', { path: 'notes.txt', old_text: 'oak', new_text: 'oak' }],
+      ['look_at_model', { model: 'Plans.pdf', shots: [{ view: 'drawing', page: 3 }] }],
     ),
     says('I see.'),
   );
@@ -441,10 +442,11 @@ test('refuses wrong arguments before the user is asked', async () => {
   expect(await page.answer()).toBe('I see.');
   const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.map(({ content }) => content)).toEqual([
-    expect.stringMatching(/no argument “cwd”\. The arguments are: command\./),
+    expect.stringContaining('There is no “cwd” here, only: command.'),
     expect.stringContaining('must end in .xlsx'),
     expect.stringContaining('must be a list of lists'),
     expect.stringContaining('is the same'),
+    expect.stringContaining('There is no “page” here, only: view, camera'),
   ]);
   expect(page.runFrames.some(({ type }) => type === 'approval.request')).toBe(false);
 });
@@ -465,7 +467,7 @@ posixTest('tells the model what went wrong with a call', async () => {
   await page.answer();
   const results = model.requests.at(-1)?.messages.filter(({ role }) => role === 'tool');
   expect(results?.map(({ content }) => content)).toEqual([
-    expect.stringMatching(/“sql” is missing\. There is no argument “query”.*model, sql, params, limit/),
+    expect.stringMatching(/no “query” here, only: model, sql, params, limit\. sql is missing/),
     expect.stringContaining('Write the file in parts'),
     expect.stringMatching(/^Exit code 3\nstderr:\nNo such door\n.*\n9999\n$/s),
   ]);
@@ -600,6 +602,16 @@ test('gets all selected elements, and a note when the conversation continues aft
   expect(model.requests[1]?.messages.at(-1).content).toMatch(
     /^\(What stands above is from .*\)\n\nAnd now\?$/,
   );
+});
+
+test('shows the page of a PDF that the model asks for by its number', async () => {
+  model.will(calls(['look_at_model', { model: 'Plans.pdf', shots: [{ drawing: 3 }] }]), says('A roof.'));
+  page.ask('What is on page 3?', folder);
+  await page.runNextTool(async (_, { arguments: args }) => {
+    expect(args).toMatchObject({ shots: [{ drawing: 'Page 3' }] });
+    return { ok: true, result: { output: {} } };
+  });
+  expect(await page.answer()).toBe('A roof.');
 });
 
 test('sends each image once, and none to a model without image input', async () => {

@@ -74,6 +74,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
         given[field] = path;
       }
       if (name === 'read_file') refuseBinary(String(given.path));
+      if (/\.pdf$/i.test(String(given.model))) given.shots = withPageNames(given.shots);
       const look = async () => {
         const outcome = await context.turn.perform('function', { name, arguments: given }, seenOutcome);
         if ('failure' in outcome) throw new Unable(outcome.failure);
@@ -89,6 +90,14 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
     },
   },
 ]);
+
+/** Turns numbers of pages into their names. The app would take 1 for the second page, as an index. */
+function withPageNames(shots: unknown): unknown {
+  if (!Array.isArray(shots)) return shots;
+  return shots.map((shot) =>
+    typeof shot?.drawing === 'number' ? { ...shot, drawing: `Page ${shot.drawing}` } : shot,
+  );
+}
 
 /** Throws if a file can't be read as text. A small PDF would come as its source code. */
 function refuseBinary(path: string): void {
