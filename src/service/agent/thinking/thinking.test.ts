@@ -605,6 +605,7 @@ test('gets all selected elements, and a note when the conversation continues aft
 });
 
 test('shows the page of a PDF that the model asks for by its number', async () => {
+  file('Plans.pdf', '');
   model.will(calls(['look_at_model', { model: 'Plans.pdf', shots: [{ drawing: 3 }] }]), says('A roof.'));
   page.ask('What is on page 3?', folder);
   await page.runNextTool(async (_, { arguments: args }) => {
