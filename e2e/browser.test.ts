@@ -46,8 +46,9 @@ beforeEach(async () => {
       response.end(
         `<title>Form</title>${ask}<textarea oninput="document.title = this.value" ${FILLING}></textarea>`,
       );
-    } else if (pathname === '/plans.zip') response.end('all plans');
-    else if (pathname === '/twice') {
+    } else if (pathname === '/plans.zip') {
+      response.setHeader('content-type', 'application/zip').end('all plans');
+    } else if (pathname === '/twice') {
       response.removeHeader('x-frame-options');
       const next = "this.href = this.title || this.href; this.title = '/new'";
       const look = 'style="position:fixed;inset:0;background:#000080"';
@@ -206,6 +207,13 @@ test('new windows of a web page open as tabs, and its downloads are saved', asyn
   await person.key('w');
   await expect.poll(() => person.shown()).not.toContain('Opened apart');
   await person.page.keyboard.up('Control');
+});
+
+test('the address of a download opens no tab that stays empty', async () => {
+  const { person } = await openSite('plans.zip');
+  await person.press('Save');
+  await person.sees('Saved plans.zip');
+  expect(await person.page.$('[data-pane=document] [role=tab]')).toBeNull();
 });
 
 test("a website inside a local page can't open local files", async () => {

@@ -141,7 +141,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     socket.once('close', () => {
       this.#views.delete(view.contentsId);
       this.#inspectors.forget(view);
-      this.#process.send('Target.closeTarget', { targetId: target.targetId }).catch(() => {});
+      this.#closePage(view);
       this.#endAfterRest();
     });
     if (inspected === null) this.onViewCreated.emit(view);
@@ -150,6 +150,10 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     this.#clipboard.open().catch((error: unknown) => {
       console.warn('[browser] web pages have no clipboard:', error);
     });
+  }
+
+  #closePage({ sessions }: EmbeddedView): void {
+    this.#process.send('Target.closeTarget', { targetId: sessions.target.targetId }).catch(ignored);
   }
 
   get downloads(): readonly string[] {
@@ -298,7 +302,10 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
         return;
       case 'Browser.downloadWillBegin': {
         const view = viewWith(({ sessions }) => sessions.hasFrame(params.frameId));
-        if (view) this.#downloads.begin(params, view);
+        if (!view) return;
+        this.#downloads.begin(params, view);
+        // A tab that was opened with the address of a download would stay empty and load forever.
+        if (view.progress.document === '') this.#closePage(view);
         return;
       }
       case 'Target.detachedFromTarget': {

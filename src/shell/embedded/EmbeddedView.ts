@@ -61,7 +61,7 @@ export class EmbeddedView implements WebView {
   surface: Surface = { width: 800, height: 600, scale: 1, isDark: false };
   hasFocus = false;
   /** Whether the app's page shows the web page at the moment. */
-  isShown = false;
+  isShown: boolean;
   /** Id of the browser's invisible window, or null until it is known. */
   windowId: number | null = null;
   menu: readonly MenuEntry[] = [];
@@ -92,6 +92,8 @@ export class EmbeddedView implements WebView {
     readonly opener?: EmbeddedView,
   ) {
     this.#mayPrint = opener !== undefined;
+    // The tab of a window that a web page has opened comes to the front at once.
+    this.isShown = opener !== undefined;
     this.progress = new PageProgress(sessions, address);
     this.search = new PageSearch(sessions);
     this.input = new PageInput(sessions, keeper.platform);
