@@ -22,6 +22,18 @@ test('the model is told that the beginning of a long conversation is left out', 
   expect(prompts).toEqual([expect.not.stringContaining('left out'), expect.stringContaining('left out')]);
 });
 
+test('of too many images, half are left out, and the model is told so', () => {
+  const conversation = new Conversation(memory(), 'chat', [], SETTINGS);
+  conversation.show('look a', ['1', '2', '3']);
+  conversation.show('look b', ['4', '5']);
+  const shown = () => JSON.stringify(conversation.requestMessages('').at(-1));
+  expect(shown()).toMatch(/look a.*1.*2.*3.*look b.*4.*5/);
+  expect(shown()).not.toContain('left out');
+  conversation.shrink();
+  expect(shown()).toMatch(/look a.*3.*The other 2 images are left out/);
+  expect(shown()).not.toContain('look b');
+});
+
 test('adapts the length of requests to the server’s token count', () => {
   const conversation = new Conversation(memory(), 'chat', [], SETTINGS);
   const add = (message: Message) => conversation.add(message);

@@ -13,10 +13,19 @@ const MIN_ROOM = 2_000;
 const BEGINNING_LEFT_OUT =
   'The beginning of this conversation is left out, because it is too long for you. If the user asks about it, say so.';
 
+interface Picture {
+  /** Call that has shown the picture. */
+  readonly call: string;
+  /** Data URL. */
+  readonly url: string;
+}
+
 /** Messages of a chat as the model gets them. Everything except pictures is stored. */
 export class Conversation {
   /** Pictures that the model has not seen yet. Each is sent once, or they would soon fill the context. */
-  #pictures: readonly object[] = [];
+  #pictures: readonly Picture[] = [];
+  /** Number of pictures that the model won't see, because the request was too long with them. */
+  #leftOut = 0;
   readonly #tokens: number;
   #ratio = FIRST_RATIO;
   /** Halved each time the server refuses a request as too long. */
@@ -44,9 +53,7 @@ export class Conversation {
 
   /** Adds the pictures of a call, as data URLs, to the next request. */
   show(call: string, addresses: readonly string[]): void {
-    if (addresses.length === 0) return;
-    const pictures = addresses.map((url) => ({ type: 'image_url', image_url: { url } }));
-    this.#pictures = [...this.#pictures, { type: 'text', text: `Shown by ${call}:` }, ...pictures];
+    this.#pictures = [...this.#pictures, ...addresses.map((url) => ({ call, url }))];
   }
 
   /** Maximum length of a request in characters. */
@@ -89,11 +96,15 @@ export class Conversation {
   /** Called after a reply, when the model has seen the pictures. */
   clearPictures(): void {
     this.#pictures = [];
+    this.#leftOut = 0;
   }
 
-  /** Halves the length of requests. False if they can't be any shorter. */
+  /** Halves the length of requests and the number of pictures. False if the requests can't be any shorter. */
   shrink(): boolean {
     this.#share /= 2;
+    const kept = this.#pictures.slice(0, Math.ceil(this.#pictures.length / 2));
+    this.#leftOut += this.#pictures.length - kept.length;
+    this.#pictures = kept;
     return this.#room >= MIN_ROOM;
   }
 
@@ -109,6 +120,11 @@ export class Conversation {
     if (this.#isBlind) {
       return [{ role: 'user', content: '(There are images, but you can’t see them. Say so if it matters.)' }];
     }
-    return [{ role: 'user', content: this.#pictures }];
+    const shown = this.#pictures.flatMap(({ call, url }, at) => [
+      ...(call === this.#pictures[at - 1]?.call ? [] : [{ type: 'text', text: `Shown by ${call}:` }]),
+      { type: 'image_url', image_url: { url } },
+    ]);
+    const text = `(The other ${this.#leftOut} images are left out, because they are too many for you. Look at fewer at once.)`;
+    return [{ role: 'user', content: this.#leftOut > 0 ? [...shown, { type: 'text', text }] : shown }];
   }
 }

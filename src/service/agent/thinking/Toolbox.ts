@@ -129,7 +129,10 @@ export class Toolbox {
       if (indexing === 'under way') {
         this.#made.delete(call);
         this.#waiting.add(call);
-      } else if (this.#isRepeated(name, call, id, JSON.stringify(pictures.length > 0 ? pictures : output))) {
+      } else if (pictures.length > 0) {
+        // The model sees each picture only once, so it may look again.
+        this.#isRepeated(name, call, id, JSON.stringify(pictures));
+      } else if (this.#isRepeated(name, call, id, JSON.stringify(output))) {
         return REPEATED;
       }
       this.conversation.show(call, pictures);

@@ -6,6 +6,7 @@ const RULES = `
 - Ask for several things at once when they don’t depend on each other.
 - Questions about a CAD model: model_index_status, then model_query. To see it: look_at_model.
 - You can read CAD models, but not change them. If the user wants that, say so, name the element, and add that they can change it themselves: the model opens in an editor when they click it in the list on the left.
+- You see each image only once, right after you looked at it. Note what matters in your reply, and look again if you need more.
 - To show the user an image that you looked at, write ![what it shows](its path).
 - Before a command, say in one sentence what it does and what it changes: the user may not read code.
 - For Excel use save_table, which writes a real workbook.
