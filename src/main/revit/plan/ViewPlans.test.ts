@@ -133,3 +133,11 @@ test('elements that change while a view is read are read again', async () => {
   expect(elementIn(await reading, chair)).toBeDefined();
   expect(revit.requests.at(-1)).toMatchObject({ parameters: { ids: [chair], view_ids: [furniture] } });
 });
+
+test('a view is read again after its level has moved', async () => {
+  await prepare();
+  const [ground] = revit.document.levels();
+  revit.act('set', { ids: [ground?.id], LEVEL_ELEV: 0.5 });
+  await patch([ground?.id ?? 0]);
+  expect(await prepare()).toMatchObject({ source: 'read', revision: revit.document.revision });
+});

@@ -153,20 +153,22 @@ export class ViewPlans {
     const patches: RevitViewPatch[] = [];
     for (const view of [...(this.#known.get(path)?.values() ?? [])]) {
       view.waiting.add({ changed, deleted });
-      // Without `reach`, the plan keeps its revision, so pages read it again: a changed view may hide other
-      // elements or have another scale.
-      const patch = await this.#patchView(path, view, changed.includes(view.viewId) ? undefined : reach);
+      const patch = await this.#patchView(path, view, reach);
       if (patch) patches.push(patch);
     }
     return patches;
   }
 
   /** Updates one view. Returns null if Revit can't be read: the next patch then includes these changes. */
-  async #patchView(path: string, known: KnownView, reach?: PatchReach): Promise<RevitViewPatch | null> {
+  async #patchView(path: string, known: KnownView, patched?: PatchReach): Promise<RevitViewPatch | null> {
     const { viewId, file, waiting } = known;
     const before = await readViewPlan(file);
     if (!before) return null;
     const ids = waiting.take();
+    // Without `reach`, the plan keeps its revision, so pages read it again: a changed view may hide other
+    // elements or have another scale, and at another height its level shows other elements.
+    const isRedrawn = ids.changed.includes(viewId) || ids.changed.includes(before.levelId);
+    const reach = isRedrawn ? undefined : patched;
     const { inRevit } = this.parts.bridge;
     try {
       const elements = await readInView({ inRevit, path, view: before, viewId }, ids.changed);

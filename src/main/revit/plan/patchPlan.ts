@@ -105,7 +105,7 @@ export interface RevitPlanPatch extends Pick<RevitPatch, 'elements' | 'removed' 
   readonly deleted: readonly string[];
   /** Whether the plan was saved. False if the disk is full or refuses it for another reason. */
   readonly isKept: boolean;
-  /** Levels whose elements must still be read: new ones, and those whose view has changed. */
+  /** Levels whose elements must still be read: new and moved ones, and those whose view has changed. */
   readonly unreadLevels: readonly number[];
 }
 
@@ -143,7 +143,7 @@ export async function patchPlan(
       createdAt: new Date().toISOString(),
     };
     const redrawn = levelsWithChangedView(known, [...changed, ...deleted]);
-    const unreadLevels = [...new Set([...merged.added, ...redrawn])];
+    const unreadLevels = [...new Set([...merged.added, ...merged.moved, ...redrawn])];
     const isKept = await files.rewritePlan(path, plan, { unread: unreadLevels });
     levelReader.notePatched(path, [...removed, ...fresh.keys(), ...unreadLevels.map(String)]);
     return {

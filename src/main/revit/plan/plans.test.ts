@@ -210,7 +210,7 @@ test('pages get changes even if the disk is full, and the stored plan keeps its 
   expect((await planNow()).revision).toBe(revision);
 });
 
-test('a renamed level keeps its story, which is removed only when the level is deleted', async () => {
+test('a renamed level keeps its story, a moved one is read again, and a deleted one is removed', async () => {
   const before = await wholePlan();
   const [, upper] = revit.document.levels();
   if (!upper) throw new Error('the house has one level');
@@ -222,6 +222,9 @@ test('a renamed level keeps its story, which is removed only when the level is d
   revit.act('rename', { ids: [upper.id], to: 'Attic' });
   expect(await prepare()).toMatchObject({ source: 'cache' });
   expect((await patch([upper.id])).stories).toMatchObject([{}, { name: 'Attic' }, {}]);
+
+  revit.act('set', { ids: [upper.id], LEVEL_ELEV: 3.5 });
+  expect(await patch([upper.id])).toMatchObject({ unreadLevels: [upper.id] });
 
   const { deleted = [] } = revit.act('delete', { ids: [upper.id] }) as {
     readonly deleted?: readonly number[];

@@ -204,20 +204,20 @@ export function createRevitPlans(
     async syncRevitLevels(path) {
       if (!(await files.readPlan(path))) return null;
       const levels = await readLevelList(inRevit, path, 'high');
-      const synced = await files.serializePlanWrite(path, async () => {
+      return files.serializePlanWrite(path, async () => {
         const before = await files.readPlan(path);
         if (!before) return null;
         const known = new Set(levels.map(({ id }) => id));
-        const { plan: merged, added } = mergeLevels(before, levels);
+        const { plan: merged, added, moved } = mergeLevels(before, levels);
         const plan = withoutLevels(merged, (id) => !known.has(id));
-        if (plan !== before) await files.rewritePlan(path, plan, { unread: added });
+        const unread = [...added, ...moved];
+        if (plan !== before) await files.rewritePlan(path, plan, { unread });
+        void readLevels(path, unread);
         const removed = before.stories.flatMap(({ revitId = null }) =>
           revitId === null || known.has(revitId) ? [] : [revitId],
         );
         return { stories: plan.stories, added, removed };
       });
-      if (synced) void readLevels(path, synced.added);
-      return synced;
     },
     readRevitLevels: (path, levels) => void readLevels(path, levels),
 

@@ -170,6 +170,8 @@ export interface MergedLevels {
   readonly plan: PlanDocument;
   /** Ids of the levels that have become stories. */
   readonly added: readonly number[];
+  /** Ids of the levels with another elevation, whose plans now cut other elements. */
+  readonly moved: readonly number[];
 }
 
 /**
@@ -190,7 +192,10 @@ export function mergeLevels(plan: PlanDocument, levels: readonly RevitLevel[]): 
       refreshed({ index: free + place, name: '', level: 0, height: TOP_STORY, revitId: level.id }, level),
     ),
   ];
-  return { plan: withStories(plan, stories), added: added.map(({ id }) => id) };
+  const moved = plan.stories.flatMap(({ revitId, level }, place) =>
+    revitId === undefined || stories[place]?.level === level ? [] : revitId,
+  );
+  return { plan: withStories(plan, stories), added: added.map(({ id }) => id), moved };
 }
 
 /** Removes the stories of deleted levels, with their elements. */
