@@ -24,10 +24,13 @@ test('each call has a result in the right order, and consecutive user messages a
 
 test('no missing or shortened result invites the model to repeat a command', () => {
   const [, cut, , , missing] = [
-    ...fitting([callingTool('run_command', 'a'), result('a', 'sent '.repeat(900)), user('All?')], 900),
+    ...fitting(
+      [callingTool('run_command', 'a'), result('a', `${'sent '.repeat(900)}Failed`), user('All?')],
+      900,
+    ),
     ...wellFormed([callingTool('run_command', 'b')]),
   ];
-  expect(cut?.content).toMatch(/^sent .*carried out, so don’t repeat it/);
+  expect(cut?.content).toMatch(/^sent .*carried out, so don’t repeat it.*Failed$/);
   expect(missing?.content).toMatch(/^Interrupted/);
   const [, look] = fitting([calling('a'), result('a', 'D-01;'.repeat(900)), user('All?')], 900);
   expect(look?.content).toContain('repeat the call to read it all');

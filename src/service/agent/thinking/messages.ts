@@ -46,13 +46,16 @@ const SHORT = 300;
 const isOnlyLooking = (tool: string): boolean => Object.hasOwn(LOOKING_TOOLS, tool);
 
 /**
- * Returns a result with at most `length` characters. The note about the rest must never suggest repeating a
+ * Returns a result with about `length` characters. The note about the rest must never suggest repeating a
  * command that might, for example, send mails.
  */
 export function cutResult(result: string, length: number, tool: string, advice: string): string {
   if (result.length <= length) return result;
-  const note = isOnlyLooking(tool) ? advice : 'it has been carried out, so don’t repeat it to read the rest';
-  return `${result.slice(0, length)}… (cut off; ${note})`;
+  if (isOnlyLooking(tool)) return `${result.slice(0, length)}… (cut off; ${advice})`;
+  // A command reports its exit code first, and most errors last.
+  const half = Math.floor(length / 2);
+  const note = 'the middle is cut off; it has been carried out, so don’t repeat it to read the rest';
+  return `${result.slice(0, half)}… (${note}) …${result.slice(-half)}`;
 }
 
 /** Result of a call that has none, because the run was stopped or the app has crashed. */
