@@ -105,6 +105,21 @@ test('files dropped together keep their order, and the cursor is placed after th
   await person.key('Backspace');
 });
 
+test('a file that is inserted while the user types doesn’t change the order of the letters', async () => {
+  const { person } = app;
+  const box = '[data-composer] [role=textbox]';
+  // The file rarely arrives at the worst moment.
+  for (let times = 0; times < 5; times++) {
+    await person.drop(join(folder, 'wood.txt'), 'Message Dolva');
+    await person.page.keyboard.type('abcdefghijklmnopqrstuvwxyz');
+    await person.page.waitForSelector(`${box} [data-file-name="wood.txt"]`);
+    const text = await person.page.$eval(box, (shown) => shown.textContent);
+    expect(text?.replace(/wood\.txt\s/, '')).toBe('abcdefghijklmnopqrstuvwxyz');
+    await control('a');
+    await person.key('Backspace');
+  }
+});
+
 test('text typed after pasted rows of a spreadsheet begins on a new line', async () => {
   const { person } = app;
   await person.page.evaluate(() => {

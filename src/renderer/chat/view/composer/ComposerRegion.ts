@@ -95,10 +95,10 @@ export class ComposerRegion {
 
   /** Inserts a file at the last position of the caret. */
   insertFile(file: PickedFile): void {
+    // The browser reports each new caret later, and the user may be typing, or another file may follow.
+    this.followSelection();
     this.#select(this.#insertionPoint());
     this.#insertMarkup(`${makeFileChip(file).outerHTML} `);
-    // The browser reports the new caret later, when the next file may already have been inserted.
-    this.followSelection();
   }
 
   /** Replaces a part of the text with a chip. A message contains each tool only once. */
