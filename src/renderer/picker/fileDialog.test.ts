@@ -3,7 +3,7 @@ import type { DialogRequest, FolderView } from '../../shared/pageWire';
 import { createFileDialog } from './fileDialog';
 import { pickOne, pickRange } from './selection';
 
-const DISK: Readonly<Record<string, readonly string[]>> = {
+const DISK: Record<string, readonly string[]> = {
   '/': ['work/'],
   '/work': ['Plan 10.pdf', 'Plan 2.pdf', '.secret/', 'villa/', 'Barn/', 'notes.txt'],
   '/work/villa': ['model.ifc'],
@@ -131,6 +131,16 @@ test('saving asks before replacing a file', async () => {
   state().setName('new.txt');
   await state().confirm();
   expect(answers).toEqual([['/work/new.txt']]);
+});
+
+test('saving asks before replacing a file that was saved after the folder was listed', async () => {
+  const { state, answers } = await openDialog({ ...FILES, kind: 'save', name: 'survey.pdf' });
+  const before = DISK['/work'] ?? [];
+  DISK['/work'] = [...before, 'survey.pdf'];
+  await state().confirm();
+  DISK['/work'] = before;
+  expect(answers).toEqual([]);
+  expect(state().replaces).toBe('survey.pdf');
 });
 
 test('a slow folder does not replace one that was opened later', async () => {

@@ -118,13 +118,19 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
       set({ ...shown, selection: row < 0 ? NOTHING : pickOne(row) });
     }
 
-    function save(folder: FolderView): void {
+    async function save(shown: FolderView): Promise<void> {
       const name = withExtension(get().name.trim());
       if (name === '') return;
       if (/[/\\]/.test(name)) {
         set({ problem: 'A name can’t contain “/” or “\\”.' });
         return;
       }
+      // Somebody else may have saved a file with this name since the folder was listed.
+      const folder = await shell.listFolder(shown.path, 'names').catch((error: unknown) => {
+        set({ problem: sentenceOf(error) });
+        return null;
+      });
+      if (!folder || get().folder !== shown || withExtension(get().name.trim()) !== name) return;
       // Some file systems ignore the case of letters, and asking unnecessarily does no harm.
       const existing = folder.items.find(
         (item) => item.kind === 'file' && item.name.toLowerCase() === name.toLowerCase(),
@@ -234,7 +240,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         const { folder } = get();
         if (!folder) return;
         if (request.kind === 'save') {
-          save(folder);
+          await save(folder);
           return;
         }
         const picked = pickedItems(get());
