@@ -119,8 +119,7 @@ export class Toolbox {
     if (tool.inTurn && this.#isRepeated(name, call, id)) return REPEATED;
     if (this.#waiting.delete(call)) await this.#context.turn.pause(INDEX_PAUSE_MS);
     try {
-      // Some servers send no text if a call has no arguments.
-      const args = Fields.parse(written.trim() || '{}');
+      const args = argumentsIn(written);
       refuseWrongArguments(tool, args);
       const result = await tool.run(args, this.#context, room);
       if (tool.changes && result !== DECLINED) this.#made.clear();
@@ -168,6 +167,18 @@ const CUT_OFF =
 
 function isJson({ function: { arguments: written } }: WrittenCall): boolean {
   return parsedJson(written) !== undefined;
+}
+
+/** Reads the arguments of a call. The error says what is wrong, since the conversation shows invalid ones as `{}`. */
+function argumentsIn(written: string): Fields {
+  // Some servers send no text if a call has no arguments.
+  const json = written.trim() || '{}';
+  try {
+    return Fields.of(JSON.parse(json));
+  } catch (error) {
+    if (!(error instanceof SyntaxError)) throw error;
+    throw new Unable(`The arguments are not valid JSON: ${error.message}`);
+  }
 }
 
 /**

@@ -287,7 +287,7 @@ test('repairs tool calls that servers have garbled', async () => {
   const written = model.requests.at(-1)?.messages.find(({ role }) => role === 'assistant').tool_calls;
   const answerTo = (at: number) => results?.find((answer) => answer.tool_call_id === written[at].id).content;
   expect(answerTo(0)).toContain('one');
-  expect(answerTo(1)).toContain('not valid JSON');
+  expect(answerTo(1)).toMatch(/not valid JSON: .*position 7/);
   expect(answerTo(2)).toContain('There is no tool “fly”');
   expect(answerTo(3)).toContain('sql is missing');
   // Strict servers refuse all later requests if the conversation contains invalid arguments.
