@@ -6,9 +6,9 @@ import { code, count } from './markdown';
 import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';
 
-/** Asks the user for consent to a command. */
-export function approveCommand(turn: Turn, command: string): Promise<boolean> {
-  return turn.approve(riskOf(command), command);
+/** Asks the user for consent to a command. `scripts` is the code in files that the command runs. */
+export function approveCommand(turn: Turn, command: string, scripts = ''): Promise<boolean> {
+  return turn.approve(riskOf(`${command}\n${scripts}`), command);
 }
 
 /** State of a file before the agent writes it. */

@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import type { RunStartFrame } from '../../../shared/protocol/frames';
 import type { ActiveRun } from '../../chat/ActiveRun';
 import type { Chats } from '../../storage/Chats';
@@ -189,7 +190,11 @@ function remarks(text: string, end: string | undefined): readonly string[] {
   return text.trim() === '' ? ['*The model returned an empty answer.*'] : [];
 }
 
-/** Returns cards that open the files written by the run. Paths in the model's text aren't links. */
+/**
+ * Returns cards that open the files written by the run. Paths in the model's text aren't links. Models often delete
+ * their scripts in the end.
+ */
 function cards(written: Toolbox['written']): readonly string[] {
-  return written.size > 0 ? [...formerFiles([...written.values()]), outputFiles([...written.keys()])] : [];
+  const paths = [...written.keys()].filter((path) => existsSync(path));
+  return [...formerFiles([...written.values()]), ...(paths.length > 0 ? [outputFiles(paths)] : [])];
 }

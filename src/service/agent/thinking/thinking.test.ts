@@ -451,6 +451,27 @@ test('refuses wrong arguments before the user is asked', async () => {
   expect(page.runFrames.some(({ type }) => type === 'approval.request')).toBe(false);
 });
 
+posixTest('asks for a script as for its code, and shows no card for a file that was deleted', async () => {
+  model.will(
+    calls(['write_file', { path: 'sort.sh', text: 'mv *.jpg photos' }]),
+    calls(['run_command', { command: 'sh sort.sh' }]),
+    calls(['run_command', { command: 'unlink sort.sh' }]),
+    calls(['run_command', { command: 'ls' }]),
+    says('Sorted.'),
+  );
+  page.ask('Sort the photos', folder);
+  const kinds: string[] = [];
+  await page.runNextTool(tools);
+  for (let asked = 0; asked < 4; asked++) {
+    const { call_id, kind } = await page.next('approval.request');
+    kinds.push(kind);
+    page.send({ type: 'approval.response', call_id, approved: true });
+    await page.runNextTool(tools);
+  }
+  expect(kinds).toEqual(['write_file', 'destructive_shell', 'destructive_shell', 'shell']);
+  expect(await page.answer()).toBe('Sorted.');
+});
+
 posixTest('tells the model what went wrong with a call', async () => {
   const cut = delta({
     tool_calls: [{ function: { name: 'write_file', arguments: '{"path":"a.txt","text":"On' } }],
