@@ -126,6 +126,7 @@ test('writes files, edits them and creates tables with the user’s consent', as
   expect(readFileSync(join(folder, 'notes.txt'), 'utf8')).toBe('door: oak\nstair: pine\n');
   expect(readFileSync(join(folder, 'rooms.xlsx')).subarray(0, 2).toString()).toBe('PK');
   expect(model.lastRequest).toContain('Word files don’t contain plain text');
+  expect(model.lastRequest).toMatch(/former version back, copy it .*replaced.*notes\.txt/);
   expect(model.lastRequest).toContain('The user declined.');
   expect(model.lastRequest).toContain('several times');
 });

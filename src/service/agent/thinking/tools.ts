@@ -175,7 +175,8 @@ function noteWritten(path: string, { version, former }: WrittenFile, { written, 
   // Later copies only contain what this run has written before.
   if (!written.has(path)) written.set(path, former ?? null);
   if (version !== undefined) seen.set(path, version);
-  return `Written: ${path}`;
+  const undo = former ? `\nIf the user wants the former version back, copy it with a command: ${former}` : '';
+  return `Written: ${path}${undo}`;
 }
 
 /**
