@@ -85,6 +85,26 @@ test('a permission granted in one window applies to all windows', async () => {
   await app.person.sees('sleep 2 is done');
 });
 
+test('an unfinished answer moves to the message field when the question is answered in another window', async () => {
+  const { person } = app;
+  await app.write('list');
+  await person.sees(/Worked for/);
+  const other = await app.openSecondWindow();
+  await other.click('Harbour House');
+  await other.sees(/Worked for/);
+  await person.page.bringToFront();
+  await app.write('ask me something');
+  await person.fill('Your answer', 'Look at the');
+  await other.page.bringToFront();
+  await other.press('List the folder');
+  await other.sees(/ask me something.*Worked for/s);
+  await person.page.bringToFront();
+  await person.sees('Your answer is in the message field');
+  await person.page.keyboard.type(' stairs');
+  await person.hasFocusOn('Look at the stairs');
+  expect(await other.shown()).not.toContain('Look at the');
+});
+
 test('the chat reports a lost connection, but not the renewal of an access token', async () => {
   const { person } = app;
   const banner = 'Reconnecting to Dolva…';

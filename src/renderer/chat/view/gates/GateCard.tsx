@@ -1,4 +1,5 @@
 import { memo, useRef } from 'react';
+import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { isOpenGate } from '../../client/runs/gates';
@@ -64,6 +65,11 @@ function Gate({ step, ctx: { chatId, runId }, ended }: GateCardProps & { readonl
             chats.answerQuestion(chatId, runId, step.id, answers, selections)
           }
           onHold={() => chats.holdQuestion(chatId, runId, step.id)}
+          onUnsent={(text) => {
+            const draft = ChatSessionStore.getState().sessions[chatId]?.draft ?? '';
+            chats.setDraft(chatId, draft.trim() === '' ? text : `${draft}\n\n${text}`);
+            toast.message('The question is closed. Your answer is in the message field.');
+          }}
         />
       );
   }

@@ -14,6 +14,7 @@ import {
   isMultiSelect,
   type QuestionAnswers,
   questionsOf,
+  unsentText,
 } from './questions';
 import { describeWindow, windowOf } from './timeLeft';
 import { useGateFocus } from './useGateFocus';
@@ -22,16 +23,24 @@ import { useTypedAnswers } from './useTypedAnswers';
 export interface QuestionGateProps extends GateProps<QuestionStep> {
   readonly onAnswer: (answers: QuestionAnswers) => void;
   readonly onHold?: () => void;
+  /**
+   * Called with an unfinished answer when the agent no longer waits for it: the user has answered in another
+   * window, or the run was stopped.
+   */
+  readonly onUnsent?: (text: string) => void;
 }
 
-export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProps) {
+export function QuestionGate({ step, ended, onAnswer, onHold, onUnsent }: QuestionGateProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   const id = useId();
   const questions = questionsOf(step);
   const given = givenAnswers(step);
   const answered = given.length > 0 && !step.timedOut;
   const waiting = !answered && !step.timedOut && !ended;
-  const [drafts, setDrafts] = useTypedAnswers(step.id, waiting);
+  const [drafts, setDrafts] = useTypedAnswers(step.id, waiting, (typed) => {
+    const text = unsentText(questions, typed, given);
+    if (text !== '') onUnsent?.(text);
+  });
   useGateFocus(field, waiting);
 
   const single = questions.length === 1;
@@ -44,7 +53,10 @@ export function QuestionGate({ step, ended, onAnswer, onHold }: QuestionGateProp
   };
   const submit = (filled: readonly AnswerDraft[] = drafts) => {
     const answers = collectAnswers(questions, filled);
-    if (answers && waiting) onAnswer(answers);
+    if (!answers || !waiting) return;
+    // An option replaces what the user has typed before.
+    setDrafts(filled);
+    onAnswer(answers);
   };
   const hold =
     onHold &&

@@ -60,3 +60,19 @@ export function collectAnswers(
     ),
   };
 }
+
+/** Returns what the user has typed as answers but not sent, if the agent no longer waits for it. */
+export function unsentText(
+  questions: readonly AgentQuestion[],
+  drafts: readonly AnswerDraft[],
+  given: readonly string[],
+): string {
+  return drafts
+    .map(({ text }) => text)
+    .filter((text, index) => {
+      const typed = text.trim();
+      const isOption = questions[index]?.options?.includes(typed);
+      return typed !== '' && !isOption && !given.some((answer) => answer.includes(typed));
+    })
+    .join('\n\n');
+}

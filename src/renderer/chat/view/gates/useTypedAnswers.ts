@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { fieldsOf, itemsOf } from '../../../../shared/read';
 import { keepMessage, takeMessages } from '../../client/unsent/keptMessages';
 import type { AnswerDraft } from './questions';
@@ -9,8 +9,14 @@ const PLACE = 'answers';
 /**
  * Returns what the user has typed and selected in a card. It survives a reload, until the card no longer
  * waits for an answer.
+ *
+ * @param onEnd called with it when the card stops waiting
  */
-export function useTypedAnswers(cardId: string, waiting: boolean) {
+export function useTypedAnswers(
+  cardId: string,
+  waiting: boolean,
+  onEnd: (drafts: readonly AnswerDraft[]) => void,
+) {
   /** Null until the user types or the stored answers have loaded. */
   const [drafts, setDrafts] = useState<readonly AnswerDraft[] | null>(null);
 
@@ -24,6 +30,11 @@ export function useTypedAnswers(cardId: string, waiting: boolean) {
       isWanted = false;
     };
   }, [cardId, waiting]);
+
+  const end = useEffectEvent(() => onEnd(drafts ?? []));
+  useEffect(() => {
+    if (!waiting) end();
+  }, [waiting]);
 
   useEffect(() => {
     if (!drafts) return;
