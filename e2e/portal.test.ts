@@ -2,6 +2,7 @@ import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { App } from './driver/App';
 import { makePdf } from './driver/documents';
@@ -67,6 +68,12 @@ const PAGES: Readonly<Record<string, (request: IncomingMessage) => string>> = {
     `<title>Upload</title><input type="file" onchange="document.title = 'Got ' + this.files[0].name" ${FILLING}>`,
   '/letter': () =>
     `<title>Letter</title><textarea oninput="document.title = this.value" ${FILLING}></textarea>`,
+  '/letters': () => {
+    const look = 'position:fixed;left:0;width:100%;height:60px;text-align:center';
+    return `<title>Letters</title><body style="background:#008000">
+      <input value="Madam" style="${look};bottom:50%">
+      <input style="${look};top:50%" oninput="document.title = 'Dear ' + this.value">`;
+  },
   '/doors': ({ headers }) => {
     const otherSite = `http://${headers.host?.replace('localhost', '127.0.0.1')}/door`;
     const script = `document.querySelector('p').attachShadow({ mode: 'open' }).innerHTML = '<b>Oak door</b>'`;
@@ -234,6 +241,24 @@ test('files are dropped into a web page, which keeps its text if it accepts none
   await person.sees('Nothing here accepts files.');
   await person.page.keyboard.type(', hello');
   await person.sees('Dear Ada, hello');
+});
+
+test('text can be dragged from one field of a web page to another', async () => {
+  const { person } = await openSite('/letters');
+  await person.sees('Letters');
+  await seesPage(person);
+  const { x, y } = await webPicture(person);
+  const { mouse } = person.page;
+  await mouse.click(x, y - 30, { count: 2 });
+  await mouse.move(x, y - 30);
+  await mouse.down();
+  await mouse.move(x, y + 30, { steps: 20 });
+  // The browser notifies the target of a drag with a short delay.
+  await wait(200);
+  await mouse.move(x + 1, y + 30);
+  await mouse.up();
+  await person.sees('Dear Madam');
+  expect(await person.shown()).not.toContain('Nothing here accepts files.');
 });
 
 test('“Find in page” finds text in frames and web components', async () => {

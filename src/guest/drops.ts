@@ -7,10 +7,13 @@ import { sendToHost } from './sendToHost';
  */
 export function followDrops(): void {
   afterPage('dragover', (event) => {
+    const { dataTransfer } = event;
+    // Parts of the page can be dragged as well, such as text or an image. An image has other types besides.
+    if (dataTransfer?.types.join() !== 'Files') return;
     const field = elementOf(event)?.closest('input[type=file]');
     if (field instanceof HTMLInputElement && !field.disabled) return;
     event.preventDefault();
-    if (event.dataTransfer) event.dataTransfer.dropEffect = 'none';
+    dataTransfer.dropEffect = 'none';
     sendToHost('drop-refused');
   });
 }
