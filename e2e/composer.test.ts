@@ -17,7 +17,7 @@ beforeAll(async () => {
 });
 afterAll(() => app?.end());
 
-async function control(key: 'z' | 'x' | 'v' | 'a'): Promise<void> {
+async function control(key: 'z' | 'x' | 'v' | 'a' | ','): Promise<void> {
   const { person } = app;
   await person.page.keyboard.down('Control');
   await person.key(key);
@@ -131,6 +131,21 @@ test('text typed after pasted rows of a spreadsheet begins on a new line', async
   });
   await person.page.keyboard.type('sum');
   await person.hasFocusOn('oak\t2\npine\t3\nsum');
+  await control('a');
+  await person.key('Backspace');
+});
+
+test('the cursor is where it was after the settings were open', async () => {
+  const { person } = app;
+  await control('a');
+  await person.page.keyboard.type('oak beam');
+  await person.key('ArrowLeft', 'ArrowLeft', 'ArrowLeft', 'ArrowLeft');
+  await control(',');
+  await person.hasFocusOn('');
+  await person.key('Escape');
+  await person.hasFocusOn('oak beam');
+  await person.page.keyboard.type('and pine ');
+  await person.hasFocusOn('oak and pine beam');
   await control('a');
   await person.key('Backspace');
 });

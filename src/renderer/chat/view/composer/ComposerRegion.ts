@@ -119,6 +119,18 @@ export class ComposerRegion {
     if (range && this.element.contains(range.commonAncestorContainer)) this.#caret = range.cloneRange();
   };
 
+  /**
+   * Returns the caret to its last position when the region gets the focus. The browser would set it to the
+   * start of the text, for example after a dialog. A click moves the caret afterwards.
+   */
+  readonly restoreCaret = (): void => {
+    const selection = document.getSelection();
+    const isMoved = selection?.isCollapsed && this.element.contains(selection.anchorNode);
+    if (isMoved && this.#caret && this.element.contains(this.#caret.commonAncestorContainer)) {
+      this.#select(this.#caret);
+    }
+  };
+
   focusEnd(): void {
     const range = document.createRange();
     range.selectNodeContents(this.element);

@@ -53,11 +53,19 @@ export function useComposerRegion(props: ComposerProps, catalog: CommandCatalog 
   }, []);
 
   useLayoutEffect(() => {
-    if (!element.current) return;
-    const made = new ComposerRegion(element.current, changed);
+    const box = element.current;
+    if (!box) return;
+    const made = new ComposerRegion(box, changed);
     region.current = made;
     document.addEventListener('selectionchange', made.followSelection);
-    return () => document.removeEventListener('selectionchange', made.followSelection);
+    box.addEventListener('focus', made.restoreCaret);
+    // The browser reports a new caret later, when another element may have the focus.
+    box.addEventListener('blur', made.followSelection);
+    return () => {
+      document.removeEventListener('selectionchange', made.followSelection);
+      box.removeEventListener('focus', made.restoreCaret);
+      box.removeEventListener('blur', made.followSelection);
+    };
   }, [changed]);
 
   const { draft, commands, tools } = props;
