@@ -2,7 +2,6 @@ import { expect, test } from 'vitest';
 import { gdlValue, ifcValue, quantityKey, readElementSettings } from './parameters';
 
 const W = 'A0000000-0000-4000-8000-000000000003';
-const _element = (guid: string) => ({ elementId: { guid } });
 
 test.each([
   [{ name: 'A', type: 'Length', value: 0.9, flags: ['Hidden'] }, { num: 0.9, text: null }, 'm'],
