@@ -58,8 +58,8 @@ export function SubagentPanel({ chatId, runId, subagentId }: SubagentPanelProps)
   );
 }
 
-/** The service may send other statuses for an agent than for a run. */
-const WORDS: Readonly<Record<string, string>> = RUN_STATUS_WORDS;
+/** Statuses with words of their own. An agent with any other status counts as cancelled. */
+const STATUSES = ['running', 'completed', 'failed'] as const;
 
 function AgentSteps({
   agent: { status, started_at, finished_at },
@@ -70,7 +70,7 @@ function AgentSteps({
   const worked = finished_at === undefined ? elapsed : Math.max(0, finished_at - started_at);
   return (
     <StepGroupRow
-      verb={WORDS[status] ?? RUN_STATUS_WORDS.cancelled}
+      verb={RUN_STATUS_WORDS[STATUSES.find((known) => known === status) ?? 'cancelled']}
       time={running ? formatClock(worked) : formatDuration(worked)}
       defaultOpen={running}
       {...rest}
