@@ -22,6 +22,21 @@ test('the model is told that the beginning of a long conversation is left out', 
   expect(prompts).toEqual([expect.not.stringContaining('left out'), expect.stringContaining('left out')]);
 });
 
+test('after a task of many steps, the model still knows the task', () => {
+  const conversation = new Conversation(memory(), 'chat', [], SETTINGS);
+  conversation.add({ role: 'user', content: 'Compare all specifications.' });
+  for (let step = 0; step < 100; step++) {
+    const look = { id: `${step}`, type: 'function', function: { name: 'look', arguments: '{}' } } as const;
+    conversation.add({ role: 'assistant', content: 'The next one.', tool_calls: [look] });
+    conversation.add({ role: 'tool', tool_call_id: look.id, content: `Specification ${step} `.repeat(50) });
+  }
+  conversation.add({ role: 'user', content: 'Go on' });
+  const sent = conversation.requestMessages('');
+  expect(sent[1]).toEqual({ role: 'user', content: 'Compare all specifications.' });
+  expect(JSON.stringify(sent)).toContain('Specification 99');
+  expect(JSON.stringify(sent)).not.toContain('Specification 0');
+});
+
 test('of too many images, half are left out, and the model is told so', () => {
   const conversation = new Conversation(memory(), 'chat', [], SETTINGS);
   conversation.show('look a', ['1', '2', '3']);

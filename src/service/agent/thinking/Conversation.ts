@@ -10,8 +10,8 @@ const SHARE = 0.7;
 /** Tokens of the tool descriptions, which every request holds. */
 const TOOL_TOKENS = 2_000;
 const MIN_ROOM = 2_000;
-const BEGINNING_LEFT_OUT =
-  'The beginning of this conversation is left out, because it is too long for you. If the user asks about it, say so.';
+const LEFT_OUT =
+  'Earlier parts of this conversation are left out, because it is too long for you. If the user asks about them, say so, and before you change something, check whether you have done it already.';
 
 interface Picture {
   /** Call that has shown the picture. */
@@ -83,13 +83,14 @@ export class Conversation {
   requestMessages(content: string): readonly object[] {
     // Read again each time, because the result of a command that was stopped may arrive during the next run.
     const whole = wellFormed(this.stored.of(this.chatId));
-    const rest = fitting(whole, this.#room - content.length);
+    // Formed again, because messages between those of the user may have been dropped.
+    const rest = wellFormed(fitting(whole, this.#room - content.length));
     const uncut = new Set(whole);
     this.#uncut = new Set(
       rest.flatMap((message) => (message.role === 'tool' && uncut.has(message) ? message.tool_call_id : [])),
     );
     this.#sent = rest.reduce((sum, message) => sum + sizeOf(message), content.length);
-    const prompt = rest.length < whole.length ? `${content}\n\n${BEGINNING_LEFT_OUT}` : content;
+    const prompt = rest.length < whole.length ? `${content}\n\n${LEFT_OUT}` : content;
     return [{ role: 'system', content: prompt }, ...rest, ...this.#shownNow()];
   }
 

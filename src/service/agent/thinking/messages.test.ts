@@ -44,7 +44,7 @@ test('the oldest messages are dropped first, and the question never', () => {
   const [, , earlier, , , newest] = kept(5000);
   expect(earlier).toBeLessThan(400);
   expect(newest).toBe(4000);
-  expect(kept(4200)).toEqual([3, 0, 4000]);
+  expect(kept(4200)).toEqual([3, 3, 0, 4000]);
   const [question, , cut] = kept(2000);
   expect(question).toBe(3);
   expect(cut).toBeGreaterThan(900);

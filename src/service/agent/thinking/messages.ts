@@ -94,9 +94,9 @@ function callsIn(message: Message): readonly WrittenCall[] {
 }
 
 /**
- * Shortens the conversation to a number of characters. First, results of earlier turns are cut, then those
- * turns are dropped. Finally, this turn is cut: the user's message to half of the room, then the results, the
- * newest last and least.
+ * Shortens the conversation to a number of characters. First, results of earlier turns are cut, then their calls
+ * are dropped, then those turns. Finally, this turn is cut: the user's message to half of the room, then the
+ * results, the newest last and least.
  */
 export function fitting(all: readonly Message[], room: number): readonly Message[] {
   const messages = [...all];
@@ -106,14 +106,23 @@ export function fitting(all: readonly Message[], room: number): readonly Message
   const cutResults = (end: number, kept = SHORT) => {
     for (let at = 0; at < end && excess > 0; at++) {
       const message = messages[at];
-      if (message?.role !== 'tool' || message.content.length <= kept) continue;
+      if (message?.role !== 'tool') continue;
       const tool = tools.get(message.tool_call_id) ?? '';
       const content = cutResult(message.content, kept, tool, 'repeat the call to read it all');
+      // The note about the rest may be longer than the rest.
+      if (content.length >= message.content.length) continue;
       messages[at] = { ...message, content };
-      excess -= message.content.length - kept;
+      excess -= message.content.length - content.length;
     }
   };
   cutResults(turnStart());
+  // A task of many steps may be longer than the room, and the model must still know it when the user writes “go on”.
+  while (excess > 0) {
+    const step = messages.slice(0, turnStart()).findIndex((message) => callsIn(message).length > 0);
+    const calls = messages[step];
+    if (!calls) break;
+    for (const gone of messages.splice(step, 1 + callsIn(calls).length)) excess -= sizeOf(gone);
+  }
   while (excess > 0 && turnStart() > 0) {
     const next = messages.findIndex(({ role }, at) => at > 0 && role === 'user');
     for (const gone of messages.splice(0, next)) excess -= sizeOf(gone);
