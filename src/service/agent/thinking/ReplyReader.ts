@@ -154,20 +154,30 @@ export class ReplyReader {
     if (whole > MAX_REPLY_LENGTH) throw new ModelFailure('The model’s answer didn’t end, so I stopped it.');
     if (Math.abs(whole - this.#checked) < REPEATED / 4) return;
     this.#checked = whole;
-    if ([this.#content, this.#thoughts, written].some(repeats)) {
+    if ([this.#content, this.#thoughts, written].some((text) => periodOf(text) > 0)) {
       throw new ModelFailure('The model repeated the same text endlessly, so I stopped it.');
     }
   }
 }
 
-function repeats(text: string): boolean {
+/** Returns the length of what a text repeats endlessly at its end, or 0. */
+function periodOf(text: string): number {
   for (let period = 1; period <= MAX_PERIOD; period++) {
     const length = Math.max(REPEATED, period * MIN_PERIODS);
-    if (text.length < length) return false;
+    if (text.length < length) return 0;
     const end = text.slice(-length);
-    if (end.startsWith(end.slice(period))) return true;
+    if (end.startsWith(end.slice(period))) return period;
   }
-  return false;
+  return 0;
+}
+
+/** Shortens endless repetitions at the end of a text. A model that reads its own would continue them. */
+export function withoutRepetition(text: string): string {
+  const period = periodOf(text);
+  if (period === 0) return text;
+  let start = text.length - period;
+  while (text[start - 1] === text[start - 1 + period]) start -= 1;
+  return `${text.slice(0, start + period)}…`;
 }
 
 function usageOf(usage: Readonly<Record<string, unknown>>): RunUsage {

@@ -13,7 +13,7 @@ import { ModelServer } from './ModelServer';
 import { readable } from './messages';
 import type { ModelSettings } from './modelSettings';
 import { messageFor, promptFor } from './prompt';
-import type { ReplyReader } from './ReplyReader';
+import { type ReplyReader, withoutRepetition } from './ReplyReader';
 import { Toolbox } from './Toolbox';
 import { Writer } from './Writer';
 
@@ -113,7 +113,7 @@ function replying(run: ActiveRun, server: ModelServer, conversation: Conversatio
     const text = takeText();
     if (text.trim() === '') return;
     run.emit({ type: 'message.segment', text });
-    conversation.add({ role: 'assistant', content: text });
+    conversation.add({ role: 'assistant', content: withoutRepetition(text) });
   };
   const ask = async () => {
     const write = ({ text }: ReplyReader) => writer.write(text);

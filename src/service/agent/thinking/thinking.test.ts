@@ -387,6 +387,15 @@ test.each([
   expect((await page.next('run.failed')).error.message).toMatch(reason);
 });
 
+test('a model that has repeated itself doesn’t read the repetitions', async () => {
+  model.will(says(`Two woods: ${'oak and pine '.repeat(400)}`), says('Oak.'));
+  page.ask('Which woods?', folder);
+  await page.next('run.failed');
+  page.ask('Go on', folder);
+  expect(await page.answer()).toBe('Oak.');
+  expect(model.requests[1]?.messages.at(-2)?.content).toMatch(/^Two woods: oak and pine ?.{0,12}…$/);
+});
+
 const whole = { choices: [{ message: { role: 'assistant', content: 'Oak.' } }] };
 const hotel = `${'| Room | 18 m² | Standard |\n'.repeat(100)}Oak.`;
 
