@@ -82,6 +82,18 @@ test('a message is kept if the app quits while the page is busy', async () => {
   await expect.poll(written).toBe('An unsent thought');
 });
 
+test('an unfinished answer moves to the message field if its run ended with the app', async () => {
+  const { machine } = app;
+  await app.write('ask me something');
+  await app.person.fill('Your answer', 'An unsent thought');
+  // A chat that had come to the front just before a crash isn't opened again.
+  await new Promise((rest) => setTimeout(rest, 5000));
+  await app.process.stop('SIGKILL');
+  app = await App.start({ machine });
+  await app.person.click('Harbour House');
+  await expect.poll(written, { timeout: 10_000 }).toBe('An unsent thought');
+});
+
 test('a renamed project folder keeps its chats, its tabs and the unsent message', async () => {
   const { machine } = app;
   await app.write('list');

@@ -10,7 +10,7 @@ const PLACE = 'answers';
  * Returns what the user has typed and selected in a card. It survives a reload, until the card no longer
  * waits for an answer.
  *
- * @param onEnd called with it when the card stops waiting
+ * @param onEnd called with it when the card stops waiting, or has done so since the page was closed
  */
 export function useTypedAnswers(
   cardId: string,
@@ -19,9 +19,9 @@ export function useTypedAnswers(
 ) {
   /** Null until the user types or the stored answers have loaded. */
   const [drafts, setDrafts] = useState<readonly AnswerDraft[] | null>(null);
+  const end = useEffectEvent(onEnd);
 
   useEffect(() => {
-    if (!waiting) return;
     let isWanted = true;
     void takeMessages(PLACE).then((kept) => {
       if (isWanted) setDrafts((typed) => typed ?? itemsOf(kept[cardId]).map(readDraft));
@@ -29,17 +29,13 @@ export function useTypedAnswers(
     return () => {
       isWanted = false;
     };
-  }, [cardId, waiting]);
-
-  const end = useEffectEvent(() => onEnd(drafts ?? []));
-  useEffect(() => {
-    if (!waiting) end();
-  }, [waiting]);
+  }, [cardId]);
 
   useEffect(() => {
-    if (!drafts) return;
+    if (!drafts?.length) return;
     const isEmpty = drafts.every(({ text, chosen }) => text === '' && chosen.length === 0);
     keepMessage(PLACE, cardId, waiting && !isEmpty ? drafts : null);
+    if (!waiting) end(drafts);
   }, [cardId, waiting, drafts]);
 
   return [drafts ?? [], setDrafts] as const;
