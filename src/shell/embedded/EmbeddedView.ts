@@ -212,7 +212,15 @@ export class EmbeddedView implements WebView {
   }
 
   reload(): void {
-    this.sessions.tell('Page.reload');
+    this.progress.reload().catch(ignored);
+  }
+
+  stop(): void {
+    this.sessions
+      .send('Page.stopLoading')
+      // The browser reports nothing for a first page without content.
+      .then(() => this.progress.refresh({ loading: false }))
+      .catch(ignored);
   }
 
   showMenu(menu: readonly MenuEntry[]): void {

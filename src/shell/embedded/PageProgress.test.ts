@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { PageProgress } from './PageProgress';
 import type { PageSessions } from './PageSessions';
 
@@ -19,4 +19,19 @@ test('a page that fails before its session reports events is still detected as f
   await progress.follow({ method: 'Page.frameStoppedLoading', params: { frameId: 'page' } });
   const failure = { address: ADDRESS, reason: 'ERR_CONNECTION_REFUSED' };
   expect(progress.state).toMatchObject({ loading: false, failure });
+});
+
+test('a page that was stopped before it had loaded can be loaded again', async () => {
+  const send = vi.fn(async (method: string) =>
+    method === 'Page.getNavigationHistory'
+      ? { currentIndex: 0, entries: [{ id: 1, url: '', title: '' }] }
+      : {},
+  );
+  const sessions = { target: { targetId: 'page', sessionId: 's' }, send };
+  // The code under test uses only these members.
+  const progress = new PageProgress(sessions as unknown as PageSessions, ADDRESS);
+  await progress.refresh({ loading: false });
+  expect(progress.state).toMatchObject({ loading: false, address: ADDRESS });
+  await progress.reload();
+  expect(send).toHaveBeenLastCalledWith('Page.navigate', { url: ADDRESS });
 });

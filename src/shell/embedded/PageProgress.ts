@@ -82,10 +82,11 @@ export class PageProgress {
 
   async refresh(more: Partial<ViewState> = {}): Promise<void> {
     const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
-    const { url = this.#state.address, title = '' } = entries[currentIndex] ?? {};
+    const { url = '', title = '' } = entries[currentIndex] ?? {};
     this.#change({
       ...more,
-      address: url,
+      // Until a tab has loaded its first page, the address in its history is empty.
+      address: url || this.#state.address,
       title,
       canGoBack: currentIndex > 0,
       canGoForward: currentIndex < entries.length - 1,
@@ -96,6 +97,13 @@ export class PageProgress {
     const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
     const entry = entries[currentIndex + steps];
     if (entry) await this.sessions.send('Page.navigateToHistoryEntry', { entryId: entry.id });
+  }
+
+  async reload(): Promise<void> {
+    const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
+    const isLoaded = Boolean(entries[currentIndex]?.url);
+    if (isLoaded) await this.sessions.send('Page.reload');
+    else await this.sessions.send('Page.navigate', { url: this.#state.address });
   }
 
   async #failure(): Promise<ViewState['failure']> {

@@ -23,7 +23,7 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       if (where === 'back') view.goBack();
       else if (where === 'forward') view.goForward();
       else if (where === 'reload') view.reload();
-      else sessions.tell('Page.stopLoading');
+      else view.stop();
     },
     find: (text, way) => {
       view.search
