@@ -66,14 +66,18 @@ export async function answerWithModel(
     }
   };
   run.signal.addEventListener('abort', endWithoutAnswer);
+  let said = '';
   try {
     for (let replies = 0; replies < MAX_REPLIES; replies++) {
       const { text, calls, end } = await ask();
       if (calls.length === 0) {
-        run.addAnswer([text, ...remarks(text, end), ...cards(toolbox.written)].join('\n\n').trim());
+        run.addAnswer([text, ...remarks(text, end, said), ...cards(toolbox.written)].join('\n\n').trim());
         return;
       }
-      if (text.trim() !== '') run.emit({ type: 'message.segment', text });
+      if (text.trim() !== '') {
+        said = text;
+        run.emit({ type: 'message.segment', text });
+      }
       await toolbox.carryOut(calls, end === 'length');
     }
     throw new ModelFailure('I’ve reached the maximum number of steps. Write “go on” to continue.');
@@ -183,11 +187,16 @@ async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): P
   }
 }
 
-/** Returns notes for the user on an answer that ended early. */
-function remarks(text: string, end: string | undefined): readonly string[] {
+/** Returns notes for the user on an answer that ended early. `said` is what the model wrote before its last step. */
+function remarks(text: string, end: string | undefined, said: string): readonly string[] {
   if (end === 'length') return ['*The answer ends here because the model has reached its length limit.*'];
   if (end === 'content_filter') return ['*The model’s server withheld the rest of the answer.*'];
-  return text.trim() === '' ? ['*The model returned an empty answer.*'] : [];
+  if (text.trim() !== '') return [];
+  // Many models answer together with their last call, and the steps are collapsed when a run ends. The note comes
+  // first, because pages leave out an answer that begins like the steps.
+  return said === ''
+    ? ['*The model returned an empty answer.*']
+    : ['*The model’s last answer was empty. Before, it wrote:*', said];
 }
 
 /**

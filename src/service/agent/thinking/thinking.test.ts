@@ -387,6 +387,14 @@ test.each([
   expect((await page.next('run.failed')).error.message).toMatch(reason);
 });
 
+test('shows what the model wrote with its last call if its answer is empty', async () => {
+  file('a.txt', 'oak');
+  model.will(reads('a.txt'), says(''));
+  page.ask('Which wood?', folder);
+  await page.runNextTool(tools);
+  expect(await page.answer()).toMatch(/^\*The model’s last answer was empty\..*\n\nLet me look\.$/);
+});
+
 test('a model that has repeated itself doesn’t read the repetitions', async () => {
   model.will(says(`Two woods: ${'oak and pine '.repeat(400)}`), says('Oak.'));
   page.ask('Which woods?', folder);
