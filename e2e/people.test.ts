@@ -137,6 +137,17 @@ test('a removed member with only a new chat learns it on returning to the window
   await person.sees('Unsent text copied');
 });
 
+test('a member who was removed while the app was closed is told so, and keeps the draft', async () => {
+  const { person, machine } = await openOnBensComputer();
+  await person.page.keyboard.type('My long letter');
+  await his?.quit();
+  await removeBen();
+  his = await App.start({ machine, env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
+  await his.person.click('Copy of the house');
+  await his.person.sees('This folder has a new project.');
+  await his.person.hasFocusOn('My long letter');
+});
+
 test('unsent messages in a chat that a colleague deletes become a draft of a new chat', async () => {
   const { person } = app;
   await app.write('ask me something');

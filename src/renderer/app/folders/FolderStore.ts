@@ -33,6 +33,8 @@ export interface OpenFolder extends FolderPlace {
   readonly projectId: string | null;
   /** Project of the folder at its former path. A moved folder is linked to it again. */
   readonly formerProjectId?: string | null;
+  /** Earlier project of the folder that the user can't open any more. What was written there moves here. */
+  readonly lostProjectId?: string;
   readonly status: 'binding' | 'ready' | 'error' | 'missing';
   /** Message for the status `error`; otherwise null. */
   readonly error: string | null;
@@ -157,7 +159,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     const knownProjectId = folder.projectId ?? folder.formerProjectId ?? null;
     const found = await projectForFolder({ folder, knownProjectId, mapped, isRetry, still, remember });
     if (found === null) return;
-    const { projectId } = found;
+    const { projectId, lostProjectId } = found;
 
     await remember(projectId);
     await touch(folder, projectId);
@@ -172,8 +174,8 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       await get().closeFolder();
       return;
     }
-    changeFolder({ status: 'ready', projectId });
-    rememberService(folder.key).catch(reportUnsaved);
+    changeFolder({ status: 'ready', projectId, lostProjectId });
+    rememberService(folder.key, lostProjectId !== undefined).catch(reportUnsaved);
     // If the session were bound earlier, it would be saved without the tabs that are still being restored.
     const bindSession = () => still() && bindWorkbenchSession(folder.path, projectId);
     void tabsRestored.then(bindSession, bindSession);

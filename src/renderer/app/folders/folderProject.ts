@@ -34,6 +34,8 @@ export interface FolderProject {
   readonly projectId: string;
   /** Whether the service has just received the folder's list of files together with its sources. */
   readonly indexed: boolean;
+  /** Earlier project of the folder that the user can't open any more, if this one was created in its place. */
+  readonly lostProjectId?: string;
 }
 
 /** Time in ms after which the user is told that the service doesn't respond. */
@@ -67,12 +69,14 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
     return still() ? { projectId, indexed } : null;
   }
 
+  const lostProjectId = await wanted.mapped();
   const id = await makeProject(wanted, found);
   if (!still()) return null;
   await projects.loadProject(id);
   if (!still()) return null;
   await projects.setSources(id, [{ path: folder.path, kind: 'folder' }]);
-  return still() ? { projectId: id, indexed: true } : null;
+  if (!still()) return null;
+  return { projectId: id, indexed: true, ...(lostProjectId !== id && { lostProjectId }) };
 }
 
 /**

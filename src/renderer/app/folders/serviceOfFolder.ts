@@ -8,23 +8,29 @@ const KEPT = keptSettings({ services: ['folder.services', readTextsByKey] });
 const LOCAL = 'local';
 
 /**
- * Remembers that a folder is linked to a project at the current service. If it was at another service before,
- * tells the user that the earlier chats are there.
+ * Remembers that a folder is linked to a project at the current service. Tells the user where the earlier chats
+ * are if the folder was at another service before, or if its earlier project is lost.
  */
-export async function rememberService(folderKey: string): Promise<void> {
+export async function rememberService(folderKey: string, isProjectLost: boolean): Promise<void> {
   const current = isServiceLocal() ? LOCAL : new URL(buildSettings().backendBase).host;
   let former: string | undefined;
   await KEPT.change('services', (services) => {
     former = services[folderKey];
     return former === current ? services : { ...services, [folderKey]: current };
   });
-  if (former === undefined || former === current) return;
-  toast.message('This project’s earlier chats are at another service.', {
-    description:
-      former === LOCAL
-        ? 'They are in the local service on this computer, which Dolva used before.'
-        : `They are at ${former}, which Dolva used before.`,
-    duration: Number.POSITIVE_INFINITY,
-    closeButton: true,
-  });
+  const untilClosed = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+  if (former !== undefined && former !== current) {
+    toast.message('This project’s earlier chats are at another service.', {
+      description:
+        former === LOCAL
+          ? 'They are in the local service on this computer, which Dolva used before.'
+          : `They are at ${former}, which Dolva used before.`,
+      ...untilClosed,
+    });
+  } else if (isProjectLost) {
+    toast.message('This folder has a new project.', {
+      description: 'You can’t open the earlier one: it was deleted, or isn’t shared with you.',
+      ...untilClosed,
+    });
+  }
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import { AuthStore } from '../../../app/auth/AuthStore';
+import { FolderStore } from '../../../app/folders/FolderStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { offerUndo } from '../../../kit/notices/offerUndo';
 import { EMPTY_COMPOSER } from '../../client/session/sessionRecords';
@@ -18,27 +19,37 @@ const draftPlace = (projectId: string) => {
 };
 
 /**
- * Opens the tabs that contained a draft when the project was closed. What was written in a chat that another
- * member has deleted since becomes a draft as well.
+ * Opens the tabs that contained a draft when the project was closed. What was written in a chat or project that
+ * is lost becomes a draft as well: another member has deleted it, or no longer shares it.
  */
 export async function restoreNewChats(projectId: string): Promise<void> {
   const place = draftPlace(projectId);
-  const messages = place === null ? {} : await takeMessages(place);
+  if (place === null) return;
+  const { lostProjectId } = FolderStore.getState().folder ?? {};
+  const lostPlace = lostProjectId === undefined ? null : draftPlace(lostProjectId);
+  const lostMessages = lostPlace === null ? {} : await takeMessages(lostPlace);
+  const messages = await takeMessages(place);
   const { tabsProjectId, restoreDraftTab, chatsByProject } = ProjectsStore.getState();
-  if (place === null || tabsProjectId !== projectId) return;
+  if (tabsProjectId !== projectId) return;
+
+  const restore = (tabKey: string, content: ComposerContent) => {
+    restored.set(tabKey, content);
+    restoreDraftTab(projectId, tabKey);
+  };
+  const adopt = (from: string, key: string, stored: unknown) => {
+    const content = readAllUnsent(stored);
+    const tabKey = key.startsWith('draft:') ? key : `draft:${key}`;
+    keepMessage(place, tabKey, storedContent(content));
+    keepMessage(from, key, null);
+    restore(tabKey, content);
+  };
   const isDeleted = (chatId: string) => chatsByProject[projectId]?.every(({ id }) => id !== chatId);
   for (const [key, stored] of Object.entries(messages)) {
-    const isDraft = key.startsWith('draft:');
-    if (!isDraft && !isDeleted(key)) continue;
-    const content = isDraft ? readContent(stored) : readAllUnsent(stored);
-    const tabKey = isDraft ? key : `draft:${key}`;
-    restored.set(tabKey, content);
-    if (!isDraft) {
-      keepMessage(place, tabKey, storedContent(content));
-      keepMessage(place, key, null);
-    }
-    restoreDraftTab(projectId, tabKey);
+    if (key.startsWith('draft:')) restore(key, readContent(stored));
+    else if (isDeleted(key)) adopt(place, key, stored);
   }
+  if (lostPlace === null) return;
+  for (const [key, stored] of Object.entries(lostMessages)) adopt(lostPlace, key, stored);
 }
 
 export function restoredDraft(tabKey: string): ComposerContent {
