@@ -1,5 +1,5 @@
 import { readdirSync, readFileSync } from 'node:fs';
-import { resolve } from 'node:path';
+import { join, relative, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
@@ -112,6 +112,9 @@ export const builds = {
   }),
   service: program('service', 'src/service/index.ts'),
 };
+
+/** Returns where a build writes its files if they go into another folder than `dist`. */
+export const outDirIn = (folder, { build: { outDir } }) => join(folder, relative(at('dist'), outDir));
 
 export async function buildAll() {
   await Promise.all(Object.values(builds).map((config) => build(config)));

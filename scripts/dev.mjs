@@ -1,7 +1,7 @@
 // Runs the app in development: rebuilds and reloads it whenever a source file changes, and serves the gallery
 // of UI components.
 import { spawn } from 'node:child_process';
-import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { root, setUp } from './setup.mjs';
@@ -9,14 +9,16 @@ import { root, setUp } from './setup.mjs';
 const { env } = process;
 const browser = await setUp({ needsBrowser: true, needsBuild: false });
 const { build, createServer } = await import('vite');
-const { builds } = await import('./builds.mjs');
+const { builds, outDirIn } = await import('./builds.mjs');
 const { WebSocket } = await import('ws');
 
+/** Separate from `dist`, whose files may be in use by `npm start` or by tests. */
+const DIST = 'dist-dev';
 const userData = env.DOLVA_USER_DATA ?? join(homedir(), '.dolva-dev');
 let core = null;
 
 function startCore() {
-  core = spawn(process.execPath, [join(root, 'scripts/devCore.mjs')], {
+  core = spawn(process.execPath, [join(root, 'scripts/devCore.mjs'), DIST], {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
     env: { ...env, DOLVA_BROWSER: browser, DOLVA_USER_DATA: userData, DOLVA_INSPECT: '1' },
   });
@@ -66,7 +68,9 @@ async function watch(names, onChange) {
     pending = setTimeout(() => onChange().catch((error) => console.error(error)), 100);
   };
   const firstBuild = async (name) => {
-    const watcher = await build({ ...builds[name], build: { ...builds[name].build, watch: {} } });
+    const config = builds[name];
+    const outDir = outDirIn(join(root, DIST), config);
+    const watcher = await build({ ...config, build: { ...config.build, outDir, watch: {} } });
     await new Promise((done) => {
       let isFirst = true;
       watcher.on('event', ({ code }) => {
@@ -88,8 +92,6 @@ const kit = await createServer({ ...builds.pages, server: { port: 5173, host: 'l
 await kit.listen();
 console.log(`Every piece of the kit: ${kit.resolvedUrls.local[0]}kit.html`);
 console.log('Building the app …');
-// `npm start` must not use what is built here: it may be incomplete, or built with other settings.
-rmSync(join(root, 'dist/.dolva-build'), { force: true });
 await Promise.all([
   watch(['pages', 'bridge', 'overlayBridge', 'theme'], reloadPages),
   watch(['main', 'service', 'guest', 'clipboard'], restartCore),

@@ -4,4 +4,4 @@
 process.on('message', (signal) => process.emit(signal));
 // The message channel must not keep the core running.
 process.channel?.unref();
-await import('../dist/main/index.js');
+await import(`../${process.argv[2] ?? 'dist'}/main/index.js`);

@@ -208,6 +208,11 @@ export function sourceState() {
 
 async function buildApp() {
   await once('dist/.dolva-build', sourceState(), async () => {
+    if (!opensApp && (await isAppRunning())) {
+      console.log(
+        'Dolva is running. If it was started from this folder, start it again: its files are replaced.',
+      );
+    }
     const { status } = await showWork('Building the app', () =>
       run(process.execPath, [join(root, 'scripts/builds.mjs')], { cwd: root, stdio: 'inherit' }),
     );

@@ -1,7 +1,7 @@
 import { rmSync } from 'node:fs';
-import { join, relative, resolve } from 'node:path';
+import { resolve } from 'node:path';
 import { build } from 'vite';
-import { builds, program } from '../builds.mjs';
+import { builds, outDirIn, program } from '../builds.mjs';
 import { root } from '../setup.mjs';
 import { manifestOf } from './install.mjs';
 
@@ -60,7 +60,7 @@ export async function buildPacked(folder) {
       define: { ...config.define, __BUILT_IN_SETTINGS__: JSON.stringify(settings) },
       build: {
         ...config.build,
-        outDir: join(folder, relative(join(root, 'dist'), config.build.outDir)),
+        outDir: outDirIn(folder, config),
         sourcemap: false,
       },
     });

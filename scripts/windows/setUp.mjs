@@ -115,7 +115,7 @@ async function makeDriveC() {
 
 /** Copies the sources, so that the Windows build doesn't replace the build for this system. */
 function copyProject() {
-  const skipped = new Set(['node_modules', 'dist', '.cache', '.git', 'packed']);
+  const skipped = new Set(['node_modules', 'dist', 'dist-dev', '.cache', '.git', 'packed']);
   for (const name of readdirSync(root)) {
     if (skipped.has(name)) continue;
     rmSync(join(project, name), { recursive: true, force: true });
