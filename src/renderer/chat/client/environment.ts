@@ -67,7 +67,7 @@ export interface Environment {
     | 'removeProjectLocally'
     | 'readProject'
   >;
-  readonly members: () => Pick<ReturnType<typeof ProjectMembersStore.getState>, 'load' | 'forget'>;
+  readonly members: () => Pick<ReturnType<typeof ProjectMembersStore.getState>, 'people' | 'load' | 'forget'>;
   readonly commands: {
     /** Separates the service's commands from the user's own. */
     readonly split: typeof splitCommandIds;

@@ -119,6 +119,7 @@ export function scriptedChats() {
       readProject: async () => ({ kind: 'gone' }),
     }),
     members: () => ({
+      people: {},
       async load() {
         calls.push(['loadMembers']);
         return [];

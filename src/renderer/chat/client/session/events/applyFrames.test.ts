@@ -70,6 +70,8 @@ it('shows a message from another window, and its answer', () => {
     { id: 'm2', run_id: 's', user_id: 'you' },
     { id: 'm3', role: 'assistant', content: 'Hello' },
   ]);
+  // The name of the sender isn't known yet.
+  expect(chats.calls).toContainEqual(['loadMembers']);
 });
 
 describe('requests for approval', () => {

@@ -122,6 +122,9 @@ function addEffects(
 ): void {
   const isFinished = isFinishedRunStatus(run.status);
   switch (frame.type) {
+    case 'run.started':
+      effects.push(() => loadName(client, projectId, frame.message?.user_id));
+      break;
     case 'subagent.started':
       if (workspace) {
         const { subagent_id, folder } = frame;
@@ -177,4 +180,14 @@ function addEffects(
   if (run.computer_active !== (old?.computer_active ?? false)) {
     effects.push(() => updateComputerUse(client));
   }
+}
+
+/**
+ * Loads the members again if the name of one is unknown. The service doesn't report when an invited user signs in
+ * for the first time.
+ */
+function loadName({ environment }: ChatClient, projectId: string | null, userId?: string | null): void {
+  const { people, load } = environment.members();
+  if (!projectId || !userId || userId === environment.userId() || people[userId]?.full_name) return;
+  load(projectId).catch(reportFailure);
 }
