@@ -50,7 +50,8 @@ const PAGES: Readonly<Record<string, (request: IncomingMessage) => string>> = {
     return `<title>Two windows</title><button title="ssh://host" onclick="${script}" ${FILLING}>Open</button>`;
   },
   '/files': () => {
-    // Starts a download in four ways. The names of the last two come from the page itself.
+    // Starts a download in six ways. The names of the blob and the data come from the page itself. The last one
+    // is for browsers without functions for file dialogs.
     const script = `
       const link = (href, download) => Object.assign(document.createElement('a'), { href, download }).click();
       const starts = [
@@ -59,6 +60,7 @@ const PAGES: Readonly<Record<string, (request: IncomingMessage) => string>> = {
         () => { document.body.append(Object.assign(document.createElement('iframe'), { src: '/files/frame.zip', hidden: true })); },
         () => link(URL.createObjectURL(new Blob(['blob'])), 'blob.zip'),
         () => link('data:application/zip,data', 'data.zip'),
+        () => window.showSaveFilePicker ? showSaveFilePicker() : link('/files/drawing.zip', ''),
       ];
       onclick = () => starts.shift()();`;
     return `<title>Files</title><form action="/files/form.zip" method="post"></form>
@@ -197,7 +199,7 @@ test('forms and documents of a web page open in tabs', async () => {
 test('downloads are saved however a web page starts them', async () => {
   const { person, machine } = await openSite('/files');
   await person.sees('Files');
-  for (const name of ['plan', 'form', 'frame', 'blob', 'data']) {
+  for (const name of ['plan', 'form', 'frame', 'blob', 'data', 'drawing']) {
     await pressPage(person);
     await person.press('Save');
     await person.sees(`Saved ${name}.zip`);

@@ -265,8 +265,9 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
       // restored, because the browser starts without a window.
       '--restore-last-session',
       `--user-agent=${userAgent.replace('Headless', '')}`,
-      // Pages see a normal browser and not an automated one, because a user controls them.
-      '--disable-blink-features=AutomationControlled',
+      // Pages see a normal browser and not an automated one, because a user controls them. They also have no
+      // functions for file dialogs, which would open none here, so they use downloads and file fields instead.
+      '--disable-blink-features=AutomationControlled,FileSystemAccessLocal',
       // Web pages can't resolve the host name of the app's own server.
       '--host-resolver-rules=MAP dolva.localhost ~NOTFOUND',
     ]);
