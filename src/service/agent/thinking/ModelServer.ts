@@ -122,6 +122,13 @@ export class ModelServer {
   }
 }
 
+/** Reads the `Retry-After` header, which is a number of seconds or a date. */
+function secondsToWait(header: string | null): number | undefined {
+  if (header === null) return undefined;
+  const seconds = /^\s*\d/.test(header) ? Number(header) : (Date.parse(header) - Date.now()) / 1000;
+  return Number.isFinite(seconds) ? Math.max(0, Math.ceil(seconds)) : undefined;
+}
+
 /** Returns the failure for a response with an error status. */
 function refusal(
   response: Response,
@@ -159,12 +166,13 @@ function refusal(
     return new ModelFailure(`The model’s server is still loading the model: ${reason}`, { with: 'patience' });
   }
   if (status === 429 || status >= 502) {
-    const wait = Number(headers.get('retry-after') ?? Number.NaN);
-    const remedy: Remedy = { with: 'time', s: Number.isFinite(wait) ? wait : undefined };
+    const s = secondsToWait(headers.get('retry-after'));
+    const remedy: Remedy = { with: 'time', s };
     // Waiting doesn't help if the account has no credit left.
     const isBroke = /quota|billing|credit/i.test(reason);
     const what = status === 429 ? 'accepts no more requests for now' : 'can’t respond right now';
-    return new ModelFailure(`The model’s server ${what}: ${reason}`, isBroke ? undefined : remedy);
+    const later = s !== undefined && s > 60 ? `. You can try again in ${Math.ceil(s / 60)} minutes.` : '';
+    return new ModelFailure(`The model’s server ${what}: ${reason}${later}`, isBroke ? undefined : remedy);
   }
   const pause = status === 500 ? retry : undefined;
   const remedy = status === 413 ? { with: 'less' as const } : (remedyFor(errorMessage) ?? pause);

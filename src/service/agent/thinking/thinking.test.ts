@@ -378,7 +378,11 @@ test.each([
     /redirected to a page of login\.hotel\.example\. .*sign in first/,
   ],
   ['a response of another kind of server', sends(), /isn’t a response from a language model/],
-  ['a long rate limit', refuses(429, 'Come back', { 'Retry-After': '3600' }), /no more requests/],
+  [
+    'a long rate limit',
+    refuses(429, 'Come back', { 'Retry-After': new Date(Date.now() + 3_600_000).toUTCString() }),
+    /no more requests.*again in \d\d minutes/,
+  ],
   ['endless text', says('oak and pine '.repeat(400)), /same text endlessly/],
   ['endless arguments', sends(endlessTable), /same text endlessly/],
 ])('explains the failure after %s', async (_, answer, reason) => {
