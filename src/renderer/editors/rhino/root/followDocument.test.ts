@@ -63,6 +63,8 @@ beforeEach(() => {
             .slice('/cache/'.length, -4)
             .split('+')
             .map((id) => ({ name: id, extras: { id }, mesh: 0 })),
+          undefined,
+          { origin: [path.includes('far') ? 300_000 : 0, 0, 0] },
         ),
     },
   });
@@ -154,6 +156,19 @@ test('changes that arrive while a document is being read are applied afterwards,
   await follow();
   expect([...store.getState().objects.values()].map(({ id, name }) => id + name)).toEqual(['a', 'b']);
   await soon(() => expect(drawn()).toEqual(['b']));
+});
+
+test('the 3D model is loaded again after another window had it exported with another origin', async () => {
+  watched = rhinoLive();
+  read = () => live(1);
+  await follow();
+  const patch = { status: 'ready', empty: [], removed: [], revision: null, seq: 1 } as const;
+  change = { ...patch, path: '/cache/far.glb', ids: ['far'] };
+  prepare = async () => ({ status: 'ready', app: 'rhino', path: '/cache/a+far.glb', revision: 'one.1' });
+  page.push('models.onRhinoPatch', rhinoPatch({ has3d: true }));
+  await soon(() => expect(drawn()).toEqual(['a', 'far']));
+  expect(followed.drawn()?.frame.origin).toEqual([300_000, 0, 0]);
+  expect(asked('models.prepare').map(({ args }) => args[1])).toEqual([undefined, undefined]);
 });
 
 test('the 3D view also follows changes that never pause', async () => {

@@ -239,7 +239,13 @@ export function followDocument(
       if (answer.status === 'rebuild') reload();
       else if (answer.status === 'failed') throw new Error(answer.message);
       else if (answer.status === 'ready') {
-        if ((await drawn?.patch(answer)) === false) reload();
+        const outcome = await drawn?.patch(answer);
+        if (outcome === 'other unit') reload();
+        if (outcome === 'other origin') {
+          // Another window has had the model exported again. That export is loaded, instead of a third one.
+          modelRevision = null;
+          void read({ isQuiet: true });
+        }
         onDrawn();
       }
       if (load.getState().warning === UNPATCHED) setWarning(null);

@@ -7,7 +7,7 @@ import { loaderForPath } from '../../../models/loading/loaderForPath';
 import type { PreparedModel } from '../../../models/preparedModel';
 import { buildScene } from '../../../models/viewer/loadFile';
 import type { RhinoFrame, RhinoSceneRefs } from '../editorTypes';
-import { isSameUnit, rhinoFrameOf, rhinoUnitOf } from './frame';
+import { isSameUnit, rhinoFrameOf, rhinoOriginOf, rhinoUnitOf } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
 import { readWires } from './wireRecords';
 
@@ -58,10 +58,10 @@ export class DrawnModel implements RhinoSceneRefs {
   }
 
   /**
-   * Applies a patch. Call this again only after the previous patch is done. Returns false if the patch is in
-   * another unit than the model, which must then be loaded again.
+   * Applies a patch. Call this again only after the previous patch is done. A patch in another unit or with
+   * another origin than the model is not applied.
    */
-  async patch({ path, ids, empty, removed }: ModelPatch): Promise<boolean> {
+  async patch({ path, ids, empty, removed }: ModelPatch): Promise<'applied' | 'other unit' | 'other origin'> {
     const { signal } = this.#ended;
     // If the file can't be read, the old shapes must still be removed.
     const model = ids.length > 0 ? await loadRhinoGlb(path, signal).catch(() => null) : null;
@@ -69,13 +69,18 @@ export class DrawnModel implements RhinoSceneRefs {
     const unit = model && rhinoUnitOf(model);
     if (unit && !isSameUnit(unit, this.frame.scale)) {
       model.dispose();
-      return false;
+      return 'other unit';
+    }
+    const origin = model && rhinoOriginOf(model);
+    if (origin?.some((value, axis) => value !== this.frame.origin[axis])) {
+      model?.dispose();
+      return 'other origin';
     }
     const changed = [...ids, ...empty];
     const wires = model ? await readWires(model.root, signal) : new Map();
     this.wires.applyPatch(wires, [...changed, ...removed]);
     await this.layered.applyPatch(model, changed, removed, signal);
-    return true;
+    return 'applied';
   }
 
   dispose(): void {

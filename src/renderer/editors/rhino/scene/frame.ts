@@ -9,8 +9,13 @@ export const identityFrame: RhinoFrame = { scale: 1, origin: [0, 0, 0] };
 
 /** Returns the unit and the origin that the core wrote into the file of the model. */
 export function rhinoFrameOf(model: Pick<PreparedModel, 'root'>): RhinoFrame {
+  return { scale: rhinoUnitOf(model) ?? 1, origin: rhinoOriginOf(model) ?? [0, 0, 0] };
+}
+
+/** Returns the origin of the model in the document's coordinates, or null if its file doesn't name one. */
+export function rhinoOriginOf(model: Pick<PreparedModel, 'root'>): RhinoPoint | null {
   const { origin } = extrasOf(model);
-  return { scale: rhinoUnitOf(model) ?? 1, origin: isPoint(origin) ? origin : [0, 0, 0] };
+  return isPoint(origin) ? origin : null;
 }
 
 /** Returns the length of the model's unit in metres, or null if its file doesn't name one. */
