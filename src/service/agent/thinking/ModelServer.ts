@@ -152,8 +152,12 @@ function refusal(
       `The model’s server at ${address} redirects requests to ${other}. If you trust that address, set DOLVA_MODEL_ADDRESS to it.`,
     );
   }
-  if (status === 404 && !errorMessage) {
-    return new ModelFailure(`There is no language model at ${address}. Is DOLVA_MODEL_ADDRESS right?`);
+  if (status === 404) {
+    return new ModelFailure(
+      errorMessage
+        ? `The model’s server at ${address} reports ${reason}. Are DOLVA_MODEL_ADDRESS and DOLVA_MODEL right?`
+        : `There is no language model at ${address}. Is DOLVA_MODEL_ADDRESS right?`,
+    );
   }
   if (status === 401) {
     return new ModelFailure(

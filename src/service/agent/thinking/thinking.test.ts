@@ -233,6 +233,13 @@ test('never reveals the key of the model', async () => {
   expect(JSON.stringify([model.requests, page.frames])).not.toContain(KEY);
 });
 
+test('names the settings to check if the server has no such address or model', async () => {
+  model.will(refuses(404, 'Not Found'));
+  page.ask('Hello', folder);
+  const { message } = (await page.next('run.failed')).error;
+  expect(message).toMatch(/“Not Found”.*DOLVA_MODEL_ADDRESS and DOLVA_MODEL/);
+});
+
 test('sends no half of a character to the model', async () => {
   page.ask('Roof 🏠'.slice(0, -1), '/House');
   await page.answer();
