@@ -170,6 +170,18 @@ test('a sign-in window reports to its page and closes itself, and the login last
   await pressPage(app.person);
   await app.person.sees('/plan.pdf');
   await expect.poll(() => requests).toContain('GET /plan.pdf 200');
+
+  // The print button of the browser's PDF viewer would crash the page.
+  const { page } = app.person;
+  const print = async () => {
+    const shown = await page.$$eval('[role=tabpanel] canvas', (canvases) => {
+      const canvas = canvases.findLast((each) => each.checkVisibility({ visibilityProperty: true }));
+      return canvas?.getBoundingClientRect().toJSON() as DOMRect | undefined;
+    });
+    if (shown) await page.mouse.click(shown.right - 68, shown.top + 28);
+    return page.evaluate(() => document.body.innerText);
+  };
+  await expect.poll(print, { interval: 500, timeout: 15_000 }).toContain('This can’t be printed here.');
 });
 
 test('of two windows that a web page opens at once, only the allowed one gets a tab', async () => {

@@ -12,6 +12,7 @@ export function followStates(): void {
   );
 
   addEventListener('dolva-print', () => sendToHost('print'));
+  if (location.protocol === 'chrome-extension:') addEventListener('click', replacePrintButton, true);
   if (self === top) {
     if (document.readyState === 'loading') addEventListener('DOMContentLoaded', followTitle);
     else followTitle();
@@ -27,6 +28,13 @@ export function followStates(): void {
     });
   };
   for (const type of ['focusin', 'selectionchange']) document.addEventListener(type, caretMoves);
+}
+
+/** Asks the app to print instead of the browser's PDF viewer, whose print button crashes the page. */
+function replacePrintButton(event: MouseEvent): void {
+  if (!event.composedPath().some((node) => node instanceof Element && node.id === 'print')) return;
+  event.stopImmediatePropagation();
+  sendToHost('print');
 }
 
 /** Tells the page that it is printed, so that it can close itself. */
