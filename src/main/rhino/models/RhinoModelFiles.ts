@@ -22,6 +22,11 @@ export interface ExportedModel {
    * earlier.
    */
   readonly isFaded?: boolean;
+  /**
+   * Whether a patch had objects so far from the origin that they look coarse. The model is then exported again,
+   * but only once: the other objects may keep its origin where it is.
+   */
+  readonly isSpread?: boolean;
 }
 
 /** Files of the exported 3D model of one document. Rhino itself writes the geometry. */

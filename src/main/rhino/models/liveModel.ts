@@ -9,6 +9,7 @@ import type { PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
 import type { ModelChanges } from '../../cad/live/ModelChanges';
 import type { PrepareRequest } from '../../cad/prepareRequest';
+import { BridgeError } from '../../cad/requests/bridgeRequest';
 import type { TaskQueue } from '../../taskQueue';
 import { rhinoPointOf } from '../answers/document';
 import { type RhinoBridge, type RhinoHolder, rhinoRequest } from '../bridge';
@@ -75,6 +76,7 @@ async function exportModel(
 ): Promise<void> {
   const { files, changes } = model;
   const { version } = changes;
+  const last = await files.read();
   await files.beginExport();
   progress('Reading the model from Rhino…');
   const output = { dir: files.folder, prefix: 'model' };
@@ -91,7 +93,12 @@ async function exportModel(
     if (after === null || after === before) throw new Error('Rhino finished the export but wrote no model.');
     return { reply, after };
   };
-  const first = await write({});
+  // Pages keep their cameras only for a model with the same origin.
+  const first = await write(last ? { origin: last.origin } : {}).catch((error) => {
+    const isRefused = last && error instanceof BridgeError && error.status === 400;
+    if (!isRefused) throw error;
+    return write({});
+  });
   const origin = await betterOrigin(files.glb).catch(() => null);
   const { reply } = origin
     ? await write({ origin }).catch(async (error) => {
@@ -108,6 +115,8 @@ async function exportModel(
     revision: textOr(reply.revision, ''),
     origin: rhinoPointOf(reply.origin),
     patches: [],
+    // Another export would have the same origin again.
+    ...(last?.isSpread && String(rhinoPointOf(reply.origin)) === String(last.origin) && { isSpread: true }),
   });
   changes.noteExport(version);
 }
@@ -162,6 +171,11 @@ export async function patchLiveModel(
     };
     if (patch.ids.length > 0 && !existsSync(patch.path)) {
       return { status: 'failed', message: 'Rhino finished the 3D patch but wrote no file.' };
+    }
+    const isFar = !last.isSpread && (await betterOrigin(patch.path).catch(() => null)) !== null;
+    if (isFar) {
+      await files.write({ ...last, isFaded: true, isSpread: true });
+      return reload('Objects are too far from the origin of the model.');
     }
     await files.write({
       ...last,

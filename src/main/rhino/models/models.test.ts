@@ -83,13 +83,35 @@ test('a model is exported again around its middle if an object at the world’s 
     const { scenes } = JSON.parse(glb.toString('utf8', 20, 20 + glb.readUInt32LE(12)));
     return { origin: scenes[0].extras.origin as readonly number[], requests: sent(EXPORT).length - before };
   };
-  const clean = await prepare();
   rhino.act('move', { ids: ['C-01'], by: [-400_123, -5_300_457] });
-  const moved = await prepare();
-  expect(moved.requests).toBe(2 * clean.requests);
-  // The middle of the house moves a little, because one of its columns is missing there.
-  const distances = moved.origin.map((value, axis) => Math.abs(value - (clean.origin[axis] ?? 0)));
-  expect(Math.max(...distances)).toBeLessThan(10_000);
+  const first = await prepare();
+  const distances = [400_123_000, 5_300_457_000].map((value, axis) =>
+    Math.abs(value - (first.origin[axis] ?? 0)),
+  );
+  expect(Math.max(...distances)).toBeLessThan(20_000);
+  // The middle of the house is now another one, but the origin still suits.
+  rhino.act('move', { ids: ['C-01'], by: [400_123, 5_300_457] });
+  expect(await prepare()).toEqual({ origin: first.origin, requests: first.requests / 2 });
+});
+
+test('a model is exported again once if objects are far from its origin after a change', async () => {
+  const { rhino, prepare, act, openPage, patch } = await begin();
+  await prepare();
+  const page = openPage();
+  const column = rhino.idOf('C-01');
+  const all = [...rhino.document.state.objects.keys()];
+  const far = { status: 'rebuild', reason: 'Objects are too far from the origin of the model.' };
+  act('move', { ids: all, by: [400_123, 5_300_457] });
+  expect(await patch(page)).toEqual(far);
+  await prepare(true);
+  act('move', { ids: [column], by: [1, 0] });
+  expect(await patch(page)).toMatchObject({ status: 'ready', ids: [column] });
+
+  act('move', { ids: [column], by: [-400_123, -5_300_457] });
+  expect(await patch(page)).toEqual(far);
+  await prepare(true);
+  act('move', { ids: [column], by: [1, 0] });
+  expect(await patch(page)).toMatchObject({ status: 'ready', ids: [column] });
 });
 
 test('each page gets every change, whichever page asks first', async () => {
