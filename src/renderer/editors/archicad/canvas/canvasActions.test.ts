@@ -44,6 +44,7 @@ let store: ArchicadEditorStore;
 let actions: ReturnType<typeof canvasActions>;
 const begin = vi.fn();
 const dragStart = vi.fn();
+const runEdit = vi.fn(async () => ({ status: 'done' }));
 const state = () => store.getState();
 
 const pointer = (x: number, y: number) => ({
@@ -69,6 +70,7 @@ beforeEach(() => {
   const editor = {
     store,
     areas: { begin, dragStart },
+    edits: { runEdit },
     canvas: () => canvas,
     tools: { start: () => state().setModifyTool('drag') },
   } as unknown as ArchicadEditor;
@@ -146,6 +148,17 @@ test('a double click opens a selected text, except at its corners', () => {
   // The click that closes the text does nothing else.
   click('a');
   expect(state().selected).toEqual(['note']);
+});
+
+test('a text is sent with the revision at which it was opened', () => {
+  const setRevision = (revision: string) =>
+    state().setLive({ state: 'live', tracking: true, revision } as ArchicadLiveState);
+  setRevision('s.1.a');
+  state().setSelected(['note']);
+  actions.onDoubleClickAt(pointer(10.6, 9.7));
+  setRevision('s.2.b');
+  state().inPlaceText?.onCommit('Lobby', {});
+  expect(runEdit).toHaveBeenCalledWith(expect.anything(), ['note'], null, 's.1.a');
 });
 
 test('a click on an end of a selected wall opens the pet palette, and a first click on a hole picks the hole', () => {

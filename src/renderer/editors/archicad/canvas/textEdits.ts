@@ -44,10 +44,14 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
   // Stored now, because another view may be active when the user finishes.
   const databaseId = activeDatabaseId(store.getState());
   const { activeViewId } = store.getState();
-  const open = (written: string, before: TextChanges) =>
-    store.getState().openInPlaceText({ ...inPlaceText, ...before, text: written, onCommit: commit(before) });
+  const open = (written: string, before: TextChanges) => {
+    // Others may change the text while it is open, and their text must not be overwritten unseen.
+    const { openInPlaceText, live } = store.getState();
+    const onCommit = commit(before, live?.revision);
+    openInPlaceText({ ...inPlaceText, ...before, text: written, onCommit });
+  };
   const commit =
-    (before: TextChanges) =>
+    (before: TextChanges, revision: string | null | undefined) =>
     (typed: string, more: TextChanges): void => {
       const changes = { ...before, ...more };
       const spec = textEditSpec(element, initial, typed, changes);
@@ -55,7 +59,7 @@ export function editText({ store, edits }: ArchicadEditor, element: PlanElement)
       if (runs > 1) {
         store.getState().setCanvasNotice('This text has several styles: the Archicad plugin gives it one.');
       }
-      const sent = edits.runEdit({ ...spec, isKept: true }, [guid], databaseId);
+      const sent = edits.runEdit({ ...spec, isKept: true }, [guid], databaseId, revision);
       void reopenText(store, activeViewId, sent, () => open(typed, changes));
     };
   const inPlaceText: Omit<InPlaceText, 'onCommit'> = {

@@ -145,7 +145,7 @@ export function reportEditProblems(
     const onClick = () => (again.op === 'ac.delete' ? askToDelete(store, ids, run) : run());
     report({ ...untilAnswered, action: { label: 'Retry', onClick } });
   };
-  if (answer.status === 'stale') reportWithRetry(forLaterRun(spec));
+  if (answer.status === 'stale' && (isQueued || isStoredNowhere(spec))) reportWithRetry(forLaterRun(spec));
   else if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isStoredNowhere(spec)) {
     reportWithRetry(spec);
   } else if (outcome.status === 'unknown') report(untilAnswered);
