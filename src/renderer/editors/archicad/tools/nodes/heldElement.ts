@@ -7,13 +7,16 @@ import { type ElementGeometry, readElementGeometry } from './elementOutline';
 export interface HeldElement {
   /** Returns the element from the current plan, or undefined if it no longer exists. */
   current(): PlanElement | undefined;
+  /** Returns the project's revision for the geometry that was read last. An edit based on it must name it. */
+  revision(): string | null | undefined;
   /** Members of a tool that reads the element when it starts and ends when the selection changes. */
   readonly hand: Pick<ArchicadTool, 'start' | 'onStoreChange' | 'dispose'>;
 }
 
 /**
  * Holds the element whose geometry a tool changes. `onRead` is called with the geometry from Archicad, or
- * with the reason why it can't be read.
+ * with the reason why it can't be read. It is called again when the element changes: edits replace the whole
+ * geometry, and would otherwise revert what others have changed since the tool started.
  */
 export function holdElement(
   context: ArchicadToolContext,
@@ -23,11 +26,17 @@ export function holdElement(
   const { store } = context;
   const { onStoreChange } = holdSelection(context, true);
   let hasEnded = false;
+  let revision: string | null | undefined;
   const current = () => activePlan(store.getState())?.elements.find(({ guid }) => guid === id);
+  let latest = current();
 
   async function read(): Promise<void> {
-    const found = await readElementGeometry(store.getState().src, id);
-    if (hasEnded) return;
+    const { src, live } = store.getState();
+    const element = current();
+    latest = element;
+    const found = await readElementGeometry(src, id);
+    if (hasEnded || latest !== element) return;
+    revision = live?.revision;
     const type = current()?.type.toLowerCase() ?? 'element';
     onRead(found ?? `The geometry of this ${type} could not be read from Archicad.`);
     context.publish();
@@ -36,12 +45,17 @@ export function holdElement(
 
   return {
     current,
+    revision: () => revision,
     hand: {
       start() {
         void read();
         return undefined;
       },
-      onStoreChange,
+      onStoreChange(state, previous) {
+        onStoreChange(state, previous);
+        const isSamePlan = activePlan(state) === activePlan(previous);
+        if (!hasEnded && !isSamePlan && current() !== latest) void read();
+      },
       dispose() {
         hasEnded = true;
       },

@@ -77,7 +77,7 @@ function createNodeTool(
   clicked: EditHit,
 ): ArchicadTool {
   const { store, edits } = context;
-  const { current: element, hand } = holdElement(context, clicked.id, receiveGeometry);
+  const { current: element, revision, hand } = holdElement(context, clicked.id, receiveGeometry);
   const hit = endOfHotspot(clicked, element());
   const isWall = element()?.type === 'Wall';
 
@@ -167,7 +167,7 @@ function createNodeTool(
     }
     if (isWall) warnOfJoinGroups(context, element()?.layer, point, hit.id);
     context.exit();
-    if (edit) void edits.runEdit(edit, [hit.id]);
+    if (edit) void edits.runEdit(edit, [hit.id], undefined, revision());
   }
 
   const anchor = (): PlanPoint | null => {

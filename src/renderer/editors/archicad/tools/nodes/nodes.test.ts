@@ -2,7 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { fakeDolva } from '../../../../dev/fakeDolva';
 import { at } from '../../../../plans/testing/house';
-import { planDoor, planElement, planWall } from '../../../../plans/testing/planOf';
+import { planDoor, planElement, planOf, planWall } from '../../../../plans/testing/planOf';
 import type { ArchicadEditor, EditHit } from '../../editorTypes';
 import { ToolHand } from '../testing/ToolHand';
 import { deleteEdge, deleteHole, filletNode } from './areaEdits';
@@ -31,6 +31,7 @@ const DETAILS: Readonly<Record<string, object>> = {
   },
 };
 
+let details = DETAILS;
 let hand: ToolHand;
 const warning = () => hand.store.getState().toolUi?.warning;
 
@@ -40,12 +41,13 @@ function open(elements: readonly PlanElement[], selected: string): void {
 }
 
 beforeEach(() => {
+  details = DETAILS;
   const { api } = fakeDolva({
     archicad: {
       call: async ({ parameters }) => {
         const request = JSON.stringify(parameters);
-        const found = Object.keys(DETAILS).find((id) => request.includes(`"${id}"`));
-        return { ok: true, result: { detailsOfElements: [DETAILS[found ?? ''] ?? { error: {} }] } };
+        const found = Object.keys(details).find((id) => request.includes(`"${id}"`));
+        return { ok: true, result: { detailsOfElements: [details[found ?? ''] ?? { error: {} }] } };
       },
     },
   });
@@ -107,6 +109,20 @@ test.each<[row: string, feature: EditHit, at: readonly [number, number]]>([
     await vi.waitFor(() => expect(hand.edited).toHaveLength(1));
   },
 );
+
+test('a moved node keeps the corners that somebody else has moved since the tool started', async () => {
+  open([SLAB], 'slab');
+  hand.tools.start(nodeTool('moveNode', CORNER));
+  const answered = () => new Promise((done) => setTimeout(done));
+  await answered();
+  const outline = [at(-2, 0), ...OUTLINE.slice(1)];
+  details = { slab: { type: 'Slab', details: { polygonOutline: closed(outline), polygonArcs: [], holes } } };
+  hand.store.getState().setPlan(planOf([{ ...SLAB, id: 'changed' }]), null);
+  await answered();
+  hand.click([9, 7]);
+  const moved = closed([at(-2, 0), at(8, 0), at(9, 7), at(0, 6)]);
+  expect(hand.edited).toMatchObject([{ spec: reshaped({ polygonOutline: moved }) }]);
+});
 
 test('moving the first corner of a closed polyline moves its first and last point', async () => {
   open([planElement('PolyLine', 'ring', { polyline: { points: closed(OUTLINE), pen: 1 } })], 'ring');

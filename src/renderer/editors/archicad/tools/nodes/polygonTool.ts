@@ -43,7 +43,7 @@ function createPolygonTool(
   subtracts: boolean,
 ): ArchicadTool {
   const { store, edits } = context;
-  const { current, hand } = holdElement(context, id, receiveGeometry);
+  const { current, revision, hand } = holdElement(context, id, receiveGeometry);
   const type = current()?.type ?? '';
   const [kind, tool] = KINDS[type] ?? ['Polygon', ''];
   const noun = subtracts ? `${kind} Hole` : kind;
@@ -98,7 +98,7 @@ function createPolygonTool(
       return;
     }
     context.exit();
-    void edits.runEdit(reshaped, [id]);
+    void edits.runEdit(reshaped, [id], undefined, revision());
   }
 
   /** Returns null while more corners are needed. */
