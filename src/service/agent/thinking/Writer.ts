@@ -18,7 +18,19 @@ export class Writer {
   /** Sets the whole text so far. */
   readonly write = (text: string): void => {
     this.#text = text;
-    this.#timer ??= setTimeout(this.flush, GATHERED_MS);
+    this.#timer ??= setTimeout(this.#flushOrWait, GATHERED_MS);
+  };
+
+  /**
+   * Sends the text, or leaves it for the next time if it can't be stored: an error in a timer would end the service.
+   * If the disk stays full, the run ends when its reply is stored.
+   */
+  readonly #flushOrWait = (): void => {
+    try {
+      this.flush();
+    } catch (error) {
+      console.error('[service] a part of a reply could not be stored:', error);
+    }
   };
 
   readonly flush = (): void => {
@@ -28,7 +40,7 @@ export class Writer {
     // at the end.
     if (!this.#text.startsWith(this.#sent)) return;
     const delta = this.#text.slice(this.#sent.length);
-    this.#sent = this.#text;
     if (delta !== '') this.run.emit({ type: 'message.delta', delta });
+    this.#sent = this.#text;
   };
 }

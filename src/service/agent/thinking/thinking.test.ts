@@ -1,4 +1,5 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs';
+import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { openAgent } from '../../../main/agent/testing/openAgent';
@@ -609,8 +610,12 @@ test('after Stop, the model knows which calls were never approved', async () => 
   ]);
 });
 
-test('Stop works even if the disk is full', async () => {
-  model.will(stalls);
+test('a full disk ends neither the service nor Stop', async () => {
+  let response: ServerResponse | undefined;
+  model.will((...by) => {
+    [response] = by;
+    stalls(...by);
+  });
   page.ask('Change the wood', folder);
   const { run_id } = await page.next('message.delta');
   for (const name of ['addEvent', 'finish'] as const) {
@@ -618,7 +623,9 @@ test('Stop works even if the disk is full', async () => {
       throw new Error('database or disk is full');
     });
   }
-  vi.spyOn(console, 'error').mockImplementation(() => {});
+  const log = vi.spyOn(console, 'error').mockImplementation(() => {});
+  response?.write(`data: ${JSON.stringify(delta({ content: ' floor' }))}\n\n`);
+  await expect.poll(() => log.mock.lastCall?.[0]).toContain('a part of a reply');
   page.send({ type: 'run.cancel', run_id });
   await page.next('run.cancelled');
 });

@@ -315,7 +315,10 @@ function commandReport({ code, stdout, stderr }: ShellAnswer, isStopped: boolean
 
 const askUser: ThinkingTool = {
   description: 'Ask the user something that only they can decide.',
-  parameters: objectSchema({ question: text('Question'), options: listed(text('Answer')) }, 'question'),
+  parameters: objectSchema(
+    { question: text('Question, as plain text'), options: listed(text('Answer')) },
+    'question',
+  ),
   inTurn: true,
   async run(args, { turn }) {
     const options = args.all.options === undefined ? null : args.texts('options');
