@@ -155,8 +155,13 @@ test('retrying a deletion asks for confirmation again', async () => {
   offers.Retry?.();
   expect(state().confirm?.title).toBe('Delete this element?');
   expect(sent).toHaveLength(1);
+  // A change that the user didn't see when asked must not be deleted with the element.
+  setLive({ revision: 's.2.b' });
   await state().confirm?.onConfirm();
-  expect(sent[1]?.operations).toEqual([{ op: 'ac.delete', ids: ['a'] }]);
+  expect(sent[1]).toMatchObject({
+    expected: { revision: 's.1.a' },
+    operations: [{ op: 'ac.delete', ids: ['a'] }],
+  });
 });
 
 test('edits are held while the agent works, and do not silently overwrite its changes', async () => {

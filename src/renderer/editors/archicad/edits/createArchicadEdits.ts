@@ -152,8 +152,10 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     },
     deleteSelection() {
       const { selected } = state();
-      const run = () => void edits.runEdit({ op: 'ac.delete' }, selected);
-      if (selected.length > 0) askToDelete(store, selected, run);
+      if (selected.length === 0) return;
+      askToDelete(store, selected, (revision) => {
+        void edits.runEdit({ op: 'ac.delete' }, selected, undefined, revision);
+      });
     },
     applyPending: () => queue.apply(),
     discardPending: () => queue.discard(),

@@ -138,9 +138,9 @@ export function reportEditProblems(
   // The message stays until the user responds, because the edit is stored nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
   const reportWithRetry = (again: EditSpec) => {
-    const run = () => {
+    const run = (revision?: string | null) => {
       if (again.op === 'create') void edits.runCreate(again, databaseId);
-      else void edits.runEdit(again, ids, databaseId);
+      else void edits.runEdit(again, ids, databaseId, revision);
     };
     const onClick = () => (again.op === 'ac.delete' ? askToDelete(store, ids, run) : run());
     report({ ...untilAnswered, action: { label: 'Retry', onClick } });
@@ -162,9 +162,14 @@ export const isShownByCaller = (spec: EditSpec): boolean =>
 const isStoredNowhere = (spec: EditSpec): boolean =>
   spec.op === 'ac.stories' || (!isOfProject(spec) && !('isKept' in spec && spec.isKept === true));
 
-export function askToDelete(store: ArchicadEditorStore, ids: readonly string[], onConfirm: () => void): void {
+/** `onConfirm` is called with the revision that the user saw when asked. */
+export function askToDelete(
+  store: ArchicadEditorStore,
+  ids: readonly string[],
+  onConfirm: (revision: string | null | undefined) => void,
+): void {
   const state = store.getState();
-  const { plan, ask } = state;
+  const { plan, ask, live } = state;
   const hasWorksheet = [...elementTypesOf(plan, ids).values()].includes('Worksheet');
   const warning = hasWorksheet
     ? 'The worksheet goes with its marker, with everything drawn in it. Dolva cannot undo this'
@@ -174,7 +179,7 @@ export function askToDelete(store: ArchicadEditorStore, ids: readonly string[], 
     description: `${storiesOutOfView(state, ids)}${openingsDeletedWith(plan, ids)}${warning}. ${archicadUndoCan()}.`,
     confirmLabel: 'Delete',
     destructive: true,
-    onConfirm,
+    onConfirm: () => onConfirm(live?.revision),
   });
 }
 
