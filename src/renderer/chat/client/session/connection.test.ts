@@ -1,13 +1,16 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { FakeDolva } from '../../../dev/fakeDolva';
 import { eventsOf, runRecord, runStarted } from '../testing/events';
 import { fakeCore } from '../testing/fakeCore';
 import { type ScriptedChats, scriptedChats } from '../testing/scriptedChats';
 
 let chats: ScriptedChats;
+let core: FakeDolva;
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.stubGlobal('dolva', fakeCore().api);
+  core = fakeCore();
+  vi.stubGlobal('dolva', core.api);
   chats = scriptedChats();
 });
 
@@ -72,4 +75,13 @@ test('a connection that never opens is given up and tried again', async () => {
   expect(chats.sockets).toHaveLength(1);
   await vi.advanceTimersByTimeAsync(1_500);
   expect(chats.sockets).toHaveLength(2);
+});
+
+test('the command of a chat that was deleted while there was no connection is stopped', async () => {
+  await chats.open();
+  chats.socket.receive(...eventsOf('r', runStarted('x')));
+  chats.socket.drop(4404, 'This chat does not exist any more.');
+  await vi.advanceTimersByTimeAsync(100);
+  expect(chats.session).toMatchObject({ activeRunId: null, runs: { r: { status: 'cancelled' } } });
+  expect(core.calls).toContainEqual(expect.objectContaining({ method: 'tools.cancelAll', args: ['r'] }));
 });

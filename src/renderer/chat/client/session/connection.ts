@@ -18,6 +18,8 @@ import { newChatSession } from './sessionRecords';
  * often return soon.
  */
 const LEFT_MS = 60_000;
+/** Close codes for a chat that was deleted, or that the user may no longer see. */
+const LOST_CODES: readonly (number | undefined)[] = [4403, 4404];
 
 export function connectionActions(
   client: ChatClient,
@@ -209,7 +211,14 @@ function takeStatus(
     sendWaiting(client, chatId, socket);
   }
   // Without a session the state of the chat is unknown. Everything continues when the user has signed in.
-  if (status === 'rejected' && info?.code !== 4401) connectionRefused(client, chatId);
+  if (status !== 'rejected' || info?.code === 4401) return;
+  connectionRefused(client, chatId);
+  const session = client.latest(chatId);
+  if (!session || !LOST_CODES.includes(info?.code)) return;
+  // The service has stopped the run together with the access, and can't report this here.
+  const { activeRunId, projectId } = session;
+  if (activeRunId !== null) client.batches.add(chatId, { type: 'run.cancelled', run_id: activeRunId });
+  if (projectId !== null) checkAccess(client, projectId).catch(reportFailure);
 }
 
 function handleProjectChanged(
