@@ -1,4 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
+import { spyOnToasts } from '../../../../dev/spyOnToasts';
+import { planElement } from '../../../../plans/testing/planOf';
 import type { RevitTypeRecord } from '../../editorTypes';
 import { storyPlanView } from '../../store/readers';
 import { ToolHand } from '../testing/ToolHand';
@@ -159,4 +161,21 @@ test.each([
   commitNote({ store: hand.store, edits: hand.edits, placed() {}, publish() {}, redraw() {} });
   expect(state().textEdit).toBeNull();
   expect(hand.edited).toEqual(text ? [{ edit: { type: 'text', text }, ids: ['7'] }] : []);
+});
+
+test('a note that somebody has changed in Revit since it was opened is not overwritten unseen', async () => {
+  const { texts } = spyOnToasts();
+  const at = { x: 0, y: 0 };
+  hand = new ToolHand([planElement('Text', '7', { annotation: { kind: 'text', point: at, text: 'Ash' } })]);
+  const view = storyPlanView(0, state().plan);
+  const place = { at, widthMm: null, id: '7', viewId: 20, story: 0, view };
+  state().setTextEdit({ ...place, mode: 'edit', value: 'Beech', original: 'Oak' });
+  const enter = () =>
+    commitNote({ store: hand.store, edits: hand.edits, placed() {}, publish() {}, redraw() {} });
+  enter();
+  expect(texts).toEqual(['Edit Text: this note now says “Ash” in Revit. Enter replaces it, Esc keeps it.']);
+  await expect.poll(() => state().textEdit?.value).toBe('Beech');
+  expect(hand.edited).toEqual([]);
+  enter();
+  expect(hand.edited).toEqual([{ edit: { type: 'text', text: 'Beech' }, ids: ['7'] }]);
 });

@@ -1,7 +1,8 @@
+import { toast } from 'sonner';
 import { numberOr } from '../../../../../shared/read';
 import type { PreviewShape } from '../../../../plans/tools/previewShapes';
 import type { RevitDocState, RevitDocStore, RevitToolContext, TextEditState } from '../../editorTypes';
-import { activeRevitView, revitViewIdOf, storyOf } from '../../store/readers';
+import { activeRevitView, revitViewIdOf, shownRevitElement, storyOf } from '../../store/readers';
 import { isSamePlacement, type Place, runRevitPlacement } from '../placement/runRevitPlacement';
 import { placementTypeRef, planXY, roundLength } from '../placement/values';
 import { annotationSpec } from './annotation';
@@ -57,6 +58,13 @@ export function commitNote(hand: Hand): boolean {
   if (text === '') return false;
   if (note.mode === 'new') return placeNote(hand, note, text);
   if (note.id !== undefined && text !== writtenText(note.original ?? '')) {
+    const original = shownRevitElement(store.getState(), note.id)?.annotation?.text ?? note.original;
+    if (writtenText(original ?? '') !== writtenText(note.original ?? '')) {
+      toast.error(`Edit Text: this note now says “${original}” in Revit. Enter replaces it, Esc keeps it.`);
+      // Deferred until the field has closed, because only a new field takes the focus.
+      setTimeout(() => reopenNote(store, { ...note, original }));
+      return false;
+    }
     void edits.runEdit({ type: 'text', text }, [note.id]).then(({ status }) => {
       if (status === 'refused') reopenNote(store, note);
     });
