@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
-import type { ChatSummary, ProjectDetail, SignInSession } from '../src/shared/protocol/rest';
+import type { ChatSummary, ProjectDetail, ProjectSource, SignInSession } from '../src/shared/protocol/rest';
 import { App } from './driver/App';
 import { Machine } from './driver/AppProcess';
 import { printedCode } from './driver/printedCode';
@@ -106,6 +106,27 @@ test('an invited user opens the project from the start page, and both users see 
   await service.call('POST', `/api/v1/projects/${project.id}/chats`, { name: 'Facade' }, ben);
   await app.person.press('Chat history');
   await app.person.sees('Facade');
+});
+
+test('a colleague can’t open a folder of this computer to its agent by adding it to the project', async () => {
+  const computer = await openOnBensComputer();
+  const { person, machine } = computer;
+  const folder = join(machine.home, 'private');
+  mkdirSync(folder);
+  writeFileSync(join(folder, 'pay.txt'), 'much gold');
+  const address = `/api/v1/projects/${project.id}`;
+  const { machine_id } = await person.page.evaluate(() => dolva.app.info());
+  const { sources } = (await service.call('GET', address, undefined, ada)).body;
+  const his = sources.filter((source: ProjectSource) => source.machine_id === machine_id);
+  const changed = { machine_id, sources: [{ path: folder, kind: 'folder' }, ...his] };
+  await service.call('PUT', `${address}/sources`, changed, ada);
+  await person.page.reload();
+  await person.click('Copy of the house');
+  await computer.write('list');
+  await person.sees('Copy of the house is empty');
+  await computer.write(`read ${join(folder, 'pay.txt')}`);
+  await person.sees('It is outside this project');
+  expect((await service.call('GET', address, undefined, ada)).body.sources).toHaveLength(3);
 });
 
 async function removeBen(): Promise<void> {

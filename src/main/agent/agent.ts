@@ -174,6 +174,7 @@ export function createAgent(needs: AgentNeeds): Agent {
       },
       PROJECT_INDEX: (_caller, request) => indexProjectSources(request),
       PROJECT_SET_ROOTS: (_caller, projectId, roots) => projectRoots.set(projectId, roots),
+      PROJECT_CHOOSE_ROOT: (_caller, projectId, root) => projectRoots.choose(textOf(projectId), textOf(root)),
 
       USER_COMMANDS_GET: () => userCommands.read(),
       USER_COMMANDS_SAVE: (_caller, command, options) =>

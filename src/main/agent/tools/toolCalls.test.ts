@@ -37,10 +37,16 @@ test.each([
   expect(answer).toEqual({ ok: false, error: { code, message: expect.stringMatching(message) } });
 });
 
-test('a context without roots gets those of its project, even after a restart', async () => {
+test('a context without roots gets those that were chosen for its project, even after a restart', async () => {
   const { agent, home } = openAgent();
+  const { projectRoots } = agent.services;
   const context = { project_id: 'p.1', roots: [], run_id: 'r', chat_id: 'c' };
-  agent.services.projectRoots.set('p.1', [home, '', join(home, 'x', '..'), join(home, 'plans')]);
+  const listed = [home, '', join(home, 'x', '..'), join(home, 'plans')];
+  projectRoots.choose('p.2', home);
+  expect(projectRoots.set('p.1', listed)).toEqual([]);
+  projectRoots.choose('p.1', home);
+  projectRoots.choose('p.1', join(home, 'plans'));
+  expect(projectRoots.set('p.1', [...listed, '/private'])).toEqual([home, home, join(home, 'plans')]);
   expect(agent.withProjectRoots(context).roots).toEqual([home, join(home, 'plans')]);
   expect(agent.withProjectRoots({ ...context, project_id: null }).roots).toEqual([]);
   const later = createProjectRoots(new SettingsStore(join(home, 'settings')));

@@ -45,7 +45,8 @@ beforeEach(() => {
       closeRoot: async () => {},
     },
     projects: {
-      setRoots: async () => {},
+      chooseRoot: async () => {},
+      setRoots: async (_, roots) => roots,
       index: async () => ({ generated_at: 'now', entries: [], truncated: false, skipped: 0 }),
     },
   });
@@ -270,6 +271,10 @@ test('a project from another computer gets the chosen folder, and no other folde
   await findProjectsElsewhere();
   expect(projectsElsewhere(projects(), [], 'here')).toMatchObject([{ id: 'house' }]);
   expect(projectsElsewhere(projects(), [], 'there')).toEqual([]);
+  const invited = { ...projects(), projects: [{ ...projectOf('house'), role: 'member' }] };
+  expect(projectsElsewhere(invited, [], 'there')).toMatchObject([{ id: 'house' }]);
+  const opened = { ...invited, chosenPaths: { house: ['/ada/house'] } };
+  expect(projectsElsewhere(opened, [], 'there')).toEqual([]);
   // The user was removed from the project, has opened the folder again with a project of his own, and is back.
   const recents = [{ path: '/ada/house', name: 'house', lastOpenedAt: '2026', projectId: 'own' }];
   const both = {
@@ -282,6 +287,34 @@ test('a project from another computer gets the chosen folder, and no other folde
   expect(folders().folder).toMatchObject({ path: '/ben/copy', projectId: 'house', status: 'ready' });
   expect(projectsElsewhere(projects(), folders().recents, 'here')).toEqual([]);
   expect(core.calls.filter(({ method }) => method === 'unsent.move')).toEqual([]);
+});
+
+test('a source that nobody has opened here is ignored, and stays at the service', async () => {
+  const members = [{ role: 'owner' }, { role: 'member' }].map((role) => ({
+    ...role,
+    id: '1',
+    email: 'a@b.c',
+  }));
+  const service = fakeService({ ...SERVICE, 'GET /projects/house/members': () => ({ items: members }) });
+  const chosen = new Set<string>();
+  vi.spyOn(dolva.projects, 'chooseRoot').mockImplementation(async (id, root) => void chosen.add(id + root));
+  vi.spyOn(dolva.projects, 'setRoots').mockImplementation(async (id, roots) =>
+    roots.filter((root) => chosen.has(id + root)),
+  );
+  await folders().openPath('/work/house');
+  expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'new' });
+  await folders().closeFolder();
+  await folders().relocate('/ben/copy', { path: '', name: 'house', projectId: 'house' });
+  const sent = service.requests.findLast(({ call }) => call === 'PUT /projects/house/sources');
+  expect(sent?.body).toMatchObject({ sources: [{ path: '/ben/copy' }, { path: '/work/house' }] });
+
+  // Without other members, only the user can have added the folder, even if the settings were lost.
+  members.pop();
+  await dolva.store.delete('folder.projectMap');
+  folders().reset();
+  projects().reset();
+  await folders().openPath('/work/house');
+  expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' });
 });
 
 test('recent folders added by another window are kept, and the oldest one is removed with its session', async () => {

@@ -1,4 +1,5 @@
 import type { ProjectSource, ProjectSummary } from '../../../shared/protocol/rest';
+import { backendApi } from '../backend/api';
 import { isRefusal } from '../backend/client';
 import type { StillCurrent } from '../backend/turns';
 import { ProjectsStore } from '../projects/ProjectsStore';
@@ -60,6 +61,7 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
 
   const found = await findProject(wanted);
   if (!still()) return null;
+  if (found !== null) await dolva.projects.chooseRoot(found, folder.path);
   const reading = found === null ? null : await projects.readProject(found);
   if (!still()) return null;
   if (reading?.kind === 'failed') throw reading.error;
@@ -72,6 +74,7 @@ export async function projectForFolder(wanted: Wanted): Promise<FolderProject | 
   const lostProjectId = await wanted.mapped();
   const id = await makeProject(wanted, found);
   if (!still()) return null;
+  await dolva.projects.chooseRoot(id, folder.path);
   await projects.loadProject(id);
   if (!still()) return null;
   await projects.setSources(id, [{ path: folder.path, kind: 'folder' }]);
@@ -98,10 +101,10 @@ async function findProject({ folder, knownProjectId, mapped: readMapped }: Wante
   if (knownProjectId !== null && (await isListed(knownProjectId))) return knownProjectId;
   const mapped = await readMapped();
   if (mapped !== undefined && (await isListed(mapped))) return mapped;
-  const loaded = projectAt(folder);
+  const loaded = await projectAt(folder);
   if (loaded) return loaded.id;
   const complete = await searchDetails();
-  const found = projectAt(folder);
+  const found = await projectAt(folder);
   if (!found && !complete) throw new Error(UNREACHABLE);
   return found?.id ?? null;
 }
@@ -122,12 +125,24 @@ async function isListed(projectId: string): Promise<boolean> {
   return listed();
 }
 
-/** Returns the most recent project that has this folder as a source. */
-function projectAt(folder: FolderPlace): ProjectSummary | undefined {
+/**
+ * Returns the most recent project that has this folder as a source. A shared project only counts if the folder
+ * was opened for it before, because its other members can add any folder.
+ */
+async function projectAt(folder: FolderPlace): Promise<ProjectSummary | undefined> {
+  const { projects, localSources } = ProjectsStore.getState();
   const keys = [pathKey(folder.path), folder.key];
-  return ProjectsStore.getState()
-    .projects.filter(({ id }) => folderSources(id).some(({ path }) => keys.includes(pathKey(path))))
-    .sort(latestFirst)[0];
+  const isFolder = ({ path }: ProjectSource) => keys.includes(pathKey(path));
+  const candidates = projects.filter(({ id }) => folderSources(id).some(isFolder)).sort(latestFirst);
+  for (const project of candidates) {
+    if (localSources(project.id).some(isFolder) || !(await isShared(project.id))) return project;
+  }
+  return undefined;
+}
+
+async function isShared(projectId: string): Promise<boolean> {
+  const members = await backendApi.projects.members.list(projectId);
+  return members?.items.some(({ role }) => role !== 'owner') ?? true;
 }
 
 /** Adds the folder to the project's sources. Returns false if it was already included. */
@@ -144,6 +159,6 @@ async function addSource(projectId: string, folder: FolderPlace, moved: boolean)
 
 export function folderSources(projectId: string): readonly ProjectSource[] {
   return ProjectsStore.getState()
-    .localSources(projectId)
+    .listedSources(projectId)
     .filter(({ kind }) => kind === 'folder');
 }

@@ -17,7 +17,7 @@ export async function findProjectsElsewhere(): Promise<void> {
  * again.
  */
 export function projectsElsewhere(
-  { projects, details }: Pick<ProjectsData, 'projects' | 'details'>,
+  { projects, details, chosenPaths }: Pick<ProjectsData, 'projects' | 'details' | 'chosenPaths'>,
   recents: Recents,
   machineId: string | undefined,
 ): readonly ProjectSummary[] {
@@ -26,13 +26,17 @@ export function projectsElsewhere(
     const recent = recents.find((folder) => pathKey(folder.path) === pathKey(path));
     return recent?.projectId === id || !projects.some((project) => project.id === recent?.projectId);
   };
-  return projects.filter(({ id }) => {
+  return projects.filter(({ id, role }) => {
     const sources = details[id]?.sources ?? [];
+    // The other members of a shared project can add any folder to it.
+    const isOwnChoice = (path: string) => role !== 'member' || chosenPaths[id]?.includes(path);
     return (
       machineId !== undefined &&
       !opened.has(id) &&
       sources.some(({ kind }) => kind === 'folder') &&
-      sources.every(({ machine_id, path }) => machine_id !== machineId || !isOpenedBy(path, id))
+      sources.every(
+        ({ machine_id, path }) => machine_id !== machineId || !isOwnChoice(path) || !isOpenedBy(path, id),
+      )
     );
   });
 }

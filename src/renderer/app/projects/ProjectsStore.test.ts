@@ -7,7 +7,9 @@ const store = () => ProjectsStore.getState();
 const projectOf = (id: string) => ({ id, name: id, role: 'owner', updated_at: '2026-01-01T00:00:00Z' });
 const ids = () => store().projects.map(({ id }) => id);
 
-beforeEach(() => vi.stubGlobal('dolva', fakeDolva({ projects: { setRoots: async () => {} } }).api));
+beforeEach(() =>
+  vi.stubGlobal('dolva', fakeDolva({ projects: { setRoots: async (_, roots) => roots } }).api),
+);
 afterEach(() => {
   vi.useRealTimers();
   store().reset();

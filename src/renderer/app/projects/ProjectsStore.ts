@@ -34,6 +34,8 @@ import { type ById, changeChat, changeDetail, changeProject, projectOfChat, with
 export interface ProjectsData {
   readonly projects: readonly ProjectSummary[];
   readonly details: ById<ProjectDetail>;
+  /** Paths of the sources that were chosen on this computer, according to the core. */
+  readonly chosenPaths: ById<readonly string[]>;
   readonly chatsByProject: ById<readonly ChatSummary[]>;
   /** Whether the list of projects has been loaded at least once. */
   readonly loaded: boolean;
@@ -71,7 +73,12 @@ export interface Projects extends ProjectsData {
   defaultProjectId(): string | null;
   bumpProjectCost(id: string, amount: number | null | undefined): void;
 
-  /** Returns the sources of the project on this computer. */
+  /**
+   * Returns the sources that the service lists for this computer. Other members of the project may have added
+   * some of them, so only `localSources` give access.
+   */
+  listedSources(id: string): readonly ProjectSource[];
+  /** Returns the sources of the project that were chosen on this computer. */
   localSources(id: string): readonly ProjectSource[];
   localRoots(id: string): readonly string[];
   setSources(id: string, sources: readonly LocalSource[]): Promise<void>;
@@ -106,6 +113,7 @@ export const projectLeaving = new Notice<[projectId: string]>();
 const EMPTY: ProjectsData = {
   projects: [],
   details: {},
+  chosenPaths: {},
   chatsByProject: {},
   loaded: false,
   selectedProjectId: null,
@@ -201,12 +209,13 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
       const { current, write } = forThisUser();
       try {
         const detail = await backendApi.projects.get(id);
+        const chosen = await readChosenPaths(id, detail.sources);
         const { sources: _, context_manifest: __, ...summary } = detail;
         write((state) => ({
           details: { ...state.details, [id]: detail },
+          chosenPaths: { ...state.chosenPaths, [id]: chosen },
           projects: changeProject(state.projects, id, (project) => ({ ...project, ...summary })),
         }));
-        if (current()) sendRoots(id, get().localRoots(id));
         return { kind: 'loaded', detail };
       } catch (error) {
         if (!isRefusal(error, 404)) return { kind: 'failed', error };
@@ -271,10 +280,10 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
       }));
     },
 
+    listedSources: (id) => sourcesHere(get().details[id]?.sources),
     localSources(id) {
-      const machine = AppInfoStore.getState().info?.machine_id;
-      if (!machine) return [];
-      return get().details[id]?.sources.filter((source) => source.machine_id === machine) ?? [];
+      const { listedSources, chosenPaths } = get();
+      return listedSources(id).filter(({ path }) => chosenPaths[id]?.includes(path));
     },
     localRoots: (id) =>
       get()
@@ -282,11 +291,21 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
         .map(({ path }) => path),
 
     async setSources(id, sources) {
-      const { current, write } = forThisUser();
+      const { write } = forThisUser();
       const machine_id = AppInfoStore.getState().info?.machine_id;
       if (!machine_id) throw new Error('machine id not ready');
-      const stored = await backendApi.projects.putSources(id, { machine_id, sources });
+      const { listedSources, localRoots } = get();
+      // The service replaces the whole list, so it also gets the sources that are ignored here.
+      const ignored = listedSources(id)
+        .filter(({ path }) => !localRoots(id).includes(path))
+        .map(({ path, kind }) => ({ path, kind }));
+      const stored = await backendApi.projects.putSources(id, {
+        machine_id,
+        sources: [...sources, ...ignored],
+      });
+      const chosen = await readChosenPaths(id, stored.sources);
       write((state) => ({
+        chosenPaths: { ...state.chosenPaths, [id]: chosen },
         details: changeDetail(state.details, id, (detail) => ({
           ...detail,
           sources: [
@@ -295,8 +314,6 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
           ],
         })),
       }));
-      const roots = sources.map(({ path }) => path);
-      if (current()) sendRoots(id, roots);
       await get().reindex(id);
     },
 
@@ -386,9 +403,15 @@ export const ProjectsStore = createStore<Projects>()((set, get) => {
 
 onSignOut('projects', () => ProjectsStore.getState().reset());
 
-/** Tells the core the folders of a project, in which it works for this project. */
-function sendRoots(projectId: string, roots: readonly string[]): void {
-  dolva.projects.setRoots(projectId, roots).catch((error: unknown) => {
-    console.error('The core could not take the folders of a project', error);
-  });
+function sourcesHere(sources: readonly ProjectSource[] = []): readonly ProjectSource[] {
+  const machine = AppInfoStore.getState().info?.machine_id;
+  return machine ? sources.filter(({ machine_id }) => machine_id === machine) : [];
+}
+
+/** Tells the core the folders of a project on this computer, and returns those that were chosen here. */
+function readChosenPaths(projectId: string, sources: readonly ProjectSource[]): Promise<readonly string[]> {
+  return dolva.projects.setRoots(
+    projectId,
+    sourcesHere(sources).map(({ path }) => path),
+  );
 }

@@ -28,7 +28,7 @@ export interface StartPageProps {
 
 export function StartPage({ launching, account }: StartPageProps) {
   const { recents, missing, hydrated } = useStore(FolderStore);
-  const { projects, details, loaded: projectsLoaded } = useStore(ProjectsStore);
+  const { projects, details, chosenPaths, loaded: projectsLoaded } = useStore(ProjectsStore);
   const info = useStore(AppInfoStore, (state) => state.info);
   const [creating, setCreating] = useState(false);
   const { hydrate, refreshMissing, seedRecents, openDialog, openPath, createNew, removeRecent, locate } =
@@ -67,7 +67,7 @@ export function StartPage({ launching, account }: StartPageProps) {
         launching={launching}
         loading={!hydrated}
         recents={recents.map((recent) => ({ ...recent, missing: missing[recent.path] === true }))}
-        elsewhere={projectsElsewhere({ projects, details }, recents, info?.machine_id)}
+        elsewhere={projectsElsewhere({ projects, details, chosenPaths }, recents, info?.machine_id)}
         homeDir={info?.home_dir ?? ''}
         onOpenProject={() => void openDialog()}
         onCreateProject={() => setCreating(true)}

@@ -92,6 +92,7 @@ beforeEach(async () => {
     }),
   };
   const { call: ask, agent } = openAgent({ modelIndex });
+  agent.services.projectRoots.choose('p', '/p');
   agent.services.projectRoots.set('p', ['/p']);
   call = async (name, args = {}, project_id = 'p') => {
     const answer = await ask('function', { name, arguments: args }, { project_id });

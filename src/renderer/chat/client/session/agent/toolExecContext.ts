@@ -14,7 +14,8 @@ export function toolExecContextFor(client: ChatClient, chatId: string, runId: st
   const notes = environment.settings().commandNotes;
   const active = environment.commands.active(chatId);
   const attachments = (session?.messages ?? [])
-    .filter(({ role }) => role === 'user')
+    // Other members of the project could attach any path, with the id of this machine.
+    .filter(({ role, user_id }) => role === 'user' && (user_id === null || user_id === environment.userId()))
     .toReversed()
     .flatMap((message) => message.attachments)
     .filter(({ machine_id }) => !machine_id || !machineId || machine_id === machineId);

@@ -103,6 +103,13 @@ it('gives tools access to the project, to attachments from this computer, and to
     id: 'm1',
     attachments: [attachment('/old.pdf', 'here'), attachment('/house')],
   });
+  // Members of a project know each other's machine ids.
+  chats.stored.messages.push({
+    ...message,
+    id: 'm0',
+    user_id: 'colleague',
+    attachments: [attachment('/private', 'here')],
+  });
   await chats.open();
   // A message that was just sent in another window.
   const attachments = [attachment('/new.pdf'), attachment('/theirs.pdf', 'there')];
