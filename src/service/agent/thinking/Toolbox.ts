@@ -85,7 +85,12 @@ export class Toolbox {
       const answered =
         isCutOff && call === calls.at(-1) && !isJson(call) ? CUT_OFF : this.#answerTo(call, room);
       const result = withoutKey(await answered, this.settings);
-      const content = cutResult(result, room, call.function.name, 'request less at once');
+      const content = cutResult(
+        result,
+        room,
+        call.function.name,
+        'request less at once, or search for what you need',
+      );
       this.conversation.add({ role: 'tool', tool_call_id: call.id, content });
       this.#open.delete(call.id);
     };
