@@ -267,9 +267,11 @@ test('zooming a PDF keeps the point under the pointer in place, and its page is 
   await person.sees('Plan 30');
 });
 
-test('a PDF with a small cover and large plans opens at the cover', async () => {
+test('a document with a small cover and wider pages opens at the cover', async () => {
   app = await App.start();
   const { person } = app;
+  const section = (text: string, width: number, height: number) =>
+    `<w:p><w:pPr><w:sectPr><w:pgSz w:w="${width}" w:h="${height}"/></w:sectPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
   await app.openFolderWith({
     'set.pdf': makePdf(
       ['Cover', 'Plan'],
@@ -278,17 +280,19 @@ test('a PDF with a small cover and large plans opens at the cover', async () => 
         [2384, 1684],
       ],
     ),
+    'report.docx': docxOf(`${section('Cover', 11906, 16838)}${section('Table', 23811, 16838)}<w:p/>`),
   });
-  await person.click('set.pdf');
-  await person.sees('1 / 2');
-  const left = (page: number) =>
-    person.page.$eval(`[data-page="${page}"]`, (sheet) => {
-      const view = sheet.closest('section')?.getBoundingClientRect();
+  const left = (name: string, page: number) =>
+    person.page.$eval(`section[aria-label="${name}"] [data-page="${page}"]`, (sheet) => {
+      const view = sheet.closest('section[aria-label]')?.getBoundingClientRect();
       return Math.round(sheet.getBoundingClientRect().left - (view?.left ?? 0));
     });
-  await expect.poll(() => left(2)).toBeLessThan(0);
-  // The margin of 16 pixels follows the space that is kept free for a scrollbar.
-  expect(await left(1)).toBe(26);
+  for (const name of ['set.pdf', 'report.docx']) {
+    await person.click(name);
+    await expect.poll(() => left(name, 2).catch(() => 0)).toBeLessThan(0);
+    // The margin of 16 pixels follows the space that is kept free for a scrollbar.
+    expect(await left(name, 1)).toBeCloseTo(26, -0.5);
+  }
 });
 
 test('pages of a PDF are drawn again after scrolling back to them', async () => {

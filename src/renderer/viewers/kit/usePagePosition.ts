@@ -5,6 +5,14 @@ import { CORNER, pageAt, pagesOf, placeAt, showPlace } from './pagePlace';
 /** Space in pixels above a page after jumping to it. */
 const OFFSET = 16;
 
+/** Wider pages further down, such as tables in landscape format, make the column wider than the first page. */
+function centreFirstPage(view: HTMLElement): void {
+  const page = pagesOf(view)[0]?.getBoundingClientRect();
+  if (!page) return;
+  const { left, width } = view.getBoundingClientRect();
+  view.scrollLeft += page.left + page.width / 2 - (left + width / 2);
+}
+
 /**
  * Returns the number of the page being read, starting at 1. Restores the kept position when the pages are
  * ready, and updates it afterwards.
@@ -20,7 +28,8 @@ export function usePagePosition(viewRef: RefObject<HTMLElement | null>, kept: Ke
   useLayoutEffect(() => {
     const view = viewRef.current;
     if (!ready || !view) return;
-    showPlace(view, pagesOf(view), kept.place, CORNER);
+    if (kept.place) showPlace(view, pagesOf(view), kept.place, CORNER);
+    else centreFirstPage(view);
     let frame = 0;
     const follow = () => {
       frame = 0;
