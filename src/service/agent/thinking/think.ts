@@ -31,6 +31,8 @@ const MAX_PAUSE_S = 60;
 /** Maximum time in ms for which a server may load its model. */
 const LOADING_MS = 15 * 60_000;
 const LOADING_PAUSE_MS = 5_000;
+/** Marks with which models begin a tool call, at the beginning of a line. Their server should have removed them. */
+const WRITTEN_CALL = /^\s*(?:<tool_call>|<function=|\[TOOL_CALLS\])/m;
 
 /** Answers a user's message with the language model, and carries out the tool calls that it makes. */
 export async function answerWithModel(
@@ -202,6 +204,11 @@ function whole(text: string, first?: string): string {
 function remarks(text: string, end: string | undefined, said?: string): readonly string[] {
   if (end === 'length') return ['*The answer ends here because the model has reached its length limit.*'];
   if (end === 'content_filter') return ['*The model’s server withheld the rest of the answer.*'];
+  if (WRITTEN_CALL.test(text)) {
+    return [
+      '*The model wrote a tool call as text, so nothing was done. Its server may have to be set up for tool calls.*',
+    ];
+  }
   if (text.trim() !== '') return [];
   // Many models answer together with their last call, and the steps are collapsed when a run ends. The note comes
   // first, because pages leave out an answer that begins like the steps.

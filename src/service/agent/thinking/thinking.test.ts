@@ -399,6 +399,12 @@ test.each([
   expect((await page.next('run.failed')).error.message).toMatch(reason);
 });
 
+test('explains a tool call that arrives as text', async () => {
+  model.will(says('Let me look.\n<tool_call>\n{"name": "list_dir"}\n</tool_call>'));
+  page.ask('Which wood?', folder);
+  expect(await page.answer()).toContain('server may have to be set up for tool calls');
+});
+
 test('shows what the model wrote with its last call if its answer is empty', async () => {
   file('a.txt', 'oak');
   model.will(reads('a.txt'), says(''));
