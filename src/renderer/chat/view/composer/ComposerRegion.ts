@@ -56,7 +56,7 @@ export class ComposerRegion {
       this.#nameCommands(catalog);
       return;
     }
-    if (this.#filled && hasChips && draft.text.startsWith(text)) {
+    if (this.#filled && hasChips && text !== '' && draft.text.startsWith(text)) {
       // Removes the browser's own line break at the end, which would become part of the text.
       if (this.element.lastChild?.nodeName === 'BR') this.element.lastChild.remove();
       this.element.append(draft.text.slice(text.length));
