@@ -1,4 +1,5 @@
 import { ArrowUp, Square } from 'lucide-react';
+import { BusyRing } from '../../../kit/loading/BusyRing';
 import { type ComposerProps, canSend, hasContent } from './composerProps';
 import { PrimaryIconButton } from './PrimaryIconButton';
 
@@ -23,7 +24,13 @@ export function SendButton(props: ComposerProps) {
       disabled={!canSend(props)}
       onClick={props.onSubmit}
     >
-      <ArrowUp className="size-4" />
+      <ArrowUp className="size-4 [grid-area:1/1]" />
+      {props.sending && (
+        // Most messages are sent before it appears, but attachments may take long.
+        <span className="grid animate-fade-in [animation-delay:400ms] [animation-fill-mode:backwards] [grid-area:1/1]">
+          <BusyRing className="size-6" />
+        </span>
+      )}
     </PrimaryIconButton>
   );
 }
