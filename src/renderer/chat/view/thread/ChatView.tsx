@@ -13,6 +13,7 @@ import { AppRatingPrompt } from './AppRatingPrompt';
 import { ChatThread, type ChatThreadHandle } from './ChatThread';
 import { ConnectionBanner } from './ConnectionBanner';
 import { CutOffBanner } from './CutOffBanner';
+import { withFileNames } from './mentions';
 import { composerSelector } from './selectors';
 import { useChatChoices } from './useChatChoices';
 
@@ -96,7 +97,7 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
         workers={workers}
         queue={state.queue.map(({ id, message, attachments }) => ({
           id,
-          message,
+          message: withFileNames(message, attachments),
           attachmentCount: attachments.length,
         }))}
         onDraftChange={(text) => chats.setDraft(chatId, text)}

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import { mentionedFiles, splitMentions } from './mentions';
+import { mentionedFiles, splitMentions, withFileNames } from './mentions';
 import { messagePreview } from './messagePreview';
 
 const file = (local_path: string, kind: MessageAttachment['kind'] = 'file'): MessageAttachment => ({
@@ -23,6 +23,8 @@ test('files are found by their paths, with or without quotes', () => {
     { kind: 'file', file: plan },
     { kind: 'text', text: '.' },
   ]);
+  const named = { ...plan, name: 'plan a.pdf' };
+  expect(withFileNames('Read "/p/plan a.pdf" twice', [named])).toBe('Read plan a.pdf twice');
 });
 
 test('an excerpt from a mentioned file is still shown above the text', () => {

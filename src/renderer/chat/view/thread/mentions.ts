@@ -7,10 +7,11 @@ import { findMention } from '../../client/session/composer/movedFiles';
 /** The part of an attachment that is needed to find it in a text. */
 export type NamedFile = Pick<MessageAttachment, 'local_path'>;
 
+type TextOrFile<File> =
+  { readonly kind: 'text'; readonly text: string } | { readonly kind: 'file'; readonly file: File };
+
 export type TextPiece<File extends NamedFile = MessageAttachment> =
-  | { readonly kind: 'text'; readonly text: string }
-  | { readonly kind: 'file'; readonly file: File }
-  | { readonly kind: 'command'; readonly command: CommandItem };
+  TextOrFile<File> | { readonly kind: 'command'; readonly command: CommandItem };
 
 type FindCommand = (id: string) => CommandItem | null;
 
@@ -23,7 +24,7 @@ interface Place<File> {
 function splitFileMentions<File extends NamedFile>(
   text: string,
   files: readonly File[],
-): readonly TextPiece<File>[] {
+): readonly TextOrFile<File>[] {
   const places: Place<File>[] = [];
   for (const file of files) {
     const place = findMention(text, file.local_path);
@@ -32,7 +33,7 @@ function splitFileMentions<File extends NamedFile>(
   }
   places.sort((a, b) => a.from - b.from);
 
-  const pieces: TextPiece<File>[] = [];
+  const pieces: TextOrFile<File>[] = [];
   let at = 0;
   for (const { from, to, file } of places) {
     pieces.push({ kind: 'text', text: text.slice(at, from) }, { kind: 'file', file });
@@ -79,4 +80,13 @@ export function mentionedFiles(
   return splitFileMentions(text, attachments.filter(isFileAttachment)).flatMap((piece) =>
     piece.kind === 'file' ? [piece.file] : [],
   );
+}
+
+/** Returns a text in which the paths of attached files are replaced by their names. */
+export function withFileNames(
+  text: string,
+  attachments: readonly Pick<MessageAttachment, 'name' | 'local_path' | 'kind'>[],
+): string {
+  const pieces = splitFileMentions(text, attachments.filter(isFileAttachment));
+  return pieces.map((piece) => (piece.kind === 'file' ? piece.file.name : piece.text)).join('');
 }
