@@ -76,7 +76,7 @@ const shot = objectSchema({
  */
 export const LOOKING_TOOLS = {
   list_dir: {
-    description: 'List a folder, or find files by name.',
+    description: 'List a folder, or find files by name. Hidden files and links are left out.',
     parameters: objectSchema(
       {
         path: text('Folder'),
