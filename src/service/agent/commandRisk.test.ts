@@ -16,6 +16,7 @@ test.each([
   'apt install tree > log.txt',
   'make &> log.txt',
   `python3 -c "Path('rooms.csv').open('w')"`,
+  `python3 -c "from zipfile import ZipFile; ZipFile('Letter.docx', 'w')"`,
   "sed -E -i 's/oak/pine/' rooms.csv",
   'cd Lists; rd -Recurse Old',
   'cmd /c rd /s /q Lists',
@@ -32,4 +33,9 @@ test.each([
   ['install', 'pip install shapely'],
 ])('the kind %s is enough for %s', (kind, command) => {
   expect(riskOf(command)).toBe(kind);
+});
+
+test('a comparison in a script is no redirection, as it would be in a command', () => {
+  expect(riskOf('python3 count.py', 'if len(rooms) > 20: print(rooms)')).toBe('shell');
+  expect(riskOf('python3 count.py', 'os.remove(rooms)')).toBe('destructive_shell');
 });

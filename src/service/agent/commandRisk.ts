@@ -3,7 +3,7 @@ const DESTRUCTIVE: readonly RegExp[] = [
   // Short names of `Remove-Item`, and functions that PowerShell scripts call.
   /(?:^|[\n;&|({"']|\/c\s)\s*r[di]\s|::(?:Delete|Move|Copy|Replace|(?:Write|Append)All\w*)\(/i,
   // Scripts in Python.
-  /\b(?:rmtree|removedirs|os\.(?:remove|replace)|shutil\.(?:move|copy\w*)|write_(?:text|bytes)|to_(?:csv|excel|json))\b|\.save\(|\bopen\([^)]*,\s*(?:mode\s*=\s*)?["'][rbt]*[wax+]|\.open\((?:mode\s*=\s*)?["'][bt]*(?:[wax]|r[bt]*\+)[bt+]*["']/,
+  /\b(?:rmtree|removedirs|os\.(?:remove|replace)|shutil\.(?:move|copy\w*)|write_(?:text|bytes)|to_(?:csv|excel|json))\b|\.save\(|\b(?:open|ZipFile)\([^)]*,\s*(?:mode\s*=\s*)?["'][rbt]*[wax+]|\.open\((?:mode\s*=\s*)?["'][bt]*(?:[wax]|r[bt]*\+)[bt+]*["']/,
   // Scripts in Node.
   /\b(?:(?:rm|rmdir|unlink|rename|truncate|cp)Sync|(?:write|append|copy)File(?:Sync)?|createWriteStream)\b/,
 ];
@@ -19,10 +19,11 @@ const NESTED_SHELL = /\b(?:\w*sh|powershell)(?:\.exe)?\s(?:.*\s)?-\w*c|\bcmd(?:\
 
 /**
  * Returns the kind of approval that a command needs. It decides the wording of the question, and whether the
- * Enter key approves the command; the user is always asked.
+ * Enter key approves the command; the user is always asked. `scripts` is the code in files that the command runs.
  */
-export function riskOf(command: string): string {
-  if (DESTRUCTIVE.some((pattern) => pattern.test(command)) || redirects(command)) return 'destructive_shell';
+export function riskOf(command: string, scripts = ''): string {
+  const all = `${command}\n${scripts}`;
+  if (DESTRUCTIVE.some((pattern) => pattern.test(all)) || redirects(command)) return 'destructive_shell';
   return INSTALL.test(command) ? 'install' : 'shell';
 }
 

@@ -8,7 +8,7 @@ import { type Turn, Unable } from './Turn';
 
 /** Asks the user for consent to a command. `scripts` is the code in files that the command runs. */
 export function approveCommand(turn: Turn, command: string, scripts = ''): Promise<boolean> {
-  return turn.approve(riskOf(`${command}\n${scripts}`), command);
+  return turn.approve(riskOf(command, scripts), command);
 }
 
 /** State of a file before the agent writes it. */
