@@ -19,11 +19,12 @@ const NESTED_SHELL = /\b(?:\w*sh|powershell)(?:\.exe)?\s(?:.*\s)?-\w*c|\bcmd(?:\
 
 /**
  * Returns the kind of approval that a command needs. It decides the wording of the question, and whether the
- * Enter key approves the command; the user is always asked. `scripts` is the code in files that the command runs.
+ * Enter key approves the command; the user is always asked. `script` is code in another language that the
+ * command runs, where ">" doesn't write to a file.
  */
-export function riskOf(command: string, scripts = ''): string {
-  const all = `${command}\n${scripts}`;
-  if (DESTRUCTIVE.some((pattern) => pattern.test(all)) || redirects(command)) return 'destructive_shell';
+export function riskOf(command: string, script = ''): string {
+  const code = `${command}\n${script}`;
+  if (DESTRUCTIVE.some((pattern) => pattern.test(code)) || redirects(command)) return 'destructive_shell';
   return INSTALL.test(command) ? 'install' : 'shell';
 }
 

@@ -1,3 +1,4 @@
+import { readFile } from 'node:fs/promises';
 import { binaryKindOf } from '../../shared/binaryFiles';
 import { NO_FILE, type TextWindow } from '../../shared/records/fileTools';
 import { riskOf } from './commandRisk';
@@ -6,9 +7,29 @@ import { code, count } from './markdown';
 import type { WrittenFile } from './outcomes';
 import { type Turn, Unable } from './Turn';
 
-/** Asks the user for consent to a command. `scripts` is the code in files that the command runs. */
-export function approveCommand(turn: Turn, command: string, scripts = ''): Promise<boolean> {
-  return turn.approve(riskOf(command, scripts), command);
+const SHELL_SCRIPT = /\.(?:sh|ps1|bat|cmd)$/i;
+const OTHER_SCRIPT = /\.(?:py|[cm]?js|vbs)$/i;
+
+/** Asks the user for consent to a command. `written` contains the files that the run has written before. */
+export async function approveCommand(
+  turn: Turn,
+  command: string,
+  written: Iterable<string> = [],
+): Promise<boolean> {
+  const { workplace } = turn;
+  const words = command.match(/"[^"]+"|'[^']+'|[^\s"';&|()<>]+/g) ?? [];
+  const named = words.map((word) => workplace.resolve(word.replace(/^["']|["']$/g, '')));
+  // The command may first change to the folder of a script.
+  const others = [...written].filter((path) => command.includes(workplace.fileNameOf(path)));
+  const paths = [...new Set([...named, ...others])].filter((path) => !workplace.isForeign(path));
+  // The name of a script doesn't show what the script does.
+  const codeIn = async (scripts: RegExp) => {
+    const files = paths.filter((path) => scripts.test(path));
+    const texts = await Promise.all(files.map((path) => readFile(path, 'utf8').catch(() => '')));
+    return texts.join('\n');
+  };
+  const commands = `${command}\n${await codeIn(SHELL_SCRIPT)}`;
+  return turn.approve(riskOf(commands, await codeIn(OTHER_SCRIPT)), command);
 }
 
 /** State of a file before the agent writes it. */

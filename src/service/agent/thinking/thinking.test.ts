@@ -497,23 +497,28 @@ test('refuses wrong arguments before the user is asked', async () => {
 });
 
 posixTest('asks for a script as for its code, and shows no card for a file that was deleted', async () => {
+  // Written in an earlier run.
+  file('count.py', 'print([room for room in rooms if room.area > 20])');
+  file('clear.py', 'shutil.rmtree("photos")');
   model.will(
-    calls(['write_file', { path: 'sort.sh', text: 'mv *.jpg photos' }]),
+    calls(['write_file', { path: 'sort.sh', text: 'ls > photos.txt' }]),
     calls(['run_command', { command: 'sh sort.sh' }]),
     calls(['run_command', { command: 'unlink sort.sh' }]),
-    calls(['run_command', { command: 'ls' }]),
+    calls(['run_command', { command: 'ls "count.py"' }]),
+    calls(['run_command', { command: 'ls ./clear.py' }]),
     says('Sorted.'),
   );
   page.ask('Sort the photos', folder);
   const kinds: string[] = [];
   await page.runNextTool(tools);
-  for (let asked = 0; asked < 4; asked++) {
+  for (let asked = 0; asked < 5; asked++) {
     const { call_id, kind } = await page.next('approval.request');
     kinds.push(kind);
     page.send({ type: 'approval.response', call_id, approved: true });
     await page.runNextTool(tools);
   }
-  expect(kinds).toEqual(['write_file', 'destructive_shell', 'destructive_shell', 'shell']);
+  const destructive = 'destructive_shell';
+  expect(kinds).toEqual(['write_file', destructive, destructive, 'shell', destructive]);
   expect(await page.answer()).toBe('Sorted.');
 });
 

@@ -1,5 +1,4 @@
-import { lstat, readFile, realpath } from 'node:fs/promises';
-import { basename } from 'node:path';
+import { lstat, realpath } from 'node:fs/promises';
 import { binaryKindOf } from '../../../shared/binaryFiles';
 import { record } from '../../../shared/read';
 import { NO_FILE } from '../../../shared/records/fileTools';
@@ -60,7 +59,6 @@ export interface ThinkingTool extends ToolDescription {
 
 export const DECLINED = 'The user declined. Don’t try to do it another way.';
 const COMMAND_MS = 10 * 60_000;
-const SCRIPT = /\.(?:py|[cm]?js|sh|ps1|bat|cmd|vbs)$/i;
 
 const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string, ThinkingTool] => [
   name,
@@ -284,12 +282,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     parameters: objectSchema({ command: text('Command') }, 'command'),
     async run(args, { turn, written }, room) {
       const command = args.filledText('command');
-      // The name of a script that the agent has written doesn't show what the script does.
-      const scripts = [...written.keys()].filter(
-        (path) => SCRIPT.test(path) && command.includes(basename(path)),
-      );
-      const code = await Promise.all(scripts.map((path) => readFile(path, 'utf8').catch(() => '')));
-      if (!(await approveCommand(turn, command, code.join('\n')))) return DECLINED;
+      if (!(await approveCommand(turn, command, written.keys()))) return DECLINED;
       const answer = await turn.shell(command, COMMAND_MS, 'run the command');
       return commandReport(answer, turn.isStopped, room);
     },
