@@ -241,6 +241,26 @@ test("a website inside a local page can't open local files", async () => {
   expect(await person.shown()).not.toContain('hostname');
 });
 
+test('a local page shows its new version, but keeps what the user has filled in', async () => {
+  app = await App.start();
+  const { person, machine } = app;
+  const pageOf = (title: string) =>
+    `<title>${title}</title><textarea oninput="document.title = this.value" ${FILLING}></textarea>`;
+  const seesPage = (title: string) => person.page.waitForSelector(`::-p-aria([name="${title}"])`);
+  await app.openFolderWith({ 'report.html': pageOf('First') });
+  const report = join(machine.home, 'Harbour House', 'report.html');
+  await person.click('report.html');
+  await seesPage('First');
+  writeFileSync(report, pageOf('Second'));
+  await seesPage('Second');
+  await clickWebPage(person);
+  await person.page.keyboard.type('Oak');
+  await seesPage('Oak');
+  writeFileSync(report, pageOf('Third'));
+  await person.sees('Oak has changed.');
+  await seesPage('Oak');
+});
+
 test("a link to an external program doesn't change the web page", async () => {
   const shown = await openSite('twice?first=ssh://host');
   const colour = async () => (await webPicture(shown.person)).colour;

@@ -10,12 +10,22 @@ const LIMITS = ['min', 'max', 'step'] as const;
 const PICKER_BUTTON = 28;
 
 let asked: Field | null = null;
+let isFilledIn = false;
+
+export const isFilled = (): boolean => isFilledIn;
 
 /**
  * Reports lists and pickers to the app, which shows its own. The browser would open them in separate,
  * invisible windows.
  */
 export function followFields(): void {
+  addEventListener(
+    'input',
+    () => {
+      isFilledIn = true;
+    },
+    true,
+  );
   afterPage('mousedown', (event) => {
     const field = fieldOf(event);
     if (event.button !== 0 || !field) return;

@@ -3,7 +3,7 @@ import { blockProgramLinks } from './blockProgramLinks';
 import { clicked, followClicks } from './clicks';
 import { followCursor } from './cursor';
 import { followDrops } from './drops';
-import { followFields, pick } from './fields';
+import { followFields, isFilled, pick } from './fields';
 import { activate, search } from './find';
 import { focus } from './focus';
 import { followStates, printed } from './states';
@@ -37,5 +37,5 @@ function revive(): void {
   dispatchEvent(new Event('dolva-listening'));
 }
 
-const guest: GuestApi = { revive, search, activate, printed, pick, focus, clicked };
+const guest: GuestApi = { revive, search, activate, printed, pick, isFilled, focus, clicked };
 Object.assign(globalThis, { guest });

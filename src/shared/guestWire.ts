@@ -88,6 +88,8 @@ export interface GuestApi {
    * Sets the value of the field that was clicked last. For a select, the value is the index of the option.
    */
   pick(value: string): void;
+  /** Whether the user has filled in something in this frame since it was loaded. */
+  isFilled(): boolean;
   /** Ends a request to print, whether or not the page was printed. */
   printed(): void;
   focus(hasFocus: boolean): void;

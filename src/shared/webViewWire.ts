@@ -9,6 +9,8 @@ export type HostMessage =
   /** Closes the web page. If it has unsaved input, it first opens a dialog that lets the user stay. */
   | readonly ['close']
   | readonly ['go', where: 'back' | 'forward' | 'reload' | 'stop']
+  /** The local file that the page shows has changed. */
+  | readonly ['file-changed']
   | readonly ['surface', Surface]
   | readonly ['shown', isShown: boolean]
   | readonly ['focus', hasFocus: boolean]

@@ -215,6 +215,21 @@ export class EmbeddedView implements WebView {
     this.progress.reload().catch(ignored);
   }
 
+  /** Reloads a page whose file has changed, unless the user has filled in something. */
+  showNewVersion(): void {
+    this.sessions
+      .guest('isFilled', [])
+      .then((isFilled) => {
+        if (!isFilled) {
+          this.reload();
+          return;
+        }
+        const name = this.progress.state.title || 'This page';
+        this.post('notice', `${name} has changed. Save what you filled in, and then reload the page.`);
+      })
+      .catch(ignored);
+  }
+
   stop(): void {
     this.sessions
       .send('Page.stopLoading')

@@ -25,6 +25,7 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       else if (where === 'reload') view.reload();
       else view.stop();
     },
+    'file-changed': () => view.showNewVersion(),
     find: (text, way) => {
       view.search
         .find(text, way)

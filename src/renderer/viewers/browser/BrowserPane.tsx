@@ -2,20 +2,27 @@ import { type KeyboardEvent, useCallback, useEffect, useLayoutEffect, useRef, us
 import { useStore } from 'zustand';
 import type { FindWay } from '../../../shared/guestWire';
 import { shortcutKey } from '../../../shared/shortcutKey';
+import { samePath } from '../../app/files/paths';
 import { closeDocumentWith } from '../../app/tabs/documentClosers';
-import { activeTabOf, type DocumentTab, EditorTabsStore } from '../../app/tabs/EditorTabsStore';
+import {
+  activeTabOf,
+  type DocumentTab,
+  EditorTabsStore,
+  useFileVersion,
+} from '../../app/tabs/EditorTabsStore';
 import { isHttpUrl, isWindowAddress } from '../../app/tabs/tabKinds';
 import { cn } from '../../kit/cn';
 import { ViewerFrame } from '../../kit/controls/toolbar';
 import { useTabFocus } from '../kit/useTabFocus';
 import { TextFileViewer } from '../text/TextFileViewer';
-import { browserSource } from './addresses';
+import { browserSource, displayAddress } from './addresses';
 import { BrowserToolbar } from './BrowserToolbar';
 import { FindBar } from './FindBar';
 import { InspectorPane } from './InspectorPane';
 import { LoadFailure } from './LoadFailure';
 import { useWebView } from './useWebView';
 import { WebView } from './webView/WebView';
+import type { WebViewClient } from './webView/WebViewClient';
 
 export interface BrowserPaneProps {
   readonly tab: DocumentTab;
@@ -30,6 +37,7 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   const inspected = useStore(client.state, (state) => state.inspected);
   const isShown = useStore(EditorTabsStore, (state) => activeTabOf(state)?.id === tab.id);
   const isUsed = useStore(client.state, (state) => state.isUsed);
+  useNewVersions(client, tab, src);
   useEffect(() => {
     if (!isUsed) return;
     return closeDocumentWith(tab.id, (done) =>
@@ -158,4 +166,19 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
       </div>
     </ViewerFrame>
   );
+}
+
+/** Shows the new version of a local page when its file has changed. */
+function useNewVersions(client: WebViewClient, tab: DocumentTab, src: string): void {
+  const version = useFileVersion(tab);
+  const shown = useRef(version);
+  useEffect(() => {
+    if (shown.current === version) return;
+    shown.current = version;
+    const { address, failure } = client.state.getState().page;
+    const file = browserSource(src);
+    if (failure) client.load(file);
+    // The user may have followed a link to another page.
+    else if (samePath(displayAddress(address), displayAddress(file))) client.post('file-changed');
+  }, [client, version, src]);
 }

@@ -7,4 +7,5 @@ export const browserViewer: Viewer = {
   icon: Globe,
   // A web page would lose its scroll position and the text typed into it.
   keepsMounted: true,
+  followsFile: true,
 };

@@ -149,7 +149,7 @@ export class WebViewClient {
       this.#closing.onQuestion();
     },
     'dialog-gone': () => this.state.setState({ dialog: null }),
-    notice: (text) => void toast.message(text),
+    notice: (text) => void toast.message(text, { id: text }),
     'full-screen': (isFullScreen) => this.state.setState({ isFullScreen }),
     'pointer-lock': (hasPointer) => this.state.setState({ hasPointer }),
     'in-front': () => this.onFront.emit(),
