@@ -103,7 +103,10 @@ function withPageNames(shots: unknown): unknown {
 function refuseBinary(path: string): void {
   const kind = binaryKindOf(path);
   if (kind === null || kind === 'pictures') return;
-  throw new Unable(`${kind} can’t be read as text. look_at_model shows PDF files, models and drawings.`);
+  const hint = /\.(?:xls|xlt|doc|dot|ppt)[xm]$/i.test(path)
+    ? 'A command can read them, as they are ZIP archives of XML files.'
+    : 'look_at_model shows PDF files, models and drawings.';
+  throw new Unable(`${kind} can’t be read as text. ${hint}`);
 }
 
 /** Throws if a file can't hold plain text, before the user is asked whether it may be written. */
