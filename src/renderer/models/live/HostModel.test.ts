@@ -61,7 +61,7 @@ test('a model includes the changes since its export, and applies later ones', as
   expect(elements()).toEqual(['roof', 'wall']);
   // The old shape is wrong even if the file with the new one can't be read.
   reading = Promise.reject(new Error('gone'));
-  await model.applyPatch(patch({ ids: ['wall'] }));
+  expect(await model.applyPatch(patch({ ids: ['wall'] }))).toBeNull();
   expect(elements()).toEqual(['roof']);
 });
 

@@ -109,15 +109,15 @@ export class HostModel {
   }
 
   /**
-   * Applies a change of the document, with ids as used in the model. Returns null if there is no model or it
-   * has been replaced.
+   * Applies a change of the document, with ids as used in the model. Returns null if the model then lacks the
+   * change: there is none, it has been replaced, or the new shapes can't be read.
    */
   applyPatch(patch: ModelPatch): Promise<PatchedSceneStats | null> {
     this.#run?.missed?.push(patch);
     return this.#enqueue(async () => {
       try {
-        const stats = await this.shown?.patch(patch);
-        if (!stats) return null;
+        if (!this.shown) return null;
+        const stats = await this.shown.patch(patch);
         this.state.setState(({ changes }) => ({ changes: changes + 1 }));
         return stats;
       } catch (error) {

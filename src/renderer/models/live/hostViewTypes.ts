@@ -91,6 +91,6 @@ export interface HostModelView3DHandle {
   tryAgain(): Promise<void>;
   /** Makes the program export the model again, and shows the last one until the new one is loaded. */
   refresh(): Promise<void>;
-  /** Applies a change of the document. Returns null if there is no model to patch. */
+  /** Applies a change of the document. Returns null if the model then lacks the change. */
   applyPatch(patch: ModelPatch): Promise<PatchedSceneStats | null>;
 }

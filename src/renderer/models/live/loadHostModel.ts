@@ -32,15 +32,16 @@ export class ShownHostModel {
   }
 
   /**
-   * Applies a change of the document. Callers apply one at a time. Rejects with an "AbortError" if the model
-   * has been disposed of.
+   * Applies a change of the document. Callers apply one at a time. Returns null if the new shapes can't be
+   * read. Rejects with an "AbortError" if the model has been disposed of.
    */
-  async patch({ path, ids, empty, removed }: ModelPatch): Promise<PatchedSceneStats> {
+  async patch({ path, ids, empty, removed }: ModelPatch): Promise<PatchedSceneStats | null> {
     const { signal } = this.#ended;
     // The old shapes must be removed even if the file with the new ones can't be read.
     const model = ids.length > 0 ? await loadPatchModel(path, signal).catch(() => null) : null;
     throwIfAborted(signal);
-    return this.scene.applyPatch(model, [...ids, ...empty], removed, signal);
+    const stats = await this.scene.applyPatch(model, [...ids, ...empty], removed, signal);
+    return model || ids.length === 0 ? stats : null;
   }
 
   dispose(): void {

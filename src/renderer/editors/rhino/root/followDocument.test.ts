@@ -57,15 +57,17 @@ beforeEach(() => {
     },
     fs: {
       stat: async () => ({ exists: true, kind: 'file', size: 1, ext: '', name: '', mime: null, mtimeMs: 0 }),
-      readFileBuffer: async (path) =>
-        glbOf(
+      readFileBuffer: async (path) => {
+        if (path.includes('locked')) throw new Error('The file is in use');
+        return glbOf(
           path
             .slice('/cache/'.length, -4)
             .split('+')
             .map((id) => ({ name: id, extras: { id }, mesh: 0 })),
           undefined,
           { origin: [path.includes('far') ? 300_000 : 0, 0, 0] },
-        ),
+        );
+      },
     },
   });
   globalThis.dolva = page.api;
@@ -158,12 +160,14 @@ test('changes that arrive while a document is being read are applied afterwards,
   await soon(() => expect(drawn()).toEqual(['b']));
 });
 
-test('the 3D model is loaded again after another window had it exported with another origin', async () => {
+test.each([
+  ['has another origin, because another window had the model exported', '/cache/far.glb'],
+  ['can’t be read', '/cache/locked.glb'],
+])('the 3D model is loaded again after a patch that %s', async (_why, path) => {
   watched = rhinoLive();
   read = () => live(1);
   await follow();
-  const patch = { status: 'ready', empty: [], removed: [], revision: null, seq: 1 } as const;
-  change = { ...patch, path: '/cache/far.glb', ids: ['far'] };
+  change = { status: 'ready', path, ids: ['far'], empty: [], removed: [], revision: null, seq: 1 };
   prepare = async () => ({ status: 'ready', app: 'rhino', path: '/cache/a+far.glb', revision: 'one.1' });
   page.push('models.onRhinoPatch', rhinoPatch({ has3d: true }));
   await soon(() => expect(drawn()).toEqual(['a', 'far']));

@@ -240,9 +240,8 @@ export function followDocument(
       else if (answer.status === 'failed') throw new Error(answer.message);
       else if (answer.status === 'ready') {
         const outcome = await drawn?.patch(answer);
-        if (outcome === 'other unit') reload();
-        if (outcome === 'other origin') {
-          // Another window has had the model exported again. That export is loaded, instead of a third one.
+        if (outcome === 'needs export') reload();
+        if (outcome === 'needs load') {
           modelRevision = null;
           void read({ isQuiet: true });
         }

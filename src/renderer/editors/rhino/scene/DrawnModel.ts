@@ -58,10 +58,10 @@ export class DrawnModel implements RhinoSceneRefs {
   }
 
   /**
-   * Applies a patch. Call this again only after the previous patch is done. A patch in another unit or with
-   * another origin than the model is not applied.
+   * Applies a patch. Call this again only after the previous patch is done. Returns whether the model must then
+   * be loaded again, or even exported again because its unit has changed.
    */
-  async patch({ path, ids, empty, removed }: ModelPatch): Promise<'applied' | 'other unit' | 'other origin'> {
+  async patch({ path, ids, empty, removed }: ModelPatch): Promise<'applied' | 'needs load' | 'needs export'> {
     const { signal } = this.#ended;
     // If the file can't be read, the old shapes must still be removed.
     const model = ids.length > 0 ? await loadRhinoGlb(path, signal).catch(() => null) : null;
@@ -69,18 +69,19 @@ export class DrawnModel implements RhinoSceneRefs {
     const unit = model && rhinoUnitOf(model);
     if (unit && !isSameUnit(unit, this.frame.scale)) {
       model.dispose();
-      return 'other unit';
+      return 'needs export';
     }
     const origin = model && rhinoOriginOf(model);
     if (origin?.some((value, axis) => value !== this.frame.origin[axis])) {
+      // Another window has had the model exported again.
       model?.dispose();
-      return 'other origin';
+      return 'needs load';
     }
     const changed = [...ids, ...empty];
     const wires = model ? await readWires(model.root, signal) : new Map();
     this.wires.applyPatch(wires, [...changed, ...removed]);
     await this.layered.applyPatch(model, changed, removed, signal);
-    return 'applied';
+    return model || ids.length === 0 ? 'applied' : 'needs load';
   }
 
   dispose(): void {
