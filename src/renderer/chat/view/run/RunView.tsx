@@ -41,7 +41,8 @@ export function RunView({ chatId, run, open, isSwapped, onToggle }: RunViewProps
         {opens && <ChevronRight className={cn('size-3.5 transition-[rotate]', open && 'rotate-90')} />}
       </button>
       {showRunCostFlag && <RunCost run={run} />}
-      {run.status === 'failed' && run.error && (
+      {/* `RunEntry` shows the error of a run without steps, whose view may be hidden. */}
+      {run.status === 'failed' && run.error && run.steps.length > 0 && (
         <ErrorNote className="mt-1">
           {run.error.message} {run.error.code && <code className="font-mono text-xs">{run.error.code}</code>}
         </ErrorNote>
