@@ -35,7 +35,11 @@ export class ModelServer {
    */
   async ask(request: object, signal: AbortSignal, grown: (reply: ReplyReader) => void): Promise<ReplyReader> {
     const patience = new AbortController();
-    const silent = new ModelFailure('The model has sent nothing for 15 minutes, so I stopped waiting.');
+    // Often, the computer was only asleep.
+    const silent = new ModelFailure(
+      'The model has sent nothing for 15 minutes, so I stopped waiting.',
+      this.#retry,
+    );
     const timer = setTimeout(() => patience.abort(silent), SILENCE_MS);
     const reply = new ReplyReader(this.#beginsInThoughts, this.#retry);
     const take = (data: string) => {

@@ -340,6 +340,11 @@ test.each<readonly [string, readonly ModelAnswer[], string]>([
     [sends({ error: { message: 'Overloaded' } })],
     'The model’s server can’t respond right now. I’ll try again in 2 s.',
   ],
+  [
+    'a long silence, as while the computer is asleep',
+    [() => {}],
+    'The model’s server can’t respond right now. I’ll try again in 2 s.',
+  ],
 ])('a run that has begun survives %s', async (_, failures, text) => {
   file('doors.csv', 'D-01;80\n');
   model.will(reads('doors.csv'), ...failures, says('One door.'));
@@ -348,7 +353,7 @@ test.each<readonly [string, readonly ModelAnswer[], string]>([
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
   while (model.requests.length < 2 + failures.length) {
-    vi.advanceTimersByTime(100);
+    vi.advanceTimersByTime(1000);
     await new Promise(setImmediate);
   }
   expect(await page.answer()).toBe('One door.');
