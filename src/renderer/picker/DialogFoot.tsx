@@ -80,7 +80,8 @@ export function DialogFoot({ dialog, request }: DialogFootProps) {
         variant={replaces ? 'destructive' : 'primary'}
         className="min-w-24"
         disabled={!ready}
-        onClick={() => void confirm()}
+        // The second click of a double-click on “Save” must not replace a file.
+        onClick={({ detail }) => detail < 2 && void confirm()}
       >
         {replaces ? 'Replace' : request.confirmLabel}
       </GlassButton>

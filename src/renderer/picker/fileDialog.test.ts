@@ -125,7 +125,8 @@ test('a dialog for files returns files and opens folders', async () => {
 
 test('saving asks before replacing a file', async () => {
   const { answers, state } = await openDialog({ ...FILES, kind: 'save', name: 'notes.TXT' });
-  await state().confirm();
+  // The second press comes before the question is shown.
+  await Promise.all([state().confirm(), state().confirm()]);
   expect(state().replaces).toBe('notes.txt');
   expect(answers).toEqual([]);
   state().setName('new.txt');

@@ -125,6 +125,8 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         set({ problem: 'A name can’t contain “/” or “\\”.' });
         return;
       }
+      // Read before the folder is listed, because a second press must not answer a question that appears meanwhile.
+      const { replaces } = get();
       // Somebody else may have saved a file with this name since the folder was listed.
       const folder = await shell.listFolder(shown.path, 'names').catch((error: unknown) => {
         set({ problem: sentenceOf(error) });
@@ -135,7 +137,7 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
       const existing = folder.items.find(
         (item) => item.kind === 'file' && item.name.toLowerCase() === name.toLowerCase(),
       );
-      if (existing && get().replaces !== existing.name) set({ replaces: existing.name, problem: null });
+      if (existing && replaces !== existing.name) set({ replaces: existing.name, problem: null });
       else shell.answer([joinPath(folder.path, name)]);
     }
 
