@@ -91,6 +91,19 @@ const rows: readonly Row[] = [
     shown: ['1 element changed in Archicad since you selected it'],
   },
   {
+    change: 'a name of a zone that is being typed',
+    async before() {
+      await select('0.4');
+      await person.fill('Name', 'Office');
+    },
+    colleague: () => archicad.act('change', { ids: ['0.4'], details: { name: 'Library' } }),
+    async after() {
+      await person.sees('1 element changed by Archicad');
+      await person.key('Enter');
+    },
+    shown: ['Change Zone: 1 element changed in Archicad since you selected it'],
+  },
+  {
     change: 'a deleted wall in the open settings',
     before: () => openSettingsOf('IW-05'),
     colleague: () => archicad.act('delete', { ids: ['IW-05'] }),

@@ -65,7 +65,8 @@ function subjectOf(editor: ArchicadEditor, selected: SelectedElements): Selectio
   const types = [...new Set(elements.map((element) => element.type))];
   const type = commonEditType(types);
   const fields = type === null ? [] : selectionFields(type, addonVersion, context);
-  const { run, runField } = editsOf(editor, elements);
+  // Worksheets are read as a whole and have no revision of the project.
+  const { run, runField } = editsOf(editor, elements, isWorksheet ? undefined : revision);
 
   const allSettings = fields.map((field) => {
     const take = (value: FieldValue) =>
@@ -93,14 +94,18 @@ function subjectOf(editor: ArchicadEditor, selected: SelectedElements): Selectio
   };
 }
 
-/** Returns functions that edit the elements. `after` returns a message to show once the edit is done. */
+/**
+ * Returns functions that edit the elements. `after` returns a message to show once the edit is done. A value
+ * may be sent long after it was typed, so the edit names the revision that was shown then.
+ */
 function editsOf(
   { edits }: ArchicadEditor,
   elements: readonly PlanElement[],
+  revision: string | null | undefined,
 ): Readonly<Record<'run' | 'runField', SelectionSubject['run']>> {
   async function send(spec: EditSpec, after?: () => string | null) {
     const ids = elements.map(({ guid }) => guid);
-    const outcome = await edits.runEdit(spec, ids);
+    const outcome = await edits.runEdit(spec, ids, undefined, revision);
     const message = outcome.status === 'done' ? after?.() : null;
     if (message) toast.message(message);
     return outcome;
