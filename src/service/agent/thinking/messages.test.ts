@@ -57,3 +57,13 @@ test('of a message that is too long for the model, both ends are kept', () => {
   expect(content.length).toBeGreaterThan(1900);
   expect(content.length).toBeLessThanOrEqual(2000);
 });
+
+test('the user can still refer to a long text of an earlier message', () => {
+  const [text, , question] = fitting(
+    [user(`Sum up: ${'x'.repeat(9000)}`), { role: 'assistant', content: 'An x.' }, user('Shorter')],
+    8000,
+  );
+  expect(text?.content).toMatch(/^Sum up: x+.*left out here/s);
+  expect(text?.content.length).toBeGreaterThan(7000);
+  expect(question).toEqual(user('Shorter'));
+});

@@ -95,8 +95,8 @@ function callsIn(message: Message): readonly WrittenCall[] {
 
 /**
  * Shortens the conversation to a number of characters. First, results of earlier turns are cut, then their calls
- * are dropped, then those turns. Finally, this turn is cut: the user's message to half of the room, then the
- * results, the newest last and least.
+ * are dropped, then the user's messages are cut, then those turns are dropped. Finally, this turn is cut: the user's
+ * message to half of the room, then the results, the newest last and least.
  */
 export function fitting(all: readonly Message[], room: number): readonly Message[] {
   const messages = [...all];
@@ -115,6 +115,13 @@ export function fitting(all: readonly Message[], room: number): readonly Message
       excess -= message.content.length - content.length;
     }
   };
+  const cutMessage = (at: number, kept = 0) => {
+    const message = messages[at];
+    if (excess <= 0 || message?.role !== 'user') return;
+    const content = withoutMiddle(message.content, Math.max(kept, message.content.length - excess));
+    messages[at] = { ...message, content };
+    excess -= message.content.length - content.length;
+  };
   cutResults(turnStart());
   // A task of many steps may be longer than the room, and the model must still know it when the user writes “go on”.
   while (excess > 0) {
@@ -123,16 +130,13 @@ export function fitting(all: readonly Message[], room: number): readonly Message
     if (!calls) break;
     for (const gone of messages.splice(step, 1 + callsIn(calls).length)) excess -= sizeOf(gone);
   }
+  // The user may still refer to a long text that they have pasted.
+  for (let at = 0; at < turnStart(); at++) cutMessage(at);
   while (excess > 0 && turnStart() > 0) {
     const next = messages.findIndex(({ role }, at) => at > 0 && role === 'user');
     for (const gone of messages.splice(0, next)) excess -= sizeOf(gone);
   }
-  const asked = messages[turnStart()];
-  if (excess > 0 && asked?.role === 'user') {
-    const content = withoutMiddle(asked.content, Math.max(room / 2, asked.content.length - excess));
-    messages[turnStart()] = { ...asked, content };
-    excess -= asked.content.length - content.length;
-  }
+  cutMessage(turnStart(), room / 2);
   const newest = messages.findLastIndex(({ role }) => role === 'assistant') + 1;
   cutResults(newest);
   cutResults(messages.length, Math.max(SHORT, Math.floor(room / 2 / (messages.length - newest))));
