@@ -172,3 +172,12 @@ test('hidden sheets are left out', () => {
   expect(workbook.sheetNames).toEqual(['Doors']);
   expect(workbook.sheet(0).rows).toEqual([['Doors']]);
 });
+
+test.each([
+  ['a text in UTF-8', Buffer.from('Tür\t1')],
+  ['a text of Windows', Buffer.from('Tür\t1', 'latin1')],
+  ['a web page of Windows', Buffer.from('<table><tr><td>Tür</td><td>1</td></tr></table>', 'latin1')],
+  ['a SYLK file', Buffer.from('ID;P\nC;Y1;X1;K"Tür"\nC;Y1;X2;K1\nE\n', 'latin1')],
+])('reads umlauts of %s with the extension of a workbook', (_name, bytes) => {
+  expect(new Workbook(bytes).sheet(0).rows).toEqual([['Tür', '1']]);
+});

@@ -8,7 +8,7 @@ import {
   type WorkBook,
   type WorkSheet,
 } from '@e965/xlsx';
-import { looksBinary } from '../../../shared/fileText';
+import { decodeText, encodeText, looksBinary } from '../../../shared/fileText';
 import { ReadProblem } from '../../app/files/readAs';
 import { AS_SHOWN, type CellFormat, type CellValues, TEXT } from './copiedTable';
 import { DateTexts } from './DateTexts';
@@ -38,6 +38,8 @@ const DIRECTORY_BYTES = 1_000_000;
 const ROWS_READ = SHEET_ROW_LIMIT + 100;
 /** Matches the first bytes of packages (PK) and of the compound files that older versions wrote. */
 const BINARY_WORKBOOK = /^(?:PK|\xd0\xcf)/;
+/** Matches the beginning of SYLK and DIF files, which the library doesn't recognize after a byte order mark. */
+const UNMARKED_TEXT = /^(?:ID;|TABLE)/;
 const CHART_FILE = /xl\/charts\/chart(?:Ex)?\d*\.xml/g;
 
 const NO_CELLS: Sheet = {
@@ -96,6 +98,7 @@ class ValuesOfCells {
 export class Workbook {
   /** Number of charts, which the library leaves out. Only known for XLSX and XLSM files. */
   readonly chartCount: number;
+  readonly #bytes: Uint8Array;
   #workbook: WorkBook;
   #isWhole = false;
 
@@ -108,15 +111,23 @@ export class Workbook {
   readonly #withSeparators: (text: string) => string;
 
   constructor(
-    private readonly bytes: Uint8Array,
+    file: Uint8Array,
     /** The user's language, for dates and numbers. */
     language = 'en-US',
   ) {
-    const beginning = String.fromCharCode(...bytes.subarray(0, 2));
+    const beginning = String.fromCharCode(...file.subarray(0, 5));
     // The library reads anything else as text, and would make a table of junk.
-    if (bytes.length === 0 || (looksBinary(bytes) && !BINARY_WORKBOOK.test(beginning))) {
+    const isBinary = BINARY_WORKBOOK.test(beginning);
+    if (file.length === 0 || (looksBinary(file) && !isBinary)) {
       throw new ReadProblem('This file is not a workbook');
     }
+    // Many programs export tables as texts or web pages with the extension XLS. The library only recognizes their
+    // encoding by a byte order mark.
+    const bytes =
+      isBinary || UNMARKED_TEXT.test(beginning)
+        ? file
+        : encodeText({ text: decodeText(file, { language }).text, encoding: 'utf-8 with mark' });
+    this.#bytes = bytes;
     const names = new TextDecoder('latin1').decode(bytes.subarray(-DIRECTORY_BYTES));
     // A small file has each name twice in this text.
     this.chartCount = new Set(names.match(CHART_FILE)).size;
@@ -144,7 +155,7 @@ export class Workbook {
   sheet(index: number): Sheet {
     const name = this.sheetNames[index] ?? '';
     if (!this.#isWhole && isCutShort(this.#workbook.Sheets[name])) {
-      this.#workbook = read(this.bytes, this.#format);
+      this.#workbook = read(this.#bytes, this.#format);
       this.#isWhole = true;
     }
     const sheet = this.#workbook.Sheets[name];
@@ -182,7 +193,7 @@ export class Workbook {
     const { id } = (about?.Sheets?.[SheetNames.indexOf(name)] ?? {}) as { readonly id?: string };
     try {
       // With `WTF`, the library throws errors. The entries of the archive are only added with `bookFiles`.
-      const { files = {} } = read(this.bytes, {
+      const { files = {} } = read(this.#bytes, {
         type: 'array',
         sheetRows: 1,
         bookFiles: true,
