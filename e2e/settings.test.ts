@@ -40,8 +40,14 @@ test("a user's own command can be created and renamed, and is kept after a resta
   await person.fill('Name', 'Doors');
   // In these fields, Escape doesn't close the dialog, because the typed text would be lost.
   await person.key('Escape');
+  // What the agent or another window saves meanwhile is kept.
+  await person.page.evaluate(async () => {
+    const [command] = (await dolva.userCommands.get()).commands;
+    if (!command) throw new Error('The command was not saved.');
+    await dolva.userCommands.save({ ...command, previous_id: command.id, text: 'List all doors.' });
+  });
   await person.press('Save');
-  await person.sees(/Door schedule\s+\/doors\s/);
+  await person.sees(/Door schedule\s+\/doors\s+List all doors\./);
 
   await app.quit();
   app = await App.start({ machine });

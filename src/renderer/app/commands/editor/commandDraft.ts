@@ -37,16 +37,3 @@ export function typeTitle(draft: CommandDraft, title: string): CommandDraft {
 export function typeName(draft: CommandDraft, name: string): CommandDraft {
   return { ...draft, name: name.toLowerCase().replace(/\s+/g, '-'), nameTouched: true };
 }
-
-/**
- * Returns the draft with the latest value of each field that the user hasn't changed. The agent or another window may
- * have saved the command since the editor was opened.
- */
-export function withLatest(draft: CommandDraft, opened: CommandDraft, latest: CommandDraft): CommandDraft {
-  const isSame = (key: string) => {
-    const field = key as keyof CommandDraft;
-    return JSON.stringify(draft[field]) === JSON.stringify(opened[field]);
-  };
-  const unchanged = Object.entries(latest).filter(([key]) => isSame(key));
-  return { ...draft, ...Object.fromEntries(unchanged) };
-}

@@ -7,7 +7,7 @@ import { offerUndo } from '../../../kit/notices/offerUndo';
 import { coreErrorMessage } from '../../backend/coreErrorMessage';
 import { validateCommandName } from '../commandNames';
 import { UserCommandsStore } from '../UserCommandsStore';
-import { type CommandDraft, draftOf, withLatest } from './commandDraft';
+import { type CommandDraft, draftOf } from './commandDraft';
 import { forgetDraft, keepDraft, restoreDraft, unsavedDraft } from './unsavedDrafts';
 
 export interface CommandForm {
@@ -33,8 +33,14 @@ export function useCommandForm(
   onClose: () => void,
 ): CommandForm {
   const commands = useStore(UserCommandsStore, (state) => state.commands);
-  const [draft, change] = useState(() => unsavedDraft(command) ?? draftOf(command));
-  const [opened] = useState(() => draftOf(command));
+  const latestDraft = () => unsavedDraft(command) ?? draftOf(command);
+  const [draft, change] = useState(latestDraft);
+  const [shownCommand, setShownCommand] = useState(command);
+  if (shownCommand !== command) {
+    // The agent or another window has saved the command.
+    setShownCommand(command);
+    change(latestDraft);
+  }
   const [tried, setTried] = useState(false);
   const [saving, setSaving] = useState(false);
   const [error, setError] = useState<string | null>(null);
@@ -63,7 +69,7 @@ export function useCommandForm(
     setSaving(true);
     setError(null);
     try {
-      const { name, title, description, icon, text, files } = withLatest(draft, opened, draftOf(command));
+      const { name, title, description, icon, text, files } = draft;
       const answer = await UserCommandsStore.getState().save({
         id: name,
         title: title.trim() || name,
