@@ -161,6 +161,8 @@ function refusal(
       errorMessage
         ? `The model’s server at ${address} reports ${reason}. Are DOLVA_MODEL_ADDRESS and DOLVA_MODEL right?`
         : `There is no language model at ${address}. Is DOLVA_MODEL_ADDRESS right?`,
+      // Some servers choose the model for each request, and find none that can see images.
+      remedyFor(errorMessage),
     );
   }
   if (status === 401) {

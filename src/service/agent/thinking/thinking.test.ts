@@ -704,7 +704,7 @@ test('sends each image once, and none to a model without image input', async () 
   model.will(
     calls(['view_image', { path: 'a.png' }]),
     calls(['view_image', { path: 'b.png' }]),
-    refuses(400, 'This model does not support image input'),
+    refuses(404, 'Found no model that supports image input'),
     says('Blue.'),
   );
   page.ask('Which colour?', folder);
