@@ -27,6 +27,8 @@ export class ModelServer {
    * probably temporary then, and a long run shouldn't end because of them.
    */
   #retry: Remedy | undefined;
+  /** Whether the last request was given up because the server sent nothing. */
+  #wasSilent = false;
 
   constructor(readonly settings: ModelSettings) {}
 
@@ -35,10 +37,10 @@ export class ModelServer {
    */
   async ask(request: object, signal: AbortSignal, grown: (reply: ReplyReader) => void): Promise<ReplyReader> {
     const patience = new AbortController();
-    // Often, the computer was only asleep.
+    // Often, the computer was only asleep, so the first silence isn't the end of a run.
     const silent = new ModelFailure(
       'The model has sent nothing for 15 minutes, so I stopped waiting.',
-      this.#retry,
+      this.#wasSilent ? undefined : this.#retry,
     );
     const timer = setTimeout(() => patience.abort(silent), SILENCE_MS);
     const reply = new ReplyReader(this.#beginsInThoughts, this.#retry);
@@ -64,6 +66,7 @@ export class ModelServer {
       if (isRecord) parser.feed('\n\ndata: [DONE]\n\n');
     } catch (error) {
       signal.throwIfAborted();
+      this.#wasSilent = patience.signal.aborted;
       patience.signal.throwIfAborted();
       const isBrokenOff = !reply.isEmpty && !(error instanceof ModelFailure);
       throw isBrokenOff ? new ModelFailure(BROKEN_OFF, this.#retry) : this.#failureOf(error);
@@ -80,6 +83,7 @@ export class ModelServer {
       );
     }
     this.#retry = { with: 'time' };
+    this.#wasSilent = false;
     return reply;
   }
 

@@ -716,16 +716,22 @@ test('sends each image once, and none to a model without image input', async () 
   expect(shown).toEqual([0, 1, 1, 0]);
 });
 
-test('stops waiting for a silent model after 15 minutes', async () => {
-  let asked = false;
-  model.will((response) => {
-    asked = true;
-    response.writeHead(200).write(': still loading\n\n');
-  });
+test.each([
+  ['at the first request', 1],
+  ['at the second request in a row', 3],
+])('stops waiting for a silent model after 15 minutes: %s', async (_, requests) => {
+  const silent: ModelAnswer = (response) => void response.writeHead(200).write(': still loading\n\n');
+  file('doors.csv', 'D-01;80\n');
+  if (requests > 1) model.will(reads('doors.csv'));
+  model.will(silent, silent);
+  page.ask('Hello', folder);
+  if (requests > 1) await page.runNextTool(tools);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
   onTestFinished(() => void vi.useRealTimers());
-  page.ask('Hello', folder);
-  while (!asked) await new Promise(setImmediate);
-  vi.advanceTimersByTime(16 * 60_000);
+  while (!page.runFrames.some(({ type }) => type === 'run.failed')) {
+    vi.advanceTimersByTime(1000);
+    await new Promise(setImmediate);
+  }
   expect((await page.next('run.failed')).error.message).toContain('nothing for 15 minutes');
+  expect(model.requests).toHaveLength(requests);
 });
