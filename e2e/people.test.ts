@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -106,6 +106,11 @@ test('an invited user opens the project from the start page, and both users see 
   await service.call('POST', `/api/v1/projects/${project.id}/chats`, { name: 'Facade' }, ben);
   await app.person.press('Chat history');
   await app.person.sees('Facade');
+
+  // Both users work on the same disk here.
+  renameSync(join(app.machine.home, 'Harbour House'), join(app.machine.home, 'Elsewhere'));
+  await person.click('wood.txt');
+  await person.sees('“wood.txt” is on another computer.');
 });
 
 test('a colleague can’t open a folder of this computer to its agent by adding it to the project', async () => {

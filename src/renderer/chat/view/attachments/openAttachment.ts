@@ -1,10 +1,8 @@
-import { toast } from 'sonner';
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import { kindOnDisk } from '../../../app/files/kindOnDisk';
 import { showInFolder } from '../../../app/files/showInFolder';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
 import { openFileTab, openModelSelection } from '../../../app/tabs/documents';
-import { resolveReference } from '../../../app/tabs/fileSearch';
+import { openCopy } from './openCopy';
 
 type OpenableAttachment = Pick<
   MessageAttachment,
@@ -15,15 +13,8 @@ type OpenableAttachment = Pick<
 export function openAttachment(attachment: OpenableAttachment): void {
   const { kind, name, local_path, elements, excerpt, machine_id } = attachment;
   const isFromHere = !machine_id || machine_id === AppInfoStore.getState().info?.machine_id;
-  if (!isFromHere) void openCopy(attachment);
+  if (!isFromHere) void openCopy(local_path, () => openAttachment({ ...attachment, machine_id: undefined }));
   else if (kind === 'folder') showInFolder(local_path);
   else if (elements) openModelSelection(local_path, elements);
   else openFileTab(local_path, { title: excerpt?.source_name ?? name });
-}
-
-/** Opens the copy of an attachment from another computer, if there is one in the project's folder here. */
-async function openCopy({ machine_id: _, ...attachment }: OpenableAttachment): Promise<void> {
-  const { path } = await resolveReference(attachment.local_path);
-  if ((await kindOnDisk(path)) !== null) openAttachment(attachment);
-  else toast.message(`“${attachment.name}” is on another computer.`);
 }

@@ -8,6 +8,7 @@ import { DolvaMark } from '../../../kit/logo/logo';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { ErrorNote } from '../ErrorNote';
 import { copyWithoutLook } from '../markdown/copyMarkup';
+import { RunOfText } from '../markdown/RunOfText';
 import { type TranscriptEntry, transcriptItems } from '../model/transcriptItems';
 import { PieceBoundary } from '../PieceBoundary';
 import { AssistantMessage } from './AssistantMessage';
@@ -71,7 +72,11 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
               key={entry.key}
               className={cn('thread-entry group/entry', index < heldAnswer.index && 'is-before-held-answer')}
             >
-              <PieceBoundary of={entry}>{entryView(entry, chatId, session?.projectId ?? null)}</PieceBoundary>
+              <RunOfText value={runOf(entry)}>
+                <PieceBoundary of={entry}>
+                  {entryView(entry, chatId, session?.projectId ?? null)}
+                </PieceBoundary>
+              </RunOfText>
             </div>
           ))}
         </div>
@@ -107,6 +112,11 @@ export function ChatThread({ ref, chatId, onScrolledChange }: ChatThreadProps) {
       <RunAnnouncer run={session?.runs[session.runOrder.at(-1) ?? '']} />
     </div>
   );
+}
+
+function runOf(entry: TranscriptEntry): string | null {
+  if (entry.kind === 'run') return entry.run.id;
+  return entry.kind === 'assistant' ? entry.message.run_id : null;
 }
 
 function entryView(entry: TranscriptEntry, chatId: string, projectId: string | null): ReactNode {
