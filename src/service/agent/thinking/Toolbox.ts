@@ -134,8 +134,9 @@ export class Toolbox {
         this.#made.delete(call);
         this.#waiting.add(call);
       } else if (pictures.length > 0) {
-        // The model sees each picture only once, so it may look again.
-        this.#isRepeated(name, call, id, JSON.stringify(pictures));
+        // The model sees each picture only once, so it may look again. Without the id, the result counts as one that
+        // the model no longer sees.
+        this.#isRepeated(name, call, '', JSON.stringify(pictures));
       } else if (this.#isRepeated(name, call, id, JSON.stringify(output))) {
         return REPEATED;
       }

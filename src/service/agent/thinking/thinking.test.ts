@@ -716,6 +716,17 @@ test('sends each image once, and none to a model without image input', async () 
   expect(shown).toEqual([0, 1, 1, 0]);
 });
 
+test('lets a model compare several images with the same one', async () => {
+  file('a.png', '');
+  const looks = Array.from({ length: 8 }, () => calls(['view_image', { path: 'a.png' }]));
+  model.will(...looks, says('All fit.'));
+  page.ask('Do they fit?', folder);
+  for (const _ of looks) {
+    await page.runNextTool(async () => ({ ok: true, result: { output: {}, images: ['QUJD'] } }));
+  }
+  expect(await page.answer()).toBe('All fit.');
+});
+
 test.each([
   ['at the first request', 1],
   ['at the second request in a row', 3],
