@@ -119,7 +119,7 @@ test('an element that is still being moved reacts at its new position, and press
   expect(state().modifyTool).toBeNull();
 });
 
-test('an element has no handles while an edit that moves or deletes it waits for Archicad', () => {
+test('an element has no handles while an edit that moves, reshapes or deletes it waits for Archicad', () => {
   state().setSelected(['a', 'b', 'slab']);
   const nodes = () => selectionHandles(state(), sceneOf(PLAN)).nodes;
   expect(nodes()).toEqual([at(0, 0), at(5, 0), at(0, 3), at(5, 3), ...square(20, 30), ...square(22, 24)]);
@@ -129,6 +129,9 @@ test('an element has no handles while an edit that moves or deletes it waits for
     { ...edit, spec: { op: 'ac.delete' }, ids: ['slab'] },
   ]);
   expect(nodes()).toEqual([at(0, 3), at(5, 3)]);
+  const reshape = { op: 'ac.geom', command: 'setGeometry', fields: { endCoordinate: at(4, 3) } } as const;
+  state().setPending([{ ...edit, spec: { op: 'batch', specs: [reshape], label: '' }, ids: ['b'] }]);
+  expect(nodes()).toEqual([at(0, 0), at(5, 0), ...square(20, 30), ...square(22, 24)]);
 });
 
 test('a section has no handles, because its elements are not at their positions in the plan', () => {

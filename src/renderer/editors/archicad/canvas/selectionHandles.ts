@@ -3,6 +3,7 @@ import { pointInRing } from '../../../../shared/geometry/rings';
 import { hitsOf, piecesOfElement } from '../../../plans/draw/pieces';
 import type { ElementLookup, PlanScene } from '../../../plans/planTypes';
 import type { ArchicadEditorState, EditHit } from '../editorTypes';
+import { isReshaping } from '../edits/operations';
 import { plannedChanges } from '../edits/optimisticEdits';
 import { hitTestElement } from '../geometry/hits';
 import { elementHotspots, textBoxCorners } from '../geometry/hotspots';
@@ -32,15 +33,17 @@ export function paperMillimetre(state: ArchicadEditorState): number {
 
 /**
  * Returns the selected elements that the view draws, in the order in which they were selected. Elements that
- * an edit moves or deletes are left out, because the plan still has them in their old position. Sections and
- * elevations have none, because they don't show the elements at their position in the plan.
+ * an edit moves or deletes are left out, because the plan still has them in their old position. So are those that a
+ * held edit reshapes: another one would start from the old shape and revert it. Sections and elevations have none,
+ * because they don't show the elements at their position in the plan.
  */
 export function selectedIn(state: ArchicadEditorState, scene: PlanScene | null): readonly PlanElement[] {
   const plan = activePlan(state);
   if (!plan || !scene || !isPlanOrWorksheetView(activeView(state))) return [];
   const elements = shownElements(state);
   const { moved, deleted } = plannedChanges(state, plan, activeDatabaseId(state));
-  const changing = new Set([...deleted, ...moved.flatMap(({ ids }) => [...ids])]);
+  const reshaped = state.pending.flatMap(({ spec, ids }) => (isReshaping(spec) ? ids : []));
+  const changing = new Set([...deleted, ...reshaped, ...moved.flatMap(({ ids }) => [...ids])]);
   return state.selected.flatMap((id) => {
     const element = elements.get(id);
     return element && !changing.has(id) && isDrawn(scene, id) ? [element] : [];

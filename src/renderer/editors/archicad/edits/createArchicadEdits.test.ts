@@ -184,6 +184,19 @@ test('edits are held while the agent works, and do not silently overwrite its ch
   await vi.waitFor(() => expect(sent.at(-1)?.expected.revision).toBe('s.5.b'));
 });
 
+test('an outline that others have changed is not offered for another try, which would revert their change', async () => {
+  answer = () => ({ status: 'stale', message: '', expected: 's.1.a', current: 's.2.b', ids: ['a'] });
+  const reshape = (fields: object) =>
+    edits.runEdit({ op: 'ac.geom', command: 'setGeometry', fields: { ...fields }, label: 'Move a node' }, [
+      'a',
+    ]);
+  await reshape({ polygonOutline: [] });
+  expect(messages).toEqual(['Move a node: 1 element changed in Archicad since you selected it.']);
+  expect(offers).not.toHaveProperty('Retry');
+  await reshape({ endCoordinate: { x: 1, y: 1 } });
+  expect(offers).toHaveProperty('Retry');
+});
+
 test('a held edit sets only the values that no newer edit has set', async () => {
   const set = (fields: object) => ({ op: 'modify', fields: { Wall: fields } }) as const;
   setLive({ agentBusy: true });

@@ -50,6 +50,18 @@ export function isTransformSpec(spec: EditStep): spec is TransformSpec {
   return ['ac.move', 'ac.rotate', 'ac.mirror', 'ac.multiply'].includes(spec.op);
 }
 
+/** Whether the edit changes the shape of its elements. */
+export function isReshaping(spec: EditStep): boolean {
+  return spec.op === 'batch' ? spec.specs.some(isReshaping) : spec.op === 'ac.geom';
+}
+
+/** Whether the edit replaces a whole outline, and with it all that others have changed there. */
+export function replacesOutline(spec: EditStep): boolean {
+  if (spec.op === 'batch') return spec.specs.some(replacesOutline);
+  if (spec.op !== 'ac.geom' || spec.command !== 'setGeometry') return false;
+  return ['polygonOutline', 'coordinates', 'holes'].some((field) => field in spec.fields);
+}
+
 /** Returns the edit for a later run, in which it selects its copies and no dialog shows why it was refused. */
 export function forLaterRun(spec: EditSpec): EditSpec {
   if (spec.op === 'batch') {
