@@ -79,6 +79,8 @@ test.each<[change: string, colleague: (line: string) => unknown, center: readonl
 
 test('a line that is drawn while Rhino opens the model again is created', async () => {
   const { person, process } = app;
+  // Otherwise the model would return to the unit of its file, which cancels the command.
+  rhino.act('save');
   await person.page.locator('::-p-aria([name="Command"][role="textbox"])').click();
   await person.page.keyboard.type('line\n0,0\n');
   rhino.act('restart');
