@@ -177,10 +177,10 @@ function isJson({ function: { arguments: written } }: WrittenCall): boolean {
 
 /** Reads the arguments of a call. The error says what is wrong, since the conversation shows invalid ones as `{}`. */
 function argumentsIn(written: string): Fields {
-  // Some servers send no text if a call has no arguments.
-  const json = written.trim() || '{}';
+  // Some servers send no text or null if a call has no arguments.
+  const json = written.trim() || 'null';
   try {
-    return Fields.of(JSON.parse(json));
+    return Fields.of(JSON.parse(json) ?? {});
   } catch (error) {
     if (!(error instanceof SyntaxError)) throw error;
     throw new Unable(`The arguments are not valid JSON: ${error.message}`);
@@ -203,6 +203,8 @@ function refuseWrongArguments({ parameters, changes }: ThinkingTool, { all }: Fi
   if (faults.length > 0) throw new Unable(faults.join(' '));
 }
 
+const EXPLANATION = /^(?:description|explanation|purpose|reason)$/;
+
 /** Returns a sentence about each argument that the schema doesn't have, also within lists and objects. */
 function unknownArguments(
   { items, properties }: Readonly<Record<string, unknown>>,
@@ -213,7 +215,8 @@ function unknownArguments(
   if (!known) return [];
   return Object.entries(record(value) ?? {}).flatMap(([name, inner]) => {
     if (Object.hasOwn(known, name)) return unknownArguments(record(known[name]) ?? {}, inner);
-    // Some models fill in arguments that they don't need.
-    return inner ? [`There is no “${name}” here, only: ${Object.keys(known).join(', ') || 'nothing'}.`] : [];
+    // Some models fill in arguments that they don't need, or explain their calls.
+    if (!inner || EXPLANATION.test(name)) return [];
+    return [`There is no “${name}” here, only: ${Object.keys(known).join(', ') || 'nothing'}.`];
   });
 }

@@ -282,7 +282,7 @@ test('repairs tool calls that servers have garbled', async () => {
       delta({ tool_calls: [{ function: { arguments: '"a.txt"}' } }] }),
       delta({ tool_calls: [call('call_0', 'read_file', '{"path"')] }),
       delta({ tool_calls: [call('call_0', 'fly', '{}')] }),
-      delta({ tool_calls: [call('call_0', 'model_query', '')] }, 'tool_calls'),
+      delta({ tool_calls: [call('call_0', 'model_query', 'null')] }, 'tool_calls'),
     ),
     says('<think>Which one?</think>One.'),
   );
@@ -509,7 +509,7 @@ posixTest('asks for a script as for its code, and shows no card for a file that 
     calls(['write_file', { path: 'sort.sh', text: 'ls > photos.txt' }]),
     calls(['run_command', { command: 'sh sort.sh' }]),
     calls(['run_command', { command: 'unlink sort.sh' }]),
-    calls(['run_command', { command: 'ls "count.py"' }]),
+    calls(['run_command', { command: 'ls "count.py"', description: 'Look for it' }]),
     calls(['run_command', { command: 'ls ./clear.py' }]),
     says('Sorted.'),
   );
