@@ -63,7 +63,7 @@ test('the user can still refer to a long text of an earlier message', () => {
     [user(`Sum up: ${'x'.repeat(9000)}`), { role: 'assistant', content: 'An x.' }, user('Shorter')],
     8000,
   );
-  expect(text?.content).toMatch(/^Sum up: x+.*left out here/s);
+  expect(text?.content).toMatch(/^Sum up: x+.*left out here.*If the user asks/s);
   expect(text?.content.length).toBeGreaterThan(7000);
   expect(question).toEqual(user('Shorter'));
 });

@@ -118,7 +118,8 @@ export function fitting(all: readonly Message[], room: number): readonly Message
   const cutMessage = (at: number, kept = 0) => {
     const message = messages[at];
     if (excess <= 0 || message?.role !== 'user') return;
-    const content = withoutMiddle(message.content, Math.max(kept, message.content.length - excess));
+    const advice = at < turnStart() ? 'If the user asks about them, say so.' : 'Tell the user.';
+    const content = withoutMiddle(message.content, Math.max(kept, message.content.length - excess), advice);
     messages[at] = { ...message, content };
     excess -= message.content.length - content.length;
   };
@@ -147,9 +148,9 @@ export function fitting(all: readonly Message[], room: number): readonly Message
  * Shortens a text to a number of characters. Both ends stay, because people write their question before or
  * after a long text.
  */
-function withoutMiddle(text: string, length: number): string {
+function withoutMiddle(text: string, length: number, advice: string): string {
   if (text.length <= Math.max(length, 4 * SHORT)) return text;
-  const note = `\n\n(${text.length - Math.floor(length)} characters are left out here, because the message is too long for you. Tell the user.)\n\n`;
+  const note = `\n\n(${text.length - Math.floor(length)} characters are left out here, because the message is too long for you. ${advice})\n\n`;
   const end = Math.max(SHORT, Math.floor((length - note.length) / 2));
   return text.slice(0, end) + note + text.slice(-end);
 }
