@@ -130,8 +130,9 @@ async function allowReading(path: string, { turn, allowed, declined }: ToolConte
   const yes = 'Let it read the file';
   const question = `${file} may contain passwords or keys. What the agent reads is sent to the server of its language model.`;
   const answer = await turn.askWithin(question, [yes, 'Keep it to myself']);
+  if (answer === null) throw new Unable('The user didn’t answer whether you may read it. Tell them.');
   if (answer !== yes) {
-    if (answer !== null) declined.add(file);
+    declined.add(file);
     throw new Unable(DECLINED);
   }
   allowed.add(file);
