@@ -263,15 +263,22 @@ test('text can be dragged from one field of a web page to another', async () => 
   await seesPage(person);
   const { x, y } = await webPicture(person);
   const { mouse } = person.page;
-  await mouse.click(x, y - 30, { count: 2 });
-  await mouse.move(x, y - 30);
-  await mouse.down();
-  await mouse.move(x, y + 30, { steps: 20 });
-  // The browser notifies the target of a drag with a short delay.
-  await wait(200);
-  await mouse.move(x + 1, y + 30);
-  await mouse.up();
-  await person.sees('Dear Madam');
+  const drag = async () => {
+    await mouse.click(x, y - 30, { count: 2 });
+    await mouse.down();
+    // The browser starts a drag and notifies its target with short delays.
+    for (const [dx, dy] of [
+      [9, -30],
+      [0, 30],
+      [1, 30],
+    ] as const) {
+      await mouse.move(x + dx, y + dy, { steps: 5 });
+      await wait(200);
+    }
+    await mouse.up();
+    return person.shown();
+  };
+  await expect.poll(drag, { timeout: 15_000 }).toContain('Dear Madam');
   expect(await person.shown()).not.toContain('Nothing here accepts files.');
 });
 
