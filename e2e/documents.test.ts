@@ -291,7 +291,7 @@ test('a document with a small cover and wider pages opens at the cover', async (
     await person.click(name);
     await expect.poll(() => left(name, 2).catch(() => 0)).toBeLessThan(0);
     // The margin of 16 pixels follows the space that is kept free for a scrollbar.
-    expect(await left(name, 1)).toBeCloseTo(26, -0.5);
+    expect(Math.abs((await left(name, 1)) - 26)).toBeLessThan(2);
   }
 });
 

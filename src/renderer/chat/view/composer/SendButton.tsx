@@ -26,7 +26,7 @@ export function SendButton(props: ComposerProps) {
     >
       <ArrowUp className="size-4 [grid-area:1/1]" />
       {props.sending && (
-        // Most messages are sent before it appears, but attachments may take long.
+        // Appears late, because only messages with attachments take long to send.
         <span className="grid animate-fade-in [animation-delay:400ms] [animation-fill-mode:backwards] [grid-area:1/1]">
           <BusyRing className="size-6" />
         </span>

@@ -10,7 +10,7 @@ const PLACE = 'answers';
  * Returns what the user has typed and selected in a card. It survives a reload, until the card no longer
  * waits for an answer.
  *
- * @param onEnd called with it when the card stops waiting, or has done so since the page was closed
+ * @param onEnd called with the unfinished answers when the card stops waiting, or later if the page was closed then
  */
 export function useTypedAnswers(
   cardId: string,

@@ -61,7 +61,7 @@ export function useHeldAnswer(
       drawAgain();
     };
     const timer = setTimeout(release, COLLAPSED_MS);
-    // The click may expand a row.
+    // The click may expand a row, which must then grow downwards.
     thread.addEventListener('click', release, { capture: true });
     return () => {
       clearTimeout(timer);
