@@ -68,17 +68,16 @@ export async function answerWithModel(
     }
   };
   run.signal.addEventListener('abort', endWithoutAnswer);
-  const said: string[] = [];
+  let said = '';
   try {
     for (let replies = 0; replies < MAX_REPLIES; replies++) {
       const { text, calls, end } = await ask();
       if (calls.length === 0) {
-        const answer = [whole(text, said[0]), ...remarks(text, end, said.at(-1)), ...cards(toolbox.written)];
-        run.addAnswer(answer.join('\n\n').trim());
+        run.addAnswer([text, ...remarks(text, end, said), ...cards(toolbox.written)].join('\n\n').trim());
         return;
       }
       if (text.trim() !== '') {
-        said.push(text);
+        said = text;
         run.emit({ type: 'message.segment', text });
       }
       await toolbox.carryOut(calls, end === 'length');
@@ -190,18 +189,8 @@ async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): P
   }
 }
 
-/**
- * Returns an answer that pages show as a whole. They leave out its beginning if the run has started with the same
- * text, which is then hidden in the collapsed steps. An invisible character makes the difference.
- */
-function whole(text: string, first?: string): string {
-  return first !== undefined && /^\p{L}/u.test(text) && text.startsWith(first.trim())
-    ? `\u2060${text}`
-    : text;
-}
-
 /** Returns notes for the user on an answer that ended early. `said` is what the model wrote before its last step. */
-function remarks(text: string, end: string | undefined, said?: string): readonly string[] {
+function remarks(text: string, end: string | undefined, said: string): readonly string[] {
   if (end === 'length') return ['*The answer ends here because the model has reached its length limit.*'];
   if (end === 'content_filter') return ['*The model’s server withheld the rest of the answer.*'];
   if (WRITTEN_CALL.test(text)) {
@@ -212,7 +201,7 @@ function remarks(text: string, end: string | undefined, said?: string): readonly
   if (text.trim() !== '') return [];
   // Many models answer together with their last call, and the steps are collapsed when a run ends. The note comes
   // first, because pages leave out an answer that begins like the steps.
-  return said === undefined
+  return said === ''
     ? ['*The model returned an empty answer.*']
     : ['*The model’s last answer was empty. Before, it wrote:*', said];
 }

@@ -431,15 +431,6 @@ test('shows what the model wrote with its last call if its answer is empty', asy
   expect(await page.answer()).toMatch(/^\*The model’s last answer was empty\..*\n\nLet me look\.$/);
 });
 
-test('pages don’t take the beginning of an answer for the first step', async () => {
-  file('a.txt', 'oak');
-  const answer = 'Let me look. It is oak.';
-  model.will(reads('a.txt'), says(answer));
-  page.ask('Which wood?', folder);
-  await page.runNextTool(tools);
-  expect(await page.answer()).toBe(`\u2060${answer}`);
-});
-
 test('a model that has repeated itself doesn’t read the repetitions', async () => {
   model.will(says(`Two woods: ${'oak and pine '.repeat(400)}`), says('Oak.'));
   page.ask('Which woods?', folder);
