@@ -115,8 +115,8 @@ async function exportModel(
     revision: textOr(reply.revision, ''),
     origin: rhinoPointOf(reply.origin),
     patches: [],
-    // Another export would have the same origin again.
-    ...(last?.isSpread && String(rhinoPointOf(reply.origin)) === String(last.origin) && { isSpread: true }),
+    // The other objects keep the origin where it is, so another export wouldn't help.
+    ...(last?.isSpread && !origin && { isSpread: true }),
   });
   changes.noteExport(version);
 }

@@ -7,7 +7,7 @@ import { loaderForPath } from '../../../models/loading/loaderForPath';
 import type { PreparedModel } from '../../../models/preparedModel';
 import { buildScene } from '../../../models/viewer/loadFile';
 import type { RhinoFrame, RhinoSceneRefs } from '../editorTypes';
-import { isSameUnit, rhinoFrameOf, rhinoOriginOf, rhinoUnitOf } from './frame';
+import { isSameOrigin, isSameUnit, rhinoFrameOf, rhinoOriginOf, rhinoUnitOf } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
 import { readWires } from './wireRecords';
 
@@ -72,7 +72,7 @@ export class DrawnModel implements RhinoSceneRefs {
       return 'needs export';
     }
     const origin = model && rhinoOriginOf(model);
-    if (origin?.some((value, axis) => value !== this.frame.origin[axis])) {
+    if (origin && !isSameOrigin(this.frame, origin)) {
       // Another window has had the model exported again.
       model?.dispose();
       return 'needs load';

@@ -32,6 +32,10 @@ function extrasOf({ root }: Pick<PreparedModel, 'root'>): Readonly<Record<string
 /** Whether two units have the same length. Rhino and its files round them differently. */
 export const isSameUnit = (one: number, other: number): boolean => Math.abs(one / other - 1) < 1e-6;
 
+/** Whether an origin is less than a millimetre from that of the frame. */
+export const isSameOrigin = ({ scale, origin }: RhinoFrame, other: RhinoPoint): boolean =>
+  origin.every((value, axis) => Math.abs(value - (other[axis] ?? 0)) * scale < 0.001);
+
 const isPoint = (value: unknown): value is RhinoPoint =>
   Array.isArray(value) && value.length === 3 && value.every((part) => Number.isFinite(part));
 
