@@ -184,7 +184,7 @@ test('edits are held while the agent works, and do not silently overwrite its ch
   await vi.waitFor(() => expect(sent.at(-1)?.expected.revision).toBe('s.5.b'));
 });
 
-test('an outline that others have changed is not offered for another try, which would revert their change', async () => {
+test('an outline or a dimension that others have changed is not offered for another try, which would revert their change', async () => {
   answer = () => ({ status: 'stale', message: '', expected: 's.1.a', current: 's.2.b', ids: ['a'] });
   const reshape = (fields: object) =>
     edits.runEdit({ op: 'ac.geom', command: 'setGeometry', fields: { ...fields }, label: 'Move a node' }, [
@@ -192,6 +192,7 @@ test('an outline that others have changed is not offered for another try, which 
     ]);
   await reshape({ polygonOutline: [] });
   expect(messages).toEqual(['Move a node: 1 element changed in Archicad since you selected it.']);
+  await edits.runEdit({ op: 'ac.dimension.replace', id: 'a', item: {} }, ['a']);
   expect(offers).not.toHaveProperty('Retry');
   await reshape({ endCoordinate: { x: 1, y: 1 } });
   expect(offers).toHaveProperty('Retry');

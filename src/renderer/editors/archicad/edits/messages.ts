@@ -17,7 +17,7 @@ import type {
 import { withOwnedIds } from '../geometry/openings';
 import { activeView } from '../store/readers';
 import { archicadUndoCan } from './labels';
-import { elementTypesOf, forLaterRun, isOfProject, replacesOutline } from './operations';
+import { elementTypesOf, forLaterRun, isOfProject, replacesShape } from './operations';
 
 /** Statuses after which the edit was not attempted. */
 const UNSEEN: ReadonlySet<ArchicadOpsOutcome['status']> = new Set(['offline', 'outdated', 'dialog']);
@@ -145,7 +145,7 @@ export function reportEditProblems(
     const onClick = () => (again.op === 'ac.delete' ? askToDelete(store, ids, run) : run());
     report({ ...untilAnswered, action: { label: 'Retry', onClick } });
   };
-  if (answer.status === 'stale' && replacesOutline(spec)) report(untilAnswered);
+  if (answer.status === 'stale' && replacesShape(spec)) report(untilAnswered);
   else if (answer.status === 'stale' && (isQueued || isStoredNowhere(spec))) {
     reportWithRetry(forLaterRun(spec));
   } else if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isStoredNowhere(spec)) {

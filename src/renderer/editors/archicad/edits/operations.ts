@@ -52,12 +52,14 @@ export function isTransformSpec(spec: EditStep): spec is TransformSpec {
 
 /** Whether the edit changes the shape of its elements. */
 export function isReshaping(spec: EditStep): boolean {
-  return spec.op === 'batch' ? spec.specs.some(isReshaping) : spec.op === 'ac.geom';
+  if (spec.op === 'batch') return spec.specs.some(isReshaping);
+  return spec.op === 'ac.geom' || spec.op === 'ac.dimension.replace';
 }
 
-/** Whether the edit replaces a whole outline, and with it all that others have changed there. */
-export function replacesOutline(spec: EditStep): boolean {
-  if (spec.op === 'batch') return spec.specs.some(replacesOutline);
+/** Whether the edit replaces a whole outline or dimension, and with it all that others have changed there. */
+export function replacesShape(spec: EditStep): boolean {
+  if (spec.op === 'batch') return spec.specs.some(replacesShape);
+  if (spec.op === 'ac.dimension.replace') return true;
   if (spec.op !== 'ac.geom' || spec.command !== 'setGeometry') return false;
   return ['polygonOutline', 'coordinates', 'holes'].some((field) => field in spec.fields);
 }
