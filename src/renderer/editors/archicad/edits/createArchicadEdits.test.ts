@@ -192,10 +192,16 @@ test('an outline or a dimension that others have changed is not offered for anot
     ]);
   await reshape({ polygonOutline: [] });
   expect(messages).toEqual(['Move a node: 1 element changed in Archicad since you selected it.']);
-  await edits.runEdit({ op: 'ac.dimension.replace', id: 'a', item: {} }, ['a']);
+  await edits.runEdit({ op: 'ac.dimension.replace', id: 'a', item: {}, label: 'Insert Dimension' }, ['a']);
   expect(offers).not.toHaveProperty('Retry');
   await reshape({ endCoordinate: { x: 1, y: 1 } });
   expect(offers).toHaveProperty('Retry');
+
+  answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
+  await reshape({ polygonOutline: [] });
+  setLive({ revision: 's.2.b' });
+  offers.Retry?.();
+  expect(sent.at(-1)?.expected.revision).toBe('s.1.a');
 });
 
 test('a held edit sets only the values that no newer edit has set', async () => {

@@ -110,7 +110,12 @@ export interface EditedDocument {
 /** Tells the user what an edit did not do, and offers a remedy: to retry it or to reserve its elements. */
 export function reportEditProblems(
   { store, owner, edits }: EditedDocument,
-  { spec, ids, databaseId }: Pick<PendingEdit, 'spec' | 'ids' | 'databaseId'>,
+  {
+    spec,
+    ids,
+    databaseId,
+    revision: seen,
+  }: Pick<PendingEdit, 'spec' | 'ids' | 'databaseId'> & Partial<Pick<PendingEdit, 'revision'>>,
   label: string,
   answer: ArchicadOpsOutcome,
   /** Whether the edit stays in the queue if Archicad has not received it. */
@@ -142,7 +147,11 @@ export function reportEditProblems(
       if (again.op === 'create') void edits.runCreate(again, databaseId);
       else void edits.runEdit(again, ids, databaseId, revision);
     };
-    const onClick = () => (again.op === 'ac.delete' ? askToDelete(store, ids, run) : run());
+    const onClick = () => {
+      if (again.op === 'ac.delete') askToDelete(store, ids, run);
+      // Refused if others have changed the shape since, because it would replace theirs.
+      else run(replacesShape(again) ? seen : undefined);
+    };
     report({ ...untilAnswered, action: { label: 'Retry', onClick } });
   };
   if (answer.status === 'stale' && replacesShape(spec)) report(untilAnswered);
