@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { closeAtSignOut } from '../../kit/notices/offerUndo';
 import { buildSettings, isServiceLocal } from '../buildSettings';
 import { keptSettings } from '../settings/keptSettings';
 import { readTextsByKey } from './readTextsByKey';
@@ -28,9 +29,11 @@ export async function rememberService(folderKey: string, isProjectLost: boolean)
       ...untilClosed,
     });
   } else if (isProjectLost) {
-    toast.message('This folder has a new project.', {
+    const id = toast.message('This folder has a new project.', {
       description: 'You can’t open the earlier one: it was deleted, or isn’t shared with you.',
       ...untilClosed,
     });
+    // The next user may still have the earlier project.
+    closeAtSignOut(id);
   }
 }
