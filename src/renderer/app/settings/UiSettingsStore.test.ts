@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { fakeDolva } from '../../dev/fakeDolva';
+import { resetAllStores } from '../auth/resetAllStores';
 import { UiSettingsStore } from './UiSettingsStore';
 
 const settings = () => UiSettingsStore.getState();
@@ -44,6 +45,14 @@ test('automatic approval applies only to the project in which it was chosen, als
     'ask',
   ]);
   await vi.waitFor(async () => expect(await dolva.store.get('ui.approvalMode')).toEqual(['house']));
+});
+
+test('automatic approval ends when the user signs out', async () => {
+  settings().setApprovalMode('house', 'auto');
+  await vi.waitFor(async () => expect(await dolva.store.get('ui.approvalMode')).toEqual(['house']));
+  resetAllStores();
+  expect(settings().approvalModeOf('house')).toBe('ask');
+  await vi.waitFor(async () => expect(await dolva.store.get('ui.approvalMode')).toEqual([]));
 });
 
 test('stored values of the wrong type are replaced by defaults', async () => {

@@ -52,7 +52,6 @@ export interface UiSettings extends KeptValues<typeof KEPT> {
 
   openDialog(dialog: PageDialog): void;
   closeDialog(kind: PageDialog['kind']): void;
-  closeDialogs(): void;
 }
 
 export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
@@ -134,12 +133,14 @@ export const UiSettingsStore = createStore<UiSettings>()((set, get) => {
 
     openDialog: (dialog) => set(({ dialogs }) => ({ dialogs: [...without(dialogs, dialog.kind), dialog] })),
     closeDialog: (kind) => set(({ dialogs }) => ({ dialogs: without(dialogs, kind) })),
-    closeDialogs: () => set({ dialogs: [] }),
   };
 });
 
-// The dialogs belong to the user and their projects, so they must not stay open for the next user.
-onSignOut('dialogs', () => UiSettingsStore.getState().closeDialogs());
+// Open dialogs and the consent to "Approve automatically" belong to the user who signs out, not to the next one.
+onSignOut('dialogs', () => {
+  UiSettingsStore.setState({ dialogs: [], autoApproved: [] });
+  KEPT.save('autoApproved', []);
+});
 
 function without(dialogs: readonly PageDialog[], kind: PageDialog['kind']): readonly PageDialog[] {
   return dialogs.filter((dialog) => dialog.kind !== kind);
