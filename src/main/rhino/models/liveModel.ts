@@ -115,8 +115,8 @@ async function exportModel(
     revision: textOr(reply.revision, ''),
     origin: rhinoPointOf(reply.origin),
     patches: [],
-    // The other objects keep the origin where it is, so another export wouldn't help.
-    ...(last?.isSpread && !origin && { isSpread: true }),
+    // The other objects or Rhino keep the origin where it is, so another export wouldn't help.
+    ...(last?.isSpread && reply === first.reply && { isSpread: true }),
   });
   changes.noteExport(version);
 }
