@@ -54,6 +54,7 @@ export class Toolbox {
       allowed,
       declined: new Set(),
       written: new Map(),
+      deleted: new Set(),
       seen: new Map(),
       shortened: new Set(),
       indexed: null,
@@ -68,9 +69,9 @@ export class Toolbox {
     }));
   }
 
-  /** Copies of the former files, keyed by the path of each file that the run has written. */
-  get written(): ReadonlyMap<string, string | null> {
-    return this.#context.written;
+  /** The files that the run has written, and the copies of their former versions. */
+  get changes(): Pick<ToolContext, 'written' | 'deleted'> {
+    return this.#context;
   }
 
   /**

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import type { RunStartFrame } from '../../../shared/protocol/frames';
 import type { ActiveRun } from '../../chat/ActiveRun';
 import type { Chats } from '../../storage/Chats';
@@ -60,7 +59,7 @@ export async function answerWithModel(
       keepHalf();
       toolbox.noteEnd();
       // Users often stop a run because they don't like a change, and want the former file back.
-      const files = cards(toolbox.written);
+      const files = cards(toolbox.changes);
       if (files.length > 0) run.emit({ type: 'message.segment', text: files.join('\n\n') });
     } catch (error) {
       // An error in a listener, such as a full disk, would end the service.
@@ -73,7 +72,7 @@ export async function answerWithModel(
     for (let replies = 0; replies < MAX_REPLIES; replies++) {
       const { text, calls, end } = await ask();
       if (calls.length === 0) {
-        run.addAnswer([text, ...remarks(text, end, said), ...cards(toolbox.written)].join('\n\n').trim());
+        run.addAnswer([text, ...remarks(text, end, said), ...cards(toolbox.changes)].join('\n\n').trim());
         return;
       }
       if (text.trim() !== '') {
@@ -206,11 +205,8 @@ function remarks(text: string, end: string | undefined, said: string): readonly 
     : ['*The model’s last answer was empty. Before, it wrote:*', said];
 }
 
-/**
- * Returns cards that open the files written by the run. Paths in the model's text aren't links. Models often delete
- * their scripts in the end.
- */
-function cards(written: Toolbox['written']): readonly string[] {
-  const paths = [...written.keys()].filter((path) => existsSync(path));
+/** Returns cards that open the files written by the run. Paths in the model's text aren't links. */
+function cards({ written, deleted }: Toolbox['changes']): readonly string[] {
+  const paths = [...written.keys()].filter((path) => !deleted.has(path));
   return [...formerFiles([...written.values()]), ...(paths.length > 0 ? [outputFiles(paths)] : [])];
 }

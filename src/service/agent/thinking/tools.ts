@@ -38,6 +38,8 @@ export interface ToolContext {
   readonly declined: Set<string>;
   /** Copies of the former files, keyed by the path of each file that the run has written; null if it is new. */
   readonly written: Map<string, string | null>;
+  /** Files in `written` that a later command has deleted, as models often do with their scripts. */
+  readonly deleted: Set<string>;
   /** Versions of the files that the model has seen, keyed by path. */
   readonly seen: Map<string, string>;
   /** Files for which the model has been told that `write_file` would remove most lines. */
@@ -173,7 +175,9 @@ function noteSeen(args: Fields, path: string, result: Seen, { seen }: ToolContex
 }
 
 /** Remembers that the run has written a file, and returns the result for the model. */
-function noteWritten(path: string, { version, former }: WrittenFile, { written, seen }: ToolContext): string {
+function noteWritten(path: string, { version, former }: WrittenFile, context: ToolContext): string {
+  const { written, deleted, seen } = context;
+  deleted.delete(path);
   // Later copies only contain what this run has written before.
   if (!written.has(path)) written.set(path, former ?? null);
   if (version !== undefined) seen.set(path, version);
@@ -284,10 +288,16 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
   run_command: {
     description: `Run a command in the project folder. It runs in ${shell}, for at most 10 minutes. What it leaves running in the background ends with the app.`,
     parameters: objectSchema({ command: text('Command') }, 'command'),
-    async run(args, { turn, written }, room) {
+    async run(args, { turn, written, deleted }, room) {
       const command = args.filledText('command');
       if (!(await approveCommand(turn, command, written.keys()))) return DECLINED;
       const answer = await turn.shell(command, COMMAND_MS, 'run the command');
+      for (const path of written.keys()) {
+        await lstat(path).then(
+          () => deleted.delete(path),
+          () => deleted.add(path),
+        );
+      }
       return commandReport(answer, turn.isStopped, room);
     },
   },
