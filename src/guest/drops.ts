@@ -8,7 +8,7 @@ import { sendToHost } from './sendToHost';
 export function followDrops(): void {
   afterPage('dragover', (event) => {
     const { dataTransfer } = event;
-    // Parts of the page can be dragged as well, such as text or an image. An image has other types besides.
+    // Text and images of the page can be dragged as well. A dragged image has more types than “Files”.
     if (dataTransfer?.types.join() !== 'Files') return;
     const field = elementOf(event)?.closest('input[type=file]');
     if (field instanceof HTMLInputElement && !field.disabled) return;

@@ -104,7 +104,7 @@ export class Toolbox {
 
   /**
    * Tells the model which calls weren't carried out, because the run ends before the user has approved them.
-   * Otherwise, it would think that they may have been.
+   * Without a result, a call counts as one that may have been carried out.
    */
   noteEnd(): void {
     const ids = [...this.#open];
@@ -189,8 +189,8 @@ function argumentsIn(written: string): Fields {
 }
 
 /**
- * Throws if a required argument is missing or an argument doesn't exist. Some tools would do something else
- * without it: a command meant for another folder would run in the project folder.
+ * Throws if a required argument is missing or the tool doesn't have an argument. Otherwise, some tools would do
+ * something else: a command meant for another folder would run in the project folder.
  */
 function refuseWrongArguments({ parameters, changes }: ThinkingTool, { all }: Fields): void {
   // Written text may be empty. An empty path means the project folder.
