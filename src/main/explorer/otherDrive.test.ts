@@ -12,6 +12,7 @@ import { cp, type rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
+import { isUnderWine } from '../../shell/testing/systems';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { createExplorer } from './explorer';
 
@@ -33,8 +34,9 @@ test('an item is moved to another drive, unless it changes meanwhile', async () 
   const scan = join(root, 'scans', 'north', '1.las');
   writeFileSync(scan, 'points');
   utimesSync(scan, 1000, 1000);
-  // Links to a folder that contains them must not be followed.
-  for (const name of ['up', 'up too']) symlinkSync('..', join(root, 'scans', 'north', name), 'junction');
+  // Links to a folder that contains them must not be followed. Wine can't create any.
+  const links = isUnderWine ? [] : ['up', 'up too'];
+  for (const name of links) symlinkSync('..', join(root, 'scans', 'north', name), 'junction');
   const owner = new Owner('explorer test');
   const explorer = createExplorer({ platform: process.platform, owner, moveToTrash: async () => [] });
   await explorer.openRoot(1, root, () => {});

@@ -1,3 +1,4 @@
+import { resolve } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import type { SettingsStore } from '../settings';
 import { createProjectRoots } from './projectRoots';
@@ -12,6 +13,7 @@ test('a folder that was just opened counts even if the disk is full, in any lett
     'darwin',
   );
   roots.choose('p', '/work/house');
-  expect(roots.set('p', ['/Work/House', '/work'])).toEqual(['/Work/House']);
-  expect(roots.get('p')).toEqual(['/Work/House']);
+  const opened = [resolve('/Work/House')];
+  expect(roots.set('p', ['/Work/House', '/work'])).toEqual(opened);
+  expect(roots.get('p')).toEqual(opened);
 });
