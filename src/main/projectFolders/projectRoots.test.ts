@@ -13,7 +13,6 @@ test('a folder that was just opened counts even if the disk is full, in any lett
     'darwin',
   );
   roots.choose('p', '/work/house');
-  const opened = [resolve('/Work/House')];
-  expect(roots.set('p', ['/Work/House', '/work'])).toEqual(opened);
-  expect(roots.get('p')).toEqual(opened);
+  expect(roots.set('p', ['/Work/House', '/work'])).toEqual(['/Work/House']);
+  expect(roots.get('p')).toEqual([resolve('/Work/House')]);
 });
