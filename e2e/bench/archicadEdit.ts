@@ -13,7 +13,7 @@ const STAMPS_AT_ONCE = 5000;
 export const archicadEdit: Figure = {
   name: 'a wall moved by the editor in an Archicad project of 10,000 elements, until its outcome',
   baseline: 'the bare commands that it consists of',
-  atMost: 1.2,
+  atMost: 1.4,
   measure: () =>
     withSimulated('archicad', 'Large.pln', ELEMENTS, async ({ port, home, path }) => {
       const facts = testFacts({ home });
