@@ -1,4 +1,4 @@
-import { cpSync, existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -180,6 +180,13 @@ test('unsent messages in a chat that a colleague deletes become a draft of a new
   await person.sees('Waiting for you');
   await app.write('And then the oak.');
   await person.page.keyboard.type('Dear Ben');
+  // The page stores texts with a short delay.
+  const folder = join(app.machine.userData, 'unsent');
+  const isStored = (name: string) => readFileSync(join(folder, name), 'utf8').includes('Dear Ben');
+  await app.process.until(
+    'the text is stored',
+    () => existsSync(folder) && readdirSync(folder).some(isStored),
+  );
   await service.call('DELETE', `/api/v1/chats/${chat.id}`, undefined, ben);
   await person.sees('chat deleted');
   await person.page.reload();
