@@ -42,7 +42,7 @@ export function logAppCall(detail: string, call: ToolCall, services: ToolService
 }
 
 /** Throws if the user has stopped the run, or all runs with the kill switch. */
-export function refuseWhenEnded({ context }: ToolCall, services: ToolServices): void {
+function refuseWhenEnded({ context }: ToolCall, services: ToolServices): void {
   services.refuseWhenStopped(context.run_id);
   services.desktop.computer.refuseWhenArmed();
 }

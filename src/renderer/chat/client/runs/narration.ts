@@ -38,7 +38,7 @@ export function collapsed(text: string): string {
 }
 
 /** Removes `prefix` from the beginning of a text, even if their white space differs. */
-export function stripNarrationPrefix(
+function stripNarrationPrefix(
   text: string,
   prefix: string,
 ): { readonly rest: string; readonly matched: boolean } {

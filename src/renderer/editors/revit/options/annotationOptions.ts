@@ -34,7 +34,7 @@ const THIN = /thin\b|dünn|\bfin[ae]s?\b|delgad|sottil|cienk|tenk|vékony|тон
  * Returns the standard thin lines of the project. The shortest matching name is used, because others may be
  * called "Thin Lines - Red".
  */
-export const preferredLineStyle = (names: readonly string[]): string =>
+const preferredLineStyle = (names: readonly string[]): string =>
   names.find((name) => /^<?thin lines>?$/i.test(name)) ??
   names.filter((name) => THIN.test(name)).toSorted((a, b) => a.length - b.length)[0] ??
   names[0] ??

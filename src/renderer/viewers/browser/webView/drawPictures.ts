@@ -7,8 +7,8 @@ export function drawPictures(client: WebViewClient, canvas: HTMLCanvasElement): 
   let turn = Promise.resolve();
   const draw = async (picture: Blob) => {
     const bitmap = await createImageBitmap(picture);
-    // After a resize, the page keeps its old size for a moment. A stretched picture would show everything where
-    // clicks don't hit it.
+    // After a resize, the web page keeps its old size for a moment. If its picture were stretched, clicks would
+    // miss what it shows.
     canvas.style.width = `${bitmap.width / devicePixelRatio}px`;
     canvas.style.height = `${bitmap.height / devicePixelRatio}px`;
     context?.transferFromImageBitmap(bitmap);

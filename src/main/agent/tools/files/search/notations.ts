@@ -6,7 +6,7 @@ const known = new Map<string, string>();
  * Returns the characters with a Unicode property as ranges for a character class. Patterns can't use the
  * property itself, because the flag for it forbids much that is allowed otherwise, such as `\-`.
  */
-export function characterRanges(property: string): string {
+function characterRanges(property: string): string {
   const before = known.get(property);
   if (before !== undefined) return before;
   const pattern = new RegExp(property, 'u');

@@ -580,7 +580,7 @@ describe('after a restart', () => {
     await chats.actions.sendMessage('c');
     confirm('r3', true);
     await new Promise((resolve) => setTimeout(resolve, 10));
-    // It is still unknown whether the waiting message was sent long ago.
+    // The history hasn't loaded yet, so the waiting message may have been sent before the restart.
     expect(starts().map(({ message }) => message)).toEqual(['Three']);
     await restart();
     await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['Two']));

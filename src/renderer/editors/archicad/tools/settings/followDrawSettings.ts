@@ -99,7 +99,7 @@ function keepDrawSettings(src: string, store: ArchicadEditorStore): Stop {
  * Returns the settings with the current number of their layer, or without a layer if it was deleted. A newly
  * chosen layer is remembered with its GUID.
  */
-export function withCurrentLayer(settings: DrawSettings, layers: readonly PlanLayer[]): DrawSettings {
+function withCurrentLayer(settings: DrawSettings, layers: readonly PlanLayer[]): DrawSettings {
   const { method, values, layer } = settings;
   const { layerIndex, ...others } = values;
   // The list is empty if Archicad could not return it.
