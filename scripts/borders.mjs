@@ -104,12 +104,33 @@ function complaintsIn(layer, borders, free, open) {
   });
 }
 
+/** Folders of `src/` whose code also runs in pages, where there is no Node. */
+const IN_PAGES = ['shared', 'bridge', 'guest', 'renderer'];
+
+/** Matches imports of `src/node/` and of Node's modules, and uses of globals that only Node has. */
+const OF_NODE =
+  /'(?:node:|(?:\.\.\/)+node\/)[^'\n]+'|\b(?:process|Buffer|global)\.\w+|\b(?:require|setImmediate)\(/g;
+
+/** Returns a complaint for each use of Node in code that runs in pages. Tests may use it. */
+function complaintsAboutNode(layer) {
+  const folder = join(root, 'src', layer);
+  return readdirSync(folder, { recursive: true }).flatMap((name) => {
+    if (!/(?<!\.test)\.tsx?$/.test(name)) return [];
+    const uses = readFileSync(join(folder, name), 'utf8').match(OF_NODE) ?? [];
+    const path = `src/${layer}/${name.replaceAll(sep, '/')}`;
+    return uses.map(
+      (use) => `${path} must not use ${use}. What needs Node and is shared belongs into src/node/.`,
+    );
+  });
+}
+
 /**
- * Reports all forbidden imports between the folders of the pages and between those of the core. Returns whether
- * there are none.
+ * Reports all forbidden imports between the folders of the pages and between those of the core, and all uses of
+ * Node in code that runs in pages. Returns whether there are none.
  */
 export function checkBorders() {
   const complaints = [
+    ...IN_PAGES.flatMap(complaintsAboutNode),
     ...complaintsIn('renderer', PAGES, /^(?:workbench|dev)\//, /^(?:dev\/.*|[^/]*)$/),
     ...complaintsIn(
       'main',

@@ -11,7 +11,7 @@ import { syncModelIndex } from '../../src/main/modelIndex/syncModelIndex';
 import { MemoryModel } from '../../src/main/modelIndex/testing/MemoryModel';
 import { buildWorker } from '../../src/main/workers/testing/buildWorker';
 import { startChild } from '../../src/main/workers/workers';
-import { inTransaction } from '../../src/shared/sqlite';
+import { inTransaction } from '../../src/node/sqlite';
 import { alternate, type Figure, median, timed } from './figure';
 
 const ELEMENTS = 100_000;

@@ -11,7 +11,7 @@ import { browserProgram, node, project, setUpWindows, WORK, wineEnvironment, win
 /** Tests of platform-dependent code, and tests of the running app that cover most of it. */
 const TESTS = [
   'src/main/',
-  'src/network/',
+  'src/node/',
   'src/service/',
   'src/shared/',
   'src/shell/',

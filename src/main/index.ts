@@ -1,8 +1,8 @@
 import { homedir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
-import { createConnect } from '../network/connect';
-import { connectBy } from '../network/connectBy';
+import { createConnect } from '../node/network/connect';
+import { connectBy } from '../node/network/connectBy';
 import { showStartFailure, startFailureIn } from '../shell/host/failureWindow';
 import { openHostShell } from '../shell/host/HostShell';
 import { ensureTemporaryFolder, usualTemporaryFolder } from '../shell/host/temporaryFolder';

@@ -1,6 +1,6 @@
+import { systemReason } from '../node/reasonOf';
 import { CHANNEL_LISTS } from '../shared/channels';
 import type { ChannelRow } from '../shared/channels/table';
-import { systemReason } from '../shared/reasonOf';
 import type { PageReceiver, ShellPage } from '../shell/shell';
 import { resolveDocuments } from './cad/documents';
 import type { Caller, ServingParts } from './handlers/handler';

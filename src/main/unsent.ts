@@ -11,9 +11,9 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { join } from 'node:path';
+import { diskReason } from '../node/reasonOf';
 import { Notice } from '../shared/lifecycle';
 import { fieldsOf } from '../shared/read';
-import { diskReason } from '../shared/reasonOf';
 import { isHeld, moveOverSync } from '../shell/moveOverSync';
 import type { ShellPage } from '../shell/shell';
 import type { HandlersOf } from './handlers/handler';

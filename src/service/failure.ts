@@ -1,5 +1,5 @@
+import { systemReason } from '../node/reasonOf';
 import { Notice } from '../shared/lifecycle';
-import { systemReason } from '../shared/reasonOf';
 
 /** Emitted for each internal error that occurs in a request or a run. */
 export const onServiceError = new Notice<[error: unknown]>();

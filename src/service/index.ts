@@ -1,7 +1,7 @@
 import { text } from 'node:stream/consumers';
-import { createConnect } from '../network/connect';
-import { connectBy } from '../network/connectBy';
-import { reasonOf } from '../shared/reasonOf';
+import { createConnect } from '../node/network/connect';
+import { connectBy } from '../node/network/connectBy';
+import { reasonOf } from '../node/reasonOf';
 import { keyWarning, modelSettings } from './agent/thinking/modelSettings';
 import { startService } from './service';
 

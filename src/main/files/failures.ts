@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
+import { diskReason } from '../../node/reasonOf';
 import { textOr } from '../../shared/read';
-import { diskReason } from '../../shared/reasonOf';
 import type { FileFailure, FileResult } from '../../shared/records/files';
 import { macFolderAdvice } from '../../shell/macProgram';
 

@@ -2,7 +2,7 @@ import { chmodSync, chownSync, readdirSync, readFileSync, statSync, writeFileSyn
 import { chown, open, rename } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { expect, test, vi } from 'vitest';
-import { reasonOf } from '../../shared/reasonOf';
+import { reasonOf } from '../../node/reasonOf';
 import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { replaceFile } from './replaceFile';
 

@@ -1,4 +1,4 @@
-import { reasonOf } from '../../shared/reasonOf';
+import { reasonOf } from '../../node/reasonOf';
 
 export type ToolErrorCode =
   'exec_failed' | 'permission_denied' | 'cancelled' | 'path_not_allowed' | 'unsupported_kind';

@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads';
-import { reasonOf } from '../../shared/reasonOf';
+import { reasonOf } from '../../node/reasonOf';
 import type { WorkerCalls, WorkerReply, WorkerRequest } from './WorkerClient';
 
 /**

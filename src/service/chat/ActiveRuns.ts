@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import { diskReason } from '../../node/reasonOf';
 import type { Owner } from '../../shared/lifecycle';
 import { lastingCommands } from '../../shared/plainRequests';
 import type { RunStartFrame } from '../../shared/protocol/frames';
-import { diskReason } from '../../shared/reasonOf';
 import { LOCAL_EFFORT } from '../agent/model';
 import { onServiceError, ServiceFailure } from '../failure';
 import { ActiveRun, RunEnded, type RunSurroundings } from './ActiveRun';

@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { inTransaction } from '../../node/sqlite';
 import type { SignInSession } from '../../shared/protocol/rest';
-import { inTransaction } from '../../shared/sqlite';
 import type { ServiceDatabase } from './database';
 
 const ACCESS_MS = 60 * 60_000;

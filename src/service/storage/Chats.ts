@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import { inTransaction } from '../../node/sqlite';
 import type { ChatMessage } from '../../shared/protocol/frames';
 import type { ChatSummary } from '../../shared/protocol/rest';
-import { inTransaction } from '../../shared/sqlite';
 import { missing } from '../failure';
 import { emptyLog, fromStored, type ServiceDatabase } from './database';
 

@@ -1,11 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import { inTransaction } from '../../node/sqlite';
 import type {
   ContextManifest,
   ProjectDetail,
   ProjectSource,
   ProjectSummary,
 } from '../../shared/protocol/rest';
-import { inTransaction } from '../../shared/sqlite';
 import { missing, ServiceFailure } from '../failure';
 import type { User } from './Accounts';
 import { emptyLog, type ServiceDatabase } from './database';

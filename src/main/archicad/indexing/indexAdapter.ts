@@ -1,5 +1,5 @@
 import { basename, extname } from 'node:path';
-import { reasonOf } from '../../../shared/reasonOf';
+import { reasonOf } from '../../../node/reasonOf';
 import { sameDocument } from '../../cad/documents';
 import type { IndexAdapter, IndexConnectResult } from '../../modelIndex/session';
 import { ArchicadBridgeError } from '../bridge';

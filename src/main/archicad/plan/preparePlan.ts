@@ -1,6 +1,6 @@
 import { basename, extname } from 'node:path';
+import { reasonOf } from '../../../node/reasonOf';
 import { covers } from '../../../shared/cad/revision';
-import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { AgentWork } from '../../cad/AgentWork';
 import type { PlanFiles } from '../../cad/files/PlanFiles';

@@ -1,9 +1,9 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { reasonOf } from '../../../node/reasonOf';
 import type { ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
 import type { ViewDrawing } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { reasonOf } from '../../../shared/reasonOf';
 import type { PlanFiles } from '../../cad/files/PlanFiles';
 import { replaceFile } from '../../files/replaceFile';
 import type { ArchicadHolder, ArchicadInstances } from '../instances';

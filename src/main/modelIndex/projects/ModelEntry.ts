@@ -1,5 +1,5 @@
 import { basename } from 'node:path';
-import { reasonOf } from '../../../shared/reasonOf';
+import { reasonOf } from '../../../node/reasonOf';
 import type { ModelIndexEntryStatus } from '../../../shared/records/models';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';

@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { reasonOf } from '../../../shared/reasonOf';
+import { reasonOf } from '../../../node/reasonOf';
 import { INDEX_META_KEYS as KEYS } from '../schema';
 import type { IndexMeta } from '../store/calls';
 import { type IndexStore, isDamaged } from '../store/IndexStore';

@@ -4,7 +4,7 @@ import { join } from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { Worker } from 'node:worker_threads';
 import { afterEach, beforeEach, describe, expect, test } from 'vitest';
-import { readPragma } from '../../../shared/sqlite';
+import { readPragma } from '../../../node/sqlite';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import type { IndexBatch } from '../batch';
 import { DISK_FULL, INDEX_DAMAGED, type IndexCalls } from './calls';

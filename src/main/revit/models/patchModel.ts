@@ -1,8 +1,8 @@
 import { existsSync } from 'node:fs';
+import { reasonOf } from '../../../node/reasonOf';
 import type { ModelPatch } from '../../../shared/cad/live';
 import type { Revit3DPatchResult } from '../../../shared/cad/revit/link';
 import { numbersOf } from '../../../shared/read';
-import { reasonOf } from '../../../shared/reasonOf';
 import type { ShellPage } from '../../../shell/shell';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { NOT_OPEN_IN_REVIT, type RevitBridge } from '../bridge';

@@ -1,6 +1,6 @@
 import { mkdir } from 'node:fs/promises';
+import { reasonOf } from '../../../node/reasonOf';
 import { parseRevision } from '../../../shared/cad/revision';
-import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { cancelledResult, type PrepareProgressListener } from '../../cad/prepareRequest';
 import { BridgeError } from '../../cad/requests/bridgeRequest';

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { open, readdir } from 'node:fs/promises';
 import { join, resolve } from 'node:path';
-import { reasonOf } from '../../../shared/reasonOf';
+import { reasonOf } from '../../../node/reasonOf';
 import { readRegistry } from '../../../shell/registry';
 import { startDetached } from '../../os/startDetached';
 import type { RevitFacts } from '../facts';

@@ -1,7 +1,7 @@
 import { basename, extname } from 'node:path';
+import { reasonOf } from '../../../node/reasonOf';
 import type { PlanDocument } from '../../../shared/cad/plan';
 import { covers } from '../../../shared/cad/revision';
-import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import { cancelledResult, type PrepareRequest } from '../../cad/prepareRequest';
 import { BridgeError } from '../../cad/requests/bridgeRequest';

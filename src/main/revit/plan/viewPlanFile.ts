@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises';
+import { reasonOf } from '../../../node/reasonOf';
 import type { PlanStory } from '../../../shared/cad/plan';
 import type {
   RevitViewPlan,
@@ -7,7 +8,6 @@ import type {
 } from '../../../shared/cad/revit/link';
 import { isRecord } from '../../../shared/isRecord';
 import { numberOr } from '../../../shared/read';
-import { reasonOf } from '../../../shared/reasonOf';
 import { BridgeError } from '../../cad/requests/bridgeRequest';
 import { revitBusyMessage } from '../bridge';
 import { writeFileAtomic } from '../cache';

@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { reasonOf } from '../../../node/reasonOf';
 import type { ModelPatch } from '../../../shared/cad/live';
 import type { Rhino3DPatchResult } from '../../../shared/cad/rhino/link';
 import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
-import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
 import type { ModelChanges } from '../../cad/live/ModelChanges';

@@ -1,7 +1,7 @@
 import { existsSync, statSync } from 'node:fs';
+import { reasonOf } from '../../../node/reasonOf';
 import type { RhinoPackage, RhinoPackageAnswer } from '../../../shared/cad/rhino/document';
 import type { Rhino3DPatchResult } from '../../../shared/cad/rhino/link';
-import { reasonOf } from '../../../shared/reasonOf';
 import type { PrepareResult } from '../../../shared/records/models';
 import type { ShellPage } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';

@@ -1,5 +1,5 @@
+import { reasonOf } from '../../../../node/reasonOf';
 import { fieldsOf, textOr } from '../../../../shared/read';
-import { reasonOf } from '../../../../shared/reasonOf';
 import type { PatchResult } from '../../../../shared/records/fileTools';
 import { ToolError } from '../../../os/toolError';
 import { createTaskQueue } from '../../../taskQueue';

@@ -3,7 +3,7 @@ import https from 'node:https';
 import net from 'node:net';
 import type { Duplex } from 'node:stream';
 import tls from 'node:tls';
-import { decodedPart } from '../shared/decodedPart';
+import { decodedPart } from '../../shared/decodedPart';
 import { systemCertificates } from './systemCertificates';
 import { createProxyFinder } from './systemProxy';
 

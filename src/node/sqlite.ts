@@ -1,4 +1,4 @@
-/** The parts of Node's `DatabaseSync` that are used here. Shared code doesn't include Node's types. */
+/** The parts of Node's `DatabaseSync` that are used here. `ServiceDatabase` has them too, with its own types. */
 interface Database {
   readonly isTransaction: boolean;
   exec(sql: string): void;

@@ -1,4 +1,4 @@
-import { escapeRegExp } from '../shared/escapeRegExp';
+import { escapeRegExp } from '../../shared/escapeRegExp';
 
 /**
  * Returns the proxy for an address from the environment variables, by the same rules as browsers and

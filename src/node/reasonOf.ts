@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { errorCodeOf } from './sqlite';
 
 const FULL = 'The disk is full.';
@@ -10,15 +11,6 @@ const OF_DISK: Readonly<Record<string, string>> = {
   EROFS: READ_ONLY,
   SQLITE_READONLY: READ_ONLY,
   SQLITE_READONLY_DIRECTORY: READ_ONLY,
-};
-
-/**
- * Declared here because shared code doesn't include Node's types. Pages never have system errors, so they
- * don't need `process`.
- */
-declare const process: {
-  readonly platform: string;
-  getBuiltinModule(name: 'node:fs'): { existsSync(path: string): boolean };
 };
 
 interface SystemError {
@@ -35,7 +27,7 @@ export function diskReason(error: unknown): string | null {
   // On a write-protected disk, Node reports a folder that it can't create as missing.
   if (code === 'ENOENT' && syscall === 'mkdir' && typeof path === 'string') {
     const parent = path.replace(/[\\/][^\\/]+[\\/]?$/, '');
-    return process.getBuiltinModule('node:fs').existsSync(parent) ? READ_ONLY : null;
+    return existsSync(parent) ? READ_ONLY : null;
   }
   // Linux also uses ENOSPC when too many folders are watched.
   return syscall === 'watch' ? null : (OF_DISK[errorCodeOf(error) ?? ''] ?? null);
