@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import {
   closeSync,
   existsSync,
@@ -12,6 +11,7 @@ import {
 } from 'node:fs';
 import { join } from 'node:path';
 import { diskReason } from '../node/reasonOf';
+import { sha256Of } from '../node/sha256';
 import { Notice } from '../shared/lifecycle';
 import { fieldsOf } from '../shared/read';
 import { isHeld, moveOverSync } from '../shell/moveOverSync';
@@ -173,7 +173,7 @@ export class UnsentMessages {
   }
 
   #fileOf(place: string): string {
-    return join(this.#folder, `${createHash('sha256').update(place).digest('hex').slice(0, 32)}.json`);
+    return join(this.#folder, `${sha256Of(place).slice(0, 32)}.json`);
   }
 
   /** Returns null if the file can't be opened because of its permissions or another program. */

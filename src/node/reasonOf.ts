@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { errorCodeOf } from './sqlite';
+import { errorCodeOf } from './errorCodeOf';
 
 const FULL = 'The disk is full.';
 const READ_ONLY = 'The disk is write-protected.';

@@ -1,9 +1,9 @@
+import { errorCodeOf } from '../../node/errorCodeOf';
 import { guidOf, withUpperCaseGuids } from '../../shared/cad/archicad/guids';
 import { isRecord } from '../../shared/isRecord';
 import { fieldsOf, recordsOf } from '../../shared/read';
 import { type LockPriority, PortLocks } from '../cad/requests/PortLocks';
 import { NoAnswerInTime, portRange, requestPort, SMALL_ANSWER } from '../cad/requests/portRequest';
-import { systemCodeOf } from '../files/failures';
 
 /** Ports on which running instances of Archicad serve their JSON interface, one port each. */
 export const ARCHICAD_PORTS = portRange(19723, 21);
@@ -156,7 +156,7 @@ async function resultOf(
     if (error instanceof UnreadableAnswer) {
       throw new ArchicadBridgeError('unreachable', name, error.message);
     }
-    const isRunning = systemCodeOf(error) !== 'ECONNREFUSED';
+    const isRunning = errorCodeOf(error) !== 'ECONNREFUSED';
     throw new ArchicadBridgeError('unreachable', name, isRunning ? BROKEN_OFF : NOT_RUNNING);
   });
   if (reply.succeeded === true) return fieldsOf(reply.result);

@@ -1,10 +1,11 @@
 import { mkdir, stat } from 'node:fs/promises';
 import { extname, join } from 'node:path';
+import { errorCodeOf } from '../../node/errorCodeOf';
 import { validateFileName } from '../../shared/fileNames';
 import { newFileType } from '../../shared/newFileTypes';
 import type { ExplorerCreateRequest } from '../../shared/records/files';
 import { blankFileContent } from '../files/blank/blankFileContent';
-import { ExplorerRefusal, systemCodeOf } from '../files/failures';
+import { ExplorerRefusal } from '../files/failures';
 import { writeNewFile } from '../files/writeNewFile';
 import type { ExplorerRoots } from './ExplorerRoots';
 
@@ -31,7 +32,7 @@ export async function createEntry(
     if (kind === 'folder') await mkdir(path);
     else await writeNewFile(path, type ? blankFileContent(name) : new Uint8Array());
   } catch (error) {
-    throw systemCodeOf(error) === 'EEXIST' ? existsHere(name) : error;
+    throw errorCodeOf(error) === 'EEXIST' ? existsHere(name) : error;
   }
   return { path };
 }

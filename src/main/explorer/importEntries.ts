@@ -1,8 +1,9 @@
 import { copyFile, cp, lstat, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
+import { errorCodeOf } from '../../node/errorCodeOf';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
-import { ExplorerRefusal, explorerError, systemCodeOf } from '../files/failures';
+import { ExplorerRefusal, explorerError } from '../files/failures';
 import { itemsBelow } from '../files/itemsBelow';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
@@ -98,7 +99,7 @@ async function moveInto(
     await rename(path, to);
     return to;
   } catch (error) {
-    if (systemCodeOf(error) !== 'EXDEV') throw error;
+    if (errorCodeOf(error) !== 'EXDEV') throw error;
   }
   return moveToOtherDrive(path, target, copying, refuseTakenName);
 }

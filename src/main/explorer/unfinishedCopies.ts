@@ -1,11 +1,11 @@
-import { createHash, randomUUID } from 'node:crypto';
+import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
+import { sha256Of } from '../../node/sha256';
 import { COPYING } from '../files/names';
 
 /** Returns a short text for the names of copies, which doesn't reveal the id of the computer. */
-export const computerMark = (computerId: string): string =>
-  createHash('sha256').update(computerId).digest('hex').slice(0, 12);
+export const computerMark = (computerId: string): string => sha256Of(computerId).slice(0, 12);
 
 /** Returns the temporary name of a copy, which tells by whom it is written. */
 export const unfinishedCopyName = (computer: string): string =>

@@ -1,6 +1,6 @@
 import { basename } from 'node:path';
+import { errorCodeOf } from '../../node/errorCodeOf';
 import { diskReason } from '../../node/reasonOf';
-import { textOr } from '../../shared/read';
 import type { FileFailure, FileResult } from '../../shared/records/files';
 import { macFolderAdvice } from '../../shell/macProgram';
 
@@ -57,7 +57,7 @@ export function explorerError(error: unknown, platform = process.platform): File
   if (error instanceof ExplorerRefusal) return explorerFailure(error.code, error.message);
   const reason = diskReason(error);
   if (reason !== null) return explorerFailure('disk', reason);
-  const systemCode = systemCodeOf(error) ?? '';
+  const systemCode = errorCodeOf(error) ?? '';
   const [code, message] = SYSTEM_FAILURES[systemCode] ?? ['unknown', unknownReason(error, systemCode)];
   const advice =
     systemCode === 'EPERM' ? PERMISSION_ADVICE[platform]?.((error as NodeJS.ErrnoException).syscall) : null;
@@ -78,7 +78,7 @@ function unknownReason(error: unknown, systemCode: string): string {
 
 /** Converts an error of the trash, which often has a message but no error code. */
 export function trashError(error: unknown): FileFailure {
-  if (error instanceof ExplorerRefusal || systemCodeOf(error)) return explorerError(error);
+  if (error instanceof ExplorerRefusal || errorCodeOf(error)) return explorerError(error);
   const message = messageOf(error) || 'Could not move the item to the trash.';
   const denied = /permission|not permitted|denied/i.test(message);
   return explorerFailure(denied ? 'permission' : 'unknown', message);
@@ -90,11 +90,6 @@ export async function resultOf<T extends object>(work: () => Promise<T>): Promis
   } catch (error) {
     return explorerError(error);
   }
-}
-
-export function systemCodeOf(error: unknown): string | undefined {
-  const code = error instanceof Error && 'code' in error ? error.code : undefined;
-  return textOr(code, undefined);
 }
 
 function messageOf(error: unknown): string {

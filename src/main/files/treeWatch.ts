@@ -1,7 +1,7 @@
 import { existsSync, type FSWatcher, statSync, watch } from 'node:fs';
 import { lstat, opendir } from 'node:fs/promises';
 import { basename, join, parse, sep } from 'node:path';
-import { systemCodeOf } from './failures';
+import { errorCodeOf } from '../../node/errorCodeOf';
 import { isIgnoredName } from './names';
 
 export interface TreeListener {
@@ -109,7 +109,7 @@ export async function stateOf(folder: string): Promise<'there' | 'gone' | 'out o
     await lstat(folder);
     return 'there';
   } catch (error) {
-    if (!['ENOENT', 'ENOTDIR'].includes(systemCodeOf(error) ?? '')) return 'out of reach';
+    if (!['ENOENT', 'ENOTDIR'].includes(errorCodeOf(error) ?? '')) return 'out of reach';
     return existsSync(parse(folder).root) ? 'gone' : 'out of reach';
   }
 }
@@ -228,7 +228,7 @@ class FolderWatches implements TreeWatch {
       return folder;
     } catch (error) {
       // After any other error, the folder has been deleted, or the user has no access to it.
-      if (systemCodeOf(error) === 'ENOSPC') this.#tellFull();
+      if (errorCodeOf(error) === 'ENOSPC') this.#tellFull();
       return null;
     }
   }

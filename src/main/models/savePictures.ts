@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
+import { errorCodeOf } from '../../node/errorCodeOf';
 import type { CaptureRequest, RenderToSave, SavedPicture } from '../../shared/records/models';
 import type { ChatWorkspace } from '../../shared/records/tools';
-import { systemCodeOf } from '../files/failures';
 import { writeNewFile } from '../files/writeNewFile';
 
 export interface PictureFolders {
@@ -57,7 +57,7 @@ async function saveRenderIn(folder: string, name: string, bytes: Uint8Array): Pr
       await writeNewFile(path, bytes);
       return { path, size: bytes.length };
     } catch (error) {
-      if (systemCodeOf(error) !== 'EEXIST') throw error;
+      if (errorCodeOf(error) !== 'EEXIST') throw error;
     }
   }
 }

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
 import { readdir, readFile, realpath, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { sha256Of } from '../../node/sha256';
 import type { RunProcess } from './process';
 
 const QUERY_MS = 5000;
@@ -24,12 +24,7 @@ export interface ComputerFacts {
  */
 export async function readComputerId(facts: ComputerFacts): Promise<string | null> {
   const parts = await partsOf(facts).catch(() => null);
-  return (
-    parts &&
-    createHash('sha256')
-      .update(['dolva', ...parts].join('\n'))
-      .digest('hex')
-  );
+  return parts && sha256Of(['dolva', ...parts].join('\n'));
 }
 
 /** Returns the system's id and, because a copied disk includes it, an id of the hardware if there is one. */

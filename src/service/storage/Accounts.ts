@@ -1,4 +1,5 @@
-import { createHash, randomBytes, randomUUID } from 'node:crypto';
+import { randomBytes, randomUUID } from 'node:crypto';
+import { sha256Of } from '../../node/sha256';
 import { inTransaction } from '../../node/sqlite';
 import type { SignInSession } from '../../shared/protocol/rest';
 import type { ServiceDatabase } from './database';
@@ -67,7 +68,7 @@ export class Accounts {
     if (!caller) return null;
     this.#database
       .prepare('UPDATE tokens SET expires_at = ? WHERE hash = ?')
-      .run(Date.now() + REFRESH_MS, hashOf(refreshToken));
+      .run(Date.now() + REFRESH_MS, sha256Of(refreshToken));
     return this.#session(caller, refreshToken);
   }
 
@@ -95,7 +96,7 @@ export class Accounts {
     const token = randomBytes(32).toString('base64url');
     this.#database
       .prepare('INSERT INTO tokens (hash, session_id, kind, expires_at) VALUES (?, ?, ?, ?)')
-      .run(hashOf(token), sessionId, kind, Date.now() + lifetimeMs);
+      .run(sha256Of(token), sessionId, kind, Date.now() + lifetimeMs);
     return token;
   }
 
@@ -106,13 +107,9 @@ export class Accounts {
          FROM tokens JOIN sessions ON sessions.id = session_id JOIN users ON users.id = user_id
          WHERE hash = ? AND kind = ? AND expires_at > ?`,
       )
-      .get(hashOf(token), kind, Date.now());
+      .get(sha256Of(token), kind, Date.now());
     if (!row) return null;
     const { session_id, expires_at, ...user } = row;
     return { user, sessionId: session_id, expiresAt: expires_at };
   }
-}
-
-function hashOf(token: string): string {
-  return createHash('sha256').update(token).digest('hex');
 }

@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
 import { readFile } from 'node:fs/promises';
 import { resolve, sep } from 'node:path';
+import { sha256Of } from '../../node/sha256';
 import type { ScriptContents, ScriptSync } from '../../shared/protocol/rest';
 import { missing } from '../failure';
 
@@ -31,7 +31,7 @@ export class Scripts {
     const found = await Promise.all(paths.map(async (path) => ({ path, bytes: await this.#read(path) })));
     return {
       files: found.flatMap(({ path, bytes }) => {
-        return bytes ? { path, sha256: createHash('sha256').update(bytes).digest('hex') } : [];
+        return bytes ? { path, sha256: sha256Of(bytes) } : [];
       }),
       removed: found.flatMap(({ path, bytes }) => (bytes ? [] : path)),
     };

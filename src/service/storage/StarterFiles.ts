@@ -1,6 +1,6 @@
-import { createHash } from 'node:crypto';
 import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { sha256Of } from '../../node/sha256';
 import type { TemplateIndex } from '../../shared/protocol/rest';
 import { missing } from '../failure';
 
@@ -25,7 +25,7 @@ export class StarterFiles {
     const items = await Promise.all(
       (await this.#files()).map(async ({ name, ...about }) => {
         const bytes = await this.#read(name);
-        return { ...about, size: bytes.length, sha256: createHash('sha256').update(bytes).digest('hex') };
+        return { ...about, size: bytes.length, sha256: sha256Of(bytes) };
       }),
     );
     return {

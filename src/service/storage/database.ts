@@ -1,7 +1,8 @@
 import { existsSync, mkdirSync, renameSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { DatabaseSync, type SQLInputValue, type StatementResultingChanges } from 'node:sqlite';
-import { DATABASE_OPTIONS, errorCodeOf, migrate, readPragma } from '../../node/sqlite';
+import { errorCodeOf } from '../../node/errorCodeOf';
+import { DATABASE_OPTIONS, migrate, readPragma } from '../../node/sqlite';
 import type { Owner } from '../../shared/lifecycle';
 import { migrations } from './migrations';
 

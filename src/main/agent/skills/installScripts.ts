@@ -1,10 +1,10 @@
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { sha256Of } from '../../../node/sha256';
 import type { ScriptContents, ScriptEntry } from '../../../shared/protocol/rest';
 import { fieldsOf } from '../../../shared/read';
 import { isSafeRelativePath, placeIn } from '../../files/paths';
 import { moveOver } from '../../files/replaceFile';
-import { sha256Of } from '../../files/sha256';
 import { ToolError } from '../../os/toolError';
 
 /**

@@ -1,11 +1,11 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, utimesSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { sha256Of } from '../../../node/sha256';
 import { TestService } from '../../../service/testing/TestService';
 import type { ScriptSync } from '../../../shared/protocol/rest';
 import { expectMode } from '../../../shell/testing/systems';
 import { createBackend } from '../../backend';
-import { sha256Of } from '../../files/sha256';
 import { openAgent } from '../testing/openAgent';
 import { temporaryFolder } from '../testing/temporaryFolder';
 import { SkillsFolder } from './SkillsFolder';

@@ -1,8 +1,8 @@
 import { dirname, isAbsolute, join, resolve } from 'node:path';
+import { sha256Of } from '../../../node/sha256';
 import type { SyncTrackRequest } from '../../../shared/records/tools';
 import { foldCase, isWithinPath } from '../../files/paths';
 import { realTarget } from '../../files/realTarget';
-import { sha256Of } from '../../files/sha256';
 import { safeFolderName, type Workspaces } from '../workspace';
 
 export interface SyncFolder {

@@ -1,7 +1,7 @@
-import { createHash } from 'node:crypto';
 import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { sha256Of } from '../../../node/sha256';
 import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import { replaceFile } from '../../files/replaceFile';
@@ -96,7 +96,7 @@ function resultIn(text: string): ToolExecResult {
 
 /** Returns a file name for an id from outside, which may contain any characters. */
 function nameOf(id: unknown): string {
-  return createHash('sha256').update(String(id)).digest('hex').slice(0, 32);
+  return sha256Of(String(id)).slice(0, 32);
 }
 
 /** Only logs the failure: on a full disk, the agent must still be able to free space. */

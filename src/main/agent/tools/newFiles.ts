@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
-import { systemCodeOf } from '../../files/failures';
+import { errorCodeOf } from '../../../node/errorCodeOf';
 import { isWithinPath } from '../../files/paths';
 import { type FileContent, writeNewFile } from '../../files/writeNewFile';
 import { ToolError } from '../../os/toolError';
@@ -32,7 +32,7 @@ export async function saveNewFile(path: string, content: FileContent): Promise<v
   try {
     await writeNewFile(path, content);
   } catch (error) {
-    if (systemCodeOf(error) !== 'EEXIST') throw error;
+    if (errorCodeOf(error) !== 'EEXIST') throw error;
     throw new ToolError(
       'exec_failed',
       `${path} already exists and was kept. Use a free name: ${freePath(path)}`,

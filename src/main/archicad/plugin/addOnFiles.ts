@@ -2,9 +2,9 @@ import { randomUUID } from 'node:crypto';
 import { existsSync } from 'node:fs';
 import { cp, lstat, mkdir, readdir, readFile, readlink, rename, rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { sha256Of } from '../../../node/sha256';
 import { textOr } from '../../../shared/read';
 import { moveOver } from '../../files/replaceFile';
-import { sha256Of } from '../../files/sha256';
 
 /*
  * An add-on is a single file on Windows and a folder on macOS. While Archicad runs, it keeps its add-ons

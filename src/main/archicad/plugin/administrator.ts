@@ -1,8 +1,8 @@
 import { mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { sha256Of } from '../../../node/sha256';
 import { powerShellData, powerShellOf, powerShellRun } from '../../../shell/powerShell';
-import { sha256Of } from '../../files/sha256';
 import { errorOutputOf } from '../../os/process';
 import type { ArchicadFacts } from '../facts';
 

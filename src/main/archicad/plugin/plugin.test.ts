@@ -12,8 +12,8 @@ import {
 import { cp, mkdtemp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { sha256Of } from '../../../node/sha256';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
-import { sha256Of } from '../../files/sha256';
 import type { RunProcessOptions } from '../../os/process';
 import { ended } from '../../os/testing/recordPrograms';
 import { testFacts } from '../testing/facts';

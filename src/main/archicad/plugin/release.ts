@@ -1,9 +1,9 @@
 import { existsSync } from 'node:fs';
 import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
+import { sha256Of } from '../../../node/sha256';
 import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import { moveOver } from '../../files/replaceFile';
-import { sha256Of } from '../../files/sha256';
 import { causeOf } from '../../files/webReads';
 import { errorOutputOf, type RunProcess } from '../../os/process';
 

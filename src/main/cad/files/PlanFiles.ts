@@ -1,8 +1,8 @@
 import { mkdir, readFile, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { errorCodeOf } from '../../../node/errorCodeOf';
 import type { PlanDocument, PlanElement } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
-import { systemCodeOf } from '../../files/failures';
 import { replaceFile } from '../../files/replaceFile';
 import { documentFolder } from '../documents';
 import { PlanText } from './PlanText';
@@ -112,7 +112,7 @@ export class PlanFiles {
   }
 }
 
-const isFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT'].includes(systemCodeOf(error) ?? '');
+const isFull = (error: unknown): boolean => ['ENOSPC', 'EDQUOT'].includes(errorCodeOf(error) ?? '');
 
 /** Returns null for an incomplete file, so that the project is read again. */
 function parsePlan(text: string): PlanDocument | null {

@@ -1,7 +1,8 @@
 import { mkdirSync, rmSync } from 'node:fs';
 import { dirname } from 'node:path';
 import { DatabaseSync, type SQLInputValue, type SQLOutputValue, type StatementSync } from 'node:sqlite';
-import { DATABASE_OPTIONS, errorCodeOf, inTransaction, migrate, readPragma } from '../../../node/sqlite';
+import { errorCodeOf } from '../../../node/errorCodeOf';
+import { DATABASE_OPTIONS, inTransaction, migrate, readPragma } from '../../../node/sqlite';
 import type { IndexChange } from '../batch';
 import { INDEX_META_KEYS, MIGRATIONS, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
 import type { IndexApply, IndexApplyResult, IndexMeta, IndexQuery, IndexQueryResult } from './calls';

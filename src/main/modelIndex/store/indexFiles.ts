@@ -1,5 +1,5 @@
 import { existsSync } from 'node:fs';
-import { errorCodeOf } from '../../../node/sqlite';
+import { errorCodeOf } from '../../../node/errorCodeOf';
 import { DISK_FULL, INDEX_DAMAGED, type IndexCalls } from './calls';
 import { deleteIndexFile, IndexFile } from './IndexFile';
 

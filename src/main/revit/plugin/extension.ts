@@ -2,12 +2,12 @@ import { existsSync } from 'node:fs';
 import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { dirname, join } from 'node:path';
+import { sha256Of } from '../../../node/sha256';
 import { isRecord } from '../../../shared/isRecord';
 import { fieldsOf, textOr } from '../../../shared/read';
 import type { Backend } from '../../backend';
 import { isSafeRelativePath, placeIn } from '../../files/paths';
 import { replaceFile } from '../../files/replaceFile';
-import { sha256Of } from '../../files/sha256';
 import { causeOf } from '../../files/webReads';
 import { syncFolderTree } from './syncFolderTree';
 

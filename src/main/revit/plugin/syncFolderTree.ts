@@ -1,10 +1,10 @@
 import { existsSync } from 'node:fs';
 import { mkdir, readdir, readFile, rm, rmdir } from 'node:fs/promises';
 import { dirname, join, resolve } from 'node:path';
+import { sha256Of } from '../../../node/sha256';
 import { compareText } from '../../../shared/compareText';
 import { placeIn } from '../../files/paths';
 import { replaceFile } from '../../files/replaceFile';
-import { sha256Of } from '../../files/sha256';
 import { readManifest, writeManifest } from '../../files/skillsManifest';
 
 const SKIPPED = /^(?:__pycache__|\.venv|venv|node_modules|\.DS_Store)$|\.pyc$/;

@@ -1,4 +1,4 @@
-import { sha256Of } from '../../files/sha256';
+import { sha256Of } from '../../../node/sha256';
 
 /**
  * Returns the hosted service's response with these files of the extension. No files mean that the installed

@@ -1,4 +1,4 @@
-import { sha256Of } from '../../../files/sha256';
+import { sha256Of } from '../../../../node/sha256';
 import { ToolError } from '../../../os/toolError';
 import { requireRoot, saveNewFile } from '../newFiles';
 import { type FunctionTool, logLine } from '../tool';

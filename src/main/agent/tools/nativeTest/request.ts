@@ -1,9 +1,9 @@
 import { mkdir, readFile } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { errorCodeOf } from '../../../../node/errorCodeOf';
 import { isRecord } from '../../../../shared/isRecord';
 import { parsedJson } from '../../../../shared/parsedJson';
 import { writtenText } from '../../../../shared/read';
-import { systemCodeOf } from '../../../files/failures';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { ToolError } from '../../../os/toolError';
 import { kindAt } from '../../paths/kindAt';
@@ -98,7 +98,7 @@ async function writeNativeRequest(folder: string, request: NativeRequest): Promi
       await writeNewFile(path, content);
       return path;
     } catch (error) {
-      if (systemCodeOf(error) === 'EEXIST') continue;
+      if (errorCodeOf(error) === 'EEXIST') continue;
       throw nativeTestError(`could not write the request into ${folder}: ${(error as Error).message}`);
     }
   }

@@ -1,7 +1,7 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { afterEach } from 'vitest';
-import { sha256Of } from '../../../files/sha256';
+import { sha256Of } from '../../../../node/sha256';
 
 const ends: (() => void)[] = [];
 afterEach(() => {
