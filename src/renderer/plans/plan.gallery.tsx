@@ -42,7 +42,7 @@ function Plan({ document }: { readonly document: PlanDocument }) {
   const select = (guids: readonly string[], additive: boolean) =>
     setSelected((last) => (additive ? [...new Set([...last, ...guids])] : guids));
   const overlay = useCallback<NonNullable<PlanCanvasProps['overlay']>>(
-    (ctx, view, ratio, paper) => hovered && drawHoveredElement(ctx, scene, hovered, view, ratio, paper),
+    (surface) => hovered && drawHoveredElement(surface, scene, hovered),
     [scene, hovered],
   );
   const idOf = (guid: string) => document.elements.find((element) => element.guid === guid)?.id ?? '';

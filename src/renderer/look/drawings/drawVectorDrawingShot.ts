@@ -4,7 +4,8 @@ import type { LegendEntry, LookShot, ShotElement, ShotResult } from '../../../sh
 import { LIGHT_PAPER } from '../../plans/draw/colours';
 import { drawPlanScene } from '../../plans/draw/drawPlanScene';
 import { fillElements } from '../../plans/draw/highlights';
-import type { PlanScene, PlanView } from '../../plans/planTypes';
+import { type DrawingSurface, wholeCanvas } from '../../plans/draw/screen';
+import type { PlanScene } from '../../plans/planTypes';
 import { countsByType } from '../numbers';
 import { drawShotOverlay } from '../shot/drawShotOverlay';
 import {
@@ -55,10 +56,11 @@ export async function drawVectorDrawingShot(
   const { canvas, context } = shotCanvas(width, height, 'No 2D canvas to draw on');
   context.fillStyle = '#ffffff';
   context.fillRect(0, 0, width, height);
-  drawPlanScene(context, scene, view, 1, { selected: new Set() }, LIGHT_PAPER);
-  const legend = style === 'by_type' ? [...fillTypes(context, scene, drawing, view)] : [];
+  const surface = wholeCanvas(context, view, 1, LIGHT_PAPER);
+  drawPlanScene(surface, scene, { selected: new Set() });
+  const legend = style === 'by_type' ? [...fillTypes(surface, scene, drawing)] : [];
   if (focus.size > 0) {
-    fillElements(context, scene, focus, FOCUS_FILL, view, 1, FOCUS_LINE);
+    fillElements(surface, scene, focus, FOCUS_FILL, FOCUS_LINE);
     if (legend.length > 0) legend.push({ type: 'in focus', color: FOCUS_LINE });
   }
 
@@ -140,17 +142,16 @@ function filterScene({ buildScene, elements }: OpenDrawing, shot: LookShot, note
 }
 
 function fillTypes(
-  context: CanvasRenderingContext2D,
+  surface: DrawingSurface,
   scene: PlanScene,
   { elements }: OpenDrawing,
-  view: PlanView,
 ): readonly LegendEntry[] {
   const guids = [...new Set(scene.hits.map(({ element }) => element))];
   const typeOf = (guid: string) => elements.get(guid)?.type;
   const { colourOf, legend } = typeColours(guids.map((guid) => ({ type: typeOf(guid) })));
   for (const colour of new Set(guids.map((guid) => colourOf(typeOf(guid))))) {
     const group = new Set(guids.filter((guid) => colourOf(typeOf(guid)) === colour));
-    fillElements(context, scene, group, colour + THIN, view, 1, colour);
+    fillElements(surface, scene, group, colour + THIN, colour);
   }
   return legend;
 }

@@ -1,4 +1,4 @@
-import { type DrawingContext, type Surface, toScreenPixels } from '../draw/screen';
+import { type DrawingContext, type DrawingSurface, toScreenPixels } from '../draw/screen';
 import type { PlanPaper, PlanView, ScreenBox, ScreenPoint } from '../planTypes';
 
 /** What an image shows. Fields are compared by identity or value; any difference requires a new image. */
@@ -30,13 +30,13 @@ const NO_SHIFT: ScreenPoint = { x: 0, y: 0 };
  * moved and only the newly visible strips are drawn.
  */
 export class CachedImage<Content extends object> {
-  readonly #draw: (surface: Surface, content: Content) => Iterable<void>;
+  readonly #draw: (surface: DrawingSurface, content: Content) => Iterable<void>;
   #shown: Picture<Content> | null = null;
   #work: Work<Content> | null = null;
   /** The canvas shown before the current one, reused for the next image. */
   #spare: OffscreenCanvasRenderingContext2D | null = null;
 
-  constructor(draw: (surface: Surface, content: Content) => Iterable<void>) {
+  constructor(draw: (surface: DrawingSurface, content: Content) => Iterable<void>) {
     this.#draw = draw;
   }
 
@@ -93,8 +93,9 @@ export class CachedImage<Content extends object> {
         ctx.rect(x0, y0, x1 - x0, y1 - y0);
         ctx.clip();
         const region = { x0: x0 / ratio, y0: y0 / ratio, x1: x1 / ratio, y1: y1 / ratio };
-        toScreenPixels(ctx, ratio);
-        yield* draw({ ctx, view, ratio, paper, region, patternOrigin }, content);
+        const surface = { ctx, view, ratio, paper, region, patternOrigin };
+        toScreenPixels(surface);
+        yield* draw(surface, content);
         ctx.restore();
       }
     })();

@@ -5,7 +5,7 @@ import { boxSelectMode } from '../../kit/marquee';
 import { LIGHT_PAPER } from '../draw/colours';
 import { drawCross, drawMarquee } from '../draw/overlays';
 import { hitsOf } from '../draw/pieces';
-import { planToScreen, screenToPlan, toScreenPixels } from '../draw/screen';
+import { planToScreen, screenToPlan, toScreenPixels, wholeCanvas } from '../draw/screen';
 import { elementsInBox, hitTestPlan } from '../picking';
 import type { PlanPaper, PlanPointer, PlanView, ScreenBox, ScreenPoint } from '../planTypes';
 import { isSlip } from '../tools/clicks';
@@ -272,17 +272,18 @@ export class InteractivePlan implements PlanCanvasHandle {
     const place = { view, paper, ratio, width, height };
     const isDone = this.#pictures.paint(ctx, { scene, grid, look }, place, deadline);
 
-    toScreenPixels(ctx, ratio);
+    const surface = wholeCanvas(ctx, view, ratio, paper);
+    toScreenPixels(surface);
     ctx.save();
-    overlay?.(ctx, view, ratio, paper);
+    overlay?.(surface);
     ctx.restore();
-    toScreenPixels(ctx, ratio);
+    toScreenPixels(surface);
     if (this.#box) {
       const box = boxOnScreen(this.#box, view);
-      drawMarquee(ctx, box, ratio, paper, highlight, areaLine?.(directionOf(box)));
+      drawMarquee(surface, box, highlight, areaLine?.(directionOf(box)));
     }
     if (this.#showsCross && !this.#rules.tool) {
-      drawCross(ctx, canvas.clientWidth / 2, canvas.clientHeight / 2, paper);
+      drawCross(surface, canvas.clientWidth / 2, canvas.clientHeight / 2);
     }
     onViewChange?.();
     if (!isDone) this.redraw();

@@ -2,7 +2,7 @@ import { cssColour } from '../draw/colours';
 import { paintScene } from '../draw/drawPlanScene';
 import { type HighlightLook, paintHighlights } from '../draw/highlights';
 import { drawPlanGrid } from '../draw/overlays';
-import type { DrawingContext, Surface } from '../draw/screen';
+import type { DrawingContext, DrawingSurface } from '../draw/screen';
 import type { PlanScene } from '../planTypes';
 import { CachedImage, type Wanted } from './CachedImage';
 
@@ -53,14 +53,14 @@ function lastIfEqual<Content extends object>(last: Content | null, next: Content
   return last && isSame ? last : next;
 }
 
-function* paintGround(surface: Surface, { scene, grid }: Ground): Generator<void> {
-  const { ctx, view, paper, region } = surface;
+function* paintGround(surface: DrawingSurface, { scene, grid }: Ground): Generator<void> {
+  const { ctx, paper, region } = surface;
   ctx.fillStyle = cssColour(paper.rgb);
   ctx.fillRect(region.x0, region.y0, region.x1 - region.x0, region.y1 - region.y0);
-  if (grid) drawPlanGrid(ctx, view, region.x1, region.y1, paper);
+  if (grid) drawPlanGrid(surface);
   if (scene) yield* paintScene(surface, scene);
 }
 
-function* paintSelection(surface: Surface, { scene, ...look }: Highlights): Generator<void> {
+function* paintSelection(surface: DrawingSurface, { scene, ...look }: Highlights): Generator<void> {
   if (scene) yield* paintHighlights(surface, scene, look);
 }

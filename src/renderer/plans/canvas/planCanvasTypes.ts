@@ -1,14 +1,7 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import type { HighlightLook } from '../draw/highlights';
-import type { DrawingContext } from '../draw/screen';
-import type {
-  PlanPaper,
-  PlanPointer,
-  PlanScene,
-  PlanView,
-  ScreenBox,
-  ToolPointerHandlers,
-} from '../planTypes';
+import type { DrawingSurface } from '../draw/screen';
+import type { PlanPointer, PlanScene, PlanView, ScreenBox, ToolPointerHandlers } from '../planTypes';
 
 /** Direction in which a box was drawn: to the left or to the right. */
 export type BoxDirection = 'rtl' | 'ltr';
@@ -32,7 +25,7 @@ export interface PlanCanvasProps {
   /** Called after every frame. */
   onViewChange?(): void;
   /** Called after each frame to draw over the plan. */
-  overlay?(ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper): void;
+  overlay?(surface: DrawingSurface): void;
   readonly pointerMode?: 'default' | 'tool';
   readonly onToolPointer?: ToolPointerHandlers;
   readonly cursor?: string | null;

@@ -4,8 +4,8 @@ import { paperColourCache } from './colours';
 import type { Piece } from './pieces';
 import {
   DOT_RADIUS,
+  type DrawingSurface,
   penLineWidth,
-  type Surface,
   setStroke,
   toScreenPixels,
   traceArc,
@@ -23,7 +23,7 @@ function reachOf(drawable: PlanDrawable, view: PlanView): number {
     case 'polygon':
       return 1;
     case 'dot':
-      return DOT_RADIUS;
+      return DOT_RADIUS + 4; // A highlighted dot has a ring around it.
     case 'text':
       return Infinity; // `drawTextBlock` checks the visibility itself.
     default:
@@ -33,14 +33,14 @@ function reachOf(drawable: PlanDrawable, view: PlanView): number {
 
 /** Draws the pieces of a plan one by one. */
 export class Painter {
-  readonly #surface: Surface;
+  readonly #surface: DrawingSurface;
   readonly #colours: ReturnType<typeof paperColourCache>;
   /** The region to draw, in plan metres. */
   readonly #region: Bounds2;
   /** Origin of the current transform in plan metres, or null while the context uses CSS pixels. */
   #base: Piece['base'] | null = null;
 
-  constructor(surface: Surface) {
+  constructor(surface: DrawingSurface) {
     this.#surface = surface;
     this.#colours = paperColourCache(surface.paper);
     const { region, view } = surface;
@@ -52,7 +52,7 @@ export class Painter {
     };
     surface.ctx.lineJoin = 'round';
     surface.ctx.lineCap = 'round';
-    toScreenPixels(surface.ctx, surface.ratio);
+    toScreenPixels(surface);
   }
 
   sees({ drawable, bounds }: Piece): boolean {
@@ -195,7 +195,7 @@ export class Painter {
   #toScreenPixels(): void {
     if (!this.#base) return;
     this.#base = null;
-    toScreenPixels(this.#surface.ctx, this.#surface.ratio);
+    toScreenPixels(this.#surface);
   }
 
   #toPlanMetres({ base }: Piece): void {

@@ -1,29 +1,20 @@
-import type { PlanPaper, PlanScene, PlanView } from '../planTypes';
-import { LIGHT_PAPER } from './colours';
+import type { PlanScene } from '../planTypes';
 import { type HighlightLook, paintHighlights } from './highlights';
 import { Painter } from './Painter';
 import { piecesOf } from './pieces';
-import { type DrawingContext, type Surface, wholeCanvas } from './screen';
+import type { DrawingSurface } from './screen';
 
 /** Number of pieces drawn between two checks of the time. */
 const STEP = 200;
 
 /** Draws a plan with its selection. */
-export function drawPlanScene(
-  ctx: DrawingContext,
-  scene: PlanScene,
-  view: PlanView,
-  ratio: number,
-  look: HighlightLook,
-  paper: PlanPaper = LIGHT_PAPER,
-): void {
-  const surface = { ctx, view, ratio, paper, region: wholeCanvas(ctx, ratio) };
+export function drawPlanScene(surface: DrawingSurface, scene: PlanScene, look: HighlightLook): void {
   for (const _ of paintScene(surface, scene));
   for (const _ of paintHighlights(surface, scene, look));
 }
 
 /** Draws a plan in steps, so that a large one can be spread over several frames. */
-export function* paintScene(surface: Surface, scene: PlanScene): Generator<void> {
+export function* paintScene(surface: DrawingSurface, scene: PlanScene): Generator<void> {
   const painter = new Painter(surface);
   let drawn = 0;
   for (const piece of piecesOf(scene.drawables)) {

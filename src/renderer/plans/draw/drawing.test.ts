@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
+import type { PlanView } from '../planTypes';
 import { LIGHT_PAPER } from './colours';
 import { drawMarquee, drawPlanGrid } from './overlays';
-import { type DrawingContext, penLineWidth } from './screen';
+import { type DrawingContext, type DrawingSurface, penLineWidth } from './screen';
 import { drawTextBlock } from './textBlocks';
 
 /** Returns a canvas context that records method calls and accepts every setting. */
@@ -19,6 +20,14 @@ function recordingContext() {
 
 const viewAt = (scale: number) => ({ scale, ox: 0, oy: 0 });
 
+const surfaceOf = (ctx: DrawingContext, view: PlanView, width = 100, height = 100): DrawingSurface => ({
+  ctx,
+  view,
+  ratio: 1,
+  paper: LIGHT_PAPER,
+  region: { x0: 0, y0: 0, x1: width, y1: height },
+});
+
 test.each([
   ['in its own size', 100, undefined, '25.0px'],
   ['at least in its minimum size', 20, 9, '9.0px'],
@@ -26,8 +35,7 @@ test.each([
   ['not at all if it would be unreadable', 15, undefined, null],
 ])('a text is drawn %s', (_name, scale, minPx, size) => {
   const { ctx, settings, argsOf } = recordingContext();
-  const view = { ...viewAt(scale), ox: 50, oy: 50 };
-  const surface = { ctx, view, ratio: 1, paper: LIGHT_PAPER, region: { x0: 0, y0: 0, x1: 100, y1: 100 } };
+  const surface = surfaceOf(ctx, { scale, ox: 50, oy: 50 });
   const block = {
     kind: 'text',
     element: '',
@@ -52,7 +60,7 @@ test.each([
   const { ctx, argsOf } = recordingContext();
   const width = 1000;
   const height = 7;
-  drawPlanGrid(ctx, viewAt(scale), width, height);
+  drawPlanGrid(surfaceOf(ctx, viewAt(scale), width, height));
   const upright = argsOf('lineTo').filter(([, y]) => y === height);
   expect(upright).toHaveLength(step === null ? 0 : Math.floor(width / scale / step) + 1);
 });
@@ -61,8 +69,9 @@ test('lines get wider when zooming in but never too thin to see, and a box drawn
   expect(penLineWidth(viewAt(100), 0.13)).toBeCloseTo(1.3);
   expect(penLineWidth(viewAt(2), 0.13)).toBe(0.7);
   const { ctx, argsOf } = recordingContext();
-  drawMarquee(ctx, { x0: 50, y0: 0, x1: 10, y1: 30 }, 1);
-  drawMarquee(ctx, { x0: 10, y0: 0, x1: 50, y1: 30 }, 1);
+  const surface = surfaceOf(ctx, viewAt(1));
+  drawMarquee(surface, { x0: 50, y0: 0, x1: 10, y1: 30 });
+  drawMarquee(surface, { x0: 10, y0: 0, x1: 50, y1: 30 });
   expect(argsOf('setLineDash')).toEqual([[[5, 4]], [[]]]);
   expect(argsOf('strokeRect')).toEqual([
     [10.5, 0.5, 40, 30],

@@ -1,17 +1,14 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
-import type { PlanPaper, PlanScene, PlanView } from '../planTypes';
-import { LIGHT_PAPER } from './colours';
+import type { PlanPaper, PlanScene } from '../planTypes';
 import { Painter } from './Painter';
 import { hitsOf, type Piece, piecesOfElement } from './pieces';
 import {
-  type DrawingContext,
+  type DrawingSurface,
   fillRuleOf,
   planToScreen,
-  type Surface,
   setStroke,
   toScreenPixels,
   traceRings,
-  wholeCanvas,
 } from './screen';
 
 type Guids = ReadonlySet<string>;
@@ -47,9 +44,12 @@ export interface HighlightLook {
 }
 
 /** Draws the selection in steps, since it may contain the whole plan. */
-export function* paintHighlights(surface: Surface, scene: PlanScene, look: HighlightLook): Generator<void> {
+export function* paintHighlights(
+  surface: DrawingSurface,
+  scene: PlanScene,
+  look: HighlightLook,
+): Generator<void> {
   const { selected, preview = new Set(), style } = look;
-  toScreenPixels(surface.ctx, surface.ratio);
   if (style === 'lines') {
     yield* paintElements(surface, scene, preview, PREVIEW);
     yield* paintElements(surface, scene, selected, SELECTED);
@@ -66,7 +66,7 @@ export function* paintHighlights(surface: Surface, scene: PlanScene, look: Highl
 }
 
 function* paintElements(
-  surface: Surface,
+  surface: DrawingSurface,
   scene: PlanScene,
   guids: Guids,
   { tint, line, width }: HighlightStyle,
@@ -86,12 +86,14 @@ function* paintElements(
 }
 
 function* paintHits(
-  { ctx, view, region }: Surface,
+  surface: DrawingSurface,
   scene: PlanScene,
   guids: Iterable<string>,
   tint: string,
   outline?: { readonly colour: string; readonly width: number },
 ): Generator<void> {
+  const { ctx, view, region } = surface;
+  toScreenPixels(surface);
   for (const guid of guids) {
     for (const hit of hitsOf(scene, guid)) {
       const [left, top] = planToScreen(view, { x: hit.bounds.minX, y: hit.bounds.maxY });
@@ -110,68 +112,45 @@ function* paintHits(
 }
 
 /** Draws the selection of the editor over a plan that was drawn without a selection. */
-export function drawSelectedElements(
-  ctx: DrawingContext,
-  scene: PlanScene,
-  guids: Guids,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
-): void {
-  const surface = surfaceOf(ctx, view, ratio, paper);
+export function drawSelectedElements(surface: DrawingSurface, scene: PlanScene, guids: Guids): void {
   for (const _ of paintElements(surface, scene, guids, SELECTED_IN_EDITOR));
 }
 
-export function drawHoveredElement(
-  ctx: DrawingContext,
-  scene: PlanScene,
-  guid: string,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
-): void {
-  const surface = surfaceOf(ctx, view, ratio, paper);
+export function drawHoveredElement(surface: DrawingSurface, scene: PlanScene, guid: string): void {
   for (const _ of paintElements(surface, scene, new Set([guid]), HOVERED));
 }
 
 export function fillElements(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   scene: PlanScene,
   guids: Guids,
   colour: string,
-  view: PlanView,
-  ratio: number,
   outlineColour?: string,
 ): void {
   const outline = outlineColour ? { colour: outlineColour, width: 1 } : undefined;
-  for (const _ of paintHits(surfaceOf(ctx, view, ratio), scene, guids, colour, outline));
+  for (const _ of paintHits(surface, scene, guids, colour, outline));
 }
 
 /** Draws a preview of the elements moved by `delta`, in metres. */
 export function drawMovedElements(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   scene: PlanScene,
   guids: Guids,
   delta: PlanPoint,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
 ): void {
   const moved = ({ x, y }: PlanPoint) => ({ x: x + delta.x, y: y + delta.y });
-  drawTransformedElements(ctx, scene, guids, moved, view, ratio, paper);
+  drawTransformedElements(surface, scene, guids, moved);
 }
 
 /** Draws a preview of the elements with each point transformed by `pointMap`. */
 export function drawTransformedElements(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   scene: PlanScene,
   guids: Guids,
   pointMap: (point: PlanPoint) => PlanPoint,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
 ): void {
-  toScreenPixels(ctx, ratio);
+  const { ctx, view, paper } = surface;
+  toScreenPixels(surface);
   ctx.fillStyle = paper.dark ? 'rgba(110,152,255,0.22)' : 'rgba(47,107,255,0.18)';
   setStroke(ctx, accentOf(paper), 1.2, [6, 4]);
   for (const guid of guids) {
@@ -185,14 +164,4 @@ export function drawTransformedElements(
       ctx.stroke();
     }
   }
-}
-
-function surfaceOf(
-  ctx: DrawingContext,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
-): Surface {
-  toScreenPixels(ctx, ratio);
-  return { ctx, view, ratio, paper, region: wholeCanvas(ctx, ratio) };
 }

@@ -1,10 +1,10 @@
 import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { boxSelectMode, MARQUEE_DASH } from '../../kit/marquee';
 import type { PlanPaper, PlanView, ScreenBox } from '../planTypes';
-import { LIGHT_PAPER } from './colours';
 import { accentOf, type HighlightLook } from './highlights';
 import {
   type DrawingContext,
+  type DrawingSurface,
   LABEL_FONT,
   planToScreen,
   setStroke,
@@ -35,16 +35,9 @@ function traceScreenLines(ctx: DrawingContext, ...lines: readonly (readonly numb
 }
 
 /** Draws a line from a fixed point to the pointer, labelled with its measurement. */
-export function drawRubberBand(
-  ctx: DrawingContext,
-  from: PlanPoint,
-  to: PlanPoint,
-  label: string,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
-): void {
-  toScreenPixels(ctx, ratio);
+export function drawRubberBand(surface: DrawingSurface, from: PlanPoint, to: PlanPoint, label: string): void {
+  const { ctx, view, paper } = surface;
+  toScreenPixels(surface);
   const accent = accentOf(paper);
   const [x0, y0] = planToScreen(view, from);
   const [x1, y1] = planToScreen(view, to);
@@ -76,16 +69,14 @@ export function drawRubberBand(
 
 /** Draws an unfinished polygon, with a cross at the cursor. */
 export function drawPolygonPreview(
-  ctx: DrawingContext,
-  view: PlanView,
+  surface: DrawingSurface,
   points: PlanRing,
   cursor: PlanPoint,
   dashMode: DashMode,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
   closingPoint?: PlanPoint,
 ): void {
-  toScreenPixels(ctx, ratio);
+  const { ctx, view, paper } = surface;
+  toScreenPixels(surface);
   ctx.beginPath();
   traceLine(ctx, view, points, points.length >= 3);
   if (points.length >= 3) {
@@ -95,18 +86,17 @@ export function drawPolygonPreview(
   if (closingPoint) traceLine(ctx, view, [cursor, closingPoint], false);
   setStroke(ctx, STROKE, 1, MARQUEE_DASH[dashMode]);
   ctx.stroke();
-  drawSnapMarker(ctx, cursor, view, ratio, paper);
+  drawSnapMarker(surface, cursor);
 }
 
 export function drawMarquee(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   box: ScreenBox,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
   style: HighlightLook['style'] = 'tint',
   dashMode?: DashMode,
 ): void {
-  toScreenPixels(ctx, ratio);
+  const { ctx, paper } = surface;
+  toScreenPixels(surface);
   const { x0, y0, x1, y1 } = box;
   const left = Math.min(x0, x1);
   const top = Math.min(y0, y1);
@@ -119,7 +109,7 @@ export function drawMarquee(
     if (dashMode) ctx.strokeRect(left, top, width, height);
     traceScreenLines(ctx, [x0, y0, x1, y1]);
     ctx.stroke();
-    drawCross(ctx, x0, y0, paper);
+    drawCross(surface, x0, y0);
     return;
   }
   ctx.fillStyle = paper.dark ? 'rgba(110,152,255,0.12)' : 'rgba(47,107,255,0.08)';
@@ -128,14 +118,9 @@ export function drawMarquee(
   ctx.strokeRect(left + 0.5, top + 0.5, width, height);
 }
 
-/** Draws the grid in the current unit of the context. */
-export function drawPlanGrid(
-  ctx: DrawingContext,
-  view: PlanView,
-  width: number,
-  height: number,
-  paper: PlanPaper = LIGHT_PAPER,
-): void {
+/** Draws the grid. The context must use CSS pixels. */
+export function drawPlanGrid({ ctx, view, region, paper }: DrawingSurface): void {
+  const { x1: width, y1: height } = region;
   const { ox, oy, scale } = view;
   const step = (scale >= 12 ? 1 : scale >= 1.2 ? 10 : 100) * scale;
   if (step < 8) return;
@@ -171,15 +156,13 @@ function withoutOverlaps(nodes: PlanRing, view: PlanView): PlanRing {
 
 /** Draws the points by which an element can be dragged. */
 export function drawVertexHandles(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   nodes: PlanRing,
   specialNodes: PlanRing,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
   muted = false,
 ): void {
-  toScreenPixels(ctx, ratio);
+  const { ctx, view, paper } = surface;
+  toScreenPixels(surface);
   ctx.fillStyle = muted ? 'rgb(84,84,84)' : inkOf(paper);
   for (const node of withoutOverlaps(nodes, view)) {
     traceDot(ctx, view, node, 3);
@@ -194,13 +177,11 @@ export function drawVertexHandles(
 }
 
 export function drawEndpointHandles(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   segment: { readonly a: PlanPoint; readonly b: PlanPoint; readonly mid: PlanPoint },
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
 ): void {
-  toScreenPixels(ctx, ratio);
+  const { ctx, view, paper } = surface;
+  toScreenPixels(surface);
   const ends = [planToScreen(view, segment.a), planToScreen(view, segment.b)] as const;
   ctx.fillStyle = inkOf(paper);
   for (const [x, y] of ends) ctx.fillRect(x - 2.5, y - 2.5, 5, 5);
@@ -218,31 +199,24 @@ export function drawEndpointHandles(
 
 /** Draws the outlines that an edit would produce. */
 export function drawPreviewLines(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   rings: readonly PlanRing[],
-  view: PlanView,
-  ratio: number,
   modifying = false,
 ): void {
   if (rings.length === 0) return;
-  toScreenPixels(ctx, ratio);
+  const { ctx, view } = surface;
+  toScreenPixels(surface);
   setStroke(ctx, modifying ? 'rgb(84,110,76)' : 'rgb(106,178,88)', 1);
   traceRings(ctx, view, rings);
   ctx.stroke();
 }
 
-export function drawSnapMarker(
-  ctx: DrawingContext,
-  point: PlanPoint,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
-): void {
-  toScreenPixels(ctx, ratio);
-  drawCross(ctx, ...planToScreen(view, point), paper);
+export function drawSnapMarker(surface: DrawingSurface, point: PlanPoint): void {
+  toScreenPixels(surface);
+  drawCross(surface, ...planToScreen(surface.view, point));
 }
 
-export function drawCross(ctx: DrawingContext, x: number, y: number, paper: PlanPaper): void {
+export function drawCross({ ctx, paper }: DrawingSurface, x: number, y: number): void {
   setStroke(ctx, inkOf(paper), 1.5);
   traceScreenLines(ctx, [x - 4, y - 4, x + 4, y + 4], [x - 4, y + 4, x + 4, y - 4]);
   ctx.stroke();

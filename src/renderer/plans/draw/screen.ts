@@ -3,8 +3,8 @@ import type { PlanDrawable, PlanHit, PlanPaper, PlanView, ScreenBox, ScreenPoint
 
 export type DrawingContext = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
 
-/** A canvas context with everything needed to draw on it. */
-export interface Surface {
+/** A canvas context with everything needed to draw plans, and previews over them. */
+export interface DrawingSurface {
   readonly ctx: DrawingContext;
   readonly view: PlanView;
   /** Number of device pixels per CSS pixel. */
@@ -16,8 +16,15 @@ export interface Surface {
   readonly patternOrigin?: ScreenPoint;
 }
 
-export function wholeCanvas({ canvas }: DrawingContext, ratio: number): ScreenBox {
-  return { x0: 0, y0: 0, x1: canvas.width / ratio, y1: canvas.height / ratio };
+/** Returns a surface that covers the whole canvas. */
+export function wholeCanvas(
+  ctx: DrawingContext,
+  view: PlanView,
+  ratio: number,
+  paper: PlanPaper,
+): DrawingSurface {
+  const { width, height } = ctx.canvas;
+  return { ctx, view, ratio, paper, region: { x0: 0, y0: 0, x1: width / ratio, y1: height / ratio } };
 }
 
 export function planToScreen(view: PlanView, { x, y }: PlanPoint): [x: number, y: number] {
@@ -34,7 +41,7 @@ export function penLineWidth(view: PlanView, weight: number): number {
 }
 
 /** Makes the context use CSS pixels. */
-export function toScreenPixels(ctx: DrawingContext, ratio: number): void {
+export function toScreenPixels({ ctx, ratio }: DrawingSurface): void {
   ctx.setTransform(ratio, 0, 0, ratio, 0, 0);
 }
 

@@ -1,5 +1,5 @@
 import type { PlanDrawable } from '../planTypes';
-import { planToScreen, type Surface } from './screen';
+import { type DrawingSurface, planToScreen } from './screen';
 
 type TextBlock = Extract<PlanDrawable, { kind: 'text' }>;
 
@@ -17,7 +17,7 @@ export const minTextScale = (block: TextBlock): number =>
   minSizeOf(block) / Math.max(...block.lines.map(({ size }) => size));
 
 /** Draws a block of text lines unless they would be too small to read. The context must use CSS pixels. */
-export function drawTextBlock({ ctx, view, region }: Surface, block: TextBlock, colour: string): void {
+export function drawTextBlock({ ctx, view, region }: DrawingSurface, block: TextBlock, colour: string): void {
   const { lines, minPx, align } = block;
   const sizes = lines.map(({ size }) => size * view.scale);
   const least = minSizeOf(block);

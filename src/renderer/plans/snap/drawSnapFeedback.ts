@@ -1,12 +1,11 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
-import { LIGHT_PAPER } from '../draw/colours';
 import {
   type DrawingContext,
+  type DrawingSurface,
   LABEL_FONT,
   planToScreen,
   setStroke,
   toScreenPixels,
-  wholeCanvas,
 } from '../draw/screen';
 import type { PlanPaper, PlanView, ScreenBox } from '../planTypes';
 import type { SnapKind, SnapResult } from './snapTypes';
@@ -27,16 +26,11 @@ const LABEL_GAP = 12;
 const LABEL_HEIGHT = 17;
 
 /** Marks the point to which the pointer has snapped and shows the reason. */
-export function drawSnapFeedback(
-  ctx: DrawingContext,
-  result: SnapResult | null,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
-): void {
+export function drawSnapFeedback(surface: DrawingSurface, result: SnapResult | null): void {
   if (!result || (!result.kind && result.guides.length === 0)) return;
+  const { ctx, view, paper, region } = surface;
   const { point, kind, label, guides, candidates, index } = result;
-  toScreenPixels(ctx, ratio);
+  toScreenPixels(surface);
   const colour = paper.dark ? '#f5a25d' : '#d9730d';
   setStroke(ctx, colour, 1, [5, 4]);
   for (const { a, b } of guides) drawGuide(ctx, view, a, b);
@@ -47,10 +41,10 @@ export function drawSnapFeedback(
     setStroke(ctx, colour, 1.6);
     ctx.translate(Math.round(x) + 0.5, Math.round(y) + 0.5);
     ctx.stroke(new Path2D(marker));
-    toScreenPixels(ctx, ratio);
+    toScreenPixels(surface);
   }
   const choice = candidates.length > 1 ? ` (${index + 1}/${candidates.length}, Tab)` : '';
-  if (label) drawSnapLabel(ctx, label + choice, [x, y], wholeCanvas(ctx, ratio), paper);
+  if (label) drawSnapLabel(ctx, label + choice, [x, y], region, paper);
 }
 
 /** Draws a guide that extends beyond both ends, so that it differs from the lines of the plan. */

@@ -2,8 +2,8 @@ import { toast } from 'sonner';
 import type { PlanPoint } from '../../../shared/cad/plan';
 import type { Stop } from '../../../shared/lifecycle';
 import { explainInvalidInput, lengthText } from '../../kit/text/typedNumber';
-import { type DrawingContext, toScreenPixels } from '../draw/screen';
-import type { PlanPaper, PlanPointer, PlanView, ScreenPoint, ToolPointerHandlers } from '../planTypes';
+import { type DrawingSurface, toScreenPixels } from '../draw/screen';
+import type { PlanPointer, ScreenPoint, ToolPointerHandlers } from '../planTypes';
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';
 import { angleStepForZoom, resolveSnap } from '../snap/resolveSnap';
 import { SNAP_KINDS, type SnapContext, type SnapOverride, type SnapResult } from '../snap/snapTypes';
@@ -196,12 +196,12 @@ export class DrawingToolSession<State> {
     escape: () => this.escape(),
   };
 
-  overlay(ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper): void {
+  overlay(surface: DrawingSurface): void {
     const tool = this.#tool;
     if (!tool) return;
-    tool.overlay({ ctx, view, dpr: ratio, paper, scene: this.#canvas?.scene() ?? null });
-    toScreenPixels(ctx, ratio);
-    if (!tool.noSnaps) drawSnapFeedback(ctx, this.#progress.snap, view, ratio, paper);
+    tool.overlay(surface, this.#canvas?.scene() ?? null);
+    toScreenPixels(surface);
+    if (!tool.noSnaps) drawSnapFeedback(surface, this.#progress.snap);
   }
 
   bindCanvas(binding: ToolCanvasBinding): Stop {

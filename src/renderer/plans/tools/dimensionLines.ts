@@ -2,9 +2,9 @@ import type { PlanPoint } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
 import { formatMillimetres, lengthText } from '../../kit/text/typedNumber';
 import { drawRubberBand } from '../draw/overlays';
-import { type DrawingContext, LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
-import type { PlanPaper, PlanView } from '../planTypes';
-import type { ToolOverlay, TypedSides } from './toolTypes';
+import { type DrawingSurface, LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../draw/screen';
+import type { PlanPaper } from '../planTypes';
+import type { TypedSides } from './toolTypes';
 
 /** Draws measurements while a tool is in use. Sizes are in CSS pixels. */
 
@@ -12,16 +12,14 @@ const dimensionColour = ({ dark }: PlanPaper) => (dark ? 'rgb(110,152,255)' : 'r
 
 /** Draws a dimension beside a segment: to its left on the screen, or to its right if `side` is -1. */
 export function drawDimensionLine(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   from: PlanPoint,
   to: PlanPoint,
   text: string,
   typed: string | null,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper,
   side: 1 | -1 = 1,
 ): void {
+  const { ctx, view, paper } = surface;
   const [ax, ay] = planToScreen(view, from);
   const [bx, by] = planToScreen(view, to);
   const length = Math.hypot(bx - ax, by - ay);
@@ -31,7 +29,7 @@ export function drawDimensionLine(
   const nx = uy * side;
   const ny = -ux * side;
 
-  toScreenPixels(ctx, ratio);
+  toScreenPixels(surface);
   setStroke(ctx, dimensionColour(paper), 1);
   ctx.beginPath();
   const line = (x0: number, y0: number, x1: number, y1: number) => {
@@ -53,12 +51,12 @@ export function drawDimensionLine(
   ctx.stroke();
   const x = (ax + bx) / 2 + nx * 28;
   const y = (ay + by) / 2 + ny * 28;
-  drawDimensionLabel(ctx, typed === null ? text : `${typed}|`, x, y, paper, typed !== null);
+  drawDimensionLabel(surface, typed === null ? text : `${typed}|`, x, y, typed !== null);
 }
 
 /** Draws the lengths of two adjacent sides of a rectangle, or what the user types for them. */
 export function drawSideLengths(
-  { ctx, view, dpr, paper }: ToolOverlay,
+  surface: DrawingSurface,
   sides: readonly (readonly [from: PlanPoint, to: PlanPoint])[],
   typed: TypedSides | null,
 ): void {
@@ -70,42 +68,33 @@ export function drawSideLengths(
     const isHorizontal = Math.abs(to.x - from.x) > Math.abs(to.y - from.y);
     const text = typed && (isHorizontal ? typed.horizontal : typed.vertical);
     const length = formatMillimetres(pointDistance(from, to));
-    drawDimensionLine(ctx, from, to, length, text, view, dpr, paper, outside);
+    drawDimensionLine(surface, from, to, length, text, outside);
   }
 }
 
 /** Draws the distance between a fixed point and the pointer, or the typed length. */
 export function drawDistance(
-  { ctx, view, dpr, paper }: ToolOverlay,
+  surface: DrawingSurface,
   from: PlanPoint,
   to: PlanPoint,
   typed: string | null,
 ): void {
-  if (typed !== null) drawDimensionLine(ctx, from, to, '', typed, view, dpr, paper);
-  else drawRubberBand(ctx, from, to, lengthText(pointDistance(from, to)), view, dpr, paper);
+  if (typed !== null) drawDimensionLine(surface, from, to, '', typed);
+  else drawRubberBand(surface, from, to, lengthText(pointDistance(from, to)));
 }
 
 /** Draws a short label with a background, `above` pixels above a point. */
-export function drawToolLabel(
-  ctx: DrawingContext,
-  at: PlanPoint,
-  text: string,
-  above: number,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper,
-): void {
-  const [x, y] = planToScreen(view, at);
-  toScreenPixels(ctx, ratio);
-  drawDimensionLabel(ctx, text, x, y - above, paper);
+export function drawToolLabel(surface: DrawingSurface, at: PlanPoint, text: string, above: number): void {
+  const [x, y] = planToScreen(surface.view, at);
+  toScreenPixels(surface);
+  drawDimensionLabel(surface, text, x, y - above);
 }
 
 function drawDimensionLabel(
-  ctx: DrawingContext,
+  { ctx, paper }: DrawingSurface,
   text: string,
   x: number,
   y: number,
-  paper: PlanPaper,
   isActive = false,
 ): void {
   ctx.font = `${isActive ? '600 ' : ''}${LABEL_FONT}`;
@@ -124,21 +113,15 @@ function drawDimensionLabel(
 }
 
 /** Draws the angle between a segment and the horizontal. Horizontal segments need no label. */
-export function drawAngleArc(
-  ctx: DrawingContext,
-  from: PlanPoint,
-  to: PlanPoint,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper,
-): void {
+export function drawAngleArc(surface: DrawingSurface, from: PlanPoint, to: PlanPoint): void {
+  const { ctx, view, paper } = surface;
   const [x, y] = planToScreen(view, from);
   const radians = Math.atan2(to.y - from.y, to.x - from.x);
   const degrees = ((radians * 180) / Math.PI + 360) % 360;
   const isStraight = [0, 180, 360].some((angle) => Math.abs(degrees - angle) <= 0.05);
   if (pointDistance(from, to) * view.scale < 40 || isStraight) return;
 
-  toScreenPixels(ctx, ratio);
+  toScreenPixels(surface);
   setStroke(ctx, dimensionColour(paper), 1, [3, 3]);
   ctx.beginPath();
   ctx.moveTo(x, y);
@@ -150,19 +133,16 @@ export function drawAngleArc(
   ctx.arc(x, y, 28, 0, -turn, true);
   ctx.stroke();
   const text = `${Number(degrees.toFixed(degrees < 10 ? 2 : 1))}°`;
-  drawDimensionLabel(ctx, text, x + 50 * Math.cos(turn / 2), y - 50 * Math.sin(turn / 2), paper);
+  drawDimensionLabel(surface, text, x + 50 * Math.cos(turn / 2), y - 50 * Math.sin(turn / 2));
 }
 
 /** Draws the distances between an object on a wall and the ends of the wall. */
 export function drawWallEndDimensions(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   a: PlanPoint,
   b: PlanPoint,
   nearEdge: number,
   farEdge: number,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper,
   side: 1 | -1 = 1,
 ): void {
   const length = pointDistance(a, b);
@@ -177,6 +157,6 @@ export function drawWallEndDimensions(
   ] as const) {
     if (to - from <= 0.001) continue;
     const text = formatMillimetres(to - from);
-    drawDimensionLine(ctx, along(from), along(to), text, null, view, ratio, paper, side);
+    drawDimensionLine(surface, along(from), along(to), text, null, side);
   }
 }

@@ -5,6 +5,7 @@ import { GlassButton } from '../../kit/controls/GlassButton';
 import { formatMillimetres } from '../../kit/text/typedNumber';
 import { PlanCanvas } from '../canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../canvas/planCanvasTypes';
+import type { DrawingSurface } from '../draw/screen';
 import { wallPolygon } from '../rooms/wallHits';
 import { buildPlanScene } from '../scene/buildPlanScene';
 import { planStyleMaps } from '../scene/planStyleMaps';
@@ -15,7 +16,7 @@ import { archicadHouse } from '../testing/archicadHouse';
 import { DrawingToolSession } from './DrawingToolSession';
 import { drawAngleArc, drawDimensionLine } from './dimensionLines';
 import { drawPreviewShapes, type PreviewShape } from './previewShapes';
-import type { DrawingTool, ToolContext, ToolOverlay, ToolPointer, ToolSpec, ToolUiState } from './toolTypes';
+import type { DrawingTool, ToolContext, ToolPointer, ToolSpec, ToolUiState } from './toolTypes';
 
 const THICKNESS = 0.2;
 
@@ -56,20 +57,20 @@ class WallTool implements DrawingTool<boolean> {
     this.#points = [...this.#points, { x: along(from.x, to.x), y: along(from.y, to.y) }];
     return true;
   }
-  overlay({ ctx, view, dpr, paper }: ToolOverlay) {
+  overlay(surface: DrawingSurface) {
     const wall = (a: PlanPoint, b: PlanPoint): PreviewShape => ({
       kind: 'poly',
       rings: [wallPolygon(a, b, THICKNESS)],
     });
     const drawn = this.#points.slice(1).map((point, at) => wall(this.#points[at] ?? point, point));
-    drawPreviewShapes(ctx, drawn, view, dpr, paper, 'placed');
+    drawPreviewShapes(surface, drawn, 'placed');
     const from = this.anchor();
     const to = this.#end;
     if (!from || !to) return;
-    drawPreviewShapes(ctx, [wall(from, to)], view, dpr, paper, 'place');
+    drawPreviewShapes(surface, [wall(from, to)], 'place');
     const length = formatMillimetres(Math.hypot(to.x - from.x, to.y - from.y));
-    drawDimensionLine(ctx, from, to, length, this.context.typed(), view, dpr, paper);
-    drawAngleArc(ctx, from, to, view, dpr, paper);
+    drawDimensionLine(surface, from, to, length, this.context.typed());
+    drawAngleArc(surface, from, to);
   }
 }
 
@@ -152,7 +153,7 @@ function DrawWalls() {
           scene={scene}
           pointerMode={ui ? 'tool' : 'default'}
           onToolPointer={session.handlers}
-          overlay={(ctx, view, ratio, paper) => session.overlay(ctx, view, ratio, paper)}
+          overlay={(surface) => session.overlay(surface)}
           cursor={ui ? 'crosshair' : null}
         />
         {showsSnaps && (

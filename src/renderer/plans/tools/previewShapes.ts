@@ -1,7 +1,6 @@
 import type { PlanPoint, PlanRing } from '../../../shared/cad/plan';
-import { LIGHT_PAPER } from '../draw/colours';
 import {
-  type DrawingContext,
+  type DrawingSurface,
   LABEL_FONT,
   planToScreen,
   setStroke,
@@ -9,7 +8,6 @@ import {
   traceLine,
   traceRings,
 } from '../draw/screen';
-import type { PlanPaper, PlanView } from '../planTypes';
 
 /** A preview of what a tool will create, or has sent to the CAD program. Coordinates are in plan metres. */
 export type PreviewShape =
@@ -64,27 +62,25 @@ const PREVIEW_STYLES = {
 } as const satisfies Record<string, PreviewStyle>;
 
 export function drawPreviewShapes(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   shapes: readonly PreviewShape[],
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper,
   style: keyof typeof PREVIEW_STYLES,
 ): void {
   if (shapes.length === 0) return;
-  toScreenPixels(ctx, ratio);
+  const { ctx, paper } = surface;
+  toScreenPixels(surface);
   ctx.lineJoin = 'round';
   ctx.lineCap = 'round';
   const { fill, stroke, darkStroke, dash } = PREVIEW_STYLES[style];
   for (const shape of shapes) {
     setStroke(ctx, paper.dark ? darkStroke : stroke, 1.3, dash);
     ctx.fillStyle = fill;
-    drawShape(ctx, shape, view, paper);
+    drawShape(surface, shape);
   }
   ctx.setLineDash([]);
 }
 
-function drawShape(ctx: DrawingContext, shape: PreviewShape, view: PlanView, paper: PlanPaper): void {
+function drawShape({ ctx, view, paper }: DrawingSurface, shape: PreviewShape): void {
   switch (shape.kind) {
     case 'poly':
       traceRings(ctx, view, shape.rings);
@@ -133,16 +129,9 @@ export interface EditGhost {
   readonly queued: boolean;
 }
 
-export function drawEditGhosts(
-  ctx: DrawingContext,
-  ghosts: readonly EditGhost[],
-  story: number,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper = LIGHT_PAPER,
-): void {
+export function drawEditGhosts(surface: DrawingSurface, ghosts: readonly EditGhost[], story: number): void {
   for (const ghost of ghosts) {
     if (ghost.story !== story) continue;
-    drawPreviewShapes(ctx, ghost.shapes, view, ratio, paper, ghost.queued ? 'queued' : 'placed');
+    drawPreviewShapes(surface, ghost.shapes, ghost.queued ? 'queued' : 'placed');
   }
 }

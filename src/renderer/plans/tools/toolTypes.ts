@@ -1,6 +1,6 @@
 import type { PlanPoint, PlanStory } from '../../../shared/cad/plan';
-import type { DrawingContext } from '../draw/screen';
-import type { PlanPaper, PlanPointer, PlanScene, PlanView } from '../planTypes';
+import type { DrawingSurface } from '../draw/screen';
+import type { PlanPointer, PlanScene, PlanView } from '../planTypes';
 import type { SnapIndex } from '../snap/SnapIndex';
 import type { ExtraSnap, SnapCandidate, SnapContext, SnapPrefs, SnapResult } from '../snap/snapTypes';
 
@@ -24,14 +24,6 @@ export interface ToolPointer extends PlanPointer {
   readonly snap: SnapResult | null;
 }
 
-export interface ToolOverlay {
-  readonly ctx: DrawingContext;
-  readonly view: PlanView;
-  readonly dpr: number;
-  readonly paper: PlanPaper;
-  readonly scene: PlanScene | null;
-}
-
 export interface ToolUi {
   readonly phase?: string;
   readonly hint: string;
@@ -53,7 +45,8 @@ export interface DrawingTool<State> {
   key(event: KeyboardEvent): boolean;
   /** Returns the last fixed point. If there is one, the user can type a length. */
   anchor(): PlanPoint | null;
-  overlay(overlay: ToolOverlay): void;
+  /** Draws over the plan. `scene` is the plan below. */
+  overlay(surface: DrawingSurface, scene: PlanScene | null): void;
   ui(): ToolUi;
   dispose(): void;
 

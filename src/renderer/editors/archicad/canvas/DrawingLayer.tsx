@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { PlanCanvas } from '../../../plans/canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
-import type { DrawingContext } from '../../../plans/draw/screen';
-import type { PlanPaper, PlanPointer, PlanView } from '../../../plans/planTypes';
+import type { DrawingSurface } from '../../../plans/draw/screen';
+import type { PlanPointer } from '../../../plans/planTypes';
 import { useArchicadSelector } from '../editorContext';
 import { areaSelectionMode } from '../picking/areaSelection';
 import { pickElementAt, quickPickAt } from '../picking/pickElementAt';
@@ -60,8 +60,8 @@ function Drawing({ editor, place }: { readonly editor: ArchicadTabEditor; readon
   // The function changes with everything that it draws, because that makes the canvas redraw.
   // biome-ignore lint/correctness/useExhaustiveDependencies: the store is read while drawing.
   const overlay = useCallback(
-    (ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper) =>
-      drawOverlay(editor, { ...scene, handles, pointer: pointer.current }, { ctx, view, ratio, paper }),
+    (surface: DrawingSurface) =>
+      drawOverlay(surface, editor, { ...scene, handles, pointer: pointer.current }),
     [editor, scene, handles, hovered, moved, ghosts, guides, showRefLines],
   );
 

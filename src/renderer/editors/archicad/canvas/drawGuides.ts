@@ -1,28 +1,19 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
-import {
-  type DrawingContext,
-  planToScreen,
-  setStroke,
-  toScreenPixels,
-  wholeCanvas,
-} from '../../../plans/draw/screen';
-import type { PlanPaper, PlanView } from '../../../plans/planTypes';
+import { type DrawingSurface, planToScreen, setStroke, toScreenPixels } from '../../../plans/draw/screen';
 
 const DASH = [6, 4];
 const DASH_LENGTH = 10;
 
 /** Draws infinite lines, each given by two points. */
 export function drawGuides(
-  ctx: DrawingContext,
+  surface: DrawingSurface,
   guides: readonly (readonly [PlanPoint, PlanPoint])[],
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper,
 ): void {
   if (guides.length === 0) return;
-  toScreenPixels(ctx, ratio);
+  const { ctx, view, paper, region } = surface;
+  toScreenPixels(surface);
   setStroke(ctx, paper.dark ? 'rgba(255,170,90,0.75)' : 'rgba(220,110,20,0.75)', 1, DASH);
-  const { x1: width, y1: height } = wholeCanvas(ctx, ratio);
+  const { x1: width, y1: height } = region;
   const reach = Math.hypot(width, height);
   for (const [a, b] of guides) {
     const [ax, ay] = planToScreen(view, a);

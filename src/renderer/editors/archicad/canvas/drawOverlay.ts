@@ -1,6 +1,6 @@
 import { drawHoveredElement, drawTransformedElements } from '../../../plans/draw/highlights';
 import { drawEndpointHandles } from '../../../plans/draw/overlays';
-import { planToScreen, setStroke, toScreenPixels } from '../../../plans/draw/screen';
+import { type DrawingSurface, planToScreen, setStroke, toScreenPixels } from '../../../plans/draw/screen';
 import type { PlanPointer } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import type { ArchicadEditor, ArchicadEditorState } from '../editorTypes';
@@ -10,7 +10,7 @@ import { activeDatabaseId, activeView, isPlanOrWorksheetView } from '../store/re
 import { shownStory } from '../tools/toolSession';
 import { REACH_PX } from './canvasActions';
 import { drawGuides } from './drawGuides';
-import { type OverlayCanvas, overlayPicturesOf } from './overlayPictures';
+import { overlayPicturesOf } from './overlayPictures';
 import { type SelectionHandles, shownElements } from './selectionHandles';
 import type { ShownScene } from './useShownScene';
 
@@ -25,62 +25,58 @@ export interface OverlayScene extends ShownScene {
  * of edits.
  */
 export function drawOverlay(
+  surface: DrawingSurface,
   { store, tools, areas }: ArchicadEditor,
   scene: OverlayScene,
-  canvas: OverlayCanvas,
 ): void {
-  const { ctx, view, ratio, paper } = canvas;
   const { whole, moving, waiting, handles } = scene;
   const state = store.getState();
   const { selected, moved, added, modifyTool } = state;
   const isModifying = modifyTool !== null;
-  const pictures = overlayPicturesOf(canvas);
+  const pictures = overlayPicturesOf(surface);
   if (whole && selected.length > 0) {
-    pictures.showSelection(canvas, { scene: whole, selected, handles, isModifying });
+    pictures.showSelection(surface, { scene: whole, selected, handles, isModifying });
   }
-  drawHovered(state, scene, canvas);
+  drawHovered(surface, state, scene);
   if (whole && moved) {
-    if ('by' in moved) pictures.showMoving(canvas, { scene: whole, ids: moving }, moved.by);
+    if ('by' in moved) pictures.showMoving(surface, { scene: whole, ids: moving }, moved.by);
     else {
       for (const { ids, map } of movedElements(moved, moving)) {
-        drawTransformedElements(ctx, whole, ids, map, view, ratio, paper);
+        drawTransformedElements(surface, whole, ids, map);
       }
     }
   }
-  if (whole && waiting.moved.length > 0) pictures.showMoved(canvas, { scene: whole, moved: waiting.moved });
+  if (whole && waiting.moved.length > 0) pictures.showMoved(surface, { scene: whole, moved: waiting.moved });
   const story = shownStory(state);
   if (story) {
-    drawEditGhosts(ctx, [...added.values(), ...waiting.added], story.index, view, ratio, paper);
-    drawGuides(ctx, state.guides.get(story.index) ?? [], view, ratio, paper);
+    drawEditGhosts(surface, [...added.values(), ...waiting.added], story.index);
+    drawGuides(surface, state.guides.get(story.index) ?? []);
     if (state.showRefLines && activeDatabaseId(state) === null)
-      drawReferenceLines(state, story.index, canvas);
+      drawReferenceLines(surface, state, story.index);
   }
-  tools.overlay(ctx, view, ratio, paper);
-  areas.overlay(ctx, view, ratio, paper);
+  tools.overlay(surface);
+  areas.overlay(surface);
 }
 
 function drawHovered(
+  surface: DrawingSurface,
   state: ArchicadEditorState,
   { whole, pointer }: OverlayScene,
-  { ctx, view, ratio, paper }: OverlayCanvas,
 ): void {
   const { hovered, tool, modifyTool, drawTool, areaDraft } = state;
   const isIdle = tool === 'arrow' && modifyTool === null && drawTool === null && areaDraft === null;
   if (!whole || hovered === null || !isIdle) return;
-  drawHoveredElement(ctx, whole, hovered, view, ratio, paper);
+  drawHoveredElement(surface, whole, hovered);
   if (!isPlanOrWorksheetView(activeView(state))) return;
   const element = shownElements(state).get(hovered);
-  const segment = element && pointer && hitSnapPoints(element, pointer.plan, REACH_PX / view.scale);
-  if (segment) drawEndpointHandles(ctx, segment, view, ratio, paper);
+  const segment = element && pointer && hitSnapPoints(element, pointer.plan, REACH_PX / surface.view.scale);
+  if (segment) drawEndpointHandles(surface, segment);
 }
 
 /** Draws the lines by which walls are positioned. */
-function drawReferenceLines(
-  state: ArchicadEditorState,
-  story: number,
-  { ctx, view, ratio, paper }: OverlayCanvas,
-): void {
-  toScreenPixels(ctx, ratio);
+function drawReferenceLines(surface: DrawingSurface, state: ArchicadEditorState, story: number): void {
+  const { ctx, view, paper } = surface;
+  toScreenPixels(surface);
   setStroke(ctx, paper.dark ? 'rgba(120,200,255,0.9)' : 'rgba(20,110,200,0.9)', 1, [5, 3]);
   ctx.beginPath();
   for (const { wall, story: home } of shownElements(state).values()) {

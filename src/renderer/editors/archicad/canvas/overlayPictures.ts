@@ -1,18 +1,10 @@
 import { CachedImage } from '../../../plans/canvas/CachedImage';
 import { drawSelectedElements, drawTransformedElements } from '../../../plans/draw/highlights';
 import { drawPreviewLines, drawVertexHandles } from '../../../plans/draw/overlays';
-import type { Surface } from '../../../plans/draw/screen';
-import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
+import type { DrawingSurface } from '../../../plans/draw/screen';
+import type { PlanScene, PlanView } from '../../../plans/planTypes';
 import type { MovedElements } from '../edits/optimisticEdits';
 import type { SelectionHandles } from './selectionHandles';
-
-/** The canvas for the layer above the plan, with its current view. */
-export interface OverlayCanvas {
-  readonly ctx: Surface['ctx'];
-  readonly view: PlanView;
-  readonly ratio: number;
-  readonly paper: PlanPaper;
-}
 
 interface Selection {
   readonly scene: PlanScene;
@@ -29,17 +21,17 @@ interface Moving {
 
 /** Draws everything in one step. Larger drawings can yield between steps. */
 function drawSelection(
-  { ctx, view, ratio, paper }: Surface,
+  surface: DrawingSurface,
   { scene, selected, handles, isModifying }: Selection,
 ): Iterable<void> {
-  if (isModifying) drawSelectedElements(ctx, scene, new Set(selected), view, ratio, paper);
-  drawPreviewLines(ctx, handles.outlines, view, ratio, isModifying);
-  drawVertexHandles(ctx, handles.nodes, handles.special, view, ratio, paper, isModifying);
+  if (isModifying) drawSelectedElements(surface, scene, new Set(selected));
+  drawPreviewLines(surface, handles.outlines, isModifying);
+  drawVertexHandles(surface, handles.nodes, handles.special, isModifying);
   return [];
 }
 
-function drawMoving({ ctx, view, ratio, paper }: Surface, { scene, ids }: Moving): Iterable<void> {
-  drawTransformedElements(ctx, scene, ids, (point) => point, view, ratio, paper);
+function drawMoving(surface: DrawingSurface, { scene, ids }: Moving): Iterable<void> {
+  drawTransformedElements(surface, scene, ids, (point) => point);
   return [];
 }
 
@@ -48,8 +40,8 @@ interface Moved {
   readonly moved: readonly MovedElements[];
 }
 
-function drawMoved({ ctx, view, ratio, paper }: Surface, { scene, moved }: Moved): Iterable<void> {
-  for (const { ids, map } of moved) drawTransformedElements(ctx, scene, ids, map, view, ratio, paper);
+function drawMoved(surface: DrawingSurface, { scene, moved }: Moved): Iterable<void> {
+  for (const { ids, map } of moved) drawTransformedElements(surface, scene, ids, map);
   return [];
 }
 
@@ -65,28 +57,28 @@ class OverlayPictures {
   #lastMoving: Moving | null = null;
   #lastMoved: Moved | null = null;
 
-  showSelection(canvas: OverlayCanvas, selection: Selection): void {
+  showSelection(surface: DrawingSurface, selection: Selection): void {
     this.#lastSelection = previousIfEqual(this.#lastSelection, selection);
-    show(this.#selection, canvas, this.#lastSelection, canvas.view);
+    show(this.#selection, surface, this.#lastSelection, surface.view);
   }
 
   /** `by` is the distance from their original position, in metres. */
-  showMoving(canvas: OverlayCanvas, moving: Moving, [dx, dy]: readonly [number, number]): void {
-    const { ox, oy, scale } = canvas.view;
+  showMoving(surface: DrawingSurface, moving: Moving, [dx, dy]: readonly [number, number]): void {
+    const { ox, oy, scale } = surface.view;
     this.#lastMoving = previousIfEqual(this.#lastMoving, moving);
-    show(this.#moving, canvas, this.#lastMoving, { scale, ox: ox + dx * scale, oy: oy - dy * scale });
+    show(this.#moving, surface, this.#lastMoving, { scale, ox: ox + dx * scale, oy: oy - dy * scale });
   }
 
   /** Shows elements at the positions that edits give them. */
-  showMoved(canvas: OverlayCanvas, moved: Moved): void {
+  showMoved(surface: DrawingSurface, moved: Moved): void {
     this.#lastMoved = previousIfEqual(this.#lastMoved, moved);
-    show(this.#moved, canvas, this.#lastMoved, canvas.view);
+    show(this.#moved, surface, this.#lastMoved, surface.view);
   }
 }
 
 const pictures = new WeakMap<object, OverlayPictures>();
 
-export function overlayPicturesOf({ ctx }: OverlayCanvas): OverlayPictures {
+export function overlayPicturesOf({ ctx }: DrawingSurface): OverlayPictures {
   const known = pictures.get(ctx.canvas) ?? new OverlayPictures();
   pictures.set(ctx.canvas, known);
   return known;
@@ -94,7 +86,7 @@ export function overlayPicturesOf({ ctx }: OverlayCanvas): OverlayPictures {
 
 function show<Content extends object>(
   picture: CachedImage<Content>,
-  { ctx, view, ratio, paper }: OverlayCanvas,
+  { ctx, view, ratio, paper }: DrawingSurface,
   content: Content,
   place: PlanView,
 ): void {

@@ -3,14 +3,8 @@ import { pointDistance, signedArea } from '../../../../shared/geometry/rings';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import type { BoxDirection, PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import { drawPolygonPreview } from '../../../plans/draw/overlays';
-import type { DrawingContext } from '../../../plans/draw/screen';
-import type {
-  PlanPaper,
-  PlanPointer,
-  PlanScene,
-  PlanView,
-  ToolPointerHandlers,
-} from '../../../plans/planTypes';
+import type { DrawingSurface } from '../../../plans/draw/screen';
+import type { PlanPointer, PlanScene, ToolPointerHandlers } from '../../../plans/planTypes';
 import { buildPlanScene } from '../../../plans/scene/buildPlanScene';
 import { canvasScale } from '../../../plans/tools/canvasScale';
 import { doubleClickDetector, nearPoint } from '../../../plans/tools/clicks';
@@ -42,7 +36,7 @@ export interface AreaSelection {
   readonly handlers: ToolPointerHandlers;
   /** Handles keys while an area is being drawn. Returns whether the key was used. */
   onKey(event: Pick<KeyboardEvent, 'key'>): boolean;
-  overlay(ctx: DrawingContext, view: PlanView, ratio: number, paper: PlanPaper): void;
+  overlay(surface: DrawingSurface): void;
   cancel(): void;
   /** Returns the elements that an area on the plan canvas selects. */
   take(scene: PlanScene, area: PlanRing, direction: BoxDirection, final: boolean): readonly string[];
@@ -159,13 +153,14 @@ export function createAreaSelection(
       } else if (key !== 'Delete') return false;
       return true;
     },
-    overlay(ctx, view, ratio, paper) {
+    overlay(surface) {
       if (!open) return;
+      const { scale } = surface.view;
       const { shape, points, cursor } = open;
       const isTurned = shape === 'rotatedRect' && points.length === 2;
-      const mode = areaSelectionMode(directionOf(open, view.scale));
-      const outline = outlineOf(open, view.scale);
-      drawPolygonPreview(ctx, view, outline, cursor, mode, ratio, paper, isTurned ? points[0] : undefined);
+      const mode = areaSelectionMode(directionOf(open, scale));
+      const outline = outlineOf(open, scale);
+      drawPolygonPreview(surface, outline, cursor, mode, isTurned ? points[0] : undefined);
     },
     cancel,
     take(scene, area, direction, final) {

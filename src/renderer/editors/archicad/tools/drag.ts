@@ -183,24 +183,23 @@ function createDrag(
       drop(dragged);
       return true;
     },
-    overlay(overlay) {
-      for (const copy of copies) drawMovedBy(offsetsTo(copy), overlay);
+    overlay(surface, scene) {
+      for (const copy of copies) drawMovedBy(surface, scene, offsetsTo(copy));
       const dragged = currentDrag();
       if (!from || !dragged) return;
-      if (isCopy()) drawMovedBy(offsetsTo(dragged), overlay);
-      const { ctx, view, dpr, paper } = overlay;
+      if (isCopy()) drawMovedBy(surface, scene, offsetsTo(dragged));
       const { movement, openings } = dragged;
       for (const { slide, fit } of openings) {
         const { hit, along, width } = fit;
         if (dragged.problem) {
           const kind = slide.opening.kind === 'door' ? 'door' : 'window';
           const shapes = openingShapes(kind, fit, doorHandOf(slide.opening));
-          drawPreviewShapes(ctx, shapes, view, dpr, paper, 'refused');
+          drawPreviewShapes(surface, shapes, 'refused');
         }
-        drawWallEndDimensions(ctx, hit.a, hit.b, along - width / 2, along + width / 2, view, dpr, paper);
+        drawWallEndDimensions(surface, hit.a, hit.b, along - width / 2, along + width / 2);
       }
       const end = { x: from.x + movement.x, y: from.y + movement.y };
-      drawDistance(overlay, from, end, context.typed());
+      drawDistance(surface, from, end, context.typed());
     },
     ui() {
       if (!from) return { phase: 'start', hint: 'Enter Drag Reference Point.' };

@@ -1,8 +1,7 @@
 import { useCallback, useEffect, useMemo, useRef } from 'react';
 import { PlanCanvas } from '../../../plans/canvas/PlanCanvas';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
-import type { DrawingContext } from '../../../plans/draw/screen';
-import type { PlanPaper, PlanView } from '../../../plans/planTypes';
+import type { DrawingSurface } from '../../../plans/draw/screen';
 import { revitBridgePhase } from '../commands/availability';
 import { useRevit, useRevitEditor } from '../editorContext';
 import type { RevitDocStore, RevitOpenView } from '../editorTypes';
@@ -29,8 +28,8 @@ export function RevitPlanView({ view }: { readonly view: RevitOpenView }) {
   // The canvas draws again only for a new function, so this one changes with everything that it draws.
   // biome-ignore lint/correctness/useExhaustiveDependencies: drawing reads them from the store
   const overlay = useCallback(
-    (ctx: DrawingContext, planView: PlanView, ratio: number, paper: PlanPaper) => {
-      if (scene) drawRevitOverlay(editor, scene.whole, ctx, planView, ratio, paper);
+    (surface: DrawingSurface) => {
+      if (scene) drawRevitOverlay(surface, editor, scene.whole);
     },
     [editor, scene, overrides, ahead, lastPlaced],
   );

@@ -1,6 +1,6 @@
 import { drawTransformedElements, fillElements } from '../../../plans/draw/highlights';
-import type { DrawingContext } from '../../../plans/draw/screen';
-import type { PlanPaper, PlanScene, PlanView } from '../../../plans/planTypes';
+import type { DrawingSurface } from '../../../plans/draw/screen';
+import type { PlanScene } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import type { RevitEditor, RevitMove } from '../editorTypes';
 import { optimisticElements, revitMovePoint } from '../edits/optimisticEdits';
@@ -8,12 +8,9 @@ import { activeViewOverrides } from '../store/readers';
 
 /** Draws over a plan: edits in progress, new elements, revealed elements and the running tool. */
 export function drawRevitOverlay(
+  surface: DrawingSurface,
   { store, tools }: RevitEditor,
   scene: PlanScene,
-  ctx: DrawingContext,
-  view: PlanView,
-  ratio: number,
-  paper: PlanPaper,
 ): void {
   const state = store.getState();
   const { added, moved } = optimisticElements(state);
@@ -21,15 +18,15 @@ export function drawRevitOverlay(
   const { hidden, reveal } = activeViewOverrides(state);
   const tint = (ids: readonly string[], rgb: string, opacity: number) => {
     if (ids.length === 0) return;
-    fillElements(ctx, scene, new Set(ids), `rgba(${rgb}, ${opacity})`, view, ratio, `rgb(${rgb})`);
+    fillElements(surface, scene, new Set(ids), `rgba(${rgb}, ${opacity})`, `rgb(${rgb})`);
   };
-  drawEditGhosts(ctx, [...added.values()], scene.story.index, view, ratio, paper);
+  drawEditGhosts(surface, [...added.values()], scene.story.index);
   tint(lastPlaced, '47, 107, 255', 0.22);
   for (const [move, ids] of movesOf(moved)) {
-    drawTransformedElements(ctx, scene, ids, (point) => revitMovePoint(move, point), view, ratio, paper);
+    drawTransformedElements(surface, scene, ids, (point) => revitMovePoint(move, point));
   }
   if (reveal) tint(hidden, '214, 48, 214', 0.28);
-  tools.overlay(ctx, view, ratio, paper);
+  tools.overlay(surface);
 }
 
 /** Groups elements with the same movement, so that they are drawn together. */

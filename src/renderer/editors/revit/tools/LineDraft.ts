@@ -2,8 +2,8 @@ import type { PlanPoint } from '../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import { formatMillimetres } from '../../../kit/text/typedNumber';
+import type { DrawingSurface } from '../../../plans/draw/screen';
 import { drawAngleArc, drawDimensionLine } from '../../../plans/tools/dimensionLines';
-import type { ToolOverlay } from '../../../plans/tools/toolTypes';
 import type { RevitTool } from '../editorTypes';
 
 export type PlanLine = readonly [from: PlanPoint, to: PlanPoint];
@@ -75,12 +75,12 @@ export class LineDraft {
     };
   }
 
-  drawMeasures({ ctx, view, dpr, paper }: ToolOverlay, typed: string | null): void {
+  drawMeasures(surface: DrawingSurface, typed: string | null): void {
     if (!this.line) return;
     const [from, to] = this.line;
     const length = formatMillimetres(pointDistance(from, to));
-    drawDimensionLine(ctx, from, to, length, typed, view, dpr, paper);
-    drawAngleArc(ctx, from, to, view, dpr, paper);
+    drawDimensionLine(surface, from, to, length, typed);
+    drawAngleArc(surface, from, to);
   }
 }
 

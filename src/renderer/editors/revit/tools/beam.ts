@@ -104,12 +104,11 @@ function createBeam(context: RevitToolContext<'beam'>, spec: RevitToolSpec): Rev
       if (draft.anchor) commit(draft.anchor, point);
       else if (typedPlacement.canDraw()) draft.anchor = point;
     },
-    overlay(overlay) {
+    overlay(surface) {
       if (!draft.line) return;
-      const { ctx, view, dpr, paper } = overlay;
       const style = typedPlacement.canDraw() ? 'place' : 'refused';
-      drawPreviewShapes(ctx, shapesOf(draft.line), view, dpr, paper, style);
-      draft.drawMeasures(overlay, context.typed());
+      drawPreviewShapes(surface, shapesOf(draft.line), style);
+      draft.drawMeasures(surface, context.typed());
     },
     ui: () => ({
       phase: draft.anchor ? 'end' : 'start',

@@ -277,13 +277,13 @@ function createComponent(context: Context, spec: RevitToolSpec): RevitTool {
       return key === ' ';
     },
     anchor: () => pending?.point ?? null,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const at = pending?.point ?? cursor;
       if (!at || !cursor) return;
       const shapes = [...shapesAt(context, at, pending ? angleTo(at, cursor) : angle())];
       if (pending) shapes.push({ kind: 'path', points: [at, cursor], dash: true });
       const isPlaceable = typeIn(context) ? warning() === null : typedPlacement.canDraw();
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, isPlaceable ? 'place' : 'refused');
+      drawPreviewShapes(surface, shapes, isPlaceable ? 'place' : 'refused');
     },
     ui() {
       const type = typeIn(context);

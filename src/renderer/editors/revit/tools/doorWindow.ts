@@ -133,16 +133,16 @@ function createOpening(
       isHandFlipped = !isHandFlipped;
       return true;
     },
-    overlay({ ctx, view, dpr, paper, scene }) {
+    overlay(surface, scene) {
       if (!hover) return;
       const { hit, along, problem, side } = hover;
       const outline = problem ? 'rgb(229,72,77)' : 'rgb(47,107,255)';
-      const fill = paper.dark ? 'rgba(110,152,255,0.24)' : 'rgba(47,107,255,0.14)';
-      if (scene) fillElements(ctx, scene, new Set([hit.el.guid]), fill, view, dpr, outline);
-      drawPreviewShapes(ctx, shapesOf(hover), view, dpr, paper, problem ? 'refused' : 'place');
+      const fill = surface.paper.dark ? 'rgba(110,152,255,0.24)' : 'rgba(47,107,255,0.14)';
+      if (scene) fillElements(surface, scene, new Set([hit.el.guid]), fill, outline);
+      drawPreviewShapes(surface, shapesOf(hover), problem ? 'refused' : 'place');
       const near = along - hover.width / 2;
       const far = along + hover.width / 2;
-      drawWallEndDimensions(ctx, hit.a, hit.b, near, far, view, dpr, paper, side);
+      drawWallEndDimensions(surface, hit.a, hit.b, near, far, side);
     },
     ui() {
       if (!hover) {

@@ -126,26 +126,15 @@ function createGrid(context: RevitToolContext<'grid'>, spec: RevitToolSpec): Rev
       if (draft.anchor) commit(draft.anchor, point);
       else if (warning() === null) draft.anchor = point;
     },
-    overlay(overlay) {
+    overlay(surface) {
       if (!draft.line) return;
-      const { ctx, view, dpr, paper } = overlay;
       const shapes = gridShapes(parallelLine(draft.line, offset()), name());
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, warning() === null ? 'place' : 'refused');
-      draft.drawMeasures(overlay, context.typed());
+      drawPreviewShapes(surface, shapes, warning() === null ? 'place' : 'refused');
+      draft.drawMeasures(surface, context.typed());
       const [from] = draft.line;
       const foot = footOnNearestGrid(draft.line, straightGrids());
       if (!foot) return;
-      drawDimensionLine(
-        ctx,
-        foot,
-        from,
-        formatMillimetres(pointDistance(foot, from)),
-        null,
-        view,
-        dpr,
-        paper,
-        -1,
-      );
+      drawDimensionLine(surface, foot, from, formatMillimetres(pointDistance(foot, from)), null, -1);
     },
     ui: () => ({
       phase: draft.anchor ? 'end' : 'start',

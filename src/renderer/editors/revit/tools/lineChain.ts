@@ -1,7 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
+import type { DrawingSurface } from '../../../plans/draw/screen';
 import { drawSideLengths } from '../../../plans/tools/dimensionLines';
-import type { ToolOverlay } from '../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext } from '../editorTypes';
 import { LineDraft, type PlanLine } from './LineDraft';
 import { setPlacementValues } from './placement/values';
@@ -40,7 +40,7 @@ export interface LineChain {
     | 'extraSnaps'
     | 'pressed'
   > & { command(id: string): void };
-  drawSides(sides: readonly PlanLine[], overlay: ToolOverlay): void;
+  drawSides(surface: DrawingSurface, sides: readonly PlanLine[]): void;
 }
 
 /**
@@ -122,7 +122,7 @@ export function createLineChain(
         return id === 'place.rectangle' ? isRectangle() : undefined;
       },
     },
-    drawSides: (sides, overlay) => drawSideLengths(overlay, sides.slice(0, 2), context.typedSides()),
+    drawSides: (surface, sides) => drawSideLengths(surface, sides.slice(0, 2), context.typedSides()),
   };
 }
 

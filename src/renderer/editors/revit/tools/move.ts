@@ -97,13 +97,12 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
       finish(from, to);
       return true;
     },
-    overlay(overlay) {
-      const { ctx, view, dpr, paper, scene } = overlay;
+    overlay(surface, scene) {
       if (!scene || !from || !to) return;
       const way = deltaTo(from, to);
       const end = { x: from.x + way.x, y: from.y + way.y };
-      drawMovedElements(ctx, scene, new Set(ids), way, view, dpr, paper);
-      drawDistance(overlay, from, end, context.typed());
+      drawMovedElements(surface, scene, new Set(ids), way);
+      drawDistance(surface, from, end, context.typed());
     },
     ui: () =>
       from

@@ -4,13 +4,15 @@ import { pointInRing, signedArea } from '../../../../shared/geometry/rings';
 import { numberOr } from '../../../../shared/read';
 import { areaText } from '../../../kit/text/typedNumber';
 import { fillElements } from '../../../plans/draw/highlights';
+import type { DrawingSurface } from '../../../plans/draw/screen';
+import type { PlanScene } from '../../../plans/planTypes';
 import { nextElementName } from '../../../plans/rooms/nextElementName';
 import { tracedOutline } from '../../../plans/rooms/roomOutline';
 import { type RoomRaster, RoomRasterCache, roomArea, roomLabelAt } from '../../../plans/rooms/roomRaster';
 import { spaceOutline } from '../../../plans/rooms/spaceOutline';
 import { PLAIN_TOOL } from '../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../plans/tools/previewShapes';
-import type { ToolOverlay, ToolPointer } from '../../../plans/tools/toolTypes';
+import type { ToolPointer } from '../../../plans/tools/toolTypes';
 import type { RevitTool, RevitToolContext, RevitToolSpec } from '../editorTypes';
 import { revitCreateOp } from '../edits/placementOps';
 import { nextRevitRoomNumber } from './placement/names';
@@ -190,15 +192,15 @@ function createRoomTool(
     cursor = raw;
   }
 
-  function drawBoundaries({ ctx, view, dpr, paper, scene }: ToolOverlay): void {
+  function drawBoundaries(surface: DrawingSurface, scene: PlanScene | null): void {
     if (!scene) return;
     const ids = new Set(
       storyViewElements(context)
         .filter(roomBoundaryTest(context))
         .map(({ guid }) => guid),
     );
-    const fill = paper.dark ? 'rgba(110,152,255,0.4)' : 'rgba(47,107,255,0.25)';
-    fillElements(ctx, scene, ids, fill, view, dpr, 'rgb(47,107,255)');
+    const fill = surface.paper.dark ? 'rgba(110,152,255,0.4)' : 'rgba(47,107,255,0.25)';
+    fillElements(surface, scene, ids, fill, 'rgb(47,107,255)');
   }
 
   return {
@@ -213,9 +215,8 @@ function createRoomTool(
       if (region.isPlaceable) place(pointer.raw, region);
     },
     move: follow,
-    overlay(overlay) {
-      const { ctx, view, dpr, paper } = overlay;
-      if (highlights()) drawBoundaries(overlay);
+    overlay(surface, scene) {
+      if (highlights()) drawBoundaries(surface, scene);
       const region = cursor ? regionAt(cursor) : ON_BOUNDARY;
       if (!cursor || region.label === 0) return;
       const { label, isPlaceable } = region;
@@ -226,7 +227,7 @@ function createRoomTool(
         ...(space ? [{ kind: 'poly', rings: [space.outline] } as const] : []),
         { kind: 'label', at: cursor, text },
       ];
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, isPlaceable ? 'place' : 'refused');
+      drawPreviewShapes(surface, shapes, isPlaceable ? 'place' : 'refused');
     },
     ui() {
       const { isPlaceable, message } = cursor ? regionAt(cursor) : ON_BOUNDARY;

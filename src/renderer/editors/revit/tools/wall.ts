@@ -178,24 +178,22 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
       flip = !flip;
       return true;
     },
-    overlay(overlay) {
+    overlay(surface) {
       if (!draft.line) return;
-      const { ctx, view, dpr, paper } = overlay;
       const [from, to] = draft.line;
       const look = body();
-      const draw = (shapes: readonly PreviewShape[]) =>
-        drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      const draw = (shapes: readonly PreviewShape[]) => drawPreviewShapes(surface, shapes, 'place');
       if (!isRectangle()) {
         draw([
           ...wallShapes(parallelLine(draft.line, offset()), look),
           { kind: 'path', points: draft.line, dash: true },
         ]);
-        draft.drawMeasures(overlay, context.typed());
+        draft.drawMeasures(surface, context.typed());
         return;
       }
       const sides = sidesOf(roomCorners(from, to));
       draw(sides.flatMap((side) => wallShapes(side, look)));
-      chain.drawSides(sides, overlay);
+      chain.drawSides(surface, sides);
     },
     ui() {
       const hints = isRectangle()

@@ -166,13 +166,13 @@ function measuresAngles(context: ArchicadToolContext, spec: ArchicadToolSpec): A
       return 'consumed';
     },
     anchor: () => begin,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const shapes: PreviewShape[] = lines.map((points) => ({ kind: 'path', points, dash: true }));
       if (begin && cursor) shapes.push({ kind: 'path', points: [begin, cursor] });
       const [one, other] = lines;
       const arc = one && other && cursor && angleArc(one, other, cursor, isSmall());
-      if (arc) shapes.push(...arcShapes(arc, 1 / view.scale));
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      if (arc) shapes.push(...arcShapes(arc, 1 / surface.view.scale));
+      drawPreviewShapes(surface, shapes, 'place');
     },
     ui() {
       if (lines.length === 2) return { phase: 'position', hint: 'Enter Angle Dimension Position.' };

@@ -104,14 +104,14 @@ function measuresLevels(context: ArchicadToolContext, spec: ArchicadToolSpec): A
     move({ point }) {
       cursor = point;
     },
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!cursor) return;
-      const surface = surfaceAt(cursor);
-      const points = surface && surfaceOf(surface)?.outline;
+      const host = surfaceAt(cursor);
+      const points = host && surfaceOf(host)?.outline;
       const outline: readonly PreviewShape[] = points
         ? [{ kind: 'path', points, closed: true, dash: true }]
         : [];
-      drawPreviewShapes(ctx, [...outline, ...marker(cursor, surface)], view, dpr, paper, 'place');
+      drawPreviewShapes(surface, [...outline, ...marker(cursor, host)], 'place');
     },
     ui: () => ({ phase: 'place', hint: 'Enter Level Dimension Location.' }),
   };

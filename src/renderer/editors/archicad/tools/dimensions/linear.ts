@@ -169,14 +169,14 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
     },
     anchor: () => (isPlacing ? null : (points.at(-1)?.at ?? null)),
     extraSnaps: () => points.map(({ at }) => ({ ...at, kind: 'endpoint' })),
-    overlay({ ctx, view, dpr, paper }) {
-      const k = 1 / view.scale;
+    overlay(surface) {
+      const k = 1 / surface.view.scale;
       const markers = points.flatMap(({ at }): PreviewShape[] => [
         { kind: 'circle', center: at, r: 5 * k },
         ...crossShapes(at, 7 * k),
       ]);
       const line = isPlacing && cursor ? preview(cursor) : [];
-      drawPreviewShapes(ctx, [...markers, ...line], view, dpr, paper, 'place');
+      drawPreviewShapes(surface, [...markers, ...line], 'place');
     },
     ui() {
       if (isPlacing) return { phase: 'line', hint: 'Enter Dimension Line Position.' };

@@ -141,13 +141,13 @@ function measuresRadii(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
       picked = null;
       return 'consumed';
     },
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const curve = picked ?? hovered;
       if (!curve) return;
       const { c, r, start, sweep } = curve;
       const ring: PreviewShape = { kind: 'arc', center: c, r, start, end: start + sweep };
       const figure = picked && cursor ? shapes(picked, figureAt(picked, cursor)) : [];
-      drawPreviewShapes(ctx, [ring, ...figure], view, dpr, paper, 'place');
+      drawPreviewShapes(surface, [ring, ...figure], 'place');
     },
     ui: () =>
       picked

@@ -157,13 +157,13 @@ function drawsArcs(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
       return 'consumed';
     },
     anchor: () => points.at(-1) ?? null,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const [first, second = cursor] = points;
       const drawn = figure();
       const shapes: PreviewShape[] = drawn ? [shapeOf(drawn)] : [];
       const hasAxis = points.length === 1 ? method() !== 'circle' : method() === 'ellipse';
       if (first && second && hasAxis) shapes.push({ kind: 'path', points: [first, second], dash: true });
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      drawPreviewShapes(surface, shapes, 'place');
     },
     ui() {
       const prompt = PROMPTS[method()]?.[points.length] ?? '';

@@ -126,11 +126,11 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
       finish(start, { x: start.x + unit.x * metres, y: start.y + unit.y * metres });
       return true;
     },
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!start || !cursor) return;
-      drawPreviewShapes(ctx, shapes(start, cursor, marker()), view, dpr, paper, 'place');
+      drawPreviewShapes(surface, shapes(start, cursor, marker()), 'place');
       const typed = context.typed();
-      if (typed !== null) drawDimensionLine(ctx, start, cursor, '', typed, view, dpr, paper);
+      if (typed !== null) drawDimensionLine(surface, start, cursor, '', typed);
     },
     ui: () =>
       start

@@ -47,10 +47,10 @@ function drawsGuides(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       return 'consumed';
     },
     anchor: () => first,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!first || !cursor) return;
       const line = { kind: 'path', points: [first, cursor], dash: true } as const;
-      drawPreviewShapes(ctx, [line], view, dpr, paper, 'place');
+      drawPreviewShapes(surface, [line], 'place');
     },
     ui: () =>
       first

@@ -164,10 +164,10 @@ function writesLabels(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       return 'consumed';
     },
     anchor: () => nodes.at(-1) ?? null,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const points = pending();
       const shapes: readonly PreviewShape[] = points.length > 1 ? [{ kind: 'path', points }] : [];
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      drawPreviewShapes(surface, shapes, 'place');
     },
     ui() {
       if (typed.isOpen) return { phase: 'text', hint: 'Type Text.' };

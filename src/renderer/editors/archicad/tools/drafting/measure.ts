@@ -1,11 +1,10 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
 import { areaText, formatMillimetres } from '../../../../kit/text/typedNumber';
-import { LABEL_FONT, planToScreen, toScreenPixels } from '../../../../plans/draw/screen';
+import { type DrawingSurface, LABEL_FONT, planToScreen, toScreenPixels } from '../../../../plans/draw/screen';
 import { nearPoint } from '../../../../plans/tools/clicks';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
-import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { drawTool } from '../drawTool';
 import { scaleOf } from '../toolSession';
@@ -69,15 +68,14 @@ function measures(context: ArchicadToolContext, spec: ArchicadToolSpec): Archica
       return true;
     },
     anchor: () => (isClosed ? null : (points.at(-1) ?? null)),
-    overlay(overlay) {
+    overlay(surface) {
       const ring = drawn();
       if (ring.length < 2) return;
-      const { ctx, view, dpr, paper } = overlay;
       const shape = isClosed
         ? { kind: 'poly' as const, rings: [[...ring, ...ring.slice(0, 1)]] }
         : { kind: 'path' as const, points: ring };
-      drawPreviewShapes(ctx, [shape], view, dpr, paper, 'place');
-      drawNumbers(overlay, ring, isClosed);
+      drawPreviewShapes(surface, [shape], 'place');
+      drawNumbers(surface, ring, isClosed);
     },
     ui() {
       const hint = isClosed
@@ -96,8 +94,9 @@ function measures(context: ArchicadToolContext, spec: ArchicadToolSpec): Archica
   };
 }
 
-function drawNumbers({ ctx, view, dpr, paper }: ToolOverlay, ring: PlanRing, isClosed: boolean): void {
-  toScreenPixels(ctx, dpr);
+function drawNumbers(surface: DrawingSurface, ring: PlanRing, isClosed: boolean): void {
+  const { ctx, view, paper } = surface;
+  toScreenPixels(surface);
   ctx.font = `600 ${LABEL_FONT}`;
   ctx.textAlign = 'center';
   ctx.textBaseline = 'middle';

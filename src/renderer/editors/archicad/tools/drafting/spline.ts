@@ -102,10 +102,10 @@ function drawsSplines(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     },
     anchor: () => points.at(-1) ?? null,
     extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!cursor || points.length === 0) return;
       const curve = smoothSpline([...points, cursor], false);
-      drawPreviewShapes(ctx, [{ kind: 'path', points: curve }], view, dpr, paper, 'place');
+      drawPreviewShapes(surface, [{ kind: 'path', points: curve }], 'place');
     },
     ui: () =>
       points.length === 0

@@ -107,17 +107,10 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       return 'consumed';
     },
     anchor: () => corner,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!corner || !cursor) return;
       const frame = [corner, { x: cursor.x, y: corner.y }, cursor, { x: corner.x, y: cursor.y }];
-      drawPreviewShapes(
-        ctx,
-        [{ kind: 'path', points: frame, closed: true, dash: true }],
-        view,
-        dpr,
-        paper,
-        'place',
-      );
+      drawPreviewShapes(surface, [{ kind: 'path', points: frame, closed: true, dash: true }], 'place');
     },
     ui() {
       if (typed.isOpen) return { phase: 'text', hint: 'Type Text.' };

@@ -1,8 +1,8 @@
 import type { OpPoint } from '../../../../../shared/cad/archicad/operations';
 import type { PlanDocument, PlanElement } from '../../../../../shared/cad/plan';
 import { drawMovedElements, drawTransformedElements } from '../../../../plans/draw/highlights';
-import type { PlanPointer } from '../../../../plans/planTypes';
-import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import type { DrawingSurface } from '../../../../plans/draw/screen';
+import type { PlanPointer, PlanScene } from '../../../../plans/planTypes';
 import { replyOf } from '../../../kit/edits/outcome';
 import type {
   ArchicadEditor,
@@ -103,14 +103,15 @@ export const copyModeAfter = (mode: CopyMode, { alt, ctrl }: Pick<PlanPointer, '
 
 /** Draws elements, and everything attached to them, with their points transformed by `to`. */
 export function drawGhost(
+  surface: DrawingSurface,
+  scene: PlanScene | null,
   { store }: ArchicadToolContext,
   ids: readonly string[],
   to: Parameters<typeof drawTransformedElements>[3],
-  { ctx, view, dpr, paper, scene }: ToolOverlay,
 ): void {
   const plan = activePlan(store.getState());
   if (scene && plan) {
-    drawTransformedElements(ctx, scene, withOwnedIds(plan.elements, ids), to, view, dpr, paper);
+    drawTransformedElements(surface, scene, withOwnedIds(plan.elements, ids), to);
   }
 }
 
@@ -119,14 +120,15 @@ export function drawGhost(
  * between.
  */
 export function drawMovedBy(
+  surface: DrawingSurface,
+  scene: PlanScene | null,
   offsets: OpeningOffsets,
-  { ctx, view, dpr, paper, scene }: ToolOverlay,
   share = 1,
 ): void {
   if (!scene) return;
   const groups = new Map<OpPoint, Set<string>>();
   for (const [id, offset] of offsets) groups.set(offset, (groups.get(offset) ?? new Set()).add(id));
   for (const [[x, y], ids] of groups) {
-    drawMovedElements(ctx, scene, ids, { x: x * share, y: y * share }, view, dpr, paper);
+    drawMovedElements(surface, scene, ids, { x: x * share, y: y * share });
   }
 }

@@ -79,12 +79,12 @@ function createMirror(
       return 'consumed';
     },
     anchor: () => from,
-    overlay(overlay) {
+    overlay(surface, scene) {
       const a = from;
       const b = to;
       if (!a || !b || !axis()) return;
-      drawGhost(context, held.ids, (point) => mirrorPoint(point, a, b), overlay);
-      drawRubberBand(overlay.ctx, a, b, '', overlay.view, overlay.dpr, overlay.paper);
+      drawGhost(surface, scene, context, held.ids, (point) => mirrorPoint(point, a, b));
+      drawRubberBand(surface, a, b, '');
     },
     ui() {
       if (!from) return { phase: 'start', hint: `${spec.label}: click the first point of the mirror axis` };

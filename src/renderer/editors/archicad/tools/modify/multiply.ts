@@ -1,9 +1,11 @@
 import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
+import type { DrawingSurface } from '../../../../plans/draw/screen';
+import type { PlanScene } from '../../../../plans/planTypes';
 import { drawDistance } from '../../../../plans/tools/dimensionLines';
 import { dragVector } from '../../../../plans/tools/dragVector';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
-import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec } from '../../editorTypes';
 import { checkOpeningRotate, slideOpeningsForMultiply } from '../../edits/openingRules';
 import { alongWall, offsetsOf, slideVector, vectorOfLength } from '../../edits/openingSlides';
@@ -90,14 +92,14 @@ function createMultiply(
     void edits.runEdit({ op: 'ac.multiply', count, by, distribute }, held.ids);
   }
 
-  function drawCopies({ x, y }: PlanPoint, overlay: ToolOverlay): void {
+  function drawCopies(surface: DrawingSurface, scene: PlanScene | null, { x, y }: PlanPoint): void {
     const moves = openingMoves();
     const slid = moves.slides.map((slide) => ({
       slide,
       offset: slideVector(slide, alongWall(slide, [x, y])),
     }));
     const all = offsetsOf(moves, [x, y], slid);
-    for (const share of fractionsOf(settings)) drawMovedBy(all, overlay, share);
+    for (const share of fractionsOf(settings)) drawMovedBy(surface, scene, all, share);
   }
 
   return {
@@ -122,15 +124,15 @@ function createMultiply(
       commit();
       return true;
     },
-    overlay(overlay) {
+    overlay(surface, scene) {
       if (!from || !to) return;
       const total = movement();
-      drawCopies(total, overlay);
+      drawCopies(surface, scene, total);
       const wall = soleWall();
       const along = wall && alongWall(wall, [total.x, total.y]);
       const { x, y } = wall ? { x: wall.dir.x * (along ?? 0), y: wall.dir.y * (along ?? 0) } : total;
       const end = { x: from.x + x, y: from.y + y };
-      drawDistance(overlay, from, end, context.typed());
+      drawDistance(surface, from, end, context.typed());
     },
     ui() {
       if (!from) {

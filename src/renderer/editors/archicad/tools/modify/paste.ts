@@ -3,10 +3,11 @@ import type { OpVector } from '../../../../../shared/cad/archicad/operations';
 import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { countedNoun, fileNameOf } from '../../../../kit/text/text';
 import { drawMovedElements } from '../../../../plans/draw/highlights';
+import type { DrawingSurface } from '../../../../plans/draw/screen';
+import type { PlanScene } from '../../../../plans/planTypes';
 import type { ExtraSnap } from '../../../../plans/snap/snapTypes';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import type {
   ArchicadEditorState,
   ArchicadTool,
@@ -114,15 +115,19 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     }
   }
 
-  function drawClipboard(clipboard: EditorClipboard, at: PlanPoint, overlay: ToolOverlay): void {
-    const { ctx, view, dpr, paper, scene } = overlay;
+  function drawClipboard(
+    surface: DrawingSurface,
+    scene: PlanScene | null,
+    clipboard: EditorClipboard,
+    at: PlanPoint,
+  ): void {
     const plan = activePlan(store.getState());
     if (!plan) return;
     const [x, y] = offsetTo(clipboard, at);
     const ids = new Set(clipboard.ids);
     if (scene && otherStory(clipboard) === undefined) {
       const all = withOwnedIds(plan.elements, clipboard.ids);
-      drawMovedElements(ctx, scene, all, { x, y }, view, dpr, paper);
+      drawMovedElements(surface, scene, all, { x, y });
       return;
     }
     const shapes = plan.elements.flatMap((element) => {
@@ -140,14 +145,7 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       ];
       return [{ kind: 'poly' as const, rings: [ring] }];
     });
-    drawPreviewShapes(
-      ctx,
-      [...shapes, ...cross(clipboard.base, CROSS / view.scale)],
-      view,
-      dpr,
-      paper,
-      'place',
-    );
+    drawPreviewShapes(surface, [...shapes, ...cross(clipboard.base, CROSS / surface.view.scale)], 'place');
   }
 
   return {
@@ -175,9 +173,9 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       const isElsewhere = clipboard && otherStory(clipboard) !== undefined;
       return isElsewhere ? [{ ...clipboard.base, ...SAME_PLACE }] : [];
     },
-    overlay(overlay) {
+    overlay(surface, scene) {
       const clipboard = presentClipboard(store.getState());
-      if (clipboard && cursor) drawClipboard(clipboard, cursor, overlay);
+      if (clipboard && cursor) drawClipboard(surface, scene, clipboard, cursor);
     },
     ui() {
       const clipboard = presentClipboard(store.getState());

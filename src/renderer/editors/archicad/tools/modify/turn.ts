@@ -2,11 +2,11 @@ import type { OpRotation } from '../../../../../shared/cad/archicad/operations';
 import type { PlanDocument, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { drawRubberBand } from '../../../../plans/draw/overlays';
-import { planToScreen, setStroke, toScreenPixels } from '../../../../plans/draw/screen';
+import { type DrawingSurface, planToScreen, setStroke, toScreenPixels } from '../../../../plans/draw/screen';
 import type { ScreenPoint } from '../../../../plans/planTypes';
 import { drawAngleArc } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
-import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type {
   ArchicadTool,
   ArchicadToolContext,
@@ -141,25 +141,24 @@ export function createTurn(
       commit(angleNow(), false);
       return reference !== null;
     },
-    overlay(overlay) {
-      const { ctx, view, dpr, paper } = overlay;
+    overlay(surface, scene) {
       const middle = centre ? null : suggestedCentre();
-      if (middle) drawCentreMarker(middle, overlay);
+      if (middle) drawCentreMarker(surface, middle);
       if (!centre || !cursor) return;
       if (!reference) {
-        drawRubberBand(ctx, centre, cursor, '', view, dpr, paper);
+        drawRubberBand(surface, centre, cursor, '');
         return;
       }
       const origin = centre;
       const angle = angleNow();
       for (const turned of [...sent.map((copy) => copy.angle), ...options.angles(angle)]) {
-        drawGhost(context, held.ids, (point) => rotatePoint(point, origin, turned), overlay);
+        drawGhost(surface, scene, context, held.ids, (point) => rotatePoint(point, origin, turned));
       }
-      drawRubberBand(ctx, centre, reference, '', view, dpr, paper);
+      drawRubberBand(surface, centre, reference, '');
       const end = context.typedValue() === null ? cursor : rotatePoint(reference, centre, angle);
-      drawAngleArc(ctx, centre, end, view, dpr, paper);
+      drawAngleArc(surface, centre, end);
       const degrees = context.typed() ?? String(Math.round((angle * 1800) / Math.PI) / 10);
-      drawRubberBand(ctx, centre, end, `${degrees.replace(/\s*°$/, '')}°`, view, dpr, paper);
+      drawRubberBand(surface, centre, end, `${degrees.replace(/\s*°$/, '')}°`);
     },
     ui() {
       if (!centre) return { phase: 'centre', hint: hints.centre };
@@ -174,9 +173,10 @@ export function createTurn(
 const directionOf = (from: PlanPoint, to: PlanPoint) => Math.atan2(to.y - from.y, to.x - from.x);
 
 /** Draws the marker for the centre of the selection, to which nearby clicks snap. */
-function drawCentreMarker(centre: PlanPoint, { ctx, view, dpr, paper }: ToolOverlay): void {
+function drawCentreMarker(surface: DrawingSurface, centre: PlanPoint): void {
+  const { ctx, view, paper } = surface;
   const [x, y] = planToScreen(view, centre);
-  toScreenPixels(ctx, dpr);
+  toScreenPixels(surface);
   ctx.globalAlpha = 0.5;
   const colour = paper.dark ? 'rgb(150,150,155)' : 'rgb(120,120,125)';
   setStroke(ctx, colour, 16.5, []);

@@ -210,9 +210,9 @@ function createDimensionTool(
       cursor = pointer;
     },
     snapFilter: (candidate) => candidate.element !== hit.id,
-    overlay({ ctx, view, dpr, paper }) {
-      drawSnapMarker(ctx, hit.at, view, dpr, paper);
-      if (cursor) drawPreviewShapes(ctx, preview(cursor), view, dpr, paper, 'edit');
+    overlay(surface) {
+      drawSnapMarker(surface, hit.at);
+      if (cursor) drawPreviewShapes(surface, preview(cursor), 'edit');
     },
     ui: () => ({ phase: action, hint: HINTS[action], warning }),
     onStoreChange: held.onStoreChange,

@@ -259,16 +259,15 @@ function createNodeTool(
       if (point) commit(point);
       return point !== null;
     },
-    overlay(overlay) {
+    overlay(surface) {
       if (!cursor) return;
-      const { ctx, view, dpr, paper } = overlay;
       const typed = context.typedValue();
       const point = (typed === null ? null : typedPoint(typed)) ?? cursor;
-      drawPreviewShapes(ctx, preview(point), view, dpr, paper, 'edit');
+      drawPreviewShapes(surface, preview(point), 'edit');
       const from = anchor();
-      if (from && hit.kind !== 'edge') drawSnapMarker(ctx, from, view, dpr, paper);
+      if (from && hit.kind !== 'edge') drawSnapMarker(surface, from);
       if (hit.kind !== 'end') return;
-      drawDistance(overlay, hit.other, cursor, context.typed());
+      drawDistance(surface, hit.other, cursor, context.typed());
     },
     ui: () => ({
       phase: action,

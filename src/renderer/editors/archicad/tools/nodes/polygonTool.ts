@@ -160,9 +160,9 @@ function createPolygonTool(
     },
     anchor: () => points.at(-1) ?? null,
     extraSnaps: () => (isFree ? points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })) : []),
-    overlay({ ctx, view, dpr, paper }) {
-      if (cursor) drawPreviewShapes(ctx, pending(cursor), view, dpr, paper, 'edit');
-      if (points[0]) drawSnapMarker(ctx, points[0], view, dpr, paper);
+    overlay(surface) {
+      if (cursor) drawPreviewShapes(surface, pending(cursor), 'edit');
+      if (points[0]) drawSnapMarker(surface, points[0]);
     },
     ui: () => ({ phase: points.length === 0 ? 'first' : 'corner', hint: hint(), warning }),
   };

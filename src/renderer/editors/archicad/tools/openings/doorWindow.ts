@@ -136,18 +136,18 @@ function createOpeningTool(context: ArchicadToolContext, spec: ArchicadToolSpec,
       if (chosen) turnsReveal = !turnsReveal;
       return chosen !== null;
     },
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const placement = chosen ?? hovered;
       if (!placement) return;
       const { hit, along, width, problem } = placement;
       const shapes = openingShapes(kind, placement, hand, chosen ? turnsReveal : undefined);
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, problem ? 'refused' : 'place');
-      drawWallEndDimensions(ctx, hit.a, hit.b, along - width / 2, along + width / 2, view, dpr, paper);
+      drawPreviewShapes(surface, shapes, problem ? 'refused' : 'place');
+      drawWallEndDimensions(surface, hit.a, hit.b, along - width / 2, along + width / 2);
       if (!chosen) return;
       for (const choice of DOOR_HANDS) {
         const isCurrent = choice.side === hand.side && choice.hinge === hand.hinge;
-        const marker = handMarker(placement, choice, view.scale);
-        drawPreviewShapes(ctx, marker, view, dpr, paper, isCurrent ? 'place' : 'edit');
+        const marker = handMarker(placement, choice, surface.view.scale);
+        drawPreviewShapes(surface, marker, isCurrent ? 'place' : 'edit');
       }
     },
     ui() {

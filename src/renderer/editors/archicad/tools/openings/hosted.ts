@@ -152,7 +152,7 @@ function createHoleTool<Item extends Fields>(
       });
     },
     move: ({ raw }) => updatePlace(raw),
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!cursor) return;
       const shape: PreviewShape = {
         kind: 'poly',
@@ -160,7 +160,7 @@ function createHoleTool<Item extends Fields>(
       };
       const points = place && kind.hostOutline?.(place.host);
       const outline: PreviewShape[] = points ? [{ kind: 'path', points, closed: true, dash: true }] : [];
-      drawPreviewShapes(ctx, [shape, ...outline], view, dpr, paper, place ? 'place' : 'refused');
+      drawPreviewShapes(surface, [shape, ...outline], place ? 'place' : 'refused');
     },
     ui: () => ({
       phase: 'place',

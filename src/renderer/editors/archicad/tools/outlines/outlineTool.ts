@@ -303,16 +303,15 @@ function drawsOutlines<Name extends string, Item extends object>(
       return true;
     },
     extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
-    overlay(overlay) {
-      const { ctx, view, dpr, paper } = overlay;
-      drawPreviewShapes(ctx, pending(), view, dpr, paper, warning ? 'refused' : 'place');
+    overlay(surface) {
+      drawPreviewShapes(surface, pending(), warning ? 'refused' : 'place');
       if (method() === 'rectangle') {
-        drawTypedSides(context, overlay, points[0], cursor);
+        drawTypedSides(surface, context, points[0], cursor);
         return;
       }
       const last = points.at(-1);
       const typed = context.typed();
-      if (last && cursor && typed !== null) drawDimensionLine(ctx, last, cursor, '', typed, view, dpr, paper);
+      if (last && cursor && typed !== null) drawDimensionLine(surface, last, cursor, '', typed);
     },
     ui() {
       const prompt = waiting ? kind.markPrompt : kind.prompt?.(method(), points.length);

@@ -96,12 +96,12 @@ function placesPoints<Name extends string, Item extends Fields>(
     },
     // This tool has no `anchor`, because Shift turns the element in steps instead of keeping the pointer on
     // an axis.
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!cursor) return;
       const shapes: readonly PreviewShape[] = placed
         ? [...ghost(placed, cursor), { kind: 'path', points: [placed, cursor], dash: true }]
         : ghost(cursor);
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      drawPreviewShapes(surface, shapes, 'place');
     },
     ui() {
       if (placed) {

@@ -60,9 +60,9 @@ function createAdjust(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       return 'consumed';
     },
     anchor: () => from,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const line = from && to ? ([from, to] as const) : target?.line;
-      if (line) drawPreviewShapes(ctx, endlessLine(line), view, dpr, paper, 'place');
+      if (line) drawPreviewShapes(surface, endlessLine(line), 'place');
     },
     ui: () =>
       from

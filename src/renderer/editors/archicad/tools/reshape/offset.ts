@@ -117,10 +117,10 @@ function createOffset(
       commit(distance(), false);
       return true;
     },
-    overlay({ ctx, view, dpr, paper, scene }) {
+    overlay(surface, scene) {
       if (hovered) {
         const shapes = [{ kind: 'path' as const, points: [hovered.a, hovered.b] }];
-        drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+        drawPreviewShapes(surface, shapes, 'place');
       }
       if (!base || !cursor) return;
       const by = distance();
@@ -128,13 +128,13 @@ function createOffset(
       const [a, b] = base.line.map(({ x, y }) => ({ x: x + movement.x, y: y + movement.y }));
       if (!a || !b) return;
       if (base.edge || !scene) {
-        drawPreviewShapes(ctx, [{ kind: 'path', points: [a, b] }], view, dpr, paper, 'place');
+        drawPreviewShapes(surface, [{ kind: 'path', points: [a, b] }], 'place');
       } else {
         const ids = withOwnedIds(context.allStoryElements(), held.ids);
-        drawMovedElements(ctx, scene, ids, movement, view, dpr, paper);
+        drawMovedElements(surface, scene, ids, movement);
       }
       const length = formatMillimetres(Math.abs(by));
-      drawDimensionLine(ctx, base.line[0], a, length, context.typed(), view, dpr, paper);
+      drawDimensionLine(surface, base.line[0], a, length, context.typed());
     },
     ui: () =>
       base

@@ -29,11 +29,11 @@ function createResize(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     move({ point }) {
       origin = point;
     },
-    overlay(overlay) {
+    overlay(surface, scene) {
       if (!origin) return;
       const { x: ox, y: oy } = origin;
       const scaled = ({ x, y }: PlanPoint) => ({ x: ox + (x - ox) * ratio, y: oy + (y - oy) * ratio });
-      drawGhost(context, held.ids, scaled, overlay);
+      drawGhost(surface, scene, context, held.ids, scaled);
     },
     ui: () => ({
       phase: 'origin',

@@ -51,15 +51,15 @@ function createSplit(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       return 'consumed';
     },
     anchor: () => from,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!from || !to || pointDistance(from, to) < 1e-6) return;
       const crossings = lineCrossings([from, to], held.elements()).map((center) => ({
         kind: 'circle' as const,
         center,
-        r: CROSSING_PX / view.scale,
+        r: CROSSING_PX / surface.view.scale,
       }));
       const shapes = [...endlessLine([from, to]), ...crossings];
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      drawPreviewShapes(surface, shapes, 'place');
     },
     ui: () =>
       from

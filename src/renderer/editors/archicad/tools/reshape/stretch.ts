@@ -60,7 +60,7 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
       return 'consumed';
     },
     anchor: () => clicks.at(-1) ?? null,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const [a, b = cursor, from] = clicks;
       if (!a || !b || !cursor) return;
       const area = rectangle(a, b);
@@ -71,7 +71,7 @@ function createStretch(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
         const moved = area.map(({ x, y }) => ({ x: x + dx, y: y + dy }));
         shapes.push({ kind: 'path', points: [from, cursor] }, { kind: 'path', points: moved, closed: true });
       }
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      drawPreviewShapes(surface, shapes, 'place');
     },
     ui: () => ({ phase: 'stretch', hint: HINTS[clicks.length] ?? HINTS[3], warning }),
     onStoreChange: held.onStoreChange,

@@ -46,10 +46,10 @@ function createTrim(context: ArchicadToolContext, spec: ArchicadToolSpec): Archi
       void context.edits.runEdit({ op: 'ac.geom', ...params }, [id]);
     },
     move: find,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       if (!candidate) return;
       const shapes = [{ kind: 'path' as const, points: candidate.piece }];
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'refused');
+      drawPreviewShapes(surface, shapes, 'refused');
     },
     ui: () => ({
       phase: 'pick',

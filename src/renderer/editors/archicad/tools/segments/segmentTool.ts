@@ -3,11 +3,12 @@ import { arcThroughSweep } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { shortcutKey } from '../../../../../shared/shortcutKey';
 import { countedNoun } from '../../../../kit/text/text';
+import type { DrawingSurface } from '../../../../plans/draw/screen';
 import { closesAt, doubleClickDetector } from '../../../../plans/tools/clicks';
 import { drawDistance } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { ArchicadTool, ArchicadToolContext, ArchicadToolSpec, SettingValues } from '../../editorTypes';
 import { unitVector } from '../../geometry/points';
 import type { CreatedItem } from '../creating/createdItem';
@@ -154,10 +155,10 @@ function drawsSegments<Name extends string, Item extends Fields>(
     return ghostsOf([straight(last, at)]);
   }
 
-  function drawLength(overlay: ToolOverlay): void {
+  function drawLength(surface: DrawingSurface): void {
     const last = points.at(-1);
     if (!cursor || !last || ['arcCentre', 'arc3'].includes(method())) return;
-    drawDistance(overlay, last, cursor, context.typed());
+    drawDistance(surface, last, cursor, context.typed());
   }
 
   function hint(): string {
@@ -209,11 +210,11 @@ function drawsSegments<Name extends string, Item extends Fields>(
       return true;
     },
     extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
-    overlay(overlay) {
+    overlay(surface) {
       const shapes = [...ghostsOf(chain), ...(cursor ? pending(cursor) : [])];
-      drawPreviewShapes(overlay.ctx, shapes, overlay.view, overlay.dpr, overlay.paper, 'place');
-      if (method() === 'rectangle') drawTypedSides(context, overlay, points[0], cursor);
-      else drawLength(overlay);
+      drawPreviewShapes(surface, shapes, 'place');
+      if (method() === 'rectangle') drawTypedSides(surface, context, points[0], cursor);
+      else drawLength(surface);
     },
     ui() {
       const hasPoints = points.length > 0;

@@ -9,8 +9,9 @@ import {
   tangentArc,
 } from '../../../../../shared/geometry/arcs';
 import { signedArea } from '../../../../../shared/geometry/rings';
+import type { DrawingSurface } from '../../../../plans/draw/screen';
 import { drawSideLengths } from '../../../../plans/tools/dimensionLines';
-import type { ToolContext, ToolOverlay } from '../../../../plans/tools/toolTypes';
+import type { ToolContext } from '../../../../plans/tools/toolTypes';
 import { unitVector } from '../../geometry/points';
 
 export interface DrawnSegment {
@@ -59,8 +60,8 @@ export function typedTarget(method: string, points: readonly PlanPoint[], pointe
 
 /** Draws the sides of a rectangle if the user has typed one of them. */
 export function drawTypedSides(
+  surface: DrawingSurface,
   { typedSides }: Pick<ToolContext, 'typedSides'>,
-  overlay: ToolOverlay,
   from: PlanPoint | undefined,
   to: PlanPoint | null,
 ): void {
@@ -68,7 +69,7 @@ export function drawTypedSides(
   if (!typed || !from || !to) return;
   const corner = { x: to.x, y: from.y };
   drawSideLengths(
-    overlay,
+    surface,
     [
       [from, corner],
       [corner, to],

@@ -90,14 +90,13 @@ function createDetailLine(context: RevitToolContext<'detailLine'>, spec: RevitTo
       if (refusal === undefined) void readStyles();
       return refusal;
     },
-    overlay(overlay) {
+    overlay(surface) {
       if (!draft.line) return;
-      const { ctx, view, dpr, paper } = overlay;
       const closed = isRectangle();
       const points = closed ? rectangleCorners(...draft.line) : draft.line;
-      drawPreviewShapes(ctx, [{ kind: 'path', points, closed }], view, dpr, paper, 'place');
-      if (closed) chain.drawSides(sidesOf(points), overlay);
-      else draft.drawMeasures(overlay, context.typed());
+      drawPreviewShapes(surface, [{ kind: 'path', points, closed }], 'place');
+      if (closed) chain.drawSides(surface, sidesOf(points));
+      else draft.drawMeasures(surface, context.typed());
     },
     ui() {
       const hints = isRectangle()

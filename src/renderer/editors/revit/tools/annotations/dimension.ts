@@ -165,15 +165,14 @@ function createDimension(context: RevitToolContext<'dimension'>, spec: RevitTool
       place(cursor);
       return true;
     },
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const reference = current();
       const course = !reference && cursor && dimensionThrough(picked, cursor, isLinear);
       const shown = reference ? [...picked, reference] : picked;
       const shapes: PreviewShape[] = shown.map(({ line }) => ({ kind: 'path', points: line }));
       if (course) shapes.push({ kind: 'path', points: course.line }, ...witnessLines(picked, course));
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
-      const write = (at: PlanPoint, text: string, above = 0) =>
-        drawToolLabel(ctx, at, text, above, view, dpr, paper);
+      drawPreviewShapes(surface, shapes, 'place');
+      const write = (at: PlanPoint, text: string, above = 0) => drawToolLabel(surface, at, text, above);
       for (const { metres, at } of course ? course.values : []) write(at, formatMillimetres(metres));
       if (!reference || !cursor) return;
       const count = candidates.length > 1 ? ` (Tab: ${tabCount + 1}/${candidates.length})` : '';

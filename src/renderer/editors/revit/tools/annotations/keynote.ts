@@ -83,13 +83,12 @@ function createKeynoteTool(context: RevitToolContext<'keynote'>, spec: RevitTool
       if (target && !lacksKey()) place(pointer.raw, target);
     },
     move: follow,
-    overlay(overlay) {
+    overlay(surface, scene) {
       if (!target || !cursor) return;
-      drawTarget(overlay, target);
-      const { ctx, view, dpr, paper } = overlay;
+      drawTarget(surface, scene, target);
       const text = isUser() ? key() || 'Key?' : `${target.category ?? 'Element'} keynote`;
       const style = lacksKey() ? 'refused' : 'place';
-      drawPreviewShapes(ctx, [{ kind: 'label', at: cursor, text }], view, dpr, paper, style);
+      drawPreviewShapes(surface, [{ kind: 'label', at: cursor, text }], style);
     },
     ui() {
       const what = isUser() ? `key ${key() || '?'}` : 'its own keynote';

@@ -2,7 +2,8 @@ import type { PlanElement, PlanPoint, PlanRing } from '../../../../../shared/cad
 import { EMPTY_BOUNDS, extendBounds } from '../../../../../shared/geometry/bounds';
 import { pointInPolygonWithHoles } from '../../../../../shared/geometry/rings';
 import { fillElements } from '../../../../plans/draw/highlights';
-import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
+import type { DrawingSurface } from '../../../../plans/draw/screen';
+import type { PlanScene } from '../../../../plans/planTypes';
 
 /** Functions shared by tools with which the user points at an element of the plan. */
 
@@ -30,10 +31,11 @@ export function elementAround(
 }
 
 export function drawTarget(
-  { ctx, view, dpr, paper, scene }: ToolOverlay,
+  surface: DrawingSurface,
+  scene: PlanScene | null,
   target: PlanElement | null | undefined,
 ): void {
   if (!scene || !target) return;
-  const fill = paper.dark ? 'rgba(110,152,255,0.24)' : 'rgba(47,107,255,0.14)';
-  fillElements(ctx, scene, new Set([target.guid]), fill, view, dpr, 'rgb(47,107,255)');
+  const fill = surface.paper.dark ? 'rgba(110,152,255,0.24)' : 'rgba(47,107,255,0.14)';
+  fillElements(surface, scene, new Set([target.guid]), fill, 'rgb(47,107,255)');
 }

@@ -121,15 +121,14 @@ function createSpotTool(context: RevitToolContext<'spot'>, spec: RevitToolSpec):
       return 'consumed';
     },
     anchor: () => pending?.at ?? null,
-    overlay(overlay) {
-      drawTarget(overlay, pending?.element ?? hovered);
+    overlay(surface, scene) {
+      drawTarget(surface, scene, pending?.element ?? hovered);
       if (!cursor || !(pending ?? hovered)) return;
-      const { ctx, view, dpr, paper } = overlay;
       const value = face() === 'top' ? 'Top elevation' : 'Bottom elevation';
       const shapes = pending
         ? [markAt(pending.at), ...leaderTo(pending.at, cursor, value)]
         : [markAt(cursor)];
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      drawPreviewShapes(surface, shapes, 'place');
     },
     ui() {
       if (pending) {

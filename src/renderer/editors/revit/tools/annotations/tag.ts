@@ -100,14 +100,13 @@ function createTagTool(context: RevitToolContext<'tag' | 'roomTag'>, spec: Revit
       if (target) place(pointer.raw, target);
     },
     move: follow,
-    overlay(overlay) {
+    overlay(surface, scene) {
       if (!target || !cursor) return;
-      drawTarget(overlay, target);
-      const { ctx, view, dpr, paper } = overlay;
+      drawTarget(surface, scene, target);
       const { zone } = target;
       const usual = tags === 'space' ? 'Space' : 'Room';
       const text = zone ? lines(zone.name || usual, zone.number) : revitCategoryName(context, target);
-      drawPreviewShapes(ctx, [{ kind: 'label', at: cursor, text }], view, dpr, paper, 'place');
+      drawPreviewShapes(surface, [{ kind: 'label', at: cursor, text }], 'place');
     },
     ui() {
       const ask = tags

@@ -102,7 +102,7 @@ function createText(context: RevitToolContext<'text'>, spec: RevitToolSpec): Rev
       return 'consumed';
     },
     anchor: () => arrow,
-    overlay({ ctx, view, dpr, paper }) {
+    overlay(surface) {
       const note = typed();
       const shapes: PreviewShape[] = [];
       const [tip, end] = note ? [note.leader, note.at] : [arrow, cursor?.point];
@@ -111,7 +111,7 @@ function createText(context: RevitToolContext<'text'>, spec: RevitToolSpec): Rev
         const points = rectangleCorners(pressed.point, cursor.point);
         shapes.push({ kind: 'path', points, closed: true, dash: true });
       }
-      drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+      drawPreviewShapes(surface, shapes, 'place');
     },
     ui() {
       const at = (phase: string, hint: string) => ({ phase, hint, chain: sent });

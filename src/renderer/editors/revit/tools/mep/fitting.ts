@@ -163,8 +163,8 @@ function createFitting(context: RevitToolContext<'fitting'>, spec: RevitToolSpec
       const end = endOf(candidate);
       return end !== null && !isCovered(end);
     },
-    overlay({ ctx, view, dpr, paper }) {
-      drawPreviewShapes(ctx, previewShapes(), view, dpr, paper, 'place');
+    overlay(surface) {
+      drawPreviewShapes(surface, previewShapes(), 'place');
     },
     ui: () => ({ phase: `pick${picks.length + 1}`, hint: hint(), chain: sent }),
     command(id) {

@@ -356,10 +356,9 @@ function createRun(context: RevitToolContext<RunTool>, spec: RevitToolSpec): Rev
       context.publish();
       context.redraw();
     },
-    overlay(overlay) {
-      const { ctx, view, dpr, paper } = overlay;
-      drawPreviewShapes(ctx, previewShapes(), view, dpr, paper, 'place');
-      draft.drawMeasures(overlay, context.typed());
+    overlay(surface) {
+      drawPreviewShapes(surface, previewShapes(), 'place');
+      draft.drawMeasures(surface, context.typed());
     },
     ui() {
       const isBegun = run !== null;

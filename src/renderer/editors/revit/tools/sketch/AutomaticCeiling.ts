@@ -2,10 +2,10 @@ import { toast } from 'sonner';
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { polylineWithArcs } from '../../../../../shared/geometry/arcs';
 import { pointInRing } from '../../../../../shared/geometry/rings';
+import type { DrawingSurface } from '../../../../plans/draw/screen';
 import { RoomRasterCache } from '../../../../plans/rooms/roomRaster';
 import { spaceOutline } from '../../../../plans/rooms/spaceOutline';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
-import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import type { RevitToolContext } from '../../editorTypes';
 import { roomBoundaryTest, storyPlanElements } from '../placement/plan';
 import { planXY } from '../placement/values';
@@ -48,13 +48,13 @@ export class AutomaticCeiling {
     return `Click to place a ceiling in ${region.isRoom ? 'this room' : 'this enclosed region'}.`;
   }
 
-  draw({ ctx, view, dpr, paper }: ToolOverlay): void {
+  draw(surface: DrawingSurface): void {
     if (!this.#pointed) return;
     const { at, region } = this.#pointed;
     const shape: PreviewShape = region
       ? { kind: 'poly', rings: [region.outline] }
       : { kind: 'circle', center: at, r: 0.08 };
-    drawPreviewShapes(ctx, [shape], view, dpr, paper, region ? 'place' : 'refused');
+    drawPreviewShapes(surface, [shape], region ? 'place' : 'refused');
   }
 
   #regionAt(point: PlanPoint): Region | null {

@@ -2,9 +2,10 @@ import { toast } from 'sonner';
 import type { PlanElement, PlanPoint } from '../../../../../shared/cad/plan';
 import { pointDistance, pointInRing } from '../../../../../shared/geometry/rings';
 import { numberOr } from '../../../../../shared/read';
+import type { DrawingSurface } from '../../../../plans/draw/screen';
 import { isStraight, nearestSnapSegment } from '../../../../plans/snap/nearestSnapSegment';
 import { drawSideLengths } from '../../../../plans/tools/dimensionLines';
-import type { ToolOverlay, ToolPointer } from '../../../../plans/tools/toolTypes';
+import type { ToolPointer } from '../../../../plans/tools/toolTypes';
 import type { RevitSketch, RevitToolContext, SketchLine } from '../../editorTypes';
 import { LineDraft } from '../LineDraft';
 import { RECTANGLE_HINTS } from '../lineChain';
@@ -158,21 +159,21 @@ export class SketchPen {
     return (mode === 'select' ? selected : this.anchor) ? begun : idle;
   }
 
-  draw(overlay: ToolOverlay): void {
+  draw(surface: DrawingSurface): void {
     const lines = this.#offered.map(({ a, b }) => [a, b] as const);
-    drawNewLines(overlay, lines);
+    drawNewLines(surface, lines);
     const { line } = this.#draft;
     if (!line || lines.length === 0) return;
     switch (this.#sketch?.mode) {
       case 'line':
-        this.#draft.drawMeasures(overlay, this.context.typed());
+        this.#draft.drawMeasures(surface, this.context.typed());
         return;
       case 'rect':
-        drawSideLengths(overlay, lines.slice(0, 2), this.context.typedSides());
+        drawSideLengths(surface, lines.slice(0, 2), this.context.typedSides());
         return;
       case 'polygon':
-        drawNewLines(overlay, [line], true);
-        drawLength(overlay, ...line);
+        drawNewLines(surface, [line], true);
+        drawLength(surface, ...line);
     }
   }
 

@@ -2,10 +2,15 @@ import type { PlanPoint } from '../../../../../shared/cad/plan';
 import { segmentNormal } from '../../../../../shared/geometry/arcs';
 import { pointDistance } from '../../../../../shared/geometry/rings';
 import { formatMillimetres } from '../../../../kit/text/typedNumber';
-import { LABEL_FONT, planToScreen, setStroke, toScreenPixels } from '../../../../plans/draw/screen';
+import {
+  type DrawingSurface,
+  LABEL_FONT,
+  planToScreen,
+  setStroke,
+  toScreenPixels,
+} from '../../../../plans/draw/screen';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
-import type { ToolOverlay } from '../../../../plans/tools/toolTypes';
 import type { SketchLine } from '../../editorTypes';
 import type { PlanLine } from '../LineDraft';
 import { roundLength } from '../placement/values';
@@ -23,11 +28,12 @@ export interface SketchMarks {
 }
 
 export function drawSketchLines(
-  { ctx, view, dpr, paper }: ToolOverlay,
+  surface: DrawingSurface,
   lines: readonly SketchLine[],
   { culprits, chosen }: SketchMarks,
 ): void {
-  toScreenPixels(ctx, dpr);
+  const { ctx, view, paper } = surface;
+  toScreenPixels(surface);
   ctx.lineCap = 'round';
   for (const { id, a, b, slope, angle = DEFAULT_SLOPE } of lines) {
     const usual = paper.dark ? LINE.dark : LINE.light;
@@ -58,15 +64,11 @@ export function drawSketchLines(
 }
 
 /** Draws the lines that a click would add. */
-export function drawNewLines(
-  { ctx, view, dpr, paper }: ToolOverlay,
-  lines: readonly PlanLine[],
-  dash = false,
-): void {
+export function drawNewLines(surface: DrawingSurface, lines: readonly PlanLine[], dash = false): void {
   const shapes = lines.map((points) => ({ kind: 'path', points, dash }) as const);
-  drawPreviewShapes(ctx, shapes, view, dpr, paper, 'place');
+  drawPreviewShapes(surface, shapes, 'place');
 }
 
-export function drawLength({ ctx, view, dpr, paper }: ToolOverlay, from: PlanPoint, to: PlanPoint): void {
-  drawDimensionLine(ctx, from, to, formatMillimetres(pointDistance(from, to)), null, view, dpr, paper);
+export function drawLength(surface: DrawingSurface, from: PlanPoint, to: PlanPoint): void {
+  drawDimensionLine(surface, from, to, formatMillimetres(pointDistance(from, to)), null);
 }

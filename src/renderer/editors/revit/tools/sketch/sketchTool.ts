@@ -284,14 +284,14 @@ function createSketchTool(
       const all = pen.chainStart ? [...ends, pen.chainStart] : ends;
       return all.map((point) => ({ ...point, kind: 'endpoint' }));
     },
-    overlay(overlay) {
+    overlay(surface) {
       const drawn = sketch();
       if (!drawn) {
-        ceiling.draw(overlay);
+        ceiling.draw(surface);
         return;
       }
-      drawSketchLines(overlay, drawn.segments, { culprits, chosen: [drawn.selected, pen.hovered] });
-      pen.draw(overlay);
+      drawSketchLines(surface, drawn.segments, { culprits, chosen: [drawn.selected, pen.hovered] });
+      pen.draw(surface);
     },
     ui() {
       const drawn = sketch();

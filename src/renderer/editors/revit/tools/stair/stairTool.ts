@@ -219,17 +219,16 @@ function createStair(context: RevitToolContext<'stair'>, spec: RevitToolSpec): R
       return true;
     },
     extraSnaps: () => lines.flat().map((point) => ({ ...point, kind: 'endpoint' })),
-    overlay(overlay) {
-      const { ctx, view, dpr, paper } = overlay;
+    overlay(surface) {
       const { line } = draft;
       const drawn = runs(line ? [line] : []);
       const style = obstacle() ? 'refused' : 'place';
-      drawPreviewShapes(ctx, stairShapes(drawn, body()), view, dpr, paper, style);
+      drawPreviewShapes(surface, stairShapes(drawn, body()), style);
       if (!line) return;
       const [, { x, y }] = line;
       const text = `${risersOf(drawn)} risers created, ${remaining(drawn)} remaining`;
-      drawPreviewShapes(ctx, [{ kind: 'label', at: { x, y: y - 0.45 }, text }], view, dpr, paper, style);
-      draft.drawMeasures(overlay, context.typed());
+      drawPreviewShapes(surface, [{ kind: 'label', at: { x, y: y - 0.45 }, text }], style);
+      draft.drawMeasures(surface, context.typed());
     },
     ui() {
       const drawn = runs();
