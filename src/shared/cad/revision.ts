@@ -21,6 +21,10 @@ export function parseRevision(revision: string | null | undefined): Revision | n
   return session === undefined || session === 'offline' ? null : { session, counter: Number(counter) };
 }
 
+/** Returns null for a revision that can't be compared. */
+export const sessionOf = (revision: string | null | undefined): string | null =>
+  parseRevision(revision)?.session ?? null;
+
 /** Formats a revision for programs that report only the session and the counter. */
 export const revisionText = ({ session, counter }: Revision): string =>
   `${session.replaceAll('.', '-')}.${counter}`;

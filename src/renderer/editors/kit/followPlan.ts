@@ -1,7 +1,13 @@
 import { toast } from 'sonner';
 import type { LiveState } from '../../../shared/cad/live';
 import type { PlanDocument } from '../../../shared/cad/plan';
-import { canTakePatch, covers, type PatchReach, parseRevision } from '../../../shared/cad/revision';
+import {
+  canTakePatch,
+  covers,
+  type PatchReach,
+  parseRevision,
+  sessionOf,
+} from '../../../shared/cad/revision';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { PrepareOptions, PrepareResult } from '../../../shared/records/models';
 import { coreErrorMessage } from '../../app/backend/coreErrorMessage';
@@ -94,7 +100,7 @@ export function followPlan<Patch extends { readonly reach?: PatchReach }>(
   const current = keepCurrent({
     isStale: () => isPlanStale(state()),
     mayRead: () => reading === null && state().live?.agentBusy !== true,
-    goal: () => parseRevision(state().live?.patchedTo)?.session ?? null,
+    goal: () => sessionOf(state().live?.patchedTo),
     read: async () => {
       const needs = shownPlan(state()) && state().live?.patchedTo;
       await read(needs ? { needs } : {});

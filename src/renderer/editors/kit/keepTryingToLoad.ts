@@ -1,5 +1,5 @@
 import type { LiveState } from '../../../shared/cad/live';
-import { parseRevision } from '../../../shared/cad/revision';
+import { sessionOf } from '../../../shared/cad/revision';
 import type { HostModelLoad, HostModelView3DHandle } from '../../models/live/hostViewTypes';
 import { type KeptCurrent, keepCurrent } from './keepCurrent';
 
@@ -18,7 +18,7 @@ export function keepTryingToLoad({ state, isShown, model }: FirstModel): KeptCur
   return keepCurrent({
     isStale: () => state().modelLoad === 'failed' && state().live?.state === 'live' && isShown(),
     mayRead: () => state().live?.agentBusy !== true,
-    goal: () => parseRevision(state().live?.revision)?.session ?? null,
+    goal: () => sessionOf(state().live?.revision),
     read: async () => {
       await model()?.tryAgain();
     },

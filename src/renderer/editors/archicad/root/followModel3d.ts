@@ -1,4 +1,4 @@
-import { covers, parseRevision } from '../../../../shared/cad/revision';
+import { covers, parseRevision, sessionOf } from '../../../../shared/cad/revision';
 import type { Stop } from '../../../../shared/lifecycle';
 import { keepCurrent } from '../../kit/keepCurrent';
 import { keepTryingToLoad } from '../../kit/keepTryingToLoad';
@@ -22,7 +22,7 @@ export function followModel3d(store: ArchicadEditorStore, model: ArchicadEditor[
   const current = keepCurrent({
     isStale: () => isModelStale(state()),
     mayRead: () => quietTimer === undefined && model() !== null && state().live?.agentBusy !== true,
-    goal: () => parseRevision(state().live?.modelTo)?.session ?? null,
+    goal: () => sessionOf(state().live?.modelTo),
     read: async () => {
       await model()?.refresh();
     },

@@ -1,4 +1,4 @@
-import { parseRevision } from '../../../../shared/cad/revision';
+import { sessionOf } from '../../../../shared/cad/revision';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { keepCurrent } from '../../kit/keepCurrent';
@@ -71,7 +71,7 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
     },
     // Without a connection, a view is read only once, to get the message that explains it.
     mayRead: () => state().live?.state === 'live' || !state().databases.has(shownDatabase() ?? ''),
-    goal: () => `${shownDatabase()} ${parseRevision(state().live?.patchedTo)?.session}`,
+    goal: () => `${shownDatabase()} ${sessionOf(state().live?.patchedTo)}`,
     read: () => read(shownDatabase() ?? ''),
   });
   owner.own(current.end);

@@ -1,4 +1,4 @@
-import { parseRevision } from '../../../../shared/cad/revision';
+import { sessionOf } from '../../../../shared/cad/revision';
 import type { RevitOpsBatch, RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
@@ -52,7 +52,7 @@ export function createEditDesk(store: RevitDocStore): EditDesk {
 
   const opening = createOpenings(owner, store.subscribe, () => {
     const { live } = state();
-    return live?.document === 'open' ? (parseRevision(live.patchedTo)?.session ?? null) : null;
+    return live?.document === 'open' ? sessionOf(live.patchedTo) : null;
   });
 
   const desk: EditDesk = {

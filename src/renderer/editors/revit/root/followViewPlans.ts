@@ -1,5 +1,5 @@
 import { toast } from 'sonner';
-import { covers, parseRevision } from '../../../../shared/cad/revision';
+import { covers, parseRevision, sessionOf } from '../../../../shared/cad/revision';
 import type { Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { keepCurrent } from '../../kit/keepCurrent';
@@ -42,7 +42,7 @@ export function followViewPlans(store: RevitDocStore): Stop {
       return shown.status === 'ready' && Boolean(isOld);
     },
     mayRead: () => true,
-    goal: () => `${state().activeViewId} ${parseRevision(state().live?.patchedTo)?.session}`,
+    goal: () => `${state().activeViewId} ${sessionOf(state().live?.patchedTo)}`,
     async read() {
       const view = shownView();
       if (view) await read(view);
