@@ -464,6 +464,18 @@ export interface TextEditState {
   readonly refused?: RevitCreateSpec;
 }
 
+export interface RevitKnownDetails {
+  /** Null for an element unknown to Revit. */
+  readonly record: RevitElementDetails | null;
+  /** Revision at which the record was read, or null if Revit didn't report it. */
+  readonly readAt: string | null;
+  /**
+   * Revision of the change that made the record outdated, or null if Revit didn't report it. Undefined while the
+   * record is current.
+   */
+  readonly changedAt?: string | null | undefined;
+}
+
 export interface RevitDocState {
   /** Path of the document, or web address of a plan. */
   readonly src: string;
@@ -485,12 +497,8 @@ export interface RevitDocState {
   readonly categories: readonly RevitCategory[];
   readonly catalogLoaded: boolean;
 
-  /** Details keyed by element id; null for an element unknown to Revit. */
-  readonly details: ReadonlyMap<string, RevitElementDetails | null>;
-  /** Revision at which the details of each element were read. */
-  readonly detailsRevision: ReadonlyMap<string, string | null>;
-  /** Elements whose details are outdated, with the revision of the change if Revit has reported one. */
-  readonly detailsStale: ReadonlyMap<string, string | null>;
+  /** Keyed by element id. */
+  readonly details: ReadonlyMap<string, RevitKnownDetails>;
   readonly detailsLoading: boolean;
   /** Incremented whenever details must be read again. */
   readonly detailsVersion: number;
@@ -578,7 +586,7 @@ export interface RevitDocActions {
   noteReplaced(): void;
 
   /** Stores complete details of elements. */
-  setDetails(records: RevitDocState['details'], revision?: string | null): void;
+  setDetails(records: ReadonlyMap<string, RevitElementDetails | null>, revision?: string | null): void;
   /** Merges partial details returned after an edit. */
   mergeDetails(
     records: ReadonlyMap<string, Partial<RevitElementDetails> | null>,

@@ -80,7 +80,7 @@ interface Similar {
  * less.
  */
 function similarTo(state: RevitDocState, id: string): Similar {
-  const details = state.details.get(id);
+  const details = state.details.get(id)?.record;
   const element = shownRevitElement(state, id);
   const name = details?.category?.name ?? element?.category ?? null;
   const builtin =

@@ -78,7 +78,7 @@ function buildRevitUpdateOp(
     before_expected: ids.map((id) => stateBefore(edit, id, known)),
   };
   if (edit.type === 'delete') return { op: 'revit.delete', ...common, cascade: edit.cascade };
-  const expected = ids.map((id) => stateAfter(edit, known.details.get(id)?.location));
+  const expected = ids.map((id) => stateAfter(edit, known.details.get(id)?.record?.location));
   return {
     op: 'revit.update',
     ...common,
@@ -93,7 +93,7 @@ function buildRevitUpdateOp(
  * state.
  */
 function stateBefore(edit: RevitEditSpec, id: string, { details, plan }: Known): RevitStateBefore {
-  const record = details.get(id);
+  const record = details.get(id)?.record;
   const element = revitElementsById(plan).get(id);
   const unique_id = record?.unique_id || element?.uniqueId;
   return { ...(unique_id && { unique_id }), ...fieldsBefore() };

@@ -12,6 +12,7 @@ import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitCreateSpec, RevitDocStore, RevitEditSpec } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
+import { lacksDetails } from '../store/readers';
 import { createRevitEdits } from './createRevitEdits';
 import { optimisticElements } from './optimisticEdits';
 import { revitCreatedRef, revitCreateOp } from './placementOps';
@@ -370,7 +371,7 @@ test.each<[string, Partial<RevitEvent>, boolean]>([
   } as const;
   page.push('models.onRevitEvent', { ...base, revision: 's.2.a', ids: [], ...event });
   await list();
-  expect([...state().detailsStale.keys()]).toEqual(isAll ? ['1', '2'] : ['1']);
+  expect(['1', '2'].filter((id) => lacksDetails(state(), id))).toEqual(isAll ? ['1', '2'] : ['1']);
   expect(sent).toHaveLength(isAll ? 2 : 1);
 });
 

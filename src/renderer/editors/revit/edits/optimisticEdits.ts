@@ -28,7 +28,7 @@ export function withOptimisticEdit(
   const value = typeof edit.value === 'object' ? edit.value.id : edit.value;
   const params = new Map(preview.params);
   for (const id of ids) {
-    const known = details.get(id)?.parameters[edit.key];
+    const known = details.get(id)?.record?.parameters[edit.key];
     if (!known) continue;
     const { display: _, ...parameter } = known;
     const next: RevitParameters[string] = {

@@ -26,7 +26,7 @@ export function createPendingEdits(desk: EditDesk, others: () => Others): EditQu
     if (!(await others().reads.refreshDetails(ids))) return ids;
     const { plan, details } = state();
     const drawn = revitElementsById(plan);
-    return ids.filter((id) => drawn.has(id) || details.get(id) !== null);
+    return ids.filter((id) => drawn.has(id) || details.get(id)?.record !== null);
   }
 
   function dropEdit(label: string, what: string, ids: readonly string[]): RevitOutcome {

@@ -207,7 +207,7 @@ export function createPlacements(
   }: RevitCreateSpec): Promise<RevitCreateResult | null> {
     await refreshDetails(dependsOn);
     const { details, revision } = state();
-    const deleted = dependsOn.filter((id) => details.get(id) === null);
+    const deleted = dependsOn.filter((id) => details.get(id)?.record === null);
     if (deleted.length === 0) return null;
     state().dropGhost(key);
     const message =

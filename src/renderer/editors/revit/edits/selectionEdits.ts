@@ -247,7 +247,7 @@ export function createSelectionEdits(
   function centreOf(ids: Ids): readonly [number, number, number] | null {
     const { plan, details } = state();
     const elements = revitElementsById(plan, activeRevitView(state())?.story ?? null);
-    const extents = ids.flatMap((id) => extentOf(details.get(id), elements.get(id)) ?? []);
+    const extents = ids.flatMap((id) => extentOf(details.get(id)?.record, elements.get(id)) ?? []);
     const height = extents.at(-1)?.z;
     if (height === undefined) return null;
     const middle = (low: readonly number[], high: readonly number[]) =>

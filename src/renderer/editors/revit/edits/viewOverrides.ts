@@ -54,7 +54,7 @@ function revitCategoryMembers(state: RevitDocState, ids: Ids): Ids {
   const story = activeRevitView(state)?.story ?? null;
   const elements = revitElementsById(state.plan, story);
   const categories = new Set(
-    ids.flatMap((id) => elements.get(id)?.category ?? state.details.get(id)?.category?.name ?? []),
+    ids.flatMap((id) => elements.get(id)?.category ?? state.details.get(id)?.record?.category?.name ?? []),
   );
   if (categories.size === 0) return ids;
   const members = (state.plan?.elements ?? []).filter(

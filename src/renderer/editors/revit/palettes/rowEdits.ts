@@ -36,7 +36,7 @@ export const elementsWith = (
   ids: readonly string[],
   details: RevitDocState['details'],
 ): readonly string[] =>
-  ids.filter((id) => Object.hasOwn(details.get(id)?.parameters ?? { [key]: null }, key));
+  ids.filter((id) => Object.hasOwn(details.get(id)?.record?.parameters ?? { [key]: null }, key));
 
 function shown(kind: RevitParamRow['kind'], value: number, unit: string | null | undefined): string {
   if (kind === 'mm') return lengthText(value);

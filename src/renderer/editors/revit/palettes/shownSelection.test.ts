@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { RevitElementDetails, RevitParameter } from '../../../../shared/cad/revit/operations';
 import { planElement, planOf } from '../../../plans/testing/planOf';
-import type { RevitDocStore, RevitViewRecord } from '../editorTypes';
+import type { RevitDocStore, RevitKnownDetails, RevitViewRecord } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
 import { activeRevitView } from '../store/readers';
 import type { RevitParamRow } from './params/paramRows';
@@ -126,7 +126,9 @@ test('invalid numbers are rejected', () => {
 
 test('an edit leaves out elements that lack the parameter', () => {
   const details = (...keys: readonly string[]) =>
-    ({ parameters: Object.fromEntries(keys.map((key) => [key, {}])) }) as unknown as RevitElementDetails;
+    ({
+      record: { parameters: Object.fromEntries(keys.map((key) => [key, {}])) },
+    }) as unknown as RevitKnownDetails;
   const known = new Map([
     ['1', details('SILL')],
     ['2', details('MARK')],

@@ -58,7 +58,7 @@ export function shownSelection(state: Known): ShownSelection {
     };
   }
   const onPlan = revitElementsById(revitPlanForView(state), view?.story ?? null);
-  const known = selected.map((id) => ({ details: state.details.get(id), element: onPlan.get(id) }));
+  const known = selected.map((id) => ({ details: state.details.get(id)?.record, element: onPlan.get(id) }));
   const details = known.flatMap((each) => each.details ?? []);
   const elements = known.flatMap(({ element }) => element ?? []);
   const [first] = elements;

@@ -8,6 +8,7 @@ import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitDocStore, RevitEditor } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
+import { lacksDetails } from '../store/readers';
 import { followDocument } from './followDocument';
 import { followModel3d } from './followModel3d';
 import { followSelection } from './followSelection';
@@ -126,7 +127,7 @@ test('data that Revit could not return while it was closed, or may have changed,
   state().setDetails(new Map([['1', NO_DETAILS]]));
   status = { bridge: { implemented_phase: 1 } };
   page.push('models.onRevitLive', live());
-  expect(state().detailsStale.has('1')).toBe(true);
+  expect(lacksDetails(state(), '1')).toBe(true);
   await vi.waitFor(() => expect(state().status?.bridge?.implemented_phase).toBe(1));
   expect(toasts.texts).toEqual([expect.stringMatching(/at Phase 1: viewing works/)]);
 });
@@ -168,12 +169,12 @@ test('details of the selection are read from Revit, and requested again while Re
   stops.push(followSelection(store));
   state().setPlan(onDisk, null);
   state().setSelected(['1', '100']);
-  await vi.waitFor(() => expect(state().details.get('1')).toMatchObject({ id: 1 }));
-  expect(state().details.get('100')).toBeNull();
+  await vi.waitFor(() => expect(state().details.get('1')?.record).toMatchObject({ id: 1 }));
+  expect(state().details.get('100')?.record).toBeNull();
   status = null;
   state().setSelected(['1', '2']);
-  await vi.waitFor(() => expect(state().details.get('2')).toBeNull());
-  expect(state().details.get('1')).toMatchObject({ id: 1 });
+  await vi.waitFor(() => expect(state().details.get('2')?.record).toBeNull());
+  expect(state().details.get('1')?.record).toMatchObject({ id: 1 });
 
   vi.useFakeTimers();
   state().setLive(live());
@@ -181,11 +182,11 @@ test('details of the selection are read from Revit, and requested again while Re
   await vi.advanceTimersByTimeAsync(1000);
   status = {};
   await vi.advanceTimersByTimeAsync(3000);
-  expect(state().details.get('3')).toMatchObject({ id: 3 });
+  expect(state().details.get('3')?.record).toMatchObject({ id: 3 });
   state().noteReplaced();
-  expect(state().details.get('3')).toMatchObject({ id: 3 });
+  expect(state().details.get('3')?.record).toMatchObject({ id: 3 });
   await vi.advanceTimersByTimeAsync(1000);
-  expect(state().detailsStale.has('3')).toBe(false);
+  expect(lacksDetails(state(), '3')).toBe(false);
 });
 
 test('a selection with known details doesn’t wait for a busy Revit that was asked about an earlier one', async () => {

@@ -1,6 +1,7 @@
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import type { RevitDocStore } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
+import { lacksDetails } from '../store/readers';
 
 const DELAY_MS = 150;
 const MAX_AT_ONCE = 60;
@@ -22,8 +23,8 @@ export function followSelection(store: RevitDocStore): Stop {
   let activeCount = 0;
 
   async function read(): Promise<void> {
-    const { phase, selected, details, detailsStale, live } = state();
-    const missing = selected.filter((id) => !details.has(id) || detailsStale.has(id));
+    const { phase, selected, live } = state();
+    const missing = selected.filter((id) => lacksDetails(state(), id));
     const ids = missing.slice(0, MAX_AT_ONCE);
     if (phase !== 'ready' || ids.length === 0) {
       state().setDetailsLoading(activeCount > 0);
@@ -43,7 +44,7 @@ export function followSelection(store: RevitDocStore): Stop {
     const isCurrent = !owner.ended && state().selected === selected;
     state().setDetailsLoading(activeCount > 0 || (isBusy && isCurrent));
     if (!isCurrent) return;
-    const isProgress = ids.some((id) => !state().detailsStale.has(id));
+    const isProgress = ids.some((id) => !lacksDetails(state(), id));
     if (isBusy) readIn(RETRY_MS);
     else if (isProgress && missing.length > ids.length && selected.length <= MAX_DETAILED) readIn(0);
   }

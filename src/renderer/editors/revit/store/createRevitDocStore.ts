@@ -25,8 +25,6 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   catalogLoaded: false,
 
   details: new Map(),
-  detailsRevision: new Map(),
-  detailsStale: new Map(),
   detailsLoading: false,
   detailsVersion: 0,
 

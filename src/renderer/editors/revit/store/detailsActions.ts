@@ -11,28 +11,24 @@ export function detailsActions(set: SetState) {
   return {
     setDetails: (records, revision = null) =>
       set((state) => {
-        const detailsRevision = new Map(state.detailsRevision);
-        const detailsStale = new Map(state.detailsStale);
-        for (const id of records.keys()) {
-          detailsRevision.set(id, revision);
-          const changedAt = detailsStale.get(id);
+        const details = new Map(state.details);
+        for (const [id, record] of records) {
+          const changedAt = details.get(id)?.changedAt;
           const lacksChange = covers(changedAt, revision) && !covers(revision, changedAt);
-          if (!lacksChange) detailsStale.delete(id);
+          details.set(id, { record, readAt: revision, changedAt: lacksChange ? changedAt : undefined });
         }
-        return { details: new Map([...state.details, ...records]), detailsRevision, detailsStale };
+        return { details };
       }),
     mergeDetails: (records, revision = null) =>
       set((state) => {
         const details = new Map(state.details);
-        const detailsRevision = new Map(state.detailsRevision);
-        const detailsStale = new Map(state.detailsStale);
-        for (const [id, record] of records) {
-          details.set(id, merged(details.get(id), record));
-          detailsRevision.set(id, revision);
+        for (const [id, update] of records) {
+          const known = details.get(id);
+          const record = merged(known?.record, update);
           // The record may be incomplete, so it is read again before it is shown.
-          if (record) detailsStale.set(id, revision);
+          details.set(id, { record, readAt: revision, changedAt: update ? revision : known?.changedAt });
         }
-        return { details, detailsRevision, detailsStale, detailsVersion: state.detailsVersion + 1 };
+        return { details, detailsVersion: state.detailsVersion + 1 };
       }),
     staleDetails: (ids, revision) => set((state) => withStaleDetails(state, ids, revision)),
     noteMissedChanges: () => set((state) => withAllStale(state, null)),
@@ -70,23 +66,22 @@ export const withAllStale = (state: RevitDocState, revision: string | null): Par
  * new one, and Revit would refuse to move the element from the old one.
  */
 export function withStaleDetails(
-  { details, detailsRevision, detailsStale, detailsVersion }: RevitDocState,
+  state: RevitDocState,
   ids: Iterable<string>,
   revision: string | null,
 ): Partial<RevitDocState> {
-  const outdated = [...ids].filter((id) => {
-    const readAt = detailsRevision.get(id) ?? null;
-    return details.has(id) && (readAt === null || revision === null || isNewerRevision(readAt, revision));
+  const outdated = [...ids].flatMap((id) => {
+    const known = state.details.get(id);
+    if (!known) return [];
+    const { record, readAt } = known;
+    if (readAt !== null && revision !== null && !isNewerRevision(readAt, revision)) return [];
+    const withoutPlace = record && { ...record, location: null, bbox: null };
+    return [[id, { record: withoutPlace, readAt, changedAt: revision }] as const];
   });
   if (outdated.length === 0) return {};
-  const withoutPlace = (id: string) => {
-    const record = details.get(id);
-    return record ? { ...record, location: null, bbox: null } : null;
-  };
   return {
-    details: new Map([...details, ...outdated.map((id) => [id, withoutPlace(id)] as const)]),
-    detailsStale: new Map([...detailsStale, ...outdated.map((id) => [id, revision] as const)]),
-    detailsVersion: detailsVersion + 1,
+    details: new Map([...state.details, ...outdated]),
+    detailsVersion: state.detailsVersion + 1,
   };
 }
 

@@ -75,6 +75,12 @@ export function revitSceneFilter(
   };
 }
 
+/** Whether the details of an element must be read, because they are unknown or outdated. */
+export function lacksDetails({ details }: Pick<RevitDocState, 'details'>, id: string): boolean {
+  const known = details.get(id);
+  return !known || known.changedAt !== undefined;
+}
+
 type ElementsById = ReadonlyMap<string, PlanElement>;
 
 const NO_ELEMENTS: ElementsById = new Map();

@@ -13,7 +13,7 @@ import type {
 } from '../editorTypes';
 import { optimisticElements, revitMovePoint } from '../edits/optimisticEdits';
 import { createRevitDocStore } from './createRevitDocStore';
-import { revitPlanForView, revitViewIdOf, revitViewInfo } from './readers';
+import { lacksDetails, revitPlanForView, revitViewIdOf, revitViewInfo } from './readers';
 
 const level = (index: number, more: Partial<PlanStory> = {}): PlanStory => ({
   index,
@@ -111,10 +111,10 @@ test('a patch replaces optimistic edits and outdated details of its elements', (
   expect([...state().optimistic.added.keys()]).toEqual(['later', 'asked']);
   expect([...state().optimistic.moved.keys()]).toEqual(['3']);
   // The plan shows where the element is now, so an edit must not start from its old position.
-  expect(state().details.get('1')?.location).toBeNull();
+  expect(state().details.get('1')?.record?.location).toBeNull();
   // The details stay visible, and a response from before the change doesn't make them current.
   state().setDetails(new Map([['1', details('1')]]), 's.5.a');
-  expect([...state().detailsStale.keys()]).toEqual(['1']);
+  expect(['1', '2'].filter((id) => lacksDetails(state(), id))).toEqual(['1']);
   expect([...state().details.keys()]).toEqual(['1', '2']);
   expect(state()).toMatchObject({ revision: 's.6.b', pending3d: true, stale3d: false });
   state().applyPatch(patch({ removed: ['2'], revision: 's.7.b' }));

@@ -73,7 +73,7 @@ export function createToolSession(
     selectPlaced(placed) {
       const { plan, details } = state();
       const elements = revitElementsById(plan);
-      const known = placed.filter((id) => elements.has(id) || details.get(id));
+      const known = placed.filter((id) => elements.has(id) || details.get(id)?.record);
       if (known.length > 0) state().setSelected(known);
     },
     subscribe: store.subscribe,

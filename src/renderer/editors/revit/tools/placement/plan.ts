@@ -74,7 +74,7 @@ export function roomBoundaryTest({ store }: Pick<Context, 'store'>): (element: P
 export function selectionTypeIds(context: Context): readonly number[] {
   const { selected, details } = context.store.getState();
   return selected.flatMap((id) => {
-    const type = details.get(id)?.type?.id ?? revitToolElement(context, id)?.typeId;
+    const type = details.get(id)?.record?.type?.id ?? revitToolElement(context, id)?.typeId;
     return typeof type === 'number' ? [type] : [];
   });
 }
@@ -136,7 +136,7 @@ export function revitElementCategory(
   { guid, zone, category, type, mep }: PlanElement,
 ): string | null {
   const { details, categories } = store.getState();
-  const categoryFromDetails = details.get(guid)?.category?.builtin;
+  const categoryFromDetails = details.get(guid)?.record?.category?.builtin;
   if (categoryFromDetails) return categoryFromDetails;
   if (zone) return zone.category === 'revit:space' ? 'OST_MEPSpaces' : 'OST_Rooms';
   const named = categories.find(({ name }) => name === category)?.builtin;
