@@ -1,3 +1,5 @@
+import { NEWEST_ARCHICAD, OLDEST_ARCHICAD } from './cad/archicad/plugin';
+
 /** Template for a new project folder. */
 export interface ProjectTemplate {
   readonly id: string;
@@ -9,11 +11,14 @@ export interface ProjectTemplate {
   readonly starterVersion?: number;
 }
 
-const NEWEST_ARCHICAD = 30;
+const ARCHICADS = Array.from(
+  { length: NEWEST_ARCHICAD - OLDEST_ARCHICAD + 1 },
+  (_, age) => NEWEST_ARCHICAD - age,
+);
 
 export const PROJECT_TEMPLATES: readonly ProjectTemplate[] = [
   { id: 'empty', title: 'Empty folder', description: 'Just the folder, no files', files: [] },
-  ...[NEWEST_ARCHICAD, 29, 28, 27].map((version) => ({
+  ...ARCHICADS.map((version) => ({
     id: `archicad-${version}`,
     title: `Archicad ${version}`,
     description: `An empty Archicad ${version} project`,

@@ -1,4 +1,5 @@
 import { basename } from 'node:path';
+import { OLDEST_ARCHICAD } from '../../../shared/cad/archicad/plugin';
 import { sameDocument } from '../../cad/documents';
 import { pause } from '../../cad/pause';
 import type { PrepareProgressListener } from '../../cad/prepareRequest';
@@ -17,7 +18,7 @@ import {
   type WaitTexts,
 } from '../waitTexts';
 import { ArchicadLaunch, OPENING_LIMIT_MS } from './ArchicadLaunch';
-import { type ArchicadVersionCheck, archicadProcessScan, launchArchicad, OLDEST_ARCHICAD } from './installs';
+import { type ArchicadVersionCheck, archicadProcessScan, launchArchicad } from './installs';
 import type { ArchicadOpened } from './opener';
 
 const SLOW_SCAN_MS = 4000;

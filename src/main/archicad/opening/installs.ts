@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
+import { OLDEST_ARCHICAD } from '../../../shared/cad/archicad/plugin';
 import { readRegistry } from '../../../shell/registry';
 import { findMacApps } from '../../os/macApps';
 import { errorOutputOf, type RunProcess } from '../../os/process';
@@ -22,8 +23,6 @@ export interface ArchicadVersionCheck {
   readonly several: boolean;
 }
 
-/** Oldest version of Archicad that Dolva's add-on supports. */
-export const OLDEST_ARCHICAD = 27;
 const LIST_MS = 10_000;
 const OPEN_MS = 30_000;
 const WINDOWS_PROGRAM = 'Archicad.exe';

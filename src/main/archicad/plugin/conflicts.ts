@@ -1,8 +1,9 @@
 import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { NEWEST_ARCHICAD, OLDEST_ARCHICAD } from '../../../shared/cad/archicad/plugin';
 import type { ArchicadFacts } from '../facts';
-import { archicadFolders, archicadProgram, OLDEST_ARCHICAD } from '../opening/installs';
+import { archicadFolders, archicadProgram } from '../opening/installs';
 import { codeOf, moveAddOn } from './addOnFiles';
 import { addonFolder, type SetAsideAddon } from './installRecord';
 
@@ -19,7 +20,6 @@ export interface Conflict {
   readonly path: string;
 }
 
-const NEWEST = 30;
 const CONFLICTING = /^TapirAddOn_AC\d+_(?:Mac\.bundle|Win\.apx)(?:\.dolva-disabled)?$/;
 /** Suffix with which earlier versions of the app disabled other add-ons. */
 const SWITCHED_OFF = /\.dolva-disabled$/;
@@ -30,7 +30,7 @@ export async function archicadAddOnsFolders(
 ): Promise<readonly ArchicadTarget[]> {
   const targets = new Map<number, ArchicadTarget>();
   for (const { version, folder } of await archicadFolders(machine)) {
-    if (version < OLDEST_ARCHICAD || version > NEWEST || targets.get(version)?.addOnsDir) continue;
+    if (version < OLDEST_ARCHICAD || version > NEWEST_ARCHICAD || targets.get(version)?.addOnsDir) continue;
     const addOnsDir = await addOnsFolderIn(folder);
     // An uninstalled Archicad may leave its folder behind.
     if (addOnsDir === null && !existsSync(archicadProgram(machine, folder))) continue;

@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { NEWEST_ARCHICAD } from '../../../shared/cad/archicad/plugin';
 import { causeOf } from '../../files/webReads';
 import type { ArchicadFacts } from '../facts';
 import { codeOf, isSameAddOn, removeAddOn, replaceAddOn } from './addOnFiles';
@@ -27,7 +28,7 @@ export interface AddonTools extends AddonSource, Pick<ArchicadFacts, 'home' | 'e
 
 const XATTR_MS = 30_000;
 /** Target if no Archicad is installed: the newest add-on is then only kept in Dolva's own folder. */
-const WITHOUT_ARCHICAD: ArchicadTarget = { version: 30, addOnsDir: null };
+const WITHOUT_ARCHICAD: ArchicadTarget = { version: NEWEST_ARCHICAD, addOnsDir: null };
 
 /**
  * Installs the add-on for each Archicad. All files are downloaded before anything is changed. The versions of

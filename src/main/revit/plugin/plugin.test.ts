@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { pyRevitNote } from '../../../shared/cad/revit/plugin';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import type { ProcessResult } from '../../os/process';
 import { ended, recordPrograms } from '../../os/testing/recordPrograms';
@@ -38,6 +39,8 @@ function windows({ hasPyRevit = true } = {}) {
 
   const pc = {
     revitRuns: false,
+    /** Year of the newest Revit that pyRevit supports. */
+    newestSupported: 2027,
     answering: [] as readonly RevitInstance[],
     reply: (): Response | null => extensionReply('1', { 'Dolva.extension/startup.py': 'start' }),
     /** Called for each program that is run. Its result replaces the simulated one. */
@@ -53,6 +56,7 @@ function windows({ hasPyRevit = true } = {}) {
     if (line.startsWith('tasklist') && pc.revitRuns) return ended('Revit.exe 4711');
     if (line.includes(' attach ')) {
       for (const name of readdirSync(at('Programs/Autodesk'))) {
+        if (name > `Revit ${pc.newestSupported}`) continue;
         const addin = at('Roaming/Autodesk/Revit/Addins', name.replace('Revit ', ''), 'pyRevit.addin');
         put(addin, '<Assembly>C:\\bin\\engines\\IPY342\\loader.dll</Assembly>');
       }
@@ -260,6 +264,17 @@ test('a Revit that is installed later gets pyRevit at the next sign-in, unless t
   ]);
   await plugin.upgrade(options);
   expect(pyRevitCalls()).toEqual(['attach master default --installed']);
+});
+
+test('a Revit that pyRevit doesn’t support yet is reported until pyRevit loads into it', async () => {
+  const { pc, plugin, options, installRevit } = windows();
+  installRevit(2028);
+  const note = async () => pyRevitNote(await plugin.status(options.userData, true));
+  expect(pyRevitNote(await plugin.enable(options))).toMatch(/^pyRevit does not load in Revit 2028,/);
+  expect(await note()).toMatch(/update pyRevit/);
+  pc.newestSupported = 2028;
+  await plugin.upgrade(options);
+  expect(await note()).toBeNull();
 });
 
 test('turning the plugin on and off quickly ends with the last choice', async () => {

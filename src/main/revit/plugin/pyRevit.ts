@@ -10,8 +10,8 @@ const RUN_MS = 120_000;
 export const SHORT_RUN_MS = 60_000;
 const INSTALL_MS = 600_000;
 const MAX_OUTPUT = 4 * 1024 * 1024;
-const FIRST_YEAR = 2021;
-const LAST_YEAR = 2027;
+/** The oldest Revit that Dolva's extension supports. pyRevit decides which newer ones it loads into. */
+const OLDEST_REVIT = 2021;
 
 export interface PyRevitFound {
   /** Path of the command line tool, or null if pyRevit isn't installed. */
@@ -31,7 +31,7 @@ export interface PyRevit {
   /** Paths of the settings of all possible installations. */
   readonly configPaths: readonly string[];
   findPyRevit(): Promise<PyRevitFound>;
-  /** Returns the installed Revits that pyRevit supports, oldest first, and whether each loads pyRevit. */
+  /** Returns the installed Revits, oldest first, and whether each loads pyRevit. */
   listRevitAttachments(): Promise<RevitPluginStatus['revits']>;
   /** Returns null, or the reason why pyRevit couldn't be installed. */
   installPyRevit(): Promise<string | null>;
@@ -104,7 +104,7 @@ export function createPyRevit({
     },
     async listRevitAttachments() {
       const installs = platform === 'win32' ? await listRevitInstalls({ env }) : [];
-      const known = installs.filter(({ year }) => year >= FIRST_YEAR && year <= LAST_YEAR).reverse();
+      const known = installs.filter(({ year }) => year >= OLDEST_REVIT).reverse();
       return Promise.all(known.map(async (install) => ({ ...install, ...(await addinFor(install.year)) })));
     },
     async installPyRevit() {

@@ -1,4 +1,5 @@
 import { useStore } from 'zustand';
+import { pyRevitNote } from '../../../shared/cad/revit/plugin';
 import type { ArchicadAddonStatus } from '../../../shared/records/cad';
 import { GlassButton } from '../../kit/controls/GlassButton';
 import { SettingsSectionHeader } from '../../kit/controls/settings';
@@ -10,7 +11,8 @@ import { usePlugins } from './usePlugins';
 export function PluginsSection({ open }: { readonly open: boolean }) {
   const plugins = usePlugins(open);
   const onWindows = useStore(AppInfoStore, (state) => state.info?.platform === 'win32');
-  const { archicad, rhino } = plugins.statuses;
+  const { archicad, revit, rhino } = plugins.statuses;
+  const withoutPyRevit = pyRevitNote(revit);
   const asksToPutAside = plugins.loaded && !plugins.busy.has('archicad') && archicad.conflicts.length > 0;
 
   return (
@@ -39,7 +41,11 @@ export function PluginsSection({ open }: { readonly open: boolean }) {
         plugins={plugins}
         unavailable={!onWindows}
         onSwitch={() => void plugins.switchRevit()}
-      />
+      >
+        {withoutPyRevit && !plugins.busy.has('revit') && (
+          <p className="mt-3 rounded-lg bg-warning-soft p-3 text-sm">{withoutPyRevit}</p>
+        )}
+      </PluginEntry>
       <PluginEntry
         kind="rhino"
         title="Rhino"

@@ -3,6 +3,10 @@ import type { AddonVersion } from './link';
 /** Build of the Archicad add-on that this release of Dolva requires. */
 export const REQUIRED_ARCHICAD_PLUGIN = '1.7.4-dolva.8';
 
+/** Versions of Archicad for which this release of Dolva has an add-on. */
+export const OLDEST_ARCHICAD = 27;
+export const NEWEST_ARCHICAD = 30;
+
 /** First build of the add-on that supports each feature. */
 export const ARCHICAD_PLUGIN_FEATURES = {
   elementDefaults: '1.7.4-dolva.3',

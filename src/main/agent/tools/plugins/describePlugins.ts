@@ -1,3 +1,4 @@
+import { pyRevitNote } from '../../../../shared/cad/revit/plugin';
 import type {
   ArchicadAddonStatus,
   RevitPluginStatus,
@@ -48,6 +49,7 @@ function addOnListNote(copies: ArchicadAddonStatus['copies']): string {
 
 export function describeRevit(status: RevitPluginStatus): Described {
   const { enabled, installed, version, pyrevit, revits, routes, bridge, error } = status;
+  const note = pyRevitNote(status);
   return {
     enabled,
     installed,
@@ -61,6 +63,7 @@ export function describeRevit(status: RevitPluginStatus): Described {
       installed_by: pyrevit.installedBy,
     },
     revits,
+    ...(note && { revits_note: note }),
     routes,
     bridge,
     restart_required: status.restartRequired,
