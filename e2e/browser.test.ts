@@ -43,9 +43,8 @@ beforeEach(async () => {
       );
     } else if (pathname === '/form') {
       const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';
-      response.end(
-        `<title>Form</title>${ask}<textarea oninput="document.title = this.value" ${FILLING}></textarea>`,
-      );
+      const check = "document.title = this.value; if (this.value.endsWith('!')) alert('Too many rooms')";
+      response.end(`<title>Form</title>${ask}<textarea oninput="${check}" ${FILLING}></textarea>`);
     } else if (pathname === '/plans.zip') {
       response.setHeader('content-type', 'application/zip').end('all plans');
     } else if (pathname === '/twice') {
@@ -162,6 +161,9 @@ test('a web page with unsaved input asks before its tab or project is closed, an
   await person.press('Stay');
   await person.page.keyboard.type(' and a lift');
   await person.sees('Two stairs and a lift');
+  // The page can't ask while it shows a message.
+  await person.page.keyboard.type('!');
+  await person.sees('Too many rooms');
   await person.press('Back to projects');
   await person.press('Stay');
   await closeTab();

@@ -10,8 +10,7 @@ export function PageDialogCard({ client, onClose }: ViewPartProps) {
   const dialog = useStore(client.state, (state) => state.dialog);
   if (!dialog) return null;
   const answer = (accept: boolean, text: string) => {
-    client.state.setState({ dialog: null });
-    client.post('dialog-answer', accept, text);
+    client.answerDialog(accept, text);
     onClose();
   };
   return (

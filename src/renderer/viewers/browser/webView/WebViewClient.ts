@@ -116,15 +116,22 @@ export class WebViewClient {
       return;
     }
     this.#closing = { done, onQuestion };
+    const { dialog } = this.state.getState();
     // A page that already asks doesn't respond to a second request, and must not be closed without an answer.
-    const isAsking = this.state.getState().dialog?.type === 'beforeunload';
-    if (isAsking) {
+    if (dialog?.type === 'beforeunload') {
       onQuestion();
       return;
     }
+    // While any other dialog is open, the page can't ask about unsaved input.
+    if (dialog) this.answerDialog(false);
     this.post('close');
     // A second request doesn't extend the time.
     this.#closeTimer ??= setTimeout(() => this.#closing?.done(), CLOSE_TIMEOUT_MS);
+  }
+
+  answerDialog(accept: boolean, text = ''): void {
+    this.state.setState({ dialog: null });
+    this.post('dialog-answer', accept, text);
   }
 
   async paste(): Promise<void> {
