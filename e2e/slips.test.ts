@@ -49,12 +49,19 @@ test('clicks that slip or are repeated change nothing in Archicad, and short dra
   };
   const before = walls();
   const [x, y] = plan.place({ x: 7, y: 5 });
+  const input = await person.page.createCDPSession();
+  // The events carry their own times, because a slow machine sends them too late for a quick click.
   const slip = async (pixels: number, ms: number) => {
-    await mouse.move(x, y);
-    await mouse.down();
-    await mouse.move(x + pixels, y, { steps: 3 });
-    await wait(ms);
-    await mouse.up();
+    const releasedAt = Date.now() / 1000;
+    const pressedAt = releasedAt - ms / 1000;
+    for (const [type, by, timestamp] of [
+      ['mousePressed', 0, pressedAt],
+      ['mouseMoved', pixels, pressedAt],
+      ['mouseReleased', pixels, releasedAt],
+    ] as const) {
+      const button = { button: 'left', buttons: 1, clickCount: 1 } as const;
+      await input.send('Input.dispatchMouseEvent', { type, x: x + by, y, timestamp, ...button });
+    }
   };
 
   await mouse.click(x, y);

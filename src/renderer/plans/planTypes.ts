@@ -201,6 +201,10 @@ export interface PlanPointer {
   readonly alt: boolean;
   /** GUID of the element under the pointer. */
   readonly hit: string | null;
+  /**
+   * Time in ms at which the user moved or pressed the pointer. A busy page handles the event much later.
+   */
+  readonly time: number;
 }
 
 export interface ToolPointerHandlers {

@@ -361,6 +361,7 @@ export class InteractivePlan implements PlanCanvasHandle {
       ctrl: event.ctrlKey || event.metaKey,
       alt: event.altKey,
       hit: null,
+      time: event.timeStamp,
     };
   }
 
@@ -391,7 +392,7 @@ export class InteractivePlan implements PlanCanvasHandle {
       this.#props.onDragStart?.({ ...press, button: 0, hit: null }) === true;
     const { drag } = this.#gesture;
     const { state, step } = moved(this.#gesture, pointer, takesDrag);
-    if (state.drag?.kind === 'tool' && drag?.kind !== 'tool') this.#dragTakenAt = event.timeStamp;
+    if (state.drag?.kind === 'tool' && drag?.kind !== 'tool') this.#dragTakenAt = pointer.time;
     this.#setGesture(state);
     if (step.kind === 'pan') {
       this.#view = panned(this.#view, step.by.x, step.by.y);
@@ -416,7 +417,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     switch (step.kind) {
       case 'tool-up': {
         this.#setGesture(state);
-        const dragTime = event.timeStamp - this.#dragTakenAt;
+        const dragTime = pointer.time - this.#dragTakenAt;
         if (step.late && drag && isSlip(drag.press.screen, pointer.screen, dragTime)) {
           if (onToolPointer?.slip) onToolPointer.slip();
           else onToolPointer?.cancel();
@@ -498,7 +499,7 @@ export class InteractivePlan implements PlanCanvasHandle {
     } else if (key === 'Home') this.fit();
     else if (key === 'Enter' && !this.#rules.tool && this.#showsCross) {
       const plan = this.screenToPlan(middle.x, middle.y);
-      const at = { screen: middle, plan, button: 0, buttons: 0, hit: null };
+      const at = { screen: middle, plan, button: 0, buttons: 0, hit: null, time: event.timeStamp };
       this.#click({ ...at, shift: shiftKey, ctrl: false, alt: false }, shiftKey);
     } else if (key !== 'Enter' || this.#rules.tool) return;
     this.#setCross(!this.#rules.tool);

@@ -40,7 +40,17 @@ class Hand {
 }
 
 function at(x: number, y: number, button = 0, shift = false): PlanPointer {
-  return { plan: { x, y }, screen: { x, y }, button, buttons: 1, shift, ctrl: false, alt: false, hit: null };
+  return {
+    plan: { x, y },
+    screen: { x, y },
+    button,
+    buttons: 1,
+    shift,
+    ctrl: false,
+    alt: false,
+    hit: null,
+    time: 0,
+  };
 }
 
 test('small movements count as a click, and larger ones pan the plan by the whole distance', () => {

@@ -136,7 +136,17 @@ const withShift = (x: number, y: number) => ({ ...pointerAt(x, y), shift: true }
 /** Returns a pointer event at 20 pixels per metre, the default scale without a canvas. */
 function pointerAt(x: number, y: number): PlanPointer {
   const screen = { x: x * 20, y: y * -20 };
-  return { plan: { x, y }, screen, button: 0, buttons: 1, shift: false, ctrl: false, alt: false, hit: null };
+  return {
+    plan: { x, y },
+    screen,
+    button: 0,
+    buttons: 1,
+    shift: false,
+    ctrl: false,
+    alt: false,
+    hit: null,
+    time: 0,
+  };
 }
 
 let editor: Editor;

@@ -1,6 +1,6 @@
 import type { PlanPoint } from '../../../shared/cad/plan';
 import { pointDistance } from '../../../shared/geometry/rings';
-import type { ScreenPoint } from '../planTypes';
+import type { PlanPointer, ScreenPoint } from '../planTypes';
 
 const DOUBLE_CLICK_MS = 350;
 const DOUBLE_CLICK_PX = 5;
@@ -15,23 +15,27 @@ const SLIP_MS = 150;
 export const isSlip = (from: ScreenPoint, to: ScreenPoint, ms: number): boolean =>
   pointDistance(from, to) < SLIP_PX && ms < SLIP_MS;
 
+/** Position and time of a press or release. */
+export type PointerMoment = Pick<PlanPointer, 'screen' | 'time'>;
+
 export interface DragDetector {
-  press(at: ScreenPoint): void;
+  press(at: PointerMoment): void;
   /** Returns whether the pointer was dragged since the press, and not only clicked. */
-  release(at: ScreenPoint): boolean;
+  release(at: PointerMoment): boolean;
 }
 
 /** Creates a detector for tools that take two points from two clicks or from one drag. */
 export function dragDetector(): DragDetector {
-  let start: (ScreenPoint & { readonly time: number }) | null = null;
+  let start: PointerMoment | null = null;
   return {
     press(at) {
-      start = { ...at, time: Date.now() };
+      start = at;
     },
-    release(at) {
+    release({ screen, time }) {
       const from = start;
       start = null;
-      return from !== null && pointDistance(from, at) > CLICK_PX && !isSlip(from, at, Date.now() - from.time);
+      if (!from || pointDistance(from.screen, screen) <= CLICK_PX) return false;
+      return !isSlip(from.screen, screen, time - from.time);
     },
   };
 }
@@ -40,13 +44,14 @@ export function dragDetector(): DragDetector {
  * Returns a function that is called for every press and returns whether the press completes a double click. A
  * third press starts a new count.
  */
-export function doubleClickDetector(): (at: ScreenPoint) => boolean {
-  let last: (ScreenPoint & { readonly time: number }) | null = null;
-  return (at) => {
-    const time = Date.now();
+export function doubleClickDetector(): (press: PointerMoment) => boolean {
+  let last: PointerMoment | null = null;
+  return (press) => {
     const isDouble =
-      last !== null && time - last.time < DOUBLE_CLICK_MS && pointDistance(last, at) < DOUBLE_CLICK_PX;
-    last = isDouble ? null : { ...at, time };
+      last !== null &&
+      press.time - last.time < DOUBLE_CLICK_MS &&
+      pointDistance(last.screen, press.screen) < DOUBLE_CLICK_PX;
+    last = isDouble ? null : press;
     return isDouble;
   };
 }

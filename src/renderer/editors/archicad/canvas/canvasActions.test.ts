@@ -56,6 +56,7 @@ const pointer = (x: number, y: number) => ({
   ctrl: false,
   alt: false,
   hit: null,
+  time: 0,
 });
 const click = (id: string | null, additive = false) => actions.onPick(id, additive, pointer(1, 1));
 

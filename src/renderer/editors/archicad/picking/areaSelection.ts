@@ -86,11 +86,12 @@ export function createAreaSelection(
     state().setAreaDraft(null);
   }
 
-  function down({ plan, screen, shift }: PlanPointer): void {
+  function down(press: PlanPointer): void {
     if (!open) return;
+    const { plan, shift } = press;
     const { shape, points } = open;
     const next = { ...open, cursor: plan, additive: open.additive || shift };
-    const isDouble = isDoubleClick(screen);
+    const isDouble = isDoubleClick(press);
     const isEnd =
       shape === 'rotatedRect' ? points.length === 2 : isDouble || nearPoint(points[0], plan, scale());
     if (isEnd) show({ ...next, ending: shape === 'rotatedRect' || points.length >= 3 });

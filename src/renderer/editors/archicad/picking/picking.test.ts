@@ -86,7 +86,17 @@ const selected = () => store.getState().selected;
 
 function pointer(x: number, y: number, shift = false) {
   const screen = { x: x * SCALE, y: -y * SCALE };
-  return { plan: { x, y }, screen, button: 0, buttons: 1, shift, ctrl: false, alt: false, hit: null };
+  return {
+    plan: { x, y },
+    screen,
+    button: 0,
+    buttons: 1,
+    shift,
+    ctrl: false,
+    alt: false,
+    hit: null,
+    time: 0,
+  };
 }
 
 beforeEach(() => {

@@ -156,7 +156,7 @@ function createDrag(
       if (from) drop(draggedTo(from, point), screen);
       else {
         [from, to] = [point, point];
-        drags.press(screen);
+        drags.press(pointer);
       }
     },
     move(pointer) {
@@ -167,7 +167,7 @@ function createDrag(
     },
     up(pointer) {
       hold(pointer, true);
-      const isDrag = drags.release(pointer.screen);
+      const isDrag = drags.release(pointer);
       if (from && isDrag) drop(draggedTo(from, pointer.point), pointer.screen);
     },
     escape() {

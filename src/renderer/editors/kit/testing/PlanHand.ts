@@ -21,7 +21,7 @@ export abstract class PlanHand<State extends { readonly toolUi: ToolUiState | nu
 
   pointer(x: number, y: number, held: Held = {}): PlanPointer {
     const screen = { x: x * SCALE, y: -y * SCALE };
-    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null };
+    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null, time: 0 };
     return { plan: { x, y }, screen, ...none, ...held };
   }
 

@@ -72,21 +72,23 @@ function createMove(context: RevitToolContext<typeof moveValues>, spec: RevitToo
       startRevitPlacement(context, spec);
       return undefined;
     },
-    down({ point, screen, shift }) {
+    down(pointer) {
+      const { point, shift } = pointer;
       isShift = shift;
       if (from) finish(from, point);
       else {
         [from, to] = [point, point];
-        drags.press(screen);
+        drags.press(pointer);
       }
     },
     move({ point, shift }) {
       isShift = shift;
       if (from) to = point;
     },
-    up({ point, screen, shift }) {
+    up(pointer) {
+      const { point, shift } = pointer;
       isShift = shift;
-      const isDrag = drags.release(screen);
+      const isDrag = drags.release(pointer);
       if (from && isDrag) finish(from, point);
     },
     anchor: () => from,

@@ -133,12 +133,13 @@ function measuresLines(context: ArchicadToolContext, spec: ArchicadToolSpec): Ar
   return {
     ...PLAIN_TOOL,
     spec,
-    down({ point, screen, snap }) {
+    down(pointer) {
+      const { point, snap } = pointer;
       if (isPlacing) {
         place(point);
         return;
       }
-      if (isDoubleClick(screen)) {
+      if (isDoubleClick(pointer)) {
         finishPoints();
         return;
       }

@@ -80,8 +80,9 @@ function drawsSplines(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
   return {
     ...PLAIN_TOOL,
     spec,
-    down({ point, screen }) {
-      const isDouble = isDoubleClick(screen);
+    down(pointer) {
+      const { point } = pointer;
+      const isDouble = isDoubleClick(pointer);
       if (isDouble && points.length > 0) finish(false);
       else if (points.length >= 3 && nearPoint(points[0], point, scaleOf(context))) finish(true);
       else points = [...points, point];

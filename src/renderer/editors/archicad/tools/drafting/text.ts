@@ -83,10 +83,11 @@ function writesTexts(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     get noSnaps() {
       return typed.isOpen;
     },
-    down({ point, screen }) {
+    down(pointer) {
       // The press that closes a text doesn't start another one.
       if (context.store.getState().inPlaceText) return;
-      const isDouble = isDoubleClick(screen);
+      const { point } = pointer;
+      const isDouble = isDoubleClick(pointer);
       const from = corner;
       corner = from ? null : point;
       if (!from) return;

@@ -129,11 +129,12 @@ function createPolygonTool(
     ...PLAIN_TOOL,
     ...hand,
     spec,
-    down({ point, screen }) {
+    down(pointer) {
+      const { point } = pointer;
       cursor = point;
       if (!geometry) return;
       warning = null;
-      const isDouble = isDoubleClick(screen);
+      const isDouble = isDoubleClick(pointer);
       const closes =
         isFree && points.length >= 3 && (isDouble || nearPoint(points[0], point, scaleOf(context)));
       const last = points.at(-1);

@@ -3,9 +3,8 @@ import { polylineWithArcs } from '../../../../../shared/geometry/arcs';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
 import { shortcutKey } from '../../../../../shared/shortcutKey';
 import { countedNoun } from '../../../../kit/text/text';
-import type { ScreenPoint } from '../../../../plans/planTypes';
 import { type SpaceOutline, spaceOutline } from '../../../../plans/rooms/spaceOutline';
-import { closesAt, doubleClickDetector } from '../../../../plans/tools/clicks';
+import { closesAt, doubleClickDetector, type PointerMoment } from '../../../../plans/tools/clicks';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
@@ -171,9 +170,9 @@ function drawsOutlines<Name extends string, Item extends object>(
     }
   }
 
-  function add(point: PlanPoint, screen?: ScreenPoint): void {
+  function add(point: PlanPoint, press?: PointerMoment): void {
     warning = null;
-    const isDouble = screen !== undefined && isDoubleClick(screen);
+    const isDouble = press !== undefined && isDoubleClick(press);
     startedMethod = method();
     if (waiting) {
       if (!isDouble) finish({ ...waiting, mark: point });
@@ -183,7 +182,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       const ring = rectangleTo(point);
       if (ring) finish(completed(ring));
       else points = [...points, point];
-    } else addCorner(point, isDouble, screen === undefined);
+    } else addCorner(point, isDouble, press === undefined);
   }
 
   function addRoom(point: PlanPoint): void {
@@ -259,9 +258,9 @@ function drawsOutlines<Name extends string, Item extends object>(
   return {
     ...PLAIN_TOOL,
     spec,
-    down({ point, screen }) {
-      add(point, screen);
-      cursor = point;
+    down(pointer) {
+      add(pointer.point, pointer);
+      cursor = pointer.point;
     },
     move({ point, raw }) {
       cursor = point;

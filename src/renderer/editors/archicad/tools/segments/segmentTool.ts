@@ -173,7 +173,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
     ...PLAIN_TOOL,
     spec,
     down(pointer) {
-      if (isChain() && isDoubleClick(pointer.screen) && chain.length > 0) create(chain);
+      if (isChain() && isDoubleClick(pointer) && chain.length > 0) create(chain);
       else add(place(pointer, true));
     },
     move(pointer) {
