@@ -15,13 +15,6 @@ interface DecodeOptions {
   readonly language?: string;
 }
 
-// Browsers and Node both provide these classes, but the shared code includes the types of neither.
-declare const TextDecoder: new (
-  label: string,
-  options?: { readonly fatal: boolean },
-) => { decode(bytes: Uint8Array, options?: { readonly stream: boolean }): string };
-declare const TextEncoder: new () => { encode(text: string): Uint8Array<ArrayBuffer> };
-
 const MARK = '\uFEFF';
 const PROBED_BYTES = 8192;
 

@@ -31,11 +31,6 @@ export function legacyEncodingFor(language: string): LegacyEncoding {
   return specific.find(Boolean) ?? ENCODING_OF.get(name) ?? 'windows-1252';
 }
 
-declare const TextDecoder: new (
-  label: string,
-  options?: { readonly fatal: boolean },
-) => { decode(bytes: Uint8Array, options?: { readonly stream: boolean }): string };
-
 /** Characters of Windows-1252 for the bytes from 128 to 159, which are control characters in Latin-1. */
 const WINDOWS_SIGNS = '€\x81‚ƒ„…†‡ˆ‰Š‹Œ\x8dŽ\x8f\x90‘’“”•–—˜™š›œ\x9džŸ';
 

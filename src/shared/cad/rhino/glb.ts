@@ -195,9 +195,6 @@ class ByteRow {
   }
 }
 
-/** Node and browsers both provide `TextEncoder`, but the shared code includes the types of neither. */
-declare const TextEncoder: new () => { encode(text: string): Uint8Array };
-
 const HEADER = 12;
 const CHUNK_HEADER = 8;
 const SPACE = 0x20;
