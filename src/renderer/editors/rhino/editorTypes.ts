@@ -1,5 +1,5 @@
 import type { ComponentType } from 'react';
-import type { Camera, Group, Matrix4, OrthographicCamera, PerspectiveCamera, Ray, Vector3 } from 'three';
+import type { Group, Matrix4, OrthographicCamera, PerspectiveCamera, Ray, Vector3 } from 'three';
 import type {
   RhinoCatalog,
   RhinoObject,
@@ -118,16 +118,15 @@ export interface RhinoWireHit {
 /** The lines of all objects. */
 export interface RhinoWires {
   /** Returns the nearest line within `tolerance` pixels, 6 by default. */
-  pick(
-    camera: Camera,
-    x: number,
-    y: number,
-    width: number,
-    height: number,
-    tolerance?: number,
-  ): RhinoWireHit | null;
+  pick(view: RhinoView, x: number, y: number, tolerance?: number): RhinoWireHit | null;
   /** Draws the selected lines transformed during a drag. Null resets them. */
   setSelectionMatrix(matrix: Matrix4 | null): void;
+}
+
+/** The lines of a loaded model, with the frame that converts them to the coordinates of the model. */
+export interface RhinoDrawnLines {
+  readonly wires: RhinoWires;
+  readonly frame: RhinoFrame;
 }
 
 /** The current scene. `layered` and `wires` are null while a model is loading. */
@@ -240,20 +239,24 @@ export interface RhinoSnapHit {
   readonly id: string;
 }
 
+/** The kinds of points to which the pointer snaps. The running command can ask for another kind. */
+export interface RhinoSnapSettings {
+  readonly osnaps: ReadonlySet<RhinoSnapKind>;
+  readonly runner: Pick<RhinoRunnerState, 'snap' | 'base'>;
+}
+
 export interface RhinoSnapFinder {
   /** Removes objects from the cache after they have changed. */
   forget(ids: Iterable<string>): void;
   /** Empties the cache, and ignores the response to a request that was already sent. */
   forgetAll(): void;
+  /** Returns the snap point at a position in a view. */
   find(
     view: RhinoView,
-    wires: RhinoWires,
-    frame: RhinoFrame,
     x: number,
     y: number,
-    kinds: ReadonlySet<RhinoSnapKind>,
-    oneShot: RhinoSnapKind | null,
-    base: RhinoPoint | null,
+    drawn: RhinoDrawnLines,
+    settings: RhinoSnapSettings,
   ): RhinoSnapHit | null;
 }
 

@@ -88,18 +88,7 @@ function addBuildingPart(element: PlanElement, sink: SnapSink): void {
 function addDrawing(element: PlanElement, sink: SnapSink): void {
   const { line, arc, polyline, stair, railing, hatch, zone } = element;
   if (line) addOpenPath(sink, [line.begin, line.end]);
-  if (arc) {
-    addArc(
-      sink,
-      arc.origin,
-      arc.radius,
-      arc.ratio,
-      arc.angle,
-      arc.begAngle,
-      arc.endAngle,
-      element.type === 'Circle',
-    );
-  }
+  if (arc) addArc(sink, arc, element.type === 'Circle');
   if (polyline) addOpenPath(sink, polyline.points, true, polyline.arcs);
   if (stair) addOpenPath(sink, stair.baseLine, true);
   if (railing) addOpenPath(sink, railing.path, true);
@@ -128,8 +117,8 @@ function addPrimitive(sink: SnapSink, primitive: PlanPrimitive, isSpline: boolea
       } else addOpenPath(sink, primitive.pts, true, primitive.arcs);
       return;
     case 'arc': {
-      const { o, r, ratio, angle, b0, b1, whole } = primitive;
-      addArc(sink, o, r, ratio, angle, b0, b1, whole);
+      const { o: origin, r: radius, ratio, angle, b0: begAngle, b1: endAngle, whole } = primitive;
+      addArc(sink, { origin, radius, ratio, angle, begAngle, endAngle }, whole);
       return;
     }
     case 'poly':
@@ -263,26 +252,26 @@ function addOpenPath(
   addEdges(sink, points, arcs);
 }
 
+type ArcShape = Pick<
+  NonNullable<PlanElement['arc']>,
+  'origin' | 'radius' | 'ratio' | 'angle' | 'begAngle' | 'endAngle'
+>;
+
 function addArc(
   sink: SnapSink,
-  origin: PlanPoint,
-  radius: number,
-  ratio: number,
-  rotation: number,
-  begin: number,
-  storedEnd: number,
+  { origin, radius, ratio, angle, begAngle, endAngle }: ArcShape,
   isWhole: boolean,
 ): void {
   sink.point('center', origin);
   const turn = 2 * Math.PI;
-  const storedSweep = arcEndAfter(begin, storedEnd) - begin;
+  const storedSweep = arcEndAfter(begAngle, endAngle) - begAngle;
   const isClosed = isWhole || storedSweep >= turn - 1e-9;
   const sweep = isClosed ? turn : storedSweep;
   const isCircle = Math.abs((ratio || 1) - 1) <= 1e-6;
-  const arc = isCircle ? { c: origin, r: radius, a0: begin + rotation, sweep } : null;
+  const arc = isCircle ? { c: origin, r: radius, a0: begAngle + angle, sweep } : null;
   const points = arc
     ? arcPoints(arc, stepOf(radius))
-    : ellipseArcPoints(origin, radius, ratio, rotation, begin, begin + sweep, DEGREE);
+    : ellipseArcPoints(origin, radius, ratio, angle, begAngle, begAngle + sweep, DEGREE);
   if (!isClosed) addEnds(sink, points, false);
   addCurve(sink, 'edge', points, arc);
 }

@@ -165,7 +165,7 @@ export class RhinoGumball {
   hit(view: RhinoView, x: number, y: number): RhinoGumballHandle | null {
     if (!this.#group.visible) return null;
     const pixel = this.engine.pixelAt(view, this.#center);
-    const projection = new ScreenProjection(view.camera, view.rect.width, view.rect.height);
+    const projection = new ScreenProjection(view);
     const isNear = (offset: Vector3, reach: number) => {
       const point = offset.multiplyScalar(pixel).add(this.#center);
       return (

@@ -107,7 +107,6 @@ export class ViewPointer {
   #objectAt({ view, x, y }: Place): string | null {
     const drawn = this.editor.drawn();
     if (!drawn) return null;
-    const { camera, rect } = view;
     const mode = this.#state.modes[view.name];
     const raycaster = raycasterAt(view, x, y);
     const face = mode === 'wireframe' ? null : drawn.layered.pickHit(raycaster);
@@ -116,7 +115,7 @@ export class ViewPointer {
       if (!face || mode === 'ghosted' || mode === 'xray') return true;
       return point.clone().sub(origin).dot(direction) <= face.distance + pixelAt(view, point) * SLOPE;
     };
-    const line = drawn.wires.pick(camera, x, y, rect.width, rect.height, undefined, isSeen);
+    const line = drawn.wires.pick(view, x, y, undefined, isSeen);
     return line?.id ?? face?.id ?? null;
   }
 
@@ -127,9 +126,9 @@ export class ViewPointer {
   #pointAt({ view, x, y }: Place): { readonly point: RhinoPoint; readonly snap: RhinoSnapHit | null } | null {
     const drawn = this.editor.drawn();
     if (!drawn) return null;
-    const { wires, frame } = drawn;
-    const { osnaps, runner } = this.#state;
-    const snap = this.editor.snaps.find(view, wires, frame, x, y, osnaps, runner.snap, runner.base);
+    const { frame } = drawn;
+    const { runner } = this.#state;
+    const snap = this.editor.snaps.find(view, x, y, drawn, this.#state);
     if (snap) return { point: snap.point, snap };
     const through = runner.base ? rhinoToViewer(frame, runner.base) : drawingPlaneOrigin(view.name, frame);
     const point = this.engine.planePoint(view, x, y, through);
@@ -307,7 +306,7 @@ export class ViewPointer {
     const x1 = Math.max(band.x0, band.x1);
     const y0 = Math.min(band.y0, band.y1);
     const y1 = Math.max(band.y0, band.y1);
-    const found = new Set(drawn.wires.idsInRect(camera, { x0, y0, x1, y1 }, mode, width, height));
+    const found = new Set(drawn.wires.idsInRect(view, { x0, y0, x1, y1 }, mode));
     if (this.#state.modes[view.name] !== 'wireframe') {
       const across = (x: number) => (x / width) * 2 - 1;
       const up = (y: number) => 1 - (y / height) * 2;

@@ -2,7 +2,6 @@ import {
   Box3,
   BufferAttribute,
   BufferGeometry,
-  type Camera,
   type Color,
   Group,
   LineBasicMaterial,
@@ -13,7 +12,7 @@ import {
   type Vector3,
 } from 'three';
 import { showRanges } from '../../../models/elements/showRanges';
-import type { RhinoWireHit, RhinoWires } from '../editorTypes';
+import type { RhinoView, RhinoWireHit, RhinoWires } from '../editorTypes';
 import { closestPass, liesInRect, type PixelRect, ScreenProjection, vectorAt } from './wirePicking';
 import { concatenate, type RhinoWireKind, rhinoWireKinds, type WireRecord } from './wireRecords';
 
@@ -213,15 +212,13 @@ export class RhinoWireOverlay implements RhinoWires {
   }
 
   pick(
-    camera: Camera,
+    view: RhinoView,
     x: number,
     y: number,
-    width: number,
-    height: number,
     tolerance = PICK_PIXELS,
     isSeen: (point: Vector3) => boolean = () => true,
   ): RhinoWireHit | null {
-    const projection = new ScreenProjection(camera, width, height);
+    const projection = new ScreenProjection(view);
     let best = tolerance;
     let hit: RhinoWireHit | null = null;
     for (const [id, { positions, sphere }] of this.wires) {
@@ -240,14 +237,8 @@ export class RhinoWireOverlay implements RhinoWires {
   }
 
   /** Returns the objects in a rectangle, given from its top left to its bottom right corner. */
-  idsInRect(
-    camera: Camera,
-    rect: PixelRect,
-    mode: 'inside' | 'touching',
-    width: number,
-    height: number,
-  ): string[] {
-    const projection = new ScreenProjection(camera, width, height);
+  idsInRect(view: RhinoView, rect: PixelRect, mode: 'inside' | 'touching'): string[] {
+    const projection = new ScreenProjection(view);
     return [...this.wires]
       .filter(([id, { positions }]) => this.#isShown(id) && liesInRect(projection, positions, rect, mode))
       .map(([id]) => id);

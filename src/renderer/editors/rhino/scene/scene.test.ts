@@ -8,7 +8,6 @@ import {
   Matrix4,
   Mesh,
   MeshBasicMaterial,
-  OrthographicCamera,
   PerspectiveCamera,
   SphereGeometry,
   Vector3,
@@ -16,22 +15,18 @@ import {
 import { expect, test } from 'vitest';
 import { writeRhinoGlb } from '../../../../shared/cad/rhino/glb';
 import { loadGltf } from '../../../models/loading/gltf/gltfLoader';
+import { rhinoTestView } from '../testing/views';
 import { DrawnModel } from './DrawnModel';
 import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
 import { readWires } from './wireRecords';
 
-const SIZE = [400, 200] as const;
-
-/** A view from above, 20 m wide, with 5 cm per pixel. */
-const above = new OrthographicCamera(-10, 10, 5, -5, -100, 100);
-above.up.set(0, 0, -1);
-above.position.set(0, 10, 0);
-above.lookAt(0, 0, 0);
-const aside = new PerspectiveCamera(35, 2, 0.01, 1000);
-aside.position.set(30, 24, 30);
-aside.lookAt(0, 0, 0);
-aside.updateMatrixWorld();
+const above = rhinoTestView('Top');
+const camera = new PerspectiveCamera(35, 2, 0.01, 1000);
+camera.position.set(30, 24, 30);
+camera.lookAt(0, 0, 0);
+camera.updateMatrixWorld();
+const aside = { ...rhinoTestView('Perspective'), camera };
 
 const lines = (id: string, ...points: readonly number[]) => {
   const geometry = new BufferGeometry().setAttribute('position', new Float32BufferAttribute(points, 3));
@@ -43,13 +38,13 @@ const lines = (id: string, ...points: readonly number[]) => {
 test('a line can be picked anywhere along its length, from above and from the side', async () => {
   const wires = new RhinoWireOverlay(await readWires(new Group().add(lines('long', -8, 0, 0, 8, 0, 0))));
   // The pointer is first 5 and then 7 pixels away from the line, near its end.
-  expect(wires.pick(above, 350, 105, ...SIZE)).toMatchObject({ id: 'long', point: new Vector3(7.5, 0, 0) });
-  expect(wires.pick(above, 350, 107, ...SIZE)).toBeNull();
-  const end = new Vector3(7.5, 0, 0).project(aside);
-  const at = [((end.x + 1) / 2) * SIZE[0], ((1 - end.y) / 2) * SIZE[1]] as const;
-  expect(wires.pick(aside, ...at, ...SIZE)?.point.x).toBeCloseTo(7.5);
+  expect(wires.pick(above, 350, 105)).toMatchObject({ id: 'long', point: new Vector3(7.5, 0, 0) });
+  expect(wires.pick(above, 350, 107)).toBeNull();
+  const end = new Vector3(7.5, 0, 0).project(camera);
+  const at = [((end.x + 1) / 2) * aside.rect.width, ((1 - end.y) / 2) * aside.rect.height] as const;
+  expect(wires.pick(aside, ...at)?.point.x).toBeCloseTo(7.5);
   wires.setFilter(() => false);
-  expect(wires.pick(aside, ...at, ...SIZE)).toBeNull();
+  expect(wires.pick(aside, ...at)).toBeNull();
   wires.dispose();
 });
 
@@ -57,7 +52,7 @@ test('a selection rectangle finds objects that lie inside it, or all that it cro
   const model = new Group().add(lines('long', -8, 0, 0, 8, 0, 0), lines('short', -1, 0, 1, 1, 0, 1));
   const wires = new RhinoWireOverlay(await readWires(model));
   const found = (x0: number, x1: number, mode: 'inside' | 'touching') =>
-    wires.idsInRect(above, { x0, y0: 90, x1, y1: 130 }, mode, ...SIZE);
+    wires.idsInRect(above, { x0, y0: 90, x1, y1: 130 }, mode);
   expect(found(150, 250, 'inside')).toEqual(['short']);
   expect(found(150, 250, 'touching')).toEqual(['long', 'short']);
   expect(found(250, 300, 'touching')).toEqual(['long']);

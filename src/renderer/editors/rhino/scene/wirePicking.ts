@@ -1,4 +1,5 @@
-import { type Camera, Matrix4, type Sphere, Vector3 } from 'three';
+import { Matrix4, type Sphere, Vector3 } from 'three';
+import type { RhinoView } from '../editorTypes';
 
 /** A rectangle in pixels from the top left corner of a view. */
 export interface PixelRect {
@@ -20,11 +21,12 @@ export class ScreenProjection {
   /** Distance of that point from the camera in a perspective view, otherwise 1. */
   w = 1;
 
-  constructor(
-    camera: Camera,
-    readonly width: number,
-    readonly height: number,
-  ) {
+  readonly width: number;
+  readonly height: number;
+
+  constructor({ camera, rect }: RhinoView) {
+    this.width = rect.width;
+    this.height = rect.height;
     camera.updateMatrixWorld();
     this.#focus = camera.projectionMatrix.elements;
     this.#toCamera = camera.matrixWorldInverse.elements;

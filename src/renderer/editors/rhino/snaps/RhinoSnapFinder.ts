@@ -1,7 +1,13 @@
 import { Line3, Vector3 } from 'three';
-import type { RhinoPoint, RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
+import type { RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
 import { CoalescedTask } from '../../kit/CoalescedTask';
-import type { RhinoFrame, RhinoSnapFinder, RhinoSnapHit, RhinoView, RhinoWires } from '../editorTypes';
+import type {
+  RhinoDrawnLines,
+  RhinoSnapFinder,
+  RhinoSnapHit,
+  RhinoSnapSettings,
+  RhinoView,
+} from '../editorTypes';
 import { rhinoToViewer, viewerToRhino } from '../scene/frame';
 import { ScreenProjection } from '../scene/wirePicking';
 
@@ -45,23 +51,20 @@ export class SnapFinder implements RhinoSnapFinder {
 
   find(
     view: RhinoView,
-    wires: RhinoWires,
-    frame: RhinoFrame,
     x: number,
     y: number,
-    kinds: ReadonlySet<RhinoSnapKind>,
-    oneShot: RhinoSnapKind | null,
-    base: RhinoPoint | null,
+    { wires, frame }: RhinoDrawnLines,
+    { osnaps, runner }: RhinoSnapSettings,
   ): RhinoSnapHit | null {
-    const { camera, rect } = view;
-    const line = wires.pick(camera, x, y, rect.width, rect.height, SNAP_RADIUS);
+    const line = wires.pick(view, x, y, SNAP_RADIUS);
     if (!line) return null;
     const { id } = line;
     this.#wanted = id;
     void this.#loading.run();
-    const accepts = (kind: RhinoSnapKind) => (oneShot ? kind === oneShot : kinds.has(kind));
+    const { snap, base } = runner;
+    const accepts = (kind: RhinoSnapKind) => (snap ? kind === snap : osnaps.has(kind));
 
-    const projection = new ScreenProjection(camera, rect.width, rect.height);
+    const projection = new ScreenProjection(view);
     let nearest: RhinoSnapHit | null = null;
     let center: RhinoSnapHit | null = null;
     let reach = SNAP_RADIUS;

@@ -47,7 +47,13 @@ interface Look {
 }
 
 const look = (finder: SnapFinder, { at: [x, y], kinds, oneShot, base }: Look) =>
-  finder.find(top, wires, MILLIMETRES, x, y, new Set(kinds), oneShot ?? null, base ?? null);
+  finder.find(
+    top,
+    x,
+    y,
+    { wires, frame: MILLIMETRES },
+    { osnaps: new Set(kinds), runner: { snap: oneShot ?? null, base: base ?? null } },
+  );
 
 test.each<[string, Look, object | null]>([
   ['a nearby end', { at: [290, 100], kinds: ['end', 'near'] }, { kind: 'end', point: [5000, 0, 0], x: 300 }],
