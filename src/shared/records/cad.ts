@@ -12,6 +12,8 @@ export interface ArchicadAddonStatus {
   }[];
   readonly skillsUpdated: boolean;
   readonly conflicts: readonly { readonly archicad: number; readonly path: string }[];
+  /** Installed versions of Archicad for which this release of Dolva has no add-on yet. */
+  readonly tooNew: readonly number[];
   /** Add-ons loaded in the running Archicad instances. `ok` marks the version that Dolva needs. */
   readonly loaded:
     | readonly {

@@ -13,6 +13,7 @@ import { cp, mkdtemp } from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { sha256Of } from '../../../node/sha256';
+import { newArchicadNote } from '../../../shared/cad/archicad/plugin';
 import { temporaryFolder } from '../../agent/testing/temporaryFolder';
 import type { RunProcessOptions } from '../../os/process';
 import { ended } from '../../os/testing/recordPrograms';
@@ -270,6 +271,15 @@ test('Windows asks for an administrator only once for all changes', async () => 
   expect(present()).toEqual([[others[0]], [others[1]]]);
   expect(readFileSync(join(addOnsOf(28), others[1]), 'utf8')).toBe(others[1]);
   expect(state.questions).toBe(3);
+});
+
+test('an Archicad that is newer than the add-on is reported', async () => {
+  installArchicads({ 28: [], 31: [] });
+  writeFileSync(join(addOnsOf(31), '../Archicad.exe'), '');
+  const { plugin } = await windows();
+  const status = await plugin.enable({ userData, resolveConflicts: false });
+  expect(status.copies.map(({ archicad }) => archicad)).toEqual([28]);
+  expect(newArchicadNote(status)).toMatch('no plugin for Archicad 31 yet');
 });
 
 test('finds an Add-Ons folder with another name by its content', async () => {

@@ -1,10 +1,11 @@
-import { REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
+import { NEWEST_ARCHICAD, REQUIRED_ARCHICAD_PLUGIN } from '../../../shared/cad/archicad/plugin';
 import type { ArchicadAddonStatus } from '../../../shared/records/cad';
 import { mayWriteInto } from '../../../shell/mayWriteInto';
 import { createPython } from '../../os/python';
 import { createTaskQueue } from '../../taskQueue';
 import type { ArchicadFacts } from '../facts';
 import type { ArchicadInstances, LoadedAddon } from '../instances';
+import { installedArchicads } from '../opening/installs';
 import { createAddonList } from './addonList';
 import { type ArchicadTarget, archicadAddOnsFolders, conflictsIn } from './conflicts';
 import { type AddonTools, installArchicadAddon, removeArchicadAddon } from './installAddon';
@@ -71,7 +72,7 @@ export function createArchicadPlugin(
     install: AddonInstall | null,
   ): Promise<ArchicadAddonStatus> => {
     const copies = install?.copies ?? [];
-    const targets = await findTargets();
+    const [targets, installed] = await Promise.all([findTargets(), installedArchicads(facts)]);
     return {
       enabled,
       // A record without copies only lists the add-ons that were set aside before an installation failed.
@@ -84,6 +85,7 @@ export function createArchicadPlugin(
       })),
       skillsUpdated: false,
       conflicts: await conflictsIn(targets),
+      tooNew: installed.flatMap(({ version }) => (version > NEWEST_ARCHICAD ? version : [])),
       loaded: [],
       error: null,
     };

@@ -1,4 +1,5 @@
 import { useStore } from 'zustand';
+import { newArchicadNote } from '../../../shared/cad/archicad/plugin';
 import { pyRevitNote } from '../../../shared/cad/revit/plugin';
 import type { ArchicadAddonStatus } from '../../../shared/records/cad';
 import { GlassButton } from '../../kit/controls/GlassButton';
@@ -12,7 +13,6 @@ export function PluginsSection({ open }: { readonly open: boolean }) {
   const plugins = usePlugins(open);
   const onWindows = useStore(AppInfoStore, (state) => state.info?.platform === 'win32');
   const { archicad, revit, rhino } = plugins.statuses;
-  const withoutPyRevit = pyRevitNote(revit);
   const asksToPutAside = plugins.loaded && !plugins.busy.has('archicad') && archicad.conflicts.length > 0;
 
   return (
@@ -25,6 +25,7 @@ export function PluginsSection({ open }: { readonly open: boolean }) {
         plugins={plugins}
         onSwitch={() => void plugins.switchArchicad()}
       >
+        <VersionNote>{!plugins.busy.has('archicad') && newArchicadNote(archicad)}</VersionNote>
         {asksToPutAside && (
           <div className="mt-3 flex items-center gap-4 rounded-lg bg-warning-soft p-3 text-sm">
             <p className="flex-1">{conflictNote(archicad)}</p>
@@ -42,9 +43,7 @@ export function PluginsSection({ open }: { readonly open: boolean }) {
         unavailable={!onWindows}
         onSwitch={() => void plugins.switchRevit()}
       >
-        {withoutPyRevit && !plugins.busy.has('revit') && (
-          <p className="mt-3 rounded-lg bg-warning-soft p-3 text-sm">{withoutPyRevit}</p>
-        )}
+        <VersionNote>{!plugins.busy.has('revit') && pyRevitNote(revit)}</VersionNote>
       </PluginEntry>
       <PluginEntry
         kind="rhino"
@@ -56,6 +55,11 @@ export function PluginsSection({ open }: { readonly open: boolean }) {
       />
     </>
   );
+}
+
+/** Says which installed versions of a program its plugin doesn't support. */
+function VersionNote({ children }: { readonly children: string | false | null }) {
+  return children && <p className="mt-3 rounded-lg bg-warning-soft p-3 text-sm">{children}</p>;
 }
 
 function conflictNote({ conflicts }: ArchicadAddonStatus): string {

@@ -11,6 +11,7 @@ export const defaultArchicadPluginStatus: ArchicadAddonStatus = {
   copies: [],
   skillsUpdated: false,
   conflicts: [],
+  tooNew: [],
   loaded: null,
   error: null,
 };

@@ -1,3 +1,4 @@
+import type { ArchicadAddonStatus } from '../../records/cad';
 import type { AddonVersion } from './link';
 
 /** Build of the Archicad add-on that this release of Dolva requires. */
@@ -85,4 +86,14 @@ export function archicadPluginSupports(
 export function worksheetRenameMessage(hasMarker: boolean): string {
   const worksheet = hasMarker ? 'a worksheet that has a marker' : 'an independent worksheet';
   return `This Archicad plugin cannot rename ${worksheet}. Update it in Settings → Plugins, then restart Archicad.`;
+}
+
+/** Returns a message for the user that names the installed Archicads that are too new for Dolva, or null. */
+export function newArchicadNote({
+  enabled,
+  tooNew,
+}: Pick<ArchicadAddonStatus, 'enabled' | 'tooNew'>): string | null {
+  if (!enabled || tooNew.length === 0) return null;
+  const names = tooNew.map((version) => `Archicad ${version}`).join(' and ');
+  return `This version of Dolva has no plugin for ${names} yet. Update Dolva to work there.`;
 }

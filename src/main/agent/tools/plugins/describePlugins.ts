@@ -1,3 +1,4 @@
+import { newArchicadNote } from '../../../../shared/cad/archicad/plugin';
 import { pyRevitNote } from '../../../../shared/cad/revit/plugin';
 import type {
   ArchicadAddonStatus,
@@ -15,6 +16,7 @@ export interface Described {
 export function describeArchicad(status: ArchicadAddonStatus): Described {
   const { enabled, installed, version, copies, conflicts, shapely } = status;
   const listed = copies.filter(({ listedIn }) => listedIn !== null);
+  const note = newArchicadNote(status);
   return {
     enabled,
     installed,
@@ -28,6 +30,7 @@ export function describeArchicad(status: ArchicadAddonStatus): Described {
       ...(copy.listWaiting && { waits_for_archicad_to_quit: true }),
     })),
     ...(listed.length > 0 && { add_on_list_note: addOnListNote(listed) }),
+    ...(note && { archicads_note: note }),
     addon: {
       required: version,
       loaded: (status.loaded ?? []).map(({ archicad, version, ok }) => ({ archicad, version, ok })),

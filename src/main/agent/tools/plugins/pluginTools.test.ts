@@ -11,6 +11,7 @@ const STATUS: ArchicadAddonStatus = {
   copies: [copy, { ...copy, archicad: 28, listedIn: '/list', listWaiting: true }],
   skillsUpdated: false,
   conflicts: [],
+  tooNew: [],
   loaded: [{ archicad: 27, port: 19723, version: '1.4', ok: true }],
   error: null,
 };

@@ -50,9 +50,16 @@ const core = fakeDolva({
     status: async () => ({
       archicad: {
         ...defaultArchicadPluginStatus,
+        enabled: true,
         conflicts: [27, 28].map((archicad) => ({ archicad, path: '' })),
+        tooNew: [31],
       },
-      revit: defaultRevitPluginStatus,
+      revit: {
+        ...defaultRevitPluginStatus,
+        enabled: true,
+        installed: true,
+        revits: [{ year: 2028, path: '', attached: false, engine: null }],
+      },
       rhino: { ...defaultRhinoPluginStatus, enabled: true, installed: true },
     }),
     setRevit: async (enabled) => {

@@ -144,6 +144,7 @@ test('an installed plug-in shows what the user still has to do', async () => {
     error: null,
     loaded: [{ archicad: 27, port: 19723, version: '1.0.0', ok: false }],
     conflicts: [{ archicad: 27, path: '/a' }],
+    tooNew: [],
   };
   const setArchicad = vi.fn(async () => archicad);
   vi.stubGlobal('dolva', fakeDolva({ plugins: { setArchicad } }).api);
