@@ -20,11 +20,11 @@ interface DocumentReader {
 }
 
 export interface FollowedModel3d {
-  /** Called when the shapes of objects have changed in Rhino. */
+  /** Requests changed shapes after a short delay. Further calls in the meantime have no effect. */
   patchSoon(): void;
-  /** Called when patches may have been missed. `patchIfDue` then requests them. */
+  /** Notes that the model may lack changes, which `patchIfDue` then requests. */
   noteMissed(): void;
-  /** Called when the document has been read, for which patches wait. */
+  /** Requests the changes that had to wait while the document was being read. */
   patchIfDue(): void;
   readonly end: Stop;
 }
