@@ -47,7 +47,7 @@ test('tables, texts, images and archives open in tabs, and selected text is adde
   await person.press('Plot 2');
   await person.selectText('Flat 1', 'Flat 2');
   await person.press('Add to chat');
-  await person.sees("areas.xlsx · 'Plot 2'!A2:B3");
+  await person.sees("areas.xlsx · 'Plot 2'!A2:A3");
 
   await person.click('report.md');
   await person.selectText('They are too steep.');
@@ -79,6 +79,38 @@ test('tables, texts, images and archives open in tabs, and selected text is adde
   const changed = makeWorkbook({ Cover: [['Harbour House']], 'Plot 1': [['Sold']], 'Plot 2': [['Flat 4']] });
   writeFileSync(join(app.machine.home, 'Harbour House', 'areas.xlsx'), changed);
   await person.sees('Flat 4');
+});
+
+test('cells are selected, marked and copied as in a spreadsheet', async () => {
+  app = await App.start();
+  const { person } = app;
+  const { page } = person;
+  await app.openFolderWith({
+    'doors.csv': 'Door,Width,Price,Material\nD-01,900,410,Oak\nD-02,1010,,Glass\nD-03,885,395,Steel\n',
+  });
+  await person.click('doors.csv');
+  await person.sees('D-01');
+  const copied = async () => {
+    await page.keyboard.down('Control');
+    await person.key('KeyC');
+    await page.keyboard.up('Control');
+    return page.evaluate(() => navigator.clipboard.readText());
+  };
+  const marked = () =>
+    page.$$eval('td', (cells) =>
+      cells
+        .filter((cell) => !/, 0\)$|transparent/.test(getComputedStyle(cell).backgroundColor))
+        .map(({ textContent }) => textContent),
+    );
+  await person.selectText('410', '395');
+  expect(await copied()).toBe('410\n\n395');
+  expect(await marked()).toEqual(['410', '', '395']);
+  // This drag begins in a cell that is still selected, and goes up and to the left.
+  await person.selectText('395', '1010');
+  expect(await copied()).toBe('1010\t\n885\t395');
+  await page.locator('::-p-text(Steel)').click({ count: 3 });
+  expect(await copied()).toBe('Steel');
+  expect(await marked()).toEqual([]);
 });
 
 test("a table with a million rows doesn't block the page, and is copied as it is in the file", async () => {
@@ -115,7 +147,7 @@ test("a table with a million rows doesn't block the page, and is copied as it is
   await person.click('Wall 1000');
   await page.keyboard.up('Shift');
   const last = '1000\tWall 1000\tConcrete, C30';
-  expect(await copied()).toEqual([500, '501\tWall 501\tConcrete, C30', last]);
+  expect(await copied()).toEqual([500, 'Wall 501', 'Wall 1000']);
   await person.sees('Add to chat');
 
   await person.click('Wall 1000');

@@ -36,7 +36,7 @@ export class Person {
         box.x + box.width / 2,
         box.y + box.height / 2,
       );
-      return { left: box.x + 1, right: box.x + box.width + 2, middle: box.y + box.height / 2 };
+      return { left: box.x + 1, right: box.x + box.width - 1, middle: box.y + box.height / 2 };
     };
     const from = await boxOf(text);
     const to = await boxOf(last);

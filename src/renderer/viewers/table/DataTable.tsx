@@ -1,4 +1,4 @@
-import { type Ref, useImperativeHandle, useMemo } from 'react';
+import { type MouseEvent, type Ref, useImperativeHandle, useMemo } from 'react';
 import { useVisibleRows } from '../../app/layout/useVisibleRows';
 import { cn } from '../../kit/cn';
 import { useSelectAll } from '../kit/selection/useSelectAll';
@@ -27,13 +27,18 @@ export function DataTable({ label, header, rows, startIndex, footer, rootRef }: 
   useTabFocus(ref);
   const held = useHeldCells(ref);
   const columns = useColumnsInView(ref, edges, held.columns);
+  const { marked } = held;
   const heldRows = held.rows.map((number) => number - startIndex);
   return (
     <>
       <section
         ref={ref}
         aria-label={label}
-        className="focus-inset min-h-0 flex-1 overflow-auto text-sm tabular-nums"
+        className={cn(
+          'focus-inset min-h-0 flex-1 overflow-auto text-sm tabular-nums',
+          marked && 'selection:bg-transparent',
+        )}
+        onMouseDown={endSelection}
       >
         <table
           aria-rowcount={rows.length}
@@ -67,6 +72,9 @@ export function DataTable({ label, header, rows, startIndex, footer, rootRef }: 
                 top={at * ROW_HEIGHT}
                 columns={columns}
                 numberWidth={numberWidth}
+                {...(marked &&
+                  startIndex + at >= marked.r1 &&
+                  startIndex + at <= marked.r2 && { firstMarked: marked.c1, lastMarked: marked.c2 })}
               />
             ))}
             {rows.length === 0 && (
@@ -80,4 +88,10 @@ export function DataTable({ label, header, rows, startIndex, footer, rootRef }: 
       <div className="shrink-0 border-t px-3 py-1 text-ink-3 text-sm tabular-nums">{footer}</div>
     </>
   );
+}
+
+/** Ends the selection before a new one begins. The browser would drag the selected text instead. */
+function endSelection({ button, shiftKey, target }: MouseEvent): void {
+  const isOnCell = target instanceof Element && target.closest('td') !== null;
+  if (button === 0 && !shiftKey && isOnCell) document.getSelection()?.removeAllRanges();
 }

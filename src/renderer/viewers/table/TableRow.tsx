@@ -22,9 +22,20 @@ export interface TableRowProps {
   readonly top: number;
   readonly columns: readonly PlacedColumn[];
   readonly numberWidth: number;
+  /** Indexes of the first and the last column whose cells are marked as selected. */
+  readonly firstMarked?: number;
+  readonly lastMarked?: number;
 }
 
-export const TableRow = memo(function TableRow({ row, number, top, columns, numberWidth }: TableRowProps) {
+export const TableRow = memo(function TableRow({
+  row,
+  number,
+  top,
+  columns,
+  numberWidth,
+  firstMarked = 0,
+  lastMarked = -1,
+}: TableRowProps) {
   return (
     <tr
       aria-rowindex={number}
@@ -39,7 +50,12 @@ export const TableRow = memo(function TableRow({ row, number, top, columns, numb
             key={index}
             data-r={number}
             data-c={index}
-            className={cn(CELL, 'selectable', alignmentOf(text))}
+            className={cn(
+              CELL,
+              'selectable',
+              alignmentOf(text),
+              index >= firstMarked && index <= lastMarked && 'bg-accent-soft',
+            )}
             style={style}
           >
             {text.length > DRAWN_CHARS ? `${text.slice(0, DRAWN_CHARS)}…` : text}

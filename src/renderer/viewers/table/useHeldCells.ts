@@ -1,35 +1,35 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { type CellArea, cellAround, coversTable, isSingle, selectedArea } from './tableCellRange';
 
 interface HeldCells {
+  /**
+   * Rows and columns of the cells where the selection begins and ends. These cells must stay in the page when they
+   * are scrolled out of view, or the browser moves the ends of the selection to other cells.
+   */
   readonly rows: readonly number[];
   readonly columns: readonly number[];
+  /** Selected cells, if the table has to mark them because the browser would mark others, too. */
+  readonly marked: CellArea | null;
 }
 
-const NONE: HeldCells = { rows: [], columns: [] };
+const NONE: HeldCells = { rows: [], columns: [], marked: null };
 
-/**
- * Returns the rows and columns of the cells where the selection begins and ends. These cells must stay in the
- * page when they are scrolled out of view, or the browser moves the ends of the selection to other cells.
- */
+/** Follows the selection in a table. */
 export function useHeldCells(rootRef: RefObject<HTMLElement | null>): HeldCells {
   const [held, setHeld] = useState(NONE);
   useEffect(() => {
     const follow = () => {
       const selection = document.getSelection();
       const cells = [selection?.anchorNode, selection?.focusNode].flatMap((node) => {
-        const cell = (node instanceof Element ? node : node?.parentElement)?.closest<HTMLElement>(
-          'td[data-c]',
-        );
-        return cell && rootRef.current?.contains(cell) ? cell : [];
+        return cellAround(node, rootRef.current) ?? [];
       });
       const now = {
         rows: cells.map(({ dataset }) => Number(dataset.r)),
         columns: cells.map(({ dataset }) => Number(dataset.c)),
+        marked: markedArea(rootRef.current, selection),
       };
-      setHeld((before) =>
-        `${before.rows} ${before.columns}` === `${now.rows} ${now.columns}` ? before : now,
-      );
+      setHeld((before) => (JSON.stringify(before) === JSON.stringify(now) ? before : now));
     };
     // A scroll right after a click removes rows before the `selectionchange` event arrives.
     const beforeScroll = () => flushSync(follow);
@@ -41,4 +41,11 @@ export function useHeldCells(rootRef: RefObject<HTMLElement | null>): HeldCells 
     };
   }, [rootRef]);
   return held;
+}
+
+function markedArea(root: Element | null, selection: Selection | null): CellArea | null {
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : null;
+  if (!root || !range || range.collapsed || !root.contains(range.commonAncestorContainer)) return null;
+  const area = coversTable(range, root) ? null : selectedArea(range, root);
+  return area && isSingle(area) ? null : area;
 }
