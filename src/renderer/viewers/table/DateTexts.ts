@@ -8,10 +8,10 @@ const LONG_DATE = '[$-F800]';
 const TIME = '[$-F400]';
 
 /**
- * Matches quoted text, escaped characters and conditions of a format, names of months and days, and dots that
- * don't begin a fraction of a second.
+ * Matches quoted text, escaped characters and conditions of a format, names of months and days, separators, and
+ * dots that don't begin a fraction of a second.
  */
-const FORMAT_PARTS = /"[^"]*"|\\.|\[[^\]]*\]|m{3,5}|d{3,4}|\.(?!0)/gi;
+const FORMAT_PARTS = /"[^"]*"|\\.|\[[^\]]*\]|m{3,5}|d{3,4}|\/|\.(?!0)/gi;
 
 /** Matches hours, minutes or seconds that aren't limited to a day or an hour. */
 const DURATION = /\[(?:h+|m+|s+)\]/i;
@@ -37,12 +37,7 @@ export class DateTexts {
     /** Whether the workbook counts its days from 1904. */
     private readonly is1904 = false,
   ) {
-    const parts = new Intl.DateTimeFormat(language, {
-      calendar: 'gregory',
-      numberingSystem: 'latn',
-      timeZone: 'UTC',
-    }).formatToParts(Date.UTC(2033, 0, 4));
-    this.shortDate = parts
+    this.shortDate = this.#shortDate(language)
       .map(({ type, value }) => {
         if (type === 'year') return 'yyyy';
         if (type === 'month' || type === 'day') return type.charAt(0).repeat(value.length);
@@ -71,6 +66,12 @@ export class DateTexts {
     return writer;
   }
 
+  /** Returns a date with a day and a month of one digit, which some languages write with two. */
+  #shortDate(language: string): readonly Intl.DateTimeFormatPart[] {
+    const how = { dateStyle: 'short', calendar: 'gregory', numberingSystem: 'latn' } as const;
+    return this.#writer(how, language).formatToParts(Date.UTC(2033, 0, 4));
+  }
+
   #formatFor(format: string, day: number): string {
     if (format === SYSTEM_DATE) return this.shortDate;
     if (format === SYSTEM_DATE_TIME) return `${this.shortDate} h:mm`;
@@ -85,6 +86,10 @@ export class DateTexts {
     if (format.startsWith(TIME)) return whole({ timeStyle: 'medium' });
     const language = languageOf(format) ?? this.language;
     return format.replaceAll(LANGUAGE_ONLY, '').replaceAll(FORMAT_PARTS, (part) => {
+      if (part === '/') {
+        const separator = this.#shortDate(language).find((piece) => piece.type === 'literal');
+        return `"${separator?.value.trim() ?? part}"`;
+      }
       // The library would read the dot as a fraction of a second, and throw.
       if (part === '.') return '"."';
       const kind = part.charAt(0).toLowerCase();
