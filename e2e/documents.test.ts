@@ -544,6 +544,62 @@ test('pictures of a Word file are cropped, turned and mirrored as in Word, and c
   ]);
 });
 
+test('a Word file shows letterheads behind the text, and photos that are grouped with their labels', async () => {
+  const picture = async (background: string) =>
+    sharp({ create: { width: 8, height: 8, channels: 3, background } })
+      .png()
+      .toBuffer();
+  const fill = (name: string) => `<pic:blipFill><a:blip r:embed="${name}"/></pic:blipFill>`;
+  // Word for Mac stores a PDF logo twice.
+  const logo = `<mc:AlternateContent><mc:Choice Requires="ma">${fill('plan')}</mc:Choice><mc:Fallback>${fill('logo')}</mc:Fallback></mc:AlternateContent>`;
+  const size = `cx="${200 * 12_700}" cy="${50 * 12_700}"`;
+  const position = (axis: string, at: number) =>
+    `<wp:position${axis} relativeFrom="page"><wp:posOffset>${at * 12_700}</wp:posOffset></wp:position${axis}>`;
+  const letterhead = `<w:p><w:r><w:drawing><wp:anchor behindDoc="1" relativeHeight="251658240">${position('H', 0)}${position('V', 10)}<wp:extent ${size}/><wp:wrapNone/><a:graphic><a:graphicData><pic:pic>${logo}<pic:spPr><a:xfrm><a:ext ${size}/></a:xfrm></pic:spPr></pic:pic></a:graphicData></a:graphic></wp:anchor></w:drawing></w:r></w:p>`;
+  const member = (left: number, top: number, width: number, height: number) =>
+    `style="position:absolute;left:${left};top:${top};width:${width};height:${height}"`;
+  // The group is 400 points wide, and its own unit is a tenth of a point.
+  const group = `<w:pict><v:group style="position:absolute;margin-left:50pt;margin-top:200pt;width:400pt;height:200pt;mso-position-horizontal-relative:page;mso-position-vertical-relative:page" coordsize="4000,2000" coordorigin="1000,0">
+    <v:shape type="#_x0000_t75" ${member(1000, 0, 2000, 2000)}><v:imagedata r:id="photo"/></v:shape>
+    <v:shape type="#_x0000_t202" ${member(1200, 200, 800, 300)} stroked="f"><v:textbox><w:txbxContent><w:p><w:r><w:t>Crack</w:t></w:r></w:p></w:txbxContent></v:textbox></v:shape>
+    <v:line from="3200,1000" to="4800,1000" strokecolor="blue" strokeweight="6pt"/>
+    <v:shape coordsize="10,10" path="m0,0l10,10e" ${member(0, 0, 9, 9)}/>
+  </v:group></w:pict>`;
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({
+    'report.docx': docxOf(
+      `<w:p><w:r>${group}</w:r></w:p><w:p><w:pPr><w:sectPr><w:headerReference w:type="default" r:id="head"/><w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:pPr></w:p>`,
+      {
+        headers: { head: letterhead },
+        pictures: { 'logo.png': await picture('red'), 'photo.png': await picture('lime') },
+      },
+    ),
+  });
+  await person.click('report.docx');
+  await person.sees('Crack');
+  await person.sees('A drawing is left out here.');
+  const page = await person.page.$('.dolva-docx [data-page]');
+  const { data, info } = await sharp(await page?.screenshot())
+    .removeAlpha()
+    .raw()
+    .toBuffer({ resolveWithObject: true });
+  /** Returns the colour at a place on the page, in points. */
+  const colourAt = (x: number, y: number) => {
+    const scale = info.width / 595.3;
+    const at = 3 * (Math.round(y * scale) * info.width + Math.round(x * scale));
+    return data.subarray(at, at + 3).toString('hex');
+  };
+  const places = { logo: [5, 15], photo: [60, 390], label: [140, 245], arrow: [350, 300], paper: [350, 250] };
+  expect(Object.entries(places).map(([name, [x = 0, y = 0]]) => [name, colourAt(x, y)])).toEqual([
+    ['logo', 'ff0000'],
+    ['photo', '00ff00'],
+    ['label', 'ffffff'],
+    ['arrow', '0000ff'],
+    ['paper', 'ffffff'],
+  ]);
+});
+
 test('damaged files show what is wrong', async () => {
   app = await App.start();
   const { person } = app;

@@ -74,6 +74,8 @@ export function pdfOf(objects: readonly string[]): Buffer {
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
 const OFFICE = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships';
 const WORD = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main';
+const COMPATIBILITY = 'http://schemas.openxmlformats.org/markup-compatibility/2006';
+const VML = 'urn:schemas-microsoft-com:vml';
 const DRAWING = ['wordprocessingDrawing', 'main', 'picture'].map(
   (name) => `http://schemas.openxmlformats.org/drawingml/2006/${name}`,
 );
@@ -89,35 +91,42 @@ export interface DocxParts {
   readonly styles?: string;
   /** Contents of `w:numbering`. */
   readonly numbering?: string;
+  /** Contents of headers, keyed by the ids of their relationships. They contain the same pictures as the text. */
+  readonly headers?: Readonly<Record<string, string>>;
   /** Pictures by their file names. The ids of their relationships are the names without the ending. */
   readonly pictures?: Readonly<Record<string, Buffer>>;
 }
 
 /** Returns a Word document with the given contents of `w:body`. */
-export function docxOf(body: string, { styles = '', numbering = '', pictures = {} }: DocxParts = {}): Buffer {
+export function docxOf(
+  body: string,
+  { styles = '', numbering = '', headers = {}, pictures = {} }: DocxParts = {},
+): Buffer {
   const types = 'application/vnd.openxmlformats-officedocument.wordprocessingml';
-  const names = ['w', 'r', 'wp', 'a', 'pic'].map(
-    (name, at) => `xmlns:${name}="${[WORD, OFFICE, ...DRAWING][at]}"`,
+  const names = ['w', 'r', 'mc', 'v', 'wp', 'a', 'pic'].map(
+    (name, at) => `xmlns:${name}="${[WORD, OFFICE, COMPATIBILITY, VML, ...DRAWING][at]}"`,
   );
-  const related = [
-    ['styles', 'styles', 'styles.xml'],
-    ['numbering', 'numbering', 'numbering.xml'],
-    ...Object.keys(pictures).map((name) => [name.replace(/\..*/, ''), 'image', `media/${name}`]),
-  ];
-  const relationships = related.map(
-    ([id, type, target]) => `<Relationship Id="${id}" Type="${OFFICE}/${type}" Target="${target}"/>`,
-  );
-  const parts = ['document', 'styles', 'numbering'].map(
-    (part) =>
-      `<Override PartName="/word/${part}.xml" ContentType="${types}.${part === 'document' ? 'document.main' : part}+xml"/>`,
-  );
-  const images = ['png', 'jpeg', 'tiff'].map(
+  const images = Object.keys(pictures).map((name) => [name.replace(/\..*/, ''), 'image', `media/${name}`]);
+  const relationships = (related: readonly (readonly string[])[]) => {
+    const entries = related.map(
+      ([id, type, target]) => `<Relationship Id="${id}" Type="${OFFICE}/${type}" Target="${target}"/>`,
+    );
+    return `<Relationships xmlns="${PACKAGE}/relationships">${entries.join('')}</Relationships>`;
+  };
+  const headerIds = Object.keys(headers);
+  const parts = [
+    ['document', 'document.main'],
+    ['styles', 'styles'],
+    ['numbering', 'numbering'],
+    ...headerIds.map((id) => [id, 'header']),
+  ].map(([part, type]) => `<Override PartName="/word/${part}.xml" ContentType="${types}.${type}+xml"/>`);
+  const imageTypes = ['png', 'jpeg', 'tiff'].map(
     (type) => `<Default Extension="${type}" ContentType="image/${type}"/>`,
   );
   return buildStoredZip([
     {
       name: '[Content_Types].xml',
-      data: `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${images.join('')}${parts.join('')}</Types>`,
+      data: `<Types xmlns="${PACKAGE}/content-types"><Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>${imageTypes.join('')}${parts.join('')}</Types>`,
     },
     {
       name: '_rels/.rels',
@@ -125,10 +134,19 @@ export function docxOf(body: string, { styles = '', numbering = '', pictures = {
     },
     {
       name: 'word/_rels/document.xml.rels',
-      data: `<Relationships xmlns="${PACKAGE}/relationships">${relationships.join('')}</Relationships>`,
+      data: relationships([
+        ['styles', 'styles', 'styles.xml'],
+        ['numbering', 'numbering', 'numbering.xml'],
+        ...headerIds.map((id) => [id, 'header', `${id}.xml`]),
+        ...images,
+      ]),
     },
     { name: 'word/styles.xml', data: `<w:styles xmlns:w="${WORD}">${styles}</w:styles>` },
     { name: 'word/numbering.xml', data: `<w:numbering xmlns:w="${WORD}">${numbering}</w:numbering>` },
+    ...Object.entries(headers).flatMap(([id, content]) => [
+      { name: `word/${id}.xml`, data: `<w:hdr ${names.join(' ')}>${content}</w:hdr>` },
+      { name: `word/_rels/${id}.xml.rels`, data: relationships(images) },
+    ]),
     ...Object.entries(pictures).map(([name, data]) => ({ name: `word/media/${name}`, data })),
     {
       name: 'word/document.xml',

@@ -12,7 +12,7 @@ import {
   ViewerToolbar,
 } from '../../kit/controls/toolbar';
 import { keptViews } from '../kit/keptView';
-import { MissingCharts } from '../kit/MissingCharts';
+import { MissingParts } from '../kit/MissingParts';
 import { locatePages } from '../kit/selection/locators';
 import { SelectionToChat } from '../kit/selection/SelectionToChat';
 import { useSelectAll } from '../kit/selection/useSelectAll';
@@ -29,7 +29,7 @@ const MIN_SCALE = 0.3;
 export function DocxViewer({ tab }: ViewerProps) {
   const viewRef = useRef<HTMLDivElement>(null);
   const bodyRef = useRef<HTMLDivElement>(null);
-  const { pageWidth, missingCharts, loading, error } = useDocx(tab.src, bodyRef);
+  const { pageWidth, missing, loading, error } = useDocx(tab.src, bodyRef);
   const ready = pageWidth > 0;
   const [kept] = useState(() => keptViews.of(tab.id));
   const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
@@ -60,6 +60,8 @@ export function DocxViewer({ tab }: ViewerProps) {
           <MoveHorizontal aria-hidden="true" />
         </ToolbarTool>
       </ViewerToolbar>
+      <MissingParts kind="chart" count={missing.charts} className="border-b" />
+      <MissingParts kind="drawing" count={missing.drawings} className="border-b" />
       <div className="relative min-h-0 flex-1">
         <section
           ref={viewRef}
@@ -77,7 +79,6 @@ export function DocxViewer({ tab }: ViewerProps) {
           <ViewerStatePanel loading={loading} error={error} />
         </div>
       </div>
-      {ready && <MissingCharts count={missingCharts} />}
       <SelectionToChat
         containerRef={viewRef}
         sourcePath={tab.src}

@@ -1,3 +1,6 @@
+import { type Offset, positionOnPage } from './pagePosition';
+import { RIGHT_HALF } from './shapeCss';
+import { EMU, isOn } from './vml';
 import { nodesOf, type WordFile, type WordNode } from './wordFile';
 
 /** What the library doesn't read of a picture. */
@@ -6,13 +9,18 @@ export interface Picture {
   readonly file: string | null;
   readonly isMirroredX: boolean;
   readonly isMirroredY: boolean;
-  readonly isBehindText: boolean;
+  /** Horizontal and vertical position of a floating picture. */
+  readonly position: readonly [x: Offset, y: Offset];
+  readonly zIndex: number;
   /** Distances from the text around a floating picture, as a value for `margin`. */
   readonly margin: string;
 }
 
-/** Unit of lengths in drawings, per point. */
-const EMU = 12_700;
+/** Class of the elements that contain pictures which take no room. */
+const ANCHOR = 'docx-anchor';
+
+/** How much lower a picture behind the text is stacked than one in front of it. */
+const BEHIND_TEXT = 503_316_480;
 
 /**
  * Reads what the library doesn't read of the pictures in a part, and puts their indexes in the place of the ids
@@ -24,13 +32,13 @@ export function readPictures(root: Element, pictures: Picture[]): boolean {
     const embedded = [...blip.attributes].find(({ localName }) => localName === 'embed');
     const anchor = blip.closest('anchor');
     const frame = blip.closest('pic')?.querySelector('spPr > xfrm');
-    const isOn = (element: Element | null | undefined, name: string) =>
-      /^(1|true|on)$/.test(element?.getAttribute(name) ?? '');
     const index = pictures.push({
       file: embedded?.value ?? null,
       isMirroredX: isOn(frame, 'flipH'),
       isMirroredY: isOn(frame, 'flipV'),
-      isBehindText: isOn(anchor, 'behindDoc'),
+      position: [offsetOf(anchor, 'H', 'cx'), offsetOf(anchor, 'V', 'cy')],
+      zIndex:
+        Number(anchor?.getAttribute('relativeHeight') ?? 0) - (isOn(anchor, 'behindDoc') ? BEHIND_TEXT : 0),
       margin: ['distT', 'distR', 'distB', 'distL']
         .map((name) => `${Number(anchor?.getAttribute(name) ?? 0) / EMU}pt`)
         .join(' '),
@@ -38,6 +46,17 @@ export function readPictures(root: Element, pictures: Picture[]): boolean {
     blip.setAttribute(embedded?.name ?? 'embed', String(index - 1));
   }
   return found.length > 0;
+}
+
+function offsetOf(anchor: Element | null, axis: 'H' | 'V', size: 'cx' | 'cy'): Offset {
+  const part = (name: string) => anchor?.querySelector(`:scope > ${name}`);
+  const length = (value: string | null | undefined) => `${Number(value ?? 0) / EMU}pt`;
+  return {
+    from: part(`position${axis}`)?.getAttribute('relativeFrom') ?? 'page',
+    align: part(`position${axis} > align`)?.textContent ?? null,
+    distance: length(part(`position${axis} > posOffset`)?.textContent),
+    size: length(part('extent')?.getAttribute(size)),
+  };
 }
 
 /**
@@ -55,7 +74,8 @@ export function placePictures(file: WordFile, pictures: readonly Picture[]): voi
   }
 }
 
-function place({ cssStyle: room = {} }: WordNode, image: WordNode, picture: Picture): void {
+function place(node: WordNode, image: WordNode, picture: Picture): void {
+  const { cssStyle: room = {} } = node;
   const { srcRect, rotation = 0, cssStyle: style = {} } = image;
   image.src = picture.file;
   image.srcRect = null;
@@ -67,17 +87,19 @@ function place({ cssStyle: room = {} }: WordNode, image: WordNode, picture: Pict
     const [left, top, right, bottom] = srcRect.map((part) => `${100 * part}%`);
     style.objectViewBox = `inset(${top} ${right} ${bottom} ${left})`;
   }
-  const { isMirroredX, isMirroredY, isBehindText, margin } = picture;
+  const { isMirroredX, isMirroredY, position, zIndex, margin } = picture;
   style.transform = `rotate(${rotation}deg) scale(${isMirroredX ? -1 : 1}, ${isMirroredY ? -1 : 1})`;
-  if (isBehindText) room.zIndex = '-1';
   if (room.float) {
+    const [{ align, distance }] = position;
+    if (!align && Number.parseFloat(distance) > RIGHT_HALF) room.float = 'right';
     room.margin = margin;
     room[room.float === 'left' ? 'marginLeft' : 'marginRight'] = '0';
   }
   if (room.height === '0px') {
-    // Pictures in front of the text or behind it take no room.
+    // Pictures in front of the text or behind it take no room, and most are placed on the page.
+    node.className = ANCHOR;
     room.verticalAlign = 'top';
-    style.position = 'absolute';
+    Object.assign(style, { position: 'absolute', zIndex: String(zIndex), ...positionOnPage(...position) });
     return;
   }
   const [width, height] = [style.width, style.height].map((length) => Number.parseFloat(length ?? ''));
@@ -89,4 +111,9 @@ function place({ cssStyle: room = {} }: WordNode, image: WordNode, picture: Pict
   style.margin = `${(turnedHeight - height) / 2}pt ${(turnedWidth - width) / 2}pt`;
   room.height = `${turnedHeight}pt`;
   if (room.width !== '100%') room.width = `${turnedWidth}pt`;
+}
+
+/** Lets the page position its pictures. The library makes the element around each of them do so. */
+export function releaseAnchors(element: HTMLElement): void {
+  for (const anchor of element.querySelectorAll<HTMLElement>(`.${ANCHOR}`)) anchor.style.position = 'static';
 }

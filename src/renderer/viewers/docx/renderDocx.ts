@@ -1,13 +1,15 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
 import { readAs } from '../../app/files/readAs';
 import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
+import { keepFallbacks, withOnlyFallbacks } from './alternatives';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
 import { completeLists, numberParagraphs } from './numberParagraphs';
-import { type Picture, placePictures, readPictures } from './placePictures';
+import { exposeMargins } from './pagePosition';
+import { type Picture, placePictures, readPictures, releaseAnchors } from './placePictures';
 import { scanDocx } from './scanDocx';
+import { completeShapes, drawShapes } from './shapes';
 import { plainBullets, plainSigns } from './symbolFonts';
-import { completeShapes, growTextBoxes } from './textBoxes';
 import type { WordFile, WordStyle } from './wordFile';
 
 const SLICE_MS = 30;
@@ -37,44 +39,53 @@ const COMPLETED: Readonly<Record<string, (root: Element) => boolean>> = {
   numbering: completeLists,
 };
 
+/** Numbers of what is left out of a document. */
+export interface MissingCounts {
+  /** Charts and diagrams. */
+  readonly charts: number;
+  readonly drawings: number;
+}
+
 /**
- * Renders the document into an element, until it is complete or the signal is aborted. Returns the number of
- * charts and diagrams that are left out.
+ * Renders the document into an element, until it is complete or the signal is aborted. Returns what is left out.
  */
 export async function renderDocx(
   bytes: Uint8Array<ArrayBuffer>,
   body: HTMLElement,
   signal: AbortSignal,
-): Promise<number> {
-  const { nodes, missingCharts } = await readAs('Word', bytes, async () => ({
-    missingCharts: await scanDocx(bytes),
-    nodes: await renderCompletely(bytes),
-  }));
+): Promise<MissingCounts> {
+  const { nodes, missing } = await readAs('Word', bytes, async () => {
+    const charts = await scanDocx(bytes);
+    const { drawings, ...rendered } = await renderCompletely(bytes);
+    return { ...rendered, missing: { charts, drawings } };
+  });
   for (const node of nodes) {
     if (!(node instanceof HTMLElement)) continue;
     showSigns(node);
-    growTextBoxes(node);
+    drawShapes(node);
+    releaseAnchors(node);
     describeMissingPictures(node);
   }
   confineStyles(nodes);
   const wrapper = nodes.findLast((node) => node instanceof HTMLElement);
-  const pages = wrapper ? [...wrapper.children] : [];
+  const pages = [...(wrapper?.children ?? [])].filter((page) => page instanceof HTMLElement);
   wrapper?.replaceChildren();
-  if (signal.aborted) return missingCharts;
+  if (signal.aborted) return missing;
   body.replaceChildren(...nodes);
   let start = performance.now();
   for (const [index, page] of pages.entries()) {
     page.setAttribute('data-page', String(index + 1));
+    exposeMargins(page);
     wrapper?.append(page);
     // Lays out this page now, so that the loop can pause in time. A long document takes seconds, during which
     // the window must stay usable.
     page.getBoundingClientRect();
     if (performance.now() - start < SLICE_MS) continue;
     await new Promise((resolve) => setTimeout(resolve));
-    if (signal.aborted) return missingCharts;
+    if (signal.aborted) return missing;
     start = performance.now();
   }
-  return missingCharts;
+  return missing;
 }
 
 /** Replaces the pictures that can't be shown. The browser would show its sign for broken pictures. */
@@ -84,6 +95,9 @@ function describeMissingPictures(node: HTMLElement): void {
       const note = document.createElement('span');
       note.className = 'docx-missing-picture';
       note.textContent = text;
+      // Pictures that take no room have none for the note either.
+      const { position, left, top, width } = picture.style;
+      if (position === 'absolute') Object.assign(note.style, { position, left, top, width });
       picture.replaceWith(note);
     };
     const address = picture.getAttribute('src');
@@ -96,13 +110,38 @@ function describeMissingPictures(node: HTMLElement): void {
   }
 }
 
-async function renderCompletely(bytes: Uint8Array): Promise<readonly Node[]> {
-  // With `keepOrigin`, which the types lack, the library keeps the XML that it has parsed.
-  const file: WordFile = await parseAsync(bytes, { ...OPTIONS, keepOrigin: true } as typeof OPTIONS);
+// With `keepOrigin`, which the types lack, the library keeps the XML that it has parsed.
+const parse = (bytes: Uint8Array): Promise<WordFile> =>
+  parseAsync(bytes, { ...OPTIONS, keepOrigin: true } as typeof OPTIONS);
+
+async function parseWithFallbacks(bytes: Uint8Array): Promise<WordFile> {
+  try {
+    return await parse(bytes);
+  } catch (error) {
+    const readable = await withOnlyFallbacks(bytes);
+    if (!readable) throw error;
+    return parse(readable);
+  }
+}
+
+interface RenderedFile {
+  readonly nodes: readonly Node[];
+  /** Number of drawings that are left out. */
+  readonly drawings: number;
+}
+
+async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
+  const file = await parseWithFallbacks(bytes);
   const pictures: Picture[] = [];
+  const missingShapes: Element[] = [];
   for (const part of file.parts) {
     const root = part._xmlDocument.documentElement;
-    const changes = [COMPLETED[root.localName]?.(root), completeShapes(root), readPictures(root, pictures)];
+    const changes = [
+      keepFallbacks(root),
+      COMPLETED[root.localName]?.(root),
+      completeShapes(root, missingShapes),
+      readPictures(root, pictures),
+    ];
     if (changes.includes(true)) part.parseXml(root);
   }
   placePictures(file, pictures);
@@ -116,7 +155,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<readonly Node[]> {
   const elements = nodes.filter((node) => node instanceof HTMLElement);
   showNumbers(elements);
   markHeadings(elements, file.stylesPart?.styles ?? []);
-  return nodes;
+  return { nodes, drawings: missingShapes.length };
 }
 
 /**

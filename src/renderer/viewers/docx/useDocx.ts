@@ -1,12 +1,13 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { useFileBytes } from '../../app/files/fileBytes';
-import { renderDocx } from './renderDocx';
+import { type MissingCounts, renderDocx } from './renderDocx';
+
+const NOTHING_MISSING: MissingCounts = { charts: 0, drawings: 0 };
 
 export interface DocxState {
   /** Width in pixels at full size, or 0 until the document has been rendered. */
   readonly pageWidth: number;
-  /** Number of charts and diagrams that are left out. */
-  readonly missingCharts: number;
+  readonly missing: MissingCounts;
   readonly loading: boolean;
   readonly error: string | null;
 }
@@ -15,7 +16,7 @@ export interface DocxState {
 export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLElement | null>): DocxState {
   const { bytes, error: readError } = useFileBytes(source);
   const [pageWidth, setPageWidth] = useState(0);
-  const [missingCharts, setMissingCharts] = useState(0);
+  const [missing, setMissing] = useState(NOTHING_MISSING);
   const [error, setError] = useState<string | null>(null);
 
   useEffect(() => {
@@ -23,9 +24,9 @@ export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLEleme
     if (!bytes || !body) return;
     const stop = new AbortController();
     renderDocx(bytes, body, stop.signal).then(
-      (missing) => {
+      (counts) => {
         if (stop.signal.aborted) return;
-        setMissingCharts(missing);
+        setMissing(counts);
         setPageWidth(body.querySelector<HTMLElement>('[data-page]')?.offsetWidth ?? 0);
       },
       (failure: unknown) => {
@@ -37,10 +38,11 @@ export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLEleme
       stop.abort();
       body.replaceChildren();
       setPageWidth(0);
+      setMissing(NOTHING_MISSING);
       setError(null);
     };
   }, [bytes, bodyRef]);
 
   const shown = readError ?? error;
-  return { pageWidth, missingCharts, error: shown, loading: shown === null && pageWidth === 0 };
+  return { pageWidth, missing, error: shown, loading: shown === null && pageWidth === 0 };
 }

@@ -5,7 +5,7 @@ import { cn } from '../../kit/cn';
 import { ViewerFrame, ViewerToolbar } from '../../kit/controls/toolbar';
 import { showWhole } from '../../kit/showWhole';
 import { countLabel } from '../../kit/text/text';
-import { MissingCharts } from '../kit/MissingCharts';
+import { MissingParts } from '../kit/MissingParts';
 import { WorkerCalls } from '../kit/workerCalls';
 import { sheetLocator } from './locators';
 import { COLUMN_LIMIT, columnsText, SHEET_ROW_LIMIT } from './rows';
@@ -72,7 +72,7 @@ export function SheetViewer({ tab }: ViewerProps) {
       ) : (
         <ViewerStatePanel loading={!error} error={error ?? part} />
       )}
-      <MissingCharts count={workbook?.chartCount ?? 0} />
+      <MissingParts kind="chart" count={workbook?.chartCount ?? 0} className="border-t" />
     </ViewerFrame>
   );
 }

@@ -1,0 +1,140 @@
+import { positionOnPage } from './pagePosition';
+import { type Box, colourOf, isOn, lengthOf, numberOf, pairOf, styleOf } from './vml';
+
+/** Distance in points from the left margin from which a floating object stands on the right of the text. */
+export const RIGHT_HALF = 120;
+/** Distance in points between a shape and the text beside it. */
+const GAP = 9;
+/** Distances between a frame and its text on the left, top, right and bottom. */
+const INSETS = ['7.2pt', '3.6pt', '7.2pt', '3.6pt'];
+
+/** Names of what a position is measured from, where newer drawings have another name. */
+const AREAS: Readonly<Record<string, string>> = {
+  'left-margin-area': 'leftMargin',
+  'right-margin-area': 'rightMargin',
+  'top-margin-area': 'topMargin',
+  'bottom-margin-area': 'bottomMargin',
+};
+
+/** Width of a line in points from which its arrowheads grow with it. */
+const MIN_HEAD = 2;
+
+export type Css = Readonly<Record<string, string | undefined>>;
+
+export const pt = (length: number): string => `${Number(length.toFixed(2))}pt`;
+
+export const sizeCss = ({ width, height }: Box): Css => ({ width: pt(width), height: pt(height) });
+
+/** Returns CSS for a shape that isn't in a group, and gives it its own room if the text flows around it. */
+export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Css {
+  const style = styleOf(shape);
+  // Such a rule across the page has no width of its own.
+  if (isOn(shape, 'o:hr') && frame.width === 0) return { width: '100%', height: pt(frame.height) };
+  const size = sizeCss(frame);
+  if (style.get('position') !== 'absolute')
+    return { display: 'inline-block', 'vertical-align': 'bottom', ...size };
+  const axis = (name: 'horizontal' | 'vertical') => {
+    const align = style.get(`mso-position-${name}`) ?? 'absolute';
+    const from = style.get(`mso-position-${name}-relative`) ?? 'text';
+    const text = name === 'horizontal' ? 'column' : 'paragraph';
+    return {
+      align: align === 'absolute' ? null : align,
+      from: from === 'text' ? text : (AREAS[from] ?? from),
+    };
+  };
+  const [x, y] = [axis('horizontal'), axis('vertical')];
+  const wrap = shape.querySelector(':scope > wrap')?.getAttribute('type') ?? 'none';
+  // The text of a header doesn't flow around a drawing that is placed on the page.
+  if (wrap === 'none' || (isInHeader && y.from !== 'paragraph')) {
+    return {
+      position: 'absolute',
+      'z-index': String(Number.parseInt(style.get('z-index') ?? '', 10) || 0),
+      ...size,
+      ...positionOnPage(
+        { ...x, distance: pt(frame.left), size: pt(frame.width) },
+        { ...y, distance: pt(frame.top), size: pt(frame.height) },
+      ),
+    };
+  }
+  if (wrap === 'topAndBottom') return { 'margin-left': pt(frame.left), ...size };
+  const isRight = x.align === 'right' || frame.left > RIGHT_HALF;
+  const [side, other] = isRight ? ['right', 'left'] : ['left', 'right'];
+  const top = y.from === 'paragraph' ? pt(Math.max(0, frame.top)) : '0';
+  return { float: side, [`margin-${other}`]: pt(GAP), 'margin-top': top, ...size };
+}
+
+/** Returns fill, outline and padding of a text box. */
+export function frameCss(shape: Element, text: Element | null): Css {
+  const part = (name: string) => shape.querySelector(`:scope > ${name}`);
+  const insets = (text?.getAttribute('inset') ?? '').split(',');
+  const [left, top, right, bottom] = INSETS.map((inset, side) => insets[side] || inset).map((inset) =>
+    pt(lengthOf(inset)),
+  );
+  const isDashed = /dash|dot/i.test(part('stroke')?.getAttribute('dashstyle') ?? '');
+  return {
+    'box-sizing': 'border-box',
+    ...(text && { padding: [top, right, bottom, left].join(' ') }),
+    ...(isOn(shape, 'filled', true) && { background: fillOf(shape) }),
+    ...(isOn(shape, 'stroked', true) && {
+      border: `${pt(strokeWidth(shape))} ${isDashed ? 'dashed' : 'solid'} ${strokeColour(shape)}`,
+    }),
+    ...(shape.localName === 'oval' && { 'border-radius': '50%' }),
+    ...(shape.localName === 'roundrect' && {
+      'border-radius': `${100 * numberOf(shape.getAttribute('arcsize'), 0.2)}%`,
+    }),
+  };
+}
+
+/** Returns the colour that fills a shape, which can be translucent. */
+function fillOf(shape: Element): string {
+  const opacity = numberOf(shape.querySelector(':scope > fill')?.getAttribute('opacity'), 1);
+  return `color-mix(in srgb, ${colourOf(shape.getAttribute('fillcolor'), 'white')} ${100 * opacity}%, transparent)`;
+}
+
+export const lettersCss = (shape: Element): Css => ({
+  color: fillOf(shape),
+  'line-height': '1',
+  'text-align': 'center',
+  'white-space': 'nowrap',
+});
+
+const strokeWidth = (shape: Element) => lengthOf(shape.getAttribute('strokeweight') ?? '0.75pt');
+const strokeColour = (shape: Element) => colourOf(shape.getAttribute('strokecolor'), 'black');
+
+/** Returns CSS that draws a straight line, with its arrowheads, from one corner of its frame to the opposite one. */
+export function lineCss(shape: Element, { width, height }: Box): Css {
+  const flip = styleOf(shape).get('flip') ?? '';
+  const [x1, y1] = pairOf(shape.getAttribute('from'), Number.parseFloat);
+  const [x2, y2] = pairOf(shape.getAttribute('to'), Number.parseFloat);
+  const isLeftwards = flip.includes('x') || x2 < x1;
+  const isUpwards = flip.includes('y') || y2 < y1;
+  const weight = strokeWidth(shape);
+  const head = 3 * Math.max(weight, MIN_HEAD);
+  const length = Math.hypot(width, height);
+  const angle = Math.atan2(isUpwards ? -height : height, isLeftwards ? -width : width);
+  const stroke = shape.querySelector(':scope > stroke');
+  const hasHead = (end: string) => !/^(none)?$/.test(stroke?.getAttribute(`${end}arrow`) ?? '');
+  const edge = (head - weight) / 2;
+  /** Upper half of an arrowhead, from the line to its tip. */
+  const tip = [
+    [head, edge],
+    [head, 0],
+    [0, head / 2],
+  ] as const;
+  const upper: readonly (readonly [x: number, y: number])[] = [
+    ...(hasHead('start') ? tip.toReversed() : [[0, edge] as const]),
+    ...(hasHead('end') ? tip.map(([x, y]) => [length - x, y] as const) : [[length, edge] as const]),
+  ];
+  const lower = upper.map(([x, y]) => [x, head - y] as const).reverse();
+  return {
+    position: 'absolute',
+    left: pt(isLeftwards ? width : 0),
+    top: pt((isUpwards ? height : 0) - head / 2),
+    width: pt(length),
+    height: pt(head),
+    background: strokeColour(shape),
+    'clip-path': `polygon(${[...upper, ...lower].map((point) => point.map(pt).join(' ')).join()})`,
+    'transform-origin': '0 50%',
+    rotate: `${angle}rad`,
+  };
+}
