@@ -402,11 +402,24 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
   const control = (content: string) => `<w:sdt><w:sdtPr/><w:sdtContent>${content}</w:sdtContent></w:sdt>`;
   const shape = (kind: string, style: string, text: string, wrap = '') =>
     `<w:r><w:pict><v:${kind} xmlns:v="urn:schemas-microsoft-com:vml" style="${style};width:99pt;height:40pt"><v:textbox><w:txbxContent>${paragraph(run(text))}</w:txbxContent></v:textbox>${wrap}</v:${kind}></w:pict></w:r>`;
+  const field = (data: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"><w:ffData>${data}</w:ffData></w:fldChar></w:r><w:r><w:fldChar w:fldCharType="end"/></w:r>`;
   const removed = (mark: string) => `<w:rPr><w:${mark}/></w:rPr>`;
   const body = [
     paragraph('<w:r><w:t>DIN 18202</w:t><w:noBreakHyphen/><w:t>1</w:t></w:r>'),
     paragraph(
       `${run('Sum: ')}<w:fldSimple w:instr="DOCPROPERTY Sum">${run('125.000 €')}</w:fldSimple>${run(' net')}`,
+    ),
+    paragraph(
+      [
+        field('<w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox>'),
+        run(' new '),
+        field('<w:checkBox><w:default w:val="1"/><w:checked w:val="0"/></w:checkBox>'),
+        run(' old '),
+        field(
+          '<w:ddList><w:result w:val="1"/><w:listEntry w:val="House"/><w:listEntry w:val="Hall"/></w:ddList>',
+        ),
+      ].join(''),
     ),
     paragraph(`<w:moveFrom>${run('Moved')}</w:moveFrom>`, '', removed('moveFrom')),
     paragraph(run('Kept')),
@@ -452,6 +465,7 @@ test('a Word file shows all its words, each in its own cell, and the numbers tha
   expect(shown).toEqual([
     'DIN 18202\u20111',
     'Sum: 125.000 € net',
+    '☒ new ☐ old Hall',
     'Kept',
     'Moved',
     'Item|20|300',
@@ -598,6 +612,47 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
     ['arrow', '0000ff'],
     ['paper', 'ffffff'],
   ]);
+});
+
+test('each page of a Word file has its header with its number', async () => {
+  const text = (content: string) => `<w:r><w:t>${content}</w:t></w:r>`;
+  const tab = '<w:r><w:tab/></w:r>';
+  const field = (name: string) =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> ${name} </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${text('1')}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+  const section = (content: string, properties = '') =>
+    `${content}<w:p><w:pPr><w:sectPr>${properties}<w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:pPr></w:p>`;
+  const prices = ['9,50', '1.200,00']
+    .map((price) => `${text('Wall')}${tab}${text(price)}${tab}${text(`${price} €`)}`)
+    .map(
+      (line) =>
+        `<w:p><w:pPr><w:tabs><w:tab w:val="decimal" w:pos="4000"/><w:tab w:val="right" w:pos="8000"/></w:tabs></w:pPr>${line}</w:p>`,
+    );
+  const first =
+    '<w:headerReference w:type="first" r:id="cover"/><w:headerReference w:type="default" r:id="head"/>';
+  app = await App.start();
+  const { person } = app;
+  await app.openFolderWith({
+    'offer.docx': docxOf(
+      [
+        section(`<w:p>${text('Cover')}</w:p>`, `${first}<w:titlePg/>`),
+        section(prices.join('')),
+        section(`<w:p>${text('Plan')}</w:p>`, '<w:headerReference w:type="default" r:id="other"/>'),
+      ].join(''),
+      {
+        headers: {
+          cover: `<w:p>${text('Offer')}</w:p>`,
+          head: `<w:p>${text('Page ')}${field('PAGE')}${text(' of ')}<w:fldSimple w:instr="NUMPAGES">${text('1')}</w:fldSimple></w:p>`,
+          other: `<w:p>${text('Plan ')}${field('PAGE \\* MERGEFORMAT')}</w:p>`,
+        },
+      },
+    ),
+  });
+  await person.click('offer.docx');
+  await person.sees('Plan 3');
+  const headers = await person.page.$$eval('.dolva-docx header', (all) =>
+    all.map((header) => header.textContent),
+  );
+  expect(headers).toEqual(['Offer', 'Page 2 of 4', 'Plan 3', 'Plan 4']);
 });
 
 test('damaged files show what is wrong', async () => {

@@ -1,3 +1,5 @@
+import { markPageNumber, showChoice } from './fields';
+
 /** Elements that only surround content. The library would leave the content out as well. */
 const WRAPPERS = ['sdt', 'sdtContent', 'fldSimple', 'ins', 'moveTo', 'smartTag', 'customXml', 'dir', 'bdo'];
 const WRAPPER_PROPERTIES = ['sdtPr', 'sdtEndPr', 'smartTagPr', 'customXmlPr'];
@@ -32,6 +34,7 @@ export function completeText(root: Element): boolean {
     if (!table?.querySelector('tr')) table?.remove();
   });
   forEach([...REMOVED.map(outsideOfProperties), ...WRAPPER_PROPERTIES], (element) => element.remove());
+  forEach(['fldSimple', 'instrText'], markPageNumber);
   forEach(WRAPPERS.map(outsideOfProperties), (element) => {
     while (element.firstChild) element.before(element.firstChild);
     element.remove();
@@ -47,6 +50,7 @@ export function completeText(root: Element): boolean {
     drawn.textContent = text ?? '';
     element.replaceWith(drawn);
   });
+  forEach(['fldChar > ffData > checkBox', 'fldChar > ffData > ddList'], showChoice);
   // The library leaves out each run that contains a part of a field, even if it contains text, too.
   forEach(['r:has(> t) > fldChar', 'r:has(> t) > instrText'], (element) => element.remove());
   return isChanged;

@@ -1,5 +1,6 @@
 import { type List, type ListLevel, ListNumbers } from './ListNumbers';
 import { type Numbering, nodesOf, type WordFile, type WordNode, type WordStyle } from './wordFile';
+import { attributeOf, isSet, valOf } from './xml';
 
 /** Start of a class name that takes the number of a paragraph to its element. */
 const MARK = 'dolva-number-';
@@ -133,17 +134,10 @@ function readLevels(parent: Element): readonly (ListLevel | undefined)[] {
       start: Number(value('start') ?? 0),
       format: value('numFmt') ?? 'decimal',
       text: value('lvlText') ?? '',
-      isLegal:
-        level.querySelector(':scope > isLgl') !== null && !/^(0|false|off)$/.test(value('isLgl') ?? ''),
+      isLegal: isSet(level.querySelector(':scope > isLgl')),
       restartsAfter: restart === null ? null : Number(restart),
       style: value('pStyle'),
     };
   }
   return levels;
 }
-
-const valOf = (element: Element | null) => element && attributeOf(element, 'val');
-
-/** The prefix of attributes differs between programs. */
-const attributeOf = (element: Element, name: string): string | null =>
-  [...element.attributes].find(({ localName }) => localName === name)?.value ?? null;

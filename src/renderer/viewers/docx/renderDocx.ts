@@ -4,6 +4,8 @@ import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 import { keepFallbacks, withOnlyFallbacks } from './alternatives';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
+import { showPageNumbers } from './fields';
+import { completeHeaders } from './headers';
 import { completeLists, numberParagraphs } from './numberParagraphs';
 import { exposeMargins } from './pagePosition';
 import { type Picture, placePictures, readPictures, releaseAnchors } from './placePictures';
@@ -31,7 +33,11 @@ const OPTIONS: Partial<Options> = {
 
 /** Functions that complete the parts of a file, keyed by the name of their XML element. */
 const COMPLETED: Readonly<Record<string, (root: Element) => boolean>> = {
-  document: completeText,
+  document: (root) => {
+    completeHeaders(root);
+    completeText(root);
+    return true;
+  },
   hdr: completeText,
   ftr: completeText,
   footnotes: completeText,
@@ -76,6 +82,7 @@ export async function renderDocx(
   for (const [index, page] of pages.entries()) {
     page.setAttribute('data-page', String(index + 1));
     exposeMargins(page);
+    showPageNumbers(page, index + 1, pages.length);
     wrapper?.append(page);
     // Lays out this page now, so that the loop can pause in time. A long document takes seconds, during which
     // the window must stay usable.
