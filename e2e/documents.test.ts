@@ -614,7 +614,7 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
   ]);
 });
 
-test('each page of a Word file has its header with its number', async () => {
+test('each page of a Word file has its header with its number, and its tabs are in columns', async () => {
   const text = (content: string) => `<w:r><w:t>${content}</w:t></w:r>`;
   const tab = '<w:r><w:tab/></w:r>';
   const field = (name: string) =>
@@ -653,6 +653,17 @@ test('each page of a Word file has its header with its number', async () => {
     all.map((header) => header.textContent),
   );
   expect(headers).toEqual(['Offer', 'Page 2 of 4', 'Plan 3', 'Plan 4']);
+  // Decimals and right ends are below each other.
+  const ends = await person.page.$$eval('.dolva-docx [data-page="2"] article p:has(.docx-tab)', (lines) =>
+    lines.map((line) =>
+      [...line.querySelectorAll('span:not(:has(*), .docx-tab)')]
+        .slice(1)
+        .map((part) => part.getBoundingClientRect().right),
+    ),
+  );
+  const [short = [], long = []] = ends;
+  expect(short.map((end, at) => Math.abs(end - (long[at] ?? 0)) < 1)).toEqual([true, true]);
+  expect((short[1] ?? 0) - (short[0] ?? 0)).toBeGreaterThan(100);
 });
 
 test('damaged files show what is wrong', async () => {

@@ -1,9 +1,8 @@
 import { type List, type ListLevel, ListNumbers } from './ListNumbers';
+import { NodeMarks } from './NodeMarks';
 import { type Numbering, nodesOf, type WordFile, type WordNode, type WordStyle } from './wordFile';
 import { attributeOf, isSet, valOf } from './xml';
 
-/** Start of a class name that takes the number of a paragraph to its element. */
-const MARK = 'dolva-number-';
 /** Maximum number of levels of a list. */
 const LEVELS = 9;
 
@@ -41,7 +40,7 @@ export function numberParagraphs(file: WordFile): (elements: readonly HTMLElemen
   const root = file.parts.find(({ _xmlDocument }) => _xmlDocument.documentElement.localName === 'numbering');
   const lists = root ? readLists(root._xmlDocument.documentElement) : new Map<string, List>();
   const numberingOf = numberingReader(file.stylesPart?.styles ?? [], lists);
-  const texts: string[] = [];
+  const marks = new NodeMarks<NumberText>('dolva-number');
   for (const part of file.parts) {
     const numbers = new ListNumbers(lists);
     for (const node of nodesOf(part)) {
@@ -49,30 +48,29 @@ export function numberParagraphs(file: WordFile): (elements: readonly HTMLElemen
       if (id === undefined) continue;
       node.numbering = { id, level };
       const text = numbers.next(id, level);
-      if (text !== null) node.className = `${node.className ?? ''} ${MARK}${texts.push(text) - 1}`;
+      if (text !== null) marks.add(node, { text });
     }
   }
-  return (elements) => showNumbers(elements, texts);
+  return (elements) => showNumbers(marks.take(elements));
 }
 
-function showNumbers(elements: readonly HTMLElement[], texts: readonly string[]): void {
-  const paragraphs = elements.flatMap((element) => [
-    ...element.querySelectorAll<HTMLElement>(`p[class*="${MARK}"]`),
-  ]);
+/** Number of a paragraph. Elements that share this object are parts of the same paragraph. */
+interface NumberText {
+  readonly text: string;
+}
+
+function showNumbers(paragraphs: readonly (readonly [HTMLElement, NumberText])[]): void {
   /** Numbered paragraphs of the text. One that continues on the next page has become two elements. */
-  const shown = new Map<string, HTMLElement>();
-  for (const paragraph of paragraphs) {
-    const [mark = ''] = [...paragraph.classList].filter((name) => name.startsWith(MARK));
-    const text = texts[Number(mark.slice(MARK.length))] ?? '';
-    paragraph.classList.remove(mark);
-    const first = paragraph.closest('article') ? shown.get(mark) : undefined;
+  const shown = new Map<NumberText, HTMLElement>();
+  for (const [paragraph, number] of paragraphs) {
+    const first = paragraph.closest('article') ? shown.get(number) : undefined;
     if (first?.textContent) {
       paragraph.dataset.number = '';
       continue;
     }
     if (first) first.dataset.number = '';
-    shown.set(mark, paragraph);
-    paragraph.dataset.number = text && `${text}\t`;
+    shown.set(number, paragraph);
+    paragraph.dataset.number = number.text && `${number.text}\t`;
   }
 }
 

@@ -12,6 +12,7 @@ import { type Picture, placePictures, readPictures, releaseAnchors } from './pla
 import { scanDocx } from './scanDocx';
 import { completeShapes, drawShapes } from './shapes';
 import { plainBullets, plainSigns } from './symbolFonts';
+import { indentNumbers, readTabStops } from './tabs';
 import type { WordFile, WordStyle } from './wordFile';
 
 const SLICE_MS = 30;
@@ -60,7 +61,7 @@ export async function renderDocx(
   body: HTMLElement,
   signal: AbortSignal,
 ): Promise<MissingCounts> {
-  const { nodes, missing } = await readAs('Word', bytes, async () => {
+  const { nodes, missing, placeTabs } = await readAs('Word', bytes, async () => {
     const charts = await scanDocx(bytes);
     const { drawings, ...rendered } = await renderCompletely(bytes);
     return { ...rendered, missing: { charts, drawings } };
@@ -84,9 +85,11 @@ export async function renderDocx(
     exposeMargins(page);
     showPageNumbers(page, index + 1, pages.length);
     wrapper?.append(page);
+    indentNumbers(page);
     // Lays out this page now, so that the loop can pause in time. A long document takes seconds, during which
     // the window must stay usable.
     page.getBoundingClientRect();
+    placeTabs(page);
     if (performance.now() - start < SLICE_MS) continue;
     await new Promise((resolve) => setTimeout(resolve));
     if (signal.aborted) return missing;
@@ -135,6 +138,8 @@ interface RenderedFile {
   readonly nodes: readonly Node[];
   /** Number of drawings that are left out. */
   readonly drawings: number;
+  /** Places the tabs of a page that has been laid out. */
+  readonly placeTabs: (page: HTMLElement) => void;
 }
 
 async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
@@ -158,11 +163,12 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
     return url && isHeavySvgUrl(url) ? null : url;
   };
   const showNumbers = numberParagraphs(file);
+  const findTabs = readTabStops(file);
   const nodes = await renderDocument(file, OPTIONS);
   const elements = nodes.filter((node) => node instanceof HTMLElement);
   showNumbers(elements);
   markHeadings(elements, file.stylesPart?.styles ?? []);
-  return { nodes, drawings: missingShapes.length };
+  return { nodes, drawings: missingShapes.length, placeTabs: findTabs(elements) };
 }
 
 /**

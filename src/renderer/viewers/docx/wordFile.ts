@@ -5,6 +5,7 @@
 export interface WordFile {
   readonly parts: readonly WordPart[];
   readonly stylesPart?: { readonly styles: readonly WordStyle[] };
+  readonly settingsPart?: { readonly settings: { readonly defaultTabStop?: string } };
   /** Returns the address of a picture or font of the document. */
   blobToURL(blob: Blob | null, path: string): Promise<string | null>;
 }
@@ -28,6 +29,7 @@ export interface WordNode {
   className?: string;
   readonly styleName?: string;
   numbering?: Numbering;
+  readonly tabs?: readonly WordTab[];
   /** Style of the element. Lengths are in points, such as `72.00pt`. */
   readonly cssStyle?: Record<string, string | undefined>;
   /** Id of the file of a picture. */
@@ -44,13 +46,23 @@ export interface Numbering {
   readonly level?: number;
 }
 
+/** Tab stop of a paragraph or a style. */
+export interface WordTab {
+  /** Distance from the margin, such as `72.00pt`. */
+  readonly position: string;
+  /** Alignment such as `right`, or `clear` to remove the stop of a style. */
+  readonly style: string;
+  /** What fills the space, such as `dot`. */
+  readonly leader?: string | null;
+}
+
 export interface WordStyle {
   readonly id: string | null;
   readonly name?: string | null;
   /** Class of the elements in this style, set when the document is rendered. */
   readonly cssName?: string;
   readonly basedOn: string | null;
-  readonly paragraphProps?: { readonly numbering?: Numbering };
+  readonly paragraphProps?: { readonly numbering?: Numbering; readonly tabs?: readonly WordTab[] };
 }
 
 /** Returns everything in a part, in the order of the text. */

@@ -1,0 +1,180 @@
+import { NodeMarks } from './NodeMarks';
+import { nodesOf, type WordFile, type WordStyle, type WordTab } from './wordFile';
+
+/** Tab stops are this far apart after the last one that a paragraph has itself, unless the document says otherwise. */
+const DEFAULT_DISTANCE = '36pt';
+/** What the library draws for a tab. */
+const TAB = '\u2003';
+/** Pixels per point. */
+const PIXELS = 96 / 72;
+/** Space in pixels that keeps a text from wrapping that ends at the margin. */
+const SLACK = 0.5;
+/** Matches a number up to its decimals, which are in line at a decimal tab stop. */
+const BEFORE_DECIMALS = /^.*?\d(?=[.,]\d{1,2}(?!\d))/s;
+
+interface TabStop {
+  /** Distance in pixels from the margin. */
+  readonly at: number;
+  readonly align: string;
+  readonly leader?: string | null;
+}
+
+const pixels = (length: string) => Number.parseFloat(length) * PIXELS;
+
+/**
+ * Reads the tab stops of all paragraphs. Returns a function that finds those of the rendered elements, and then places
+ * the tabs of each page that has been laid out.
+ */
+export function readTabStops(file: WordFile) {
+  const marks = new NodeMarks<readonly TabStop[]>('dolva-tabs');
+  const ofStyle = styleReader(file.stylesPart?.styles ?? []);
+  for (const node of file.parts.flatMap((part) => [...nodesOf(part)])) {
+    if (node.type !== 'paragraph') continue;
+    const stops = merged(ofStyle(node.styleName), node.tabs);
+    if (stops.length > 0)
+      marks.add(
+        node,
+        stops.map(({ position, style, leader }) => ({ at: pixels(position), align: style, leader })),
+      );
+  }
+  const distance =
+    pixels(file.settingsPart?.settings.defaultTabStop ?? DEFAULT_DISTANCE) || pixels(DEFAULT_DISTANCE);
+  return (elements: readonly HTMLElement[]) => {
+    const stops = new Map(marks.take(elements));
+    markTabs(elements);
+    return (page: HTMLElement) => placeTabs(page, stops, distance);
+  };
+}
+
+/** Returns a function that finds the tab stops of a style, including those of the styles on which it is based. */
+function styleReader(styles: readonly WordStyle[]) {
+  const byId = new Map(styles.map((style) => [style.id, style]));
+  const known = new Map<string, readonly WordTab[]>();
+  const ofStyle = (id: string | null | undefined): readonly WordTab[] => {
+    const style = id ? byId.get(id) : undefined;
+    if (!id || !style) return [];
+    const found = known.get(id);
+    if (found) return found;
+    // Two styles could be based on each other.
+    known.set(id, []);
+    const stops = merged(ofStyle(style.basedOn), style.paragraphProps?.tabs);
+    known.set(id, stops);
+    return stops;
+  };
+  return ofStyle;
+}
+
+/** Adds tab stops to inherited ones, or removes these. */
+function merged(inherited: readonly WordTab[], own: readonly WordTab[] = []): readonly WordTab[] {
+  if (own.length === 0) return inherited;
+  const stops = new Map([...inherited, ...own].map((stop) => [stop.position, stop]));
+  return [...stops.values()].filter(({ style }) => style !== 'clear' && style !== 'bar');
+}
+
+/** Marks the tabs in rendered elements, and lets copied text contain them. */
+function markTabs(elements: readonly HTMLElement[]): void {
+  for (const span of elements.flatMap((element) => [
+    ...element.querySelectorAll('span > span, sup > span, sub > span'),
+  ])) {
+    if (span.textContent !== TAB || span.childElementCount > 0) continue;
+    span.className = 'docx-tab';
+    span.textContent = '\t';
+  }
+}
+
+/** Measures all texts before it moves any, because each measurement after a change would lay out the page again. */
+function placeTabs(
+  page: HTMLElement,
+  stopsOf: ReadonlyMap<Element, readonly TabStop[]>,
+  distance: number,
+): void {
+  const scale = page.getBoundingClientRect().width / page.offsetWidth;
+  const paragraphs = new Set([...page.querySelectorAll('.docx-tab')].map((tab) => tab.closest('p')));
+  const placed = [...paragraphs].flatMap((paragraph) =>
+    paragraph ? widthsOf(paragraph, stopsOf.get(paragraph) ?? [], distance, scale) : [],
+  );
+  for (const [tab, width, leader] of placed) {
+    tab.style.width = `${width}px`;
+    if (leader && leader !== 'none') tab.dataset.leader = leader;
+  }
+}
+
+/** Tells the style sheet how much room the numbers and bullets of lists have, before the page is laid out. */
+export function indentNumbers(page: HTMLElement): void {
+  const paragraphs = [...page.querySelectorAll<HTMLElement>('p[class*="docx-num-"]')];
+  const indents = paragraphs.map((paragraph) => getComputedStyle(paragraph).textIndent);
+  for (const [at, paragraph] of paragraphs.entries()) {
+    const [, hanging] = /^-(.*px)$/.exec(indents[at] ?? '') ?? [];
+    if (hanging) paragraph.style.setProperty('--docx-hanging', hanging);
+  }
+}
+
+/** Returns the width in pixels of each tab of a paragraph. */
+function widthsOf(
+  paragraph: HTMLElement,
+  own: readonly TabStop[],
+  distance: number,
+  scale: number,
+): readonly (readonly [tab: HTMLElement, width: number, leader?: string | null])[] {
+  const tabs = [...paragraph.querySelectorAll<HTMLElement>('.docx-tab')];
+  const style = getComputedStyle(paragraph);
+  const indent = Number.parseFloat(style.marginLeft);
+  const hanging = -Number.parseFloat(style.textIndent);
+  const edge = indent + paragraph.offsetWidth;
+  const stops = [...own, ...(hanging > 0 ? [{ at: indent, align: 'left' }] : [])].sort((a, b) => a.at - b.at);
+  const last = Math.max(0, ...stops.map(({ at }) => at));
+  /** Returns the first tab stop after a position. */
+  const stopAfter = (x: number): TabStop =>
+    stops.find(({ at }) => at > x + 1) ?? {
+      at: (Math.floor((Math.max(x, last) + 1) / distance) + 1) * distance,
+      align: 'left',
+    };
+
+  const pieces = tabs.map((tab, at) => {
+    const range = document.createRange();
+    range.selectNodeContents(paragraph);
+    range.setStartAfter(tab);
+    const next = tabs[at + 1];
+    if (next) range.setEndBefore(next);
+    return range;
+  });
+  const start = paragraph.getBoundingClientRect().left / scale - indent;
+  let x = (tabs[0]?.getBoundingClientRect().left ?? 0) / scale - start;
+  return tabs.map((tab, at) => {
+    const { at: position, align, leader } = stopAfter(x);
+    const piece = pieces[at];
+    const width = piece ? widthOf(piece) / scale : 0;
+    const before =
+      align === 'left' || !piece
+        ? 0
+        : align === 'center'
+          ? width / 2
+          : align === 'decimal'
+            ? widthOf(piece, BEFORE_DECIMALS.exec(piece.toString())?.[0].length) / scale
+            : width;
+    // A tab beyond the right edge would begin a new line.
+    const space = Math.max(0, Math.min(position, edge) - before - x - SLACK);
+    x += space + width;
+    return [tab, space, leader];
+  });
+}
+
+/** Returns the width of what is between two tabs, also if it is on several lines, or of its first characters. */
+function widthOf(range: Range, characters = Number.POSITIVE_INFINITY): number {
+  const nodes = document.createTreeWalker(range.commonAncestorContainer);
+  const part = document.createRange();
+  let width = 0;
+  let left = characters;
+  while (nodes.nextNode() && left > 0) {
+    const node = nodes.currentNode;
+    const isPicture = node instanceof Element && node.matches('img, .docx-shape');
+    if (!range.intersectsNode(node) || !(isPicture || node instanceof Text)) continue;
+    part.selectNode(node);
+    if (node instanceof Text) {
+      part.setEnd(node, Math.min(left, node.length));
+      left -= node.length;
+    }
+    for (const rect of part.getClientRects()) width += rect.width;
+  }
+  return width;
+}
