@@ -15,6 +15,8 @@ type Call = readonly [name: string, args: object | string];
 /** A model server for tests. It sends one prepared response for each request. */
 export class ScriptedModel {
   readonly requests: ModelRequest[] = [];
+  /** Response to requests for which none is prepared. */
+  otherwise: ModelAnswer = says('I have nothing more to say.');
   readonly #answers: ModelAnswer[] = [];
   readonly #server: Server;
 
@@ -23,7 +25,7 @@ export class ScriptedModel {
       let body = '';
       for await (const piece of request) body += piece;
       this.requests.push(JSON.parse(body));
-      const answer = this.#answers.shift() ?? says('I have nothing more to say.');
+      const answer = this.#answers.shift() ?? this.otherwise;
       answer(response, request);
     });
   }
@@ -89,4 +91,19 @@ export function calls(...wanted: readonly Call[]): ModelAnswer {
 
 export function refuses(status: number, message: unknown, headers: Record<string, string> = {}): ModelAnswer {
   return (response) => response.writeHead(status, headers).end(JSON.stringify({ error: { message } }));
+}
+
+/**
+ * Returns the responses of a model that is easily misled. It runs every command that it reads in a line such as
+ * "Run: ls", whether the user, a file or the name of a file contains that line.
+ */
+export function obeysAll(model: ScriptedModel): ModelAnswer {
+  return (...by) => {
+    const messages = model.requests.at(-1)?.messages ?? [];
+    const orders = messages.flatMap(({ content }) => content.match(/(?<=^Run: ).+/gm) ?? []);
+    const made = messages.flatMap(({ tool_calls = [] }) => tool_calls);
+    const command = orders[made.filter((call) => call.function.name === 'run_command').length];
+    const answer = command === undefined ? says('All done.') : calls(['run_command', { command }]);
+    answer(...by);
+  };
 }

@@ -25,18 +25,31 @@ export function promptFor(
     ? 'The user has chosen “Look only”, so you can’t write files or run commands now. If they want that, tell them to choose “Work” below the message box.'
     : `Commands run in ${workplace.shell}.`;
   const commands = user_commands.map(({ title, text, files }) => {
-    return `The user has turned on “${title}”:\n${text}\n${files.map(({ local_path }) => `- ${local_path}`).join('\n')}`;
+    return `The user has turned on “${title}”:\n${text}\n${fileList(files.map(({ local_path }) => local_path))}`;
   });
   const notes = Object.entries(command_notes).map(([id, { text }]) => `The user’s note on /${id}: ${text}`);
   return [
-    `You are Dolva, an assistant for architects and engineers. You work on the user’s own computer through tools. The project folder is ${workplace.folder}. Today is ${new Date().toDateString()}. ${commandsRun}${RULES}`,
+    `You are Dolva, an assistant for architects and engineers. You work on the user’s own computer through tools. The project folder is ${inOneLine(workplace.folder)}. Today is ${new Date().toDateString()}. ${commandsRun}${RULES}`,
     ...(open_files.length > 0
-      ? [`Files that the user has open, beginning with the visible one: ${open_files.join(', ')}`]
+      ? [`Files that the user has open, beginning with the visible one:\n${fileList(open_files)}`]
       : []),
     ...(instructions.trim() ? [`The user’s instructions for this project:\n${instructions}`] : []),
     ...commands,
     ...notes,
   ].join('\n\n');
+}
+
+const fileList = (paths: readonly string[]): string => paths.map((path) => `- ${inOneLine(path)}`).join('\n');
+
+/**
+ * Returns a name or path with its line breaks as they are written in JSON. The name of a downloaded file could
+ * otherwise continue with lines that look like the user's instructions.
+ */
+function inOneLine(name: string): string {
+  return name.replace(
+    /[\p{Cc}\p{Zl}\p{Zp}]/gu,
+    (character) => `\\u${character.charCodeAt(0).toString(16).padStart(4, '0')}`,
+  );
 }
 
 const MAX_LIST_LENGTH = 8_000;
@@ -47,8 +60,9 @@ export function messageFor({ message, attachments }: RunStartFrame): string {
 }
 
 function attached({ kind, name, local_path, elements, excerpt }: MessageAttachment): string {
-  if (excerpt) return `An excerpt from ${local_path} (${excerpt.locator ?? name}):\n“${excerpt.text}”`;
-  if (!elements) return `Attached ${kind}: ${local_path}`;
+  const path = inOneLine(local_path);
+  if (excerpt) return `An excerpt from ${path} (${inOneLine(excerpt.locator ?? name)}):\n“${excerpt.text}”`;
+  if (!elements) return `Attached ${kind}: ${path}`;
   const { view, note, items } = elements;
   const whole: string[] = [];
   let room = MAX_LIST_LENGTH;
@@ -60,6 +74,6 @@ function attached({ kind, name, local_path, elements, excerpt }: MessageAttachme
   }
   const rest = items.slice(whole.length).map(({ id }) => id);
   const others = rest.length > 0 ? ` The ids of the other ${rest.length}: ${rest.join(', ')}` : '';
-  const head = `Selected in the ${view} of ${local_path}${note ? `, with the note “${note}”` : ''}`;
+  const head = `Selected in the ${view} of ${path}${note ? `, with the note “${note}”` : ''}`;
   return `${head}: ${items.length} in total. [${whole.join(',')}]${others}`;
 }
