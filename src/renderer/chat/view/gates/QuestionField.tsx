@@ -2,6 +2,7 @@ import { type KeyboardEvent, type ReactNode, type Ref, useId } from 'react';
 import type { AgentQuestion } from '../../../../shared/protocol/frames';
 import { cn } from '../../../kit/cn';
 import { type AnswerDraft, isMultiSelect } from './questions';
+import { visibleText } from './visibleText';
 
 const OPTION =
   'flex w-full items-baseline gap-2.5 rounded-md border border-line-strong px-3 py-1.5 text-left text-ink hover:bg-hover active:bg-pressed [overflow-wrap:anywhere]';
@@ -70,7 +71,7 @@ function Option({ option, draft, onPick }: QuestionFieldProps & { readonly optio
       className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}
       onClick={() => onPick(option)}
     >
-      {option}
+      {visibleText(option)}
     </button>
   );
 }
@@ -106,7 +107,7 @@ function Choices({
                 className="relative top-0.5 accent-accent"
                 onChange={() => toggle(option)}
               />
-              {option}
+              {visibleText(option)}
             </label>
           );
         })}

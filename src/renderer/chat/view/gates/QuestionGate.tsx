@@ -19,6 +19,7 @@ import {
 import { describeWindow, windowOf } from './timeLeft';
 import { useGateFocus } from './useGateFocus';
 import { useTypedAnswers } from './useTypedAnswers';
+import { visibleText } from './visibleText';
 
 export interface QuestionGateProps extends GateProps<QuestionStep> {
   readonly onAnswer: (answers: QuestionAnswers) => void;
@@ -83,7 +84,7 @@ export function QuestionGate({ step, ended, onAnswer, onHold, onUnsent }: Questi
   );
   return (
     <GateFrame
-      heading="Questions"
+      heading="Questions from the agent"
       status={
         waiting ? <AnswerWindow step={step} onHold={hold} /> : !answered && !step.timedOut && 'Not answered'
       }
@@ -98,7 +99,7 @@ export function QuestionGate({ step, ended, onAnswer, onHold, onUnsent }: Questi
               className="selectable whitespace-pre-wrap text-ink text-md [overflow-wrap:anywhere]"
             >
               {!single && <span className="text-ink-3 tabular-nums">{index + 1}. </span>}
-              {question.question}
+              {visibleText(question.question)}
             </p>
             {answered && <GivenAnswer answer={given[index]} selections={step.selections?.[index]} />}
             {waiting && (

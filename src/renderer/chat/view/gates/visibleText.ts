@@ -3,8 +3,8 @@ const INVISIBLE =
   /(?![\n\t]|\ufe0e|\ufe0f|\u200d\p{Extended_Pictographic})[\p{Cc}\p{Default_Ignorable_Code_Point}\p{Zl}\p{Zp}\u2800]/gu;
 
 /**
- * Shows what a text could use to hide part of itself from the user who approves it: empty lines and blanks that
- * push the rest out of sight, and invisible characters.
+ * Shows what a text of the agent could use to hide part of itself from the user who answers it: empty lines and
+ * blanks that push the rest out of sight, and invisible characters.
  */
 export function visibleText(text: string): string {
   return (
