@@ -78,6 +78,13 @@ test('says when a search ended before all files were searched', async () => {
   expect(await page.answer()).toMatch(/^I haven’t found `fire door` .* yet\..*isn’t complete/s);
 });
 
+test('doesn’t call a folder empty that it can’t read', async () => {
+  page.ask('list the folder plans', folder);
+  const output = { entries: [], truncated: false, folders_unreadable: [join(folder, 'plans')] };
+  await page.runNextTool(async () => ({ ok: true, result: { output } }));
+  expect(await page.answer()).toBe('I have no permission to read `plans`.');
+});
+
 test('finds text with special characters', async () => {
   const text = '-e $(touch hacked) "; touch hacked; " 100%';
   writeFileSync(join(folder, 'costs #1.txt'), `Doors\n${text}\n`);

@@ -24,6 +24,8 @@ export interface FolderList {
   readonly truncated: boolean;
   /** Tells the agent how to find what is missing from a truncated list. */
   readonly note?: string;
+  /** Folders whose contents are missing, because the system doesn't allow to read them. */
+  readonly folders_unreadable?: readonly string[];
 }
 
 export interface TextWindow {
@@ -48,6 +50,8 @@ export interface FoundLines {
   readonly files_left_out: number;
   /** Number of files that were skipped because reading them would download them from the cloud. */
   readonly files_in_cloud?: number;
+  /** Folders that weren't searched, because the system doesn't allow to read them. */
+  readonly folders_unreadable?: readonly string[];
   /** Text files that weren't searched because of their size. The last entry may say how many more there are. */
   readonly files_too_large?: readonly string[];
   /** Searched files that another program may still be writing. */

@@ -76,7 +76,7 @@ const shot = objectSchema({
  */
 export const LOOKING_TOOLS = {
   list_dir: {
-    description: 'List a folder, or find files by name. Hidden files and links are left out.',
+    description: 'List a folder, or find files by name. Hidden files, links and folders such as node_modules are left out.',
     parameters: objectSchema(
       {
         path: text('Folder'),
@@ -100,7 +100,7 @@ export const LOOKING_TOOLS = {
   },
   search_files: {
     description:
-      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them. IFC files up to 5 MB are text: “= *IFCSPACE\\(” finds the rooms. files_in_cloud counts files that are not on this computer; tell the user. Files above 5 MB aren’t searched: files_too_large names them. Search them with a command, or tell the user.',
+      'Find lines of text files by a regular expression, ignoring case. Word, Excel, PDF and CAD files can’t be searched: files_left_out counts them. What list_dir leaves out isn’t searched either. IFC files up to 5 MB are text: “= *IFCSPACE\\(” finds the rooms. files_in_cloud counts files that are not on this computer; tell the user. Files above 5 MB aren’t searched: files_too_large names them. Search them with a command, or tell the user.',
     parameters: objectSchema(
       { root: text('Folder'), pattern: text('Regular expression'), glob: text('Such as *.csv') },
       'root',

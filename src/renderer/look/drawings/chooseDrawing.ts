@@ -1,5 +1,6 @@
 import { foldedText } from '../../../shared/foldedText';
 import type { LookShot } from '../../../shared/records/look';
+import { shortened } from '../../../shared/shortened';
 import type { DrawingEntry } from './loadDrawingSet';
 
 const NAMED_DRAWINGS = 30;
@@ -28,9 +29,8 @@ export function chooseDrawing(
   if (drawing !== undefined) {
     const found = drawingNamed(drawings, plans, key(drawing));
     if (found) return found;
-    const named = drawings.slice(0, NAMED_DRAWINGS).map(fullName).join(', ');
-    const more = drawings.length > NAMED_DRAWINGS ? '…' : '';
-    throw new Error(`no drawing called ${JSON.stringify(drawing)}; drawings: ${named}${more}`);
+    const named = shortened(drawings.map(fullName), NAMED_DRAWINGS).join(', ');
+    throw new Error(`no drawing called ${JSON.stringify(drawing)}; drawings: ${named}`);
   }
   if (level !== undefined) {
     const found = planOfLevel(plans, level);

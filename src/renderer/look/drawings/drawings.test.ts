@@ -40,6 +40,17 @@ test('lists the plans of a Revit project, and its other views and sheets while R
   ]);
 });
 
+test('says that drawings are missing while Revit doesn’t respond, and lists them later', async () => {
+  const { api } = fakeRevit();
+  const load = async () => loadDrawingSet('/House.rvt', false, await prepareDrawings('/House.rvt', false));
+  globalThis.dolva = { ...api, revit: { ...api.revit, call: () => Promise.reject(new Error('busy')) } };
+  const { drawings, warnings } = await load();
+  expect(drawings.map(({ id }) => id)).toEqual(['floor-plan:0', 'floor-plan:1']);
+  expect(warnings).toEqual(['Revit didn’t respond, so only the floor plans are listed.']);
+  globalThis.dolva = api;
+  expect(await load()).toMatchObject({ drawings: { length: 6 }, warnings: [] });
+});
+
 test('waits until Revit has exported a level, and reads the plan again if the level was empty', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] });
   let levelsDone: number[] = [];

@@ -80,11 +80,10 @@ export function listArchicadDrawings(plan: PlanDocument): readonly DrawingEntry[
 }
 
 /**
- * Lists the drawings of a Revit project. Floor plans come from the plan file; all other drawings are
- * available only while Revit responds.
+ * Lists the drawings of a Revit project. Floor plans come from the plan file, and all other drawings from the
+ * views that Revit reports.
  */
-export async function listRevitDrawings(path: string, plan: PlanDocument): Promise<readonly DrawingEntry[]> {
-  const views = await readRevitViews(path);
+export function listRevitDrawings(views: readonly RevitView[], plan: PlanDocument): readonly DrawingEntry[] {
   const stories = byIndex(plan);
   const plans = stories.map((story) => {
     const view = views.find(({ id }) => id === story.revitViewId);
@@ -129,10 +128,11 @@ function revitDrawing(view: RevitView, stories: readonly PlanStory[]): DrawingEn
   };
 }
 
-async function readRevitViews(path: string): Promise<readonly RevitView[]> {
+/** Returns the views of a Revit project, or null if Revit doesn't respond. */
+export async function readRevitViews(path: string): Promise<readonly RevitView[] | null> {
   const answer = await dolva.revit.call({ path, route: 'views' }).catch(() => null);
   const data = answer?.ok && isRecord(answer.data) ? answer.data : {};
-  return Array.isArray(data.views) ? data.views.flatMap((view: unknown) => revitView(view) ?? []) : [];
+  return Array.isArray(data.views) ? data.views.flatMap((view: unknown) => revitView(view) ?? []) : null;
 }
 
 function revitView(view: unknown): RevitView | null {

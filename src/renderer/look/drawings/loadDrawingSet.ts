@@ -3,12 +3,13 @@ import type { PlanDocument } from '../../../shared/cad/plan';
 import { isRecord } from '../../../shared/isRecord';
 import type { ListedDrawing } from '../../../shared/records/look';
 import type { PrepareResult } from '../../../shared/records/models';
+import { shortened } from '../../../shared/shortened';
 import { readFileBytes } from '../../app/files/fileBytes';
 import { isHttpUrl, pathExtension } from '../../app/tabs/tabKinds';
 import type { PlanStyleMaps } from '../../plans/planTypes';
 import { planStyleMaps } from '../../plans/scene/planStyleMaps';
 import type { PdfDocument } from '../../viewers/pdf/PdfDocument';
-import { listArchicadDrawings, listRevitDrawings } from './listDrawings';
+import { listArchicadDrawings, listRevitDrawings, readRevitViews } from './listDrawings';
 
 const SHOWN_WARNINGS = 5;
 
@@ -137,15 +138,18 @@ async function openPlan(path: string, refresh: boolean, prepared: PrepareResult)
   const plan = await readPlan(prepared.path);
   const { document } = plan;
   const app = document.app === 'revit' || pathExtension(path) === 'rvt' ? 'revit' : 'archicad';
+  const views = app === 'revit' ? await readRevitViews(path) : [];
   return {
-    key,
+    // An incomplete list isn't used again, because Revit may respond the next time.
+    key: views ? key : '',
     path,
     app,
     plan,
-    drawings: app === 'revit' ? await listRevitDrawings(path, document) : listArchicadDrawings(document),
+    drawings: app === 'revit' ? listRevitDrawings(views ?? [], document) : listArchicadDrawings(document),
     warnings: [
       ...(prepared.warning ? [prepared.warning] : []),
-      ...(document.warnings ?? []).slice(0, SHOWN_WARNINGS),
+      ...(views ? [] : ['Revit didn’t respond, so only the floor plans are listed.']),
+      ...shortened(document.warnings ?? [], SHOWN_WARNINGS),
     ],
     release: () => {},
   };

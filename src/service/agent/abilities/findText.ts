@@ -147,12 +147,13 @@ async function searchIn(turn: Turn, place: string, text: string): Promise<string
 
 /** Returns a paragraph for each reason why files weren't searched completely. */
 function gapsOf(
-  { files_too_large = [], files_being_written = [] }: Omit<FoundLines, 'matches'>,
+  { folders_unreadable = [], files_too_large = [], files_being_written = [] }: Omit<FoundLines, 'matches'>,
   nameOf: (file: string) => string,
 ): readonly string[] {
   const named = (reason: string, files: readonly string[]) =>
     files.length > 0 ? [`${reason}:\n${bullets(files.map(nameOf))}`] : [];
   return [
+    ...named('I have no permission to read these folders', folders_unreadable),
     ...named('I haven’t searched these files, because they are larger than 5 MB', files_too_large),
     ...named('Another program has just changed these files, so they may be incomplete', files_being_written),
   ];

@@ -53,11 +53,12 @@ export const listFolder: Ability<ListWish> = {
     const folder = turn.workplace.resolve(path);
     const name = code(turn.workplace.nameOf(folder));
     await turn.say(`I’ll list ${name}.`);
-    const { entries, truncated } = await turn.use<FolderList>(
+    const { entries, truncated, folders_unreadable } = await turn.use<FolderList>(
       'list_dir',
       { path: folder },
       { purpose: `list ${name}`, detail: folder },
     );
+    if (folders_unreadable) return `I have no permission to read ${name}.`;
     if (entries.length === 0) return `${name} is empty.`;
     const pathsOf = (wanted: string) => entries.filter(({ kind }) => kind === wanted).map(({ path }) => path);
     const folders = pathsOf('folder').map((path) => code(`${turn.workplace.fileNameOf(path)}/`));

@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { foldedText } from '../../../../shared/foldedText';
 import { inBatches } from '../../../../shared/inBatches';
 import type { FolderList } from '../../../../shared/records/fileTools';
+import { shortened } from '../../../../shared/shortened';
 import { withCloudEntries } from '../../../files/cloudFiles';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
@@ -17,6 +18,8 @@ type Entry = FolderList['entries'][number];
 const MAX_ENTRIES = 2000;
 const ENDED_EARLY = `There are more than these ${MAX_ENTRIES} entries. To find a file, give the beginning of its name as “name”.`;
 const MAX_DEPTH = 10;
+/** Maximum number of folders that a result names as unreadable. */
+const MAX_UNREADABLE = 20;
 const STATUS_READS_AT_ONCE = 64;
 
 interface FoundEntry {
@@ -48,17 +51,21 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
   logLine(`ƒ list_dir ${path} (depth ${depth})${only}`, call, services);
   const found = await stat(path).catch(() => null);
   if (!found) throw new ToolError('exec_failed', `list_dir: path does not exist: ${path}`);
-  if (!found.isDirectory()) return answer([fileEntry(path, found)], false);
+  if (!found.isDirectory()) return answer([fileEntry(path, found)], false, []);
 
   const top: FoundEntry = { path, isFolder: true, isListed: false, inside: [] };
   /** Files with exactly this name, which mustn't be missing because many other names begin in the same way. */
   const exact: FoundEntry[] = [];
+  const unreadable: string[] = [];
   let count = 0;
   let truncated = false;
   /** Reads a folder, and returns the folders in it. */
   const read = async (folder: FoundEntry): Promise<readonly FoundEntry[]> => {
     services.refuseWhenStopped(call.context.run_id);
-    const children = await readdir(folder.path, { withFileTypes: true }).catch(() => []);
+    const children = await readdir(folder.path, { withFileTypes: true }).catch(() => {
+      unreadable.push(folder.path);
+      return [];
+    });
     const isLeftOut = leftOutFolders(folder.path, children);
     // Sorting is slow in a folder with many files, so the files with other names are removed first.
     const wanted = withCloudEntries(folder.path, children).filter(
@@ -97,7 +104,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
         ? { path: entry.path, kind: 'folder', size: 0, ext: '' }
         : fileEntry(entry.path, await lstat(entry.path).catch(() => null)),
   );
-  return answer(entries, truncated || all.length > MAX_ENTRIES);
+  return answer(entries, truncated || all.length > MAX_ENTRIES, unreadable);
 };
 
 /** Returns the listed entries below a folder, each followed by what is in it. */
@@ -105,9 +112,20 @@ function listedIn({ inside }: FoundEntry): readonly FoundEntry[] {
   return inside.flatMap((entry) => [...(entry.isListed ? [entry] : []), ...listedIn(entry)]);
 }
 
-function answer(entries: readonly Entry[], truncated: boolean): { readonly output: FolderList } {
-  // The note comes first, because the agent's model only gets the beginning of a long list.
-  return { output: { ...(truncated && { note: ENDED_EARLY }), truncated, entries } };
+function answer(
+  entries: readonly Entry[],
+  truncated: boolean,
+  unreadable: readonly string[],
+): { readonly output: FolderList } {
+  // The entries come last, because the agent's model only gets the beginning of a long list.
+  return {
+    output: {
+      ...(truncated && { note: ENDED_EARLY }),
+      ...(unreadable.length > 0 && { folders_unreadable: shortened(unreadable, MAX_UNREADABLE) }),
+      truncated,
+      entries,
+    },
+  };
 }
 
 function fileEntry(path: string, status: Stats | null): Entry {

@@ -128,7 +128,8 @@ const typesCondition = ({ category, kind, ids }: Fields): readonly BuiltQuery[] 
 
 function idsCondition(ids: unknown): readonly BuiltQuery[] {
   if (!Array.isArray(ids) || !hasValue(ids)) return [];
-  const params = ids.slice(0, MAX_IDS).map(String);
+  if (ids.length > MAX_IDS) throw new ModelQueryError(`Pass at most ${MAX_IDS} \`ids\` at a time.`);
+  const params = ids.map(String);
   return [{ sql: `e.native_id IN (${placesFor(params)})`, params }];
 }
 

@@ -132,7 +132,10 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
     query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
   } else {
     const filter = filterAsIndexed(model, filterIn(args));
-    const paramsOut = textsIn(args.params_out).slice(0, MAX_COLUMNS);
+    const paramsOut = textsIn(args.params_out);
+    if (paramsOut.length > MAX_COLUMNS) {
+      throw new ModelQueryError(`Pass at most ${MAX_COLUMNS} \`params_out\` at a time.`);
+    }
     // Queries one more row than is returned, to find out whether there are more.
     const limit = maxRows + 1;
     const offset = Math.max(0, Math.trunc(Number(args.offset)) || 0);

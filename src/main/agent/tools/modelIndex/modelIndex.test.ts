@@ -239,6 +239,16 @@ test('reports the unit in which numbers are compared', async () => {
   expect(await call('model_query', { filter })).toMatchObject({ count: 0, compared_in: { Width: 'm' } });
 });
 
+test('refuses more ids or columns than it can answer, instead of leaving some out', async () => {
+  const many = (count: number) => Array.from({ length: count }, (_, at) => `W${at}`);
+  expect(await call('model_query', { filter: { ids: many(5001) } })).toEqual({
+    error: 'Pass at most 5000 `ids` at a time.',
+  });
+  expect(await call('model_query', { params_out: many(31) })).toEqual({
+    error: 'Pass at most 30 `params_out` at a time.',
+  });
+});
+
 test('refuses a field that isn’t in the filter', async () => {
   expect(await call('model_query', { category: 'Walls' })).toEqual({ error: 'Pass `category` in `filter`.' });
   expect(await call('model_query', { sql: 'SELECT 1', filter: { category: 'Walls' } })).toEqual({

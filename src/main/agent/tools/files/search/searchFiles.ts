@@ -3,6 +3,7 @@ import { basename, join } from 'node:path';
 import { binaryKindOf } from '../../../../../shared/binaryFiles';
 import { looksBinary } from '../../../../../shared/fileText';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
+import { shortened } from '../../../../../shared/shortened';
 import { isOnlyInCloud, withCloudEntries } from '../../../../files/cloudFiles';
 import { changedRecently, WRITING_MS } from '../../../../files/fileVersion';
 import { extensionOf } from '../../../../files/paths';
@@ -46,6 +47,7 @@ const NO_DOCUMENTS: ReadonlySet<string> = new Set(['pictures', 'films and record
 export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSearch): FoundLines {
   const latest = performance.now() + timeMs;
   const wanted = searchPattern(pattern);
+  const unreadable: string[] = [];
   const tooLarge: string[] = [];
   const beingWritten: string[] = [];
   const files = glob === null ? null : globFilter(glob);
@@ -60,11 +62,12 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
     files_scanned: scanned,
     files_left_out: leftOut,
     ...(inCloud > 0 && { files_in_cloud: inCloud }),
-    ...(tooLarge.length > 0 && { files_too_large: shortened(tooLarge) }),
-    ...(beingWritten.length > 0 && { files_being_written: shortened(beingWritten) }),
+    ...(unreadable.length > 0 && { folders_unreadable: shortened(unreadable, MAX_NAMED) }),
+    ...(tooLarge.length > 0 && { files_too_large: shortened(tooLarge, MAX_NAMED) }),
+    ...(beingWritten.length > 0 && { files_being_written: shortened(beingWritten, MAX_NAMED) }),
     ...(wanted.isPlainText && { searched_as_plain_text: true }),
   });
-  for (const { path, name } of filesBelow(root)) {
+  for (const { path, name } of filesBelow(root, unreadable)) {
     if (performance.now() > latest) return result(true, UNFINISHED);
     if (files && !files(name)) continue;
     const status = statSync(path, { throwIfNoEntry: false });
@@ -101,40 +104,41 @@ function partAround(line: string, position: number): string {
   return `${start > 0 ? '…' : ''}${line.slice(start, end)}${end < line.length ? '…' : ''}`;
 }
 
-function shortened(paths: readonly string[]): readonly string[] {
-  if (paths.length <= MAX_NAMED) return paths;
-  return [...paths.slice(0, MAX_NAMED), `… and ${paths.length - MAX_NAMED} more`];
-}
-
 interface FoundFile {
   readonly path: string;
   /** Path relative to the root, with "/" as separator. */
   readonly name: string;
 }
 
-function* filesBelow(root: string): Generator<FoundFile> {
-  if (statSync(root).isDirectory()) yield* filesIn(root, '');
+/** Yields all files below a folder. Folders that can't be read are added to `unreadable`. */
+function* filesBelow(root: string, unreadable: string[]): Generator<FoundFile> {
+  if (statSync(root).isDirectory()) yield* filesIn(root, '', unreadable);
   else yield { path: root, name: basename(root) };
 }
 
-function* filesIn(folder: string, prefix: string): Generator<FoundFile> {
+function* filesIn(folder: string, prefix: string, unreadable: string[]): Generator<FoundFile> {
   const children = childrenOf(folder);
+  if (!children) {
+    unreadable.push(folder);
+    return;
+  }
   const isLeftOut = leftOutFolders(folder, children);
   for (const child of children) {
     const found = { path: join(folder, child.name), name: prefix + child.name };
     if (isHidden(child.name)) continue;
     if (child.isFile()) yield found;
     else if (child.isDirectory() && !isLeftOut(child.name)) {
-      yield* filesIn(found.path, `${found.name}/`);
+      yield* filesIn(found.path, `${found.name}/`, unreadable);
     }
   }
 }
 
+/** Returns the sorted contents of a folder, or null if the folder can't be read. */
 function childrenOf(folder: string) {
   try {
     return withCloudEntries(folder, readdirSync(folder, { withFileTypes: true })).sort(byName);
   } catch {
-    return [];
+    return null;
   }
 }
 
