@@ -5,6 +5,7 @@ import type { PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
 import type { IfcEnd, IfcMessage } from './records';
 import { guidOf, ifcOfWalls } from './testing/ifcOfWalls';
+import { correctMissingValues } from './worker/missingValues';
 import { readIfcModel } from './worker/readIfcModel';
 import { SAMPLE } from './worker/warmUp';
 
@@ -16,7 +17,8 @@ async function load(file: string, readers = 1): Promise<PreparedModel> {
   const builder = new IfcModelBuilder();
   let end: Omit<IfcEnd, 'kind'> = { storeys: [], frameOrigin: [0, 0, 0], roomCount: 0, zoneCount: 0 };
   for (let index = 0; index < readers; index += 1) {
-    const model = api.OpenModel(new TextEncoder().encode(file), { COORDINATE_TO_ORIGIN: true });
+    const bytes = correctMissingValues(new TextEncoder().encode(file));
+    const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
     const take = (message: IfcMessage) => {
       if (message.kind === 'batch') builder.add(message, index);
       if (message.kind === 'end') end = message;
@@ -304,4 +306,14 @@ test('single triangles have their own colours, but a cut shape has the most freq
     [[0, 0, 1], 3],
   ]);
   expect(partsOf(guidOf('wall', 1))).toEqual([[[0, 0, 1], 3]]);
+});
+
+test('a file may mark missing values with a star', async () => {
+  const starred = walls.replace(/(?<=[(,])\$(?=[,)])/g, '*').replace("'Wall 3'", "'3 (*,*)'");
+  const { elements, storeys } = await load(starred);
+  const plain = await load(walls);
+  expect(storeys).toEqual(plain.storeys);
+  expect(
+    elements.map(({ name, ...rest }) => ({ ...rest, name: name?.replace('3 (*,*)', 'Wall 3') })),
+  ).toEqual(plain.elements);
 });

@@ -3,6 +3,7 @@ import readerFile from 'web-ifc/web-ifc.wasm?url';
 import { ReadProblem, readAs } from '../../../../app/files/readAs';
 import type { IfcMessage, IfcShare } from '../records';
 import { inUtf8 } from './inUtf8';
+import { correctMissingValues } from './missingValues';
 import { readIfcModel } from './readIfcModel';
 import { warmUp } from './warmUp';
 
@@ -39,7 +40,9 @@ async function startReader(): Promise<IfcAPI> {
 
 function open(api: IfcAPI, bytes: Uint8Array, language: string): number {
   try {
-    const model = api.OpenModel(inUtf8(bytes, language), { COORDINATE_TO_ORIGIN: true });
+    const model = api.OpenModel(correctMissingValues(inUtf8(bytes, language)), {
+      COORDINATE_TO_ORIGIN: true,
+    });
     if (model >= 0) return model;
   } catch {
     // The reader's own message describes a missing header line like a fault in the program, so it is
