@@ -18,8 +18,16 @@ export function typeCounts(
   return [...counts].sort(([, one], [, other]) => other - one);
 }
 
+/** Returns the number of elements of each type. Beyond `most` types, the others are counted together. */
 export function countsByType(elements: Iterable<{ readonly type?: string }>, most: number): CountsByType {
-  return Object.fromEntries(typeCounts(elements).slice(0, most));
+  const counts = typeCounts(elements);
+  const others = counts.slice(most);
+  return Object.fromEntries([
+    ...counts.slice(0, most),
+    ...(others.length > 0
+      ? [[`(${others.length} other types)`, others.reduce((sum, [, count]) => sum + count, 0)] as const]
+      : []),
+  ]);
 }
 
 /** Normalizes a type name for comparison: "IfcWallStandardCase", "walls" and "WALL" all become "wall". */

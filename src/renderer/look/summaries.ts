@@ -1,8 +1,11 @@
 import { roundTo } from '../../shared/geometry/roundTo';
 import type { DrawingsSummary, LookShot, ModelSummary, Point3, ShotResult } from '../../shared/records/look';
+import { shortened } from '../../shared/shortened';
+import type { PreparedModel } from '../models/preparedModel';
 import type { DrawingSet } from './drawings/loadDrawingSet';
 import { modelBounds } from './models/axes';
 import type { LookModel } from './models/LookModel';
+import { northNote } from './models/north';
 import { countsByType } from './numbers';
 
 const MAX_TYPES = 40;
@@ -13,10 +16,21 @@ const FRAME =
   'metres, Z up, x east, y the model north. IFC models, also those from Archicad, and Rhino models far from their origin are moved: frame_origin tells the project coordinates of the zero point here. Subtract it from places that you have from model_query or the file, and add it to places here to get those of the project. Heights in IFC models count from the zero level of the building';
 
 const GUESSED_LEVELS =
-  'The file names no levels. These are guessed from heights at which many parts begin, so say so when you name them.';
+  'These levels are guessed from heights at which many parts begin, so say so when you name them.';
+
+/** Returns what the list of levels leaves out or adds to those of the file. */
+function levelsNote({ storeys, emptyStoreys = [] }: PreparedModel): string {
+  const isGuessed = storeys.some((storey) => storey.isGuessed);
+  const empty = `Nothing is drawn on these storeys of the file, so they aren’t listed: ${emptyStoreys.join(', ')}.`;
+  return [
+    ...(emptyStoreys.length > 0 ? [empty] : isGuessed ? ['The file names no levels.'] : []),
+    ...(isGuessed ? [GUESSED_LEVELS] : []),
+  ].join(' ');
+}
 
 export function modelSummary({ source, model, bounds, elements }: LookModel): ModelSummary {
   const { path, prepared } = source;
+  const levels_note = levelsNote(model);
   return {
     path,
     source_path: prepared.path,
@@ -25,20 +39,20 @@ export function modelSummary({ source, model, bounds, elements }: LookModel): Mo
     ...(model.approximate && { approximate: true }),
     frame: FRAME,
     ...(model.frameOrigin && { frame_origin: roundedPoint(model.frameOrigin) }),
+    ...(model.north && { north: northNote(model.north) }),
     bounds: modelBounds(bounds),
     levels: model.storeys.map(({ name, elevation }, index) => ({
       index,
       name,
       elevation: roundTo(elevation, 2),
     })),
-    ...(model.storeys.some(({ isGuessed }) => isGuessed) && { levels_note: GUESSED_LEVELS }),
+    ...(levels_note !== '' && { levels_note }),
     element_count: elements.length,
     types: {
-      ...(model.roomCount && { 'IfcSpace (rooms, not drawn)': model.roomCount }),
-      ...(model.zoneCount && { 'IfcSpatialZone (zones, not drawn)': model.zoneCount }),
+      ...model.undrawn,
       ...countsByType(elements, MAX_TYPES),
     },
-    warnings: model.warnings.slice(0, MAX_WARNINGS),
+    warnings: shortened(model.warnings, MAX_WARNINGS),
   };
 }
 

@@ -37,10 +37,15 @@ export interface PreparedModel {
    * Undefined if the file doesn't tell them. Heights in IFC files count from the zero level of the building.
    */
   readonly frameOrigin?: Point3 | undefined;
-  /** Number of rooms in an IFC file, which aren't drawn and therefore aren't among the elements. */
-  readonly roomCount?: number | undefined;
-  /** Number of spatial zones in an IFC file, which aren't drawn either. */
-  readonly zoneCount?: number | undefined;
+  /** Angle in degrees at which north lies, clockwise from the model's y axis. Undefined if it is unknown. */
+  readonly north?: number | undefined;
+  /** Names of the storeys in an IFC file on which nothing is drawn. They aren't among the storeys. */
+  readonly emptyStoreys?: readonly string[];
+  /**
+   * Numbers of the rooms and elements in an IFC file that aren't drawn and therefore aren't among the elements,
+   * keyed by their type and the reason, such as "IfcStair (no shape of its own)".
+   */
+  readonly undrawn?: Readonly<Record<string, number>>;
   /** Warnings to show to the user. The caller inserts the warning from the file's preparation first. */
   warnings: string[];
   /** Whether the conversion was approximate. Set by the caller after preparing the file. */

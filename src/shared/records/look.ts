@@ -134,11 +134,14 @@ export interface ModelSummary {
   readonly frame: string;
   /** Coordinates in the project, such as those of the model index, of the zero point of all others here. */
   readonly frame_origin?: Point3;
+  /** Says where north lies if it isn't in the direction of y. */
+  readonly north?: string;
   readonly bounds: { readonly min: Point3; readonly max: Point3 };
   readonly levels: readonly { readonly index: number; readonly name: string; readonly elevation: number }[];
-  /** Says that the levels are guessed. Missing if the file names them. */
+  /** Says which storeys of the file are missing in the list, and whether the levels are guessed. */
   readonly levels_note?: string;
   readonly element_count: number;
+  /** Also counts rooms and elements that aren't drawn. Their keys give the reason. */
   readonly types: CountsByType;
   readonly warnings: readonly string[];
 }

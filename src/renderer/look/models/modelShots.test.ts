@@ -10,6 +10,7 @@ import { describe, expect, test } from 'vitest';
 import { uuidToIfcGuid } from '../../../shared/cad/ifcGuid';
 import type { LookShot } from '../../../shared/records/look';
 import { setElementTag } from '../../models/elementTags';
+import type { PreparedModel, Storey } from '../../models/preparedModel';
 import { type BoxElement, boxModel } from '../../models/testing/boxModel';
 import { modelSummary } from '../summaries';
 import { framePerspective, presetDirection } from './cameras';
@@ -41,9 +42,13 @@ const STOREYS = [
   { name: 'Upper', elevation: 3 },
 ];
 
-const open = (boxes = BOXES, storeys = STOREYS): Promise<LookModel> => {
+const open = (
+  boxes = BOXES,
+  storeys: readonly Storey[] = STOREYS,
+  more: Partial<PreparedModel> = {},
+): Promise<LookModel> => {
   const prepared = { status: 'ready', app: 'none', path: '/cache/model.ifc', source: 'converted' };
-  return indexLookModel({ key: '', path: '/House.pln', prepared }, boxModel(boxes, storeys));
+  return indexLookModel({ key: '', path: '/House.pln', prepared }, { ...boxModel(boxes, storeys), ...more });
 };
 
 function frame(model: LookModel, shot: LookShot) {
@@ -55,10 +60,8 @@ function frame(model: LookModel, shot: LookShot) {
 }
 
 test('describes a model to the agent in its own coordinate system', async () => {
-  const house = await open();
-  expect(
-    modelSummary({ ...house, model: { ...house.model, roomCount: 99, zoneCount: 2 } } as LookModel),
-  ).toMatchObject({
+  const undrawn = { 'IfcSpace (rooms, not drawn)': 99, 'IfcStair (no shape of its own)': 2 };
+  expect(modelSummary(await open(BOXES, STOREYS, { undrawn }))).toEqual({
     path: '/House.pln',
     source_path: '/cache/model.ifc',
     source: 'converted',
@@ -69,13 +72,14 @@ test('describes a model to the agent in its own coordinate system', async () => 
     ],
     element_count: 6,
     types: {
-      'IfcSpace (rooms, not drawn)': 99,
-      'IfcSpatialZone (zones, not drawn)': 2,
+      ...undrawn,
       IfcWall: 3,
       IfcWallStandardCase: 1,
       IfcDoor: 1,
       IfcSlab: 1,
     },
+    frame: expect.any(String),
+    warnings: [],
   });
   await expect(open([])).rejects.toThrow('The model has no geometry to show.');
 });
@@ -209,6 +213,19 @@ test('a model without storeys is cut above its lowest point', async () => {
     title: 'Plan · model · cut 1.20 m',
     cut: 'plan cut 1.20 m above the lowest point (z = 6.20); everything above it is removed',
   });
+});
+
+test('the agent hears where north lies, which storeys are empty, and what a list leaves out', async () => {
+  const many = Array.from({ length: 42 }, (_, at) => box(`e${at}`, `Type ${at}`, 'Ground', [at, 0, 0]));
+  const warnings = Array.from({ length: 12 }, (_, at) => `Warning ${at}`);
+  const model = await open(many, STOREYS, { north: 90, emptyStoreys: ['Roof'], warnings });
+  const summary = modelSummary(model);
+  expect(summary.north).toMatch(/^North lies 90° clockwise from y\..* north faces west, south faces east/);
+  expect(summary.levels_note).toBe(
+    'Nothing is drawn on these storeys of the file, so they aren’t listed: Roof.',
+  );
+  expect(Object.entries(summary.types).at(-1)).toEqual(['(2 other types)', 2]);
+  expect(summary.warnings.at(-1)).toBe('… and 2 more');
 });
 
 test('the camera is placed as requested, and sees the whole box', () => {

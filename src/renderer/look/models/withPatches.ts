@@ -33,6 +33,7 @@ async function withPatch(model: PreparedModel, patch: ModelPatch): Promise<Prepa
     elements: [...remaining, ...added.elements],
     objectsByElement: new Map([...objects, ...added.objectsByElement]),
     meshCount: model.meshCount + added.meshCount,
+    warnings: [...new Set([...model.warnings, ...added.warnings])],
     dispose() {
       added.dispose();
       model.dispose();

@@ -6,10 +6,12 @@ import type { ElementDescriptor, PreparedModel } from '../preparedModel';
 import { isMesh } from './isMesh';
 import { levelsOf, type NamedLevel } from './levels';
 
-export interface ModelParts extends Pick<PreparedModel, 'frameOrigin' | 'roomCount' | 'zoneCount'> {
+export interface ModelParts extends Pick<PreparedModel, 'frameOrigin'> {
   /** Returns the details of an element. Called with the first object that carries its tag. */
   readonly describe: (object: Object3D, tag: string) => ElementDescriptor;
   readonly levels?: readonly NamedLevel[];
+  /** Whether the model has levels, which are guessed if none are given. True by default. */
+  readonly hasLevels?: boolean;
   readonly signal?: AbortSignal | undefined;
 }
 
@@ -19,12 +21,13 @@ export interface ModelParts extends Pick<PreparedModel, 'frameOrigin' | 'roomCou
  */
 export async function buildPreparedModel(
   root: Group,
-  { describe, levels = [], frameOrigin, roomCount, zoneCount, signal }: ModelParts,
+  { describe, levels = [], hasLevels = true, frameOrigin, signal }: ModelParts,
 ): Promise<PreparedModel> {
   const elements: ElementDescriptor[] = [];
   const objectsByElement = new Map<string, Object3D[]>();
   const materials = new Set<Material>();
   const hasHeights = levels.length > 0 && levels.every(({ elevation }) => elevation !== undefined);
+  const needsHeights = hasLevels && !hasHeights;
   const bottoms = { ofMeshes: [] as number[], ofElements: new Map<string, number>() };
   let meshCount = 0;
 
@@ -36,7 +39,7 @@ export async function buildPreparedModel(
       completeGeometry(object);
       for (const material of [object.material].flat()) materials.add(material);
       // Boxes take long to compute in a large model, so they are skipped if the file states all heights.
-      const box = hasHeights ? null : new Box3().setFromObject(object);
+      const box = needsHeights ? new Box3().setFromObject(object) : null;
       if (box && !box.isEmpty()) {
         const element = elementOfObject(object) ?? '';
         bottoms.ofMeshes.push(box.min.y);
@@ -64,9 +67,7 @@ export async function buildPreparedModel(
     objectsByElement,
     meshCount,
     frameOrigin,
-    roomCount,
-    zoneCount,
-    storeys: levelsOf(levels, elements, bottoms),
+    storeys: hasLevels ? levelsOf(levels, elements, bottoms) : [],
     warnings: [],
     dispose: () => {
       disposeObjectTree(root);

@@ -65,7 +65,7 @@ export function storeyLevels(
   storeys: readonly NamedLevel[],
   bottoms: ReadonlyMap<number, readonly number[]>,
 ): readonly NamedLevel[] {
-  const hasHeights = new Set(storeys.map(({ elevation }) => elevation)).size > 1;
+  const hasHeights = new Set(storeys.flatMap(({ elevation }) => elevation ?? [])).size > 1;
   return storeys.flatMap((storey, at) => {
     const standing = bottoms.get(at);
     if (!standing) return [];

@@ -9,6 +9,7 @@ import {
   Mesh,
   MeshStandardMaterial,
 } from 'three';
+import { countLabel } from '../../../kit/text/text';
 import { disposeObjectTree } from '../../disposeObjectTree';
 import { setElementTag } from '../../elementTags';
 import type { ElementDescriptor, PreparedModel } from '../../preparedModel';
@@ -18,13 +19,25 @@ import type { Colour, IfcBatch, IfcEnd, IfcPart, IfcProduct } from './records';
 
 const NUMBERS_A_VERTEX = 6;
 
+/** An element with its objects. */
+interface BuiltElement {
+  readonly element: ElementDescriptor;
+  readonly group: Group;
+  /** Id of its line in the file. */
+  readonly lineId: number;
+}
+
 /** Builds a model while its file is being read, so that little is left to do at the end. */
 export class IfcModelBuilder {
   readonly #root = new Group();
   readonly #materials = new Map<string, MeshStandardMaterial>();
   /** Geometries of each reader of the file, keyed by their id. */
   readonly #geometries: Map<number, BufferGeometry>[] = [];
-  readonly #elements = new Map<string, ElementDescriptor>();
+  readonly #elements = new Map<string, BuiltElement>();
+  /** Number of elements that the file describes without a body, keyed by type. */
+  readonly #shapeless = new Map<string, number>();
+  /** Number of elements whose body the reader can't build, keyed by type. */
+  readonly #failed = new Map<string, number>();
   /** Heights of the undersides of each storey's elements in metres, keyed by the storey's index. */
   readonly #bottoms = new Map<number, number[]>();
 
@@ -37,16 +50,21 @@ export class IfcModelBuilder {
       known.set(entry.id, geometry);
     }
     const part = new Group();
-    for (const product of products) part.add(this.#build(product, known));
+    for (const product of products) {
+      if (product.parts.length > 0) part.add(this.#build(product, known));
+      else countType(product.isShapeless ? this.#shapeless : this.#failed, product.element);
+    }
     this.#root.add(part);
     return part;
   }
 
-  #build({ element, storey, parts }: IfcProduct, geometries: ReadonlyMap<number, BufferGeometry>): Group {
+  #build(
+    { lineId, element, storey, parts }: IfcProduct,
+    geometries: ReadonlyMap<number, BufferGeometry>,
+  ): Group {
     const group = new Group();
     for (const part of parts) group.add(this.#place(part, geometries));
-    setElementTag(group, element.id);
-    this.#elements.set(element.id, element);
+    this.#keep({ element, group, lineId });
     group.updateMatrixWorld();
     if (storey === undefined) return group;
     const bottom = new Box3().setFromObject(group).min.y;
@@ -56,18 +74,46 @@ export class IfcModelBuilder {
     return group;
   }
 
-  finish(
-    { storeys, frameOrigin, roomCount, zoneCount }: Omit<IfcEnd, 'kind'>,
+  /**
+   * Stores an element by its id. If several elements have the same GlobalId, the first one in the file keeps it,
+   * and the others get the ids of their lines.
+   */
+  #keep(built: BuiltElement): void {
+    const { id } = built.element;
+    const same = this.#elements.get(id);
+    const [first, other] = same && same.lineId < built.lineId ? [same, built] : [built, same];
+    this.#elements.set(id, first);
+    setElementTag(first.group, id);
+    if (!other) return;
+    const ownId = String(other.lineId);
+    this.#elements.set(ownId, { ...other, element: { ...other.element, id: ownId } });
+    setElementTag(other.group, ownId);
+  }
+
+  async finish(
+    { storeys, frameOrigin, roomCount, zoneCount, north }: Omit<IfcEnd, 'kind'>,
     signal?: AbortSignal,
   ): Promise<PreparedModel> {
-    return buildPreparedModel(this.#root, {
-      describe: (_object, id) => this.#elements.get(id) ?? { id },
+    const model = await buildPreparedModel(this.#root, {
+      describe: (_object, id) => this.#elements.get(id)?.element ?? { id },
       levels: storeyLevels(storeys, this.#bottoms),
+      // A road or a terrain has none, and a plan of it would be cut at a random height.
+      hasLevels: storeys.length > 0,
       frameOrigin,
-      roomCount,
-      zoneCount,
       signal,
     });
+    if (this.#failed.size > 0) model.warnings.push(failureWarning(this.#failed));
+    return {
+      ...model,
+      north,
+      emptyStoreys: storeys.filter((_, at) => !this.#bottoms.has(at)).map(({ name }) => name),
+      undrawn: {
+        ...(roomCount > 0 && { 'IfcSpace (rooms, not drawn)': roomCount }),
+        ...(zoneCount > 0 && { 'IfcSpatialZone (zones, not drawn)': zoneCount }),
+        ...labelled(this.#shapeless, 'no shape of its own'),
+        ...labelled(this.#failed, 'can’t be drawn'),
+      },
+    };
   }
 
   dispose(): void {
@@ -101,6 +147,22 @@ export class IfcModelBuilder {
     this.#materials.set(key, material);
     return material;
   }
+}
+
+function countType(counts: Map<string, number>, { type = 'Element' }: ElementDescriptor): void {
+  counts.set(type, (counts.get(type) ?? 0) + 1);
+}
+
+const labelled = (counts: ReadonlyMap<string, number>, reason: string) =>
+  Object.fromEntries(Array.from(counts, ([type, count]) => [`${type} (${reason})`, count]));
+
+function failureWarning(counts: ReadonlyMap<string, number>): string {
+  const total = [...counts.values()].reduce((sum, count) => sum + count, 0);
+  const types = Array.from(counts, ([type, count]) => {
+    const name = type.replace(/^Ifc/, '');
+    return count === 1 ? name : `${name} (${count})`;
+  });
+  return `${countLabel(total, 'element')} can’t be drawn and ${total === 1 ? 'is' : 'are'} missing here: ${types.join(', ')}.`;
 }
 
 const colourKey = (colour: Colour) => colour.map((part) => part.toFixed(3)).join('|');

@@ -1,21 +1,31 @@
 import { Box3, Matrix4, type Mesh, type MeshStandardMaterial, type Object3D, Vector3 } from 'three';
 import { beforeAll, expect, test, vi } from 'vitest';
-import { IfcAPI } from 'web-ifc';
+import { IfcAPI, LogLevel } from 'web-ifc';
 import type { PreparedModel } from '../../preparedModel';
 import { IfcModelBuilder } from './IfcModelBuilder';
 import type { IfcEnd, IfcMessage } from './records';
 import { guidOf, ifcOfWalls } from './testing/ifcOfWalls';
+import { CUBE, PLACE, smallIfc } from './testing/smallIfc';
 import { correctMissingValues } from './worker/missingValues';
 import { readIfcModel } from './worker/readIfcModel';
 import { SAMPLE } from './worker/warmUp';
 
 const api = new IfcAPI();
-beforeAll(() => api.Init());
+beforeAll(async () => {
+  await api.Init();
+  api.SetLogLevel(LogLevel.LOG_LEVEL_OFF);
+});
 
 /** Loads a file as the loader does, but without workers. */
 async function load(file: string, readers = 1): Promise<PreparedModel> {
   const builder = new IfcModelBuilder();
-  let end: Omit<IfcEnd, 'kind'> = { storeys: [], frameOrigin: [0, 0, 0], roomCount: 0, zoneCount: 0 };
+  let end: Omit<IfcEnd, 'kind'> = {
+    storeys: [],
+    frameOrigin: [0, 0, 0],
+    roomCount: 0,
+    zoneCount: 0,
+    north: 0,
+  };
   for (let index = 0; index < readers; index += 1) {
     const bytes = correctMissingValues(new TextEncoder().encode(file));
     const model = api.OpenModel(bytes, { COORDINATE_TO_ORIGIN: true });
@@ -44,7 +54,7 @@ const ROOM = "#9100=IFCSPACE('2O2Fr$t4X7Zf8NOew3FLRoom',$,'1',$,$,$,$,$,.ELEMENT
 test('products of an IFC file become elements with storeys and styles, and rooms and zones are counted', async () => {
   const model = await load(walls.replace('ENDSEC;\nEND-', `${ROOM}${ZONE}ENDSEC;\nEND-`));
   expect(model.elements).toHaveLength(6);
-  expect(model).toMatchObject({ roomCount: 1, zoneCount: 1 });
+  expect(model.undrawn).toEqual({ 'IfcSpace (rooms, not drawn)': 1, 'IfcSpatialZone (zones, not drawn)': 1 });
   expect(model.elements).toContainEqual({
     id: guidOf('wall', 3),
     name: 'Wall 3',
@@ -308,6 +318,66 @@ test('single triangles have their own colours, but a cut shape has the most freq
   expect(partsOf(guidOf('wall', 1))).toEqual([[[0, 0, 1], 3]]);
 });
 
+/** A storey that contains the given elements. Its line has the given id, and the next one is taken as well. */
+const storey = (id: number, name: string, elements: string, place = PLACE, height = '$') => `
+#${id}=IFCBUILDINGSTOREY('${name}',$,'${name}',$,$,${place},$,$,.ELEMENT.,${height});
+#${id + 1}=IFCRELCONTAINEDINSPATIALSTRUCTURE('in ${name}',$,$,$,(${elements}),#${id});`;
+
+/** A placement at a height in metres, which takes three lines. */
+const placeAt = (id: number, height: number) => `
+#${id}=IFCLOCALPLACEMENT(${PLACE},#${id + 1});
+#${id + 1}=IFCAXIS2PLACEMENT3D(#${id + 2},$,$);
+#${id + 2}=IFCCARTESIANPOINT((0.,0.,${height.toFixed(1)}));`;
+
+test('parts and the contents of rooms are on the storey of their whole, also if only parts have a shape', async () => {
+  const model = await load(
+    smallIfc(`${placeAt(100, 6)}
+#110=IFCROOF('roof',$,'Roof',$,$,#100,$,$,$);
+#111=IFCELEMENTASSEMBLY('truss',$,'Truss',$,$,#100,$,$,$,$);
+#112=IFCMEMBER('member',$,'Member',$,$,#100,${CUBE},$,$);
+#113=IFCRELAGGREGATES('a',$,$,$,#110,(#111));
+#114=IFCRELAGGREGATES('b',$,$,$,#111,(#112,#110));
+#115=IFCWALL('wall',$,'Wall',$,$,${PLACE},${CUBE},$,$);
+#116=IFCSPACE('room',$,'Room',$,$,${PLACE},$,$,$,$,$);
+#117=IFCFURNITURE('chair',$,'Chair',$,$,${PLACE},${CUBE},$,$);
+#118=IFCRELCONTAINEDINSPATIALSTRUCTURE('c',$,$,$,(#117),#116);
+#120=IFCRELAGGREGATES('d',$,$,$,#130,(#116));
+${storey(130, 'Ground', '#115', PLACE, '0.')}
+${storey(140, 'Top', '#110', '#100', '6.')}
+${storey(150, 'Parapet', '#999', '#100', '9.')}`),
+  );
+  expect(model.elements.map(({ name, storey }) => `${name} on ${storey}`).sort()).toEqual([
+    'Chair on Ground',
+    'Member on Top',
+    'Wall on Ground',
+  ]);
+  expect(model.storeys.map(({ name, elevation }) => [name, elevation])).toEqual([
+    ['Ground', 0],
+    ['Top', 6],
+  ]);
+  expect(model).toMatchObject({
+    emptyStoreys: ['Parapet'],
+    undrawn: { 'IfcRoof (no shape of its own)': 1, 'IfcElementAssembly (no shape of its own)': 1 },
+  });
+});
+
+test('a storey without a height has that of its elements', async () => {
+  const { storeys } = await load(
+    smallIfc(`${placeAt(100, 3)}${placeAt(103, 6)}
+#110=IFCWALL('wall 0',$,$,$,$,${PLACE},${CUBE},$,$);
+#111=IFCWALL('wall 1',$,$,$,$,#100,${CUBE},$,$);
+#112=IFCSLAB('slab',$,$,$,$,#103,${CUBE},$,$);
+${storey(120, 'Roof', '#112')}
+${storey(130, 'Ground', '#110', PLACE, '0.')}
+${storey(140, 'Upper', '#111', '#100', '3.')}`),
+  );
+  expect(storeys.map(({ name, elevation }) => `${name} ${elevation}`)).toEqual([
+    'Ground 0',
+    'Upper 3',
+    'Roof 6',
+  ]);
+});
+
 test('a file may mark missing values with a star', async () => {
   const starred = walls.replace(/(?<=[(,])\$(?=[,)])/g, '*').replace("'Wall 3'", "'3 (*,*)'");
   const { elements, storeys } = await load(starred);
@@ -316,4 +386,73 @@ test('a file may mark missing values with a star', async () => {
   expect(
     elements.map(({ name, ...rest }) => ({ ...rest, name: name?.replace('3 (*,*)', 'Wall 3') })),
   ).toEqual(plain.elements);
+});
+
+test('a road has no storeys, and its places are no elements', async () => {
+  const pieces = [0, 1, 2, 3, 4].map(
+    (at) => `#${110 + at}=IFCPAVEMENT('piece ${at}',$,$,$,$,${PLACE},${CUBE},$,$);`,
+  );
+  const model = await load(
+    smallIfc(
+      `#100=IFCROAD('road',$,'A 7',$,$,${PLACE},$,$,$,$);
+#101=IFCROADPART('part',$,$,$,$,${PLACE},$,$,$,$,$);
+${pieces.join('\n')}`,
+      { schema: 'IFC4X3' },
+    ),
+  );
+  expect(model).toMatchObject({ meshCount: 5, storeys: [], undrawn: {}, warnings: [] });
+});
+
+test('elements that can’t be drawn are reported, unless they have only lines', async () => {
+  const wall = (id: number, items: string, type: string) => `
+#${id}=IFCWALL('wall ${id}',$,$,$,$,${PLACE},#${id + 1},$,$);
+#${id + 1}=IFCPRODUCTDEFINITIONSHAPE($,$,(#${id + 2}));
+#${id + 2}=IFCSHAPEREPRESENTATION(#5,'Body','${type}',(${items}));`;
+  const model = await load(
+    smallIfc(`#100=IFCPOLYLINE((#3,#101));
+#101=IFCCARTESIANPOINT((1.,0.,0.));
+#102=IFCEXTRUDEDAREASOLID(#999,#4,#11,1.);
+#103=IFCMAPPEDITEM(#104,$);
+#104=IFCREPRESENTATIONMAP(#4,#112);
+#105=IFCSLAB('slab',$,$,$,$,${PLACE},${CUBE},$,$);
+${wall(110, '#100', 'Curve2D')}${wall(120, '#103', 'MappedRepresentation')}
+${wall(130, '#102', 'SweptSolid')}${wall(140, '#999', 'Brep')}`),
+  );
+  expect(model.warnings).toEqual(['2 elements can’t be drawn and are missing here: Wall (2).']);
+  expect(model.undrawn).toEqual({ 'IfcWall (no shape of its own)': 2, 'IfcWall (can’t be drawn)': 2 });
+});
+
+test('each of several elements with the same GlobalId can be selected', async () => {
+  const doubled = walls
+    .replaceAll(guidOf('wall', 1), guidOf('wall', 0))
+    .replaceAll(guidOf('wall', 2), guidOf('wall', 0));
+  const { elements, objectsByElement } = await load(doubled);
+  const named = (name: string) => elements.find((element) => element.name === name)?.id ?? '';
+  expect(named('Wall 0')).toBe(guidOf('wall', 0));
+  expect(named('Wall 1')).toMatch(/^\d+$/);
+  expect(elements).toHaveLength(6);
+  expect(elements.map(({ id }) => objectsByElement.get(id)?.length)).toEqual(Array(6).fill(1));
+});
+
+test.each([
+  ['30° to the right', '(0.5,0.8660254)', '$', 30],
+  ['in three dimensions, after their number', '(3.,-1.,0.,0.)', '$', -90],
+  ['after the number of dimensions', '(2.,0.5,0.8660254)', '$', 30],
+  ['up', '(6.1E-17,1.)', '$', 0],
+  ['to the right, and the site is turned', '(0.5,0.8660254)', '(0.8660254,0.5,0.)', 0],
+  ['to the left, and the site is turned', '(-0.5,0.8660254)', '(0.8660254,0.5,0.)', 0],
+  ['to the right, and the site is turned by another angle', '(0.5,0.8660254)', '(0.,1.,0.)', 30],
+])('north that a file states %s is read', async (_case, direction, site, expected) => {
+  const { north } = await load(
+    smallIfc(
+      `#100=IFCDIRECTION(${direction});
+#101=IFCDIRECTION(${site});
+#102=IFCAXIS2PLACEMENT3D(#3,#11,${site === '$' ? '$' : '#101'});
+#103=IFCLOCALPLACEMENT($,#102);
+#104=IFCSITE('site',$,$,$,$,#103,$,$,$,$,$,$,$,$);
+#105=IFCSLAB('slab',$,$,$,$,${PLACE},${CUBE},$,$);`,
+      { north: '#100' },
+    ),
+  );
+  expect(north).toBeCloseTo(expected);
 });

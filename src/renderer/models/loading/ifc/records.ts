@@ -24,10 +24,15 @@ export interface IfcPart {
 }
 
 export interface IfcProduct {
+  /** Id of the product's line in the file. */
+  readonly lineId: number;
   readonly element: ElementDescriptor;
   /** Index in the list of storeys. */
   readonly storey: number | undefined;
+  /** Empty if the product isn't drawn. */
   readonly parts: readonly IfcPart[];
+  /** Whether the file describes no body of the product. Set for products that aren't drawn. */
+  readonly isShapeless?: boolean;
 }
 
 /**
@@ -62,8 +67,10 @@ export interface IfcStorey {
 }
 
 /** What is known only after the products were read. */
-export interface IfcEnd extends Required<Pick<PreparedModel, 'frameOrigin' | 'roomCount' | 'zoneCount'>> {
+export interface IfcEnd extends Required<Pick<PreparedModel, 'frameOrigin' | 'north'>> {
   readonly kind: 'end';
+  readonly roomCount: number;
+  readonly zoneCount: number;
   readonly storeys: readonly IfcStorey[];
 }
 

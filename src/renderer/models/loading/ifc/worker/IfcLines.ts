@@ -19,6 +19,12 @@ export class IfcLines {
   read(id: number): IfcLine | undefined {
     return attempt(() => this.api.GetLine(this.model, id)) ?? undefined;
   }
+
+  /** Returns all numbers of a line, also those in lists. */
+  numbersOf(id: number): readonly number[] {
+    const values: unknown = attempt(() => this.api.GetRawLineData(this.model, id).arguments);
+    return [values].flat(2).map((value) => Number(contentOf(value)));
+  }
 }
 
 /** Returns a list of the library as an array. Its own iterator takes twice as long. */

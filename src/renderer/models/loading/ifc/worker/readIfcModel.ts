@@ -15,8 +15,10 @@ import {
 } from 'web-ifc';
 import { distanceToMove } from '../../distanceToMove';
 import type { Colour, IfcMessage, IfcPart, IfcProduct, IfcShare } from '../records';
+import { hasBody, isPlace } from './bodies';
 import { IfcGeometries } from './IfcGeometries';
 import { IfcLines, listOf, textOf } from './IfcLines';
+import { northOf } from './north';
 import { placedStoreys, readIfcStoreys, zeroOfBuilding } from './storeys';
 import { readIfcStyles, styleForGeometry } from './styles';
 import { readTriangleColours } from './triangleColours';
@@ -45,11 +47,10 @@ export function readIfcModel(
   const lines = new IfcLines(api, model);
   const styles = readIfcStyles(lines);
   const triangleColours = readTriangleColours(lines);
-  const { storeys, byProduct } = readIfcStoreys(lines);
+  const { storeys, storeyOf } = readIfcStoreys(lines);
 
-  const describe = (id: number): Omit<IfcProduct, 'parts'> => {
-    const line = lines.read(id);
-    const storey = byProduct.get(id);
+  const describe = (id: number, line = lines.read(id)): Omit<IfcProduct, 'parts'> => {
+    const storey = storeyOf(id);
     const { name, globalId } = (storey !== undefined && storeys[storey]) || {};
     const element = {
       id: textOf(line?.GlobalId) || String(id),
@@ -58,7 +59,7 @@ export function readIfcModel(
       storey: name,
       storeyId: globalId,
     };
-    return { element, storey };
+    return { lineId: id, element, storey };
   };
 
   const all = productsOf(api, model, lines);
@@ -97,15 +98,26 @@ export function readIfcModel(
     products = [];
     began = performance.now();
   };
+  const drawn = new Set<number>();
   let done = 0;
   const take = ({ expressID, geometries }: FlatMesh) => {
     const parts = readParts(expressID, geometries);
-    if (parts.length > 0) products.push({ ...describe(expressID), parts });
+    if (parts.length > 0) {
+      products.push({ ...describe(expressID), parts });
+      drawn.add(expressID);
+    }
     done += 1;
     if (performance.now() - began > BATCH_MS) postBatch(done);
   };
   api.StreamMeshes(model, wholeBuildingFirst(own, lines), take);
   // The library skips products without geometry.
+  for (const id of own) {
+    if (drawn.has(id)) continue;
+    const line = lines.read(id);
+    const isShapeless = !hasBody(lines, line);
+    if (isShapeless && isPlace(line)) continue;
+    products.push({ ...describe(id, line), parts: [], isShapeless });
+  }
   postBatch(own.length);
   // Storeys come last, because the library moves the model when it reads the first product.
   const [, up] = shift;
@@ -116,6 +128,7 @@ export function readIfcModel(
     frameOrigin: [shift[0] - east, south - shift[2], up - zero],
     roomCount: lines.idsOf(IFCSPACE).length,
     zoneCount: lines.idsOf(IFCSPATIALZONE).length,
+    north: northOf(api, model, lines),
   });
 }
 
@@ -126,7 +139,7 @@ const UNSEEN: ReadonlySet<number> = new Set([
   IFCSPATIALZONE,
 ]);
 
-/** Returns the ids of all products that are drawn, in the same order for every reader of the file. */
+/** Returns the ids of all products that may be drawn, in the same order for every reader of the file. */
 function productsOf(api: IfcAPI, model: number, lines: IfcLines): number[] {
   return api
     .GetAllTypesOfModel(model)

@@ -1,12 +1,21 @@
-import { IFCBUILDING, IFCBUILDINGSTOREY, IFCRELCONTAINEDINSPATIALSTRUCTURE, type IfcAPI } from 'web-ifc';
+import {
+  IFCBUILDING,
+  IFCBUILDINGSTOREY,
+  IFCRELAGGREGATES,
+  IFCRELCONTAINEDINSPATIALSTRUCTURE,
+  type IfcAPI,
+} from 'web-ifc';
 import type { IfcStorey } from '../records';
 import { type IfcLines, numberOf, refsOf, textOf } from './IfcLines';
 import { lengthUnit } from './lengthUnit';
 
 export interface IfcStoreys {
   readonly storeys: readonly StoreyLine[];
-  /** Index of each product's storey. Products in a space or in another element have none. */
-  readonly byProduct: ReadonlyMap<number, number>;
+  /**
+   * Returns the index of a product's storey. Parts of another element and the contents of a room belong to the
+   * storey of that element or room.
+   */
+  readonly storeyOf: (product: number) => number | undefined;
 }
 
 export interface StoreyLine extends Omit<IfcStorey, 'elevation'> {
@@ -26,15 +35,35 @@ export function readIfcStoreys(lines: IfcLines): IfcStoreys {
       height: numberOf(line?.Elevation),
     };
   });
-  const places = new Map(ids.map((id, at) => [id, at]));
-  const byProduct = new Map<number, number>();
-  for (const id of lines.idsOf(IFCRELCONTAINEDINSPATIALSTRUCTURE)) {
-    const line = lines.read(id);
-    const place = refsOf(line?.RelatingStructure).map((structure) => places.get(structure))[0];
-    if (place === undefined) continue;
-    for (const product of refsOf(line?.RelatedElements)) byProduct.set(product, place);
-  }
-  return { storeys, byProduct };
+  const indexes = new Map(ids.map((id, at) => [id, at]));
+  const parents = readParents(lines);
+  const storeyOf = (product: number): number | undefined => {
+    // Faulty files contain elements that are parts of themselves.
+    const passed = new Set<number>();
+    for (let at: number | undefined = product; at !== undefined && !passed.has(at); at = parents.get(at)) {
+      const storey = indexes.get(at);
+      if (storey !== undefined) return storey;
+      passed.add(at);
+    }
+    return undefined;
+  };
+  return { storeys, storeyOf };
+}
+
+/** Returns the place that contains each element, or else the element or place that it is a part of. */
+function readParents(lines: IfcLines): ReadonlyMap<number, number> {
+  const parents = new Map<number, number>();
+  const add = (type: number, parent: string, children: string) => {
+    for (const id of lines.idsOf(type)) {
+      const line = lines.read(id);
+      const [to] = refsOf(line?.[parent]);
+      if (to === undefined) continue;
+      for (const child of refsOf(line?.[children])) parents.set(child, to);
+    }
+  };
+  add(IFCRELAGGREGATES, 'RelatingObject', 'RelatedObjects');
+  add(IFCRELCONTAINEDINSPATIALSTRUCTURE, 'RelatingStructure', 'RelatedElements');
+  return parents;
 }
 
 const UP = 14;
@@ -63,17 +92,20 @@ export function placedStoreys(
 ): readonly IfcStorey[] {
   const heightOf = (placement: number | undefined) =>
     placement === undefined ? undefined : api.GetWorldTransformMatrix(model, placement)[UP];
-  const places = storeys.map(({ placement }) => heightOf(placement));
-  // Some programs place all storeys at the zero level of the building and only state their heights.
-  const isPlaced = storeys.some(({ placement }, at) => {
+  const places = storeys.map(({ placement }) => {
     const [parent] = placement === undefined ? [] : refsOf(lines.read(placement)?.PlacementRelTo);
-    return Math.abs((places[at] ?? 0) - (heightOf(parent) ?? 0)) > SAME_HEIGHT;
+    const place = heightOf(placement);
+    return { place, isRaised: Math.abs((place ?? 0) - (heightOf(parent) ?? 0)) > SAME_HEIGHT };
   });
+  // Some programs place all storeys at the zero level of the building and only state their heights.
+  const arePlaced = places.some(({ isRaised }) => isRaised);
   const unit = lengthUnit(lines);
   const moved = (api.GetCoordinationMatrix(model)[MOVED_UP] ?? 0) - zero;
-  return storeys.map(({ name, globalId, height = 0 }, at) => {
-    const place = places[at];
-    const elevation = place === undefined ? undefined : (isPlaced ? place : place + height) * unit + moved;
+  return storeys.map(({ name, globalId, height }, at) => {
+    const { place, isRaised = false } = places[at] ?? {};
+    // A storey at the zero level may be there, or its height may just be missing.
+    const isUnknown = place === undefined || (height === undefined && !isRaised);
+    const elevation = isUnknown ? undefined : (arePlaced ? place : place + (height ?? 0)) * unit + moved;
     return { name, globalId, elevation };
   });
 }
