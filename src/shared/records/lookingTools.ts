@@ -47,6 +47,10 @@ const shot = objectSchema({
   },
   side: oneOf(LOOK_SIDES),
   level: text('Name or position of a storey'),
+  cut_height: {
+    type: 'number',
+    description: `Height in metres above the floor at which a plan is cut, ${LOOK_LIMITS.defaultCutHeight} by default. High windows need more`,
+  },
   drawing: text('Name or position of a drawing or page'),
   section: objectSchema({
     x: { type: 'number' },
@@ -76,7 +80,8 @@ const shot = objectSchema({
  */
 export const LOOKING_TOOLS = {
   list_dir: {
-    description: 'List a folder, or find files by name. Hidden files, links and folders such as node_modules are left out.',
+    description:
+      'List a folder, or find files by name. Hidden files, links and folders such as node_modules are left out.',
     parameters: objectSchema(
       {
         path: text('Folder'),

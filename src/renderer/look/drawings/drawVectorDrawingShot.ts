@@ -85,7 +85,7 @@ export async function drawVectorDrawingShot(
     title: `${number}. ${title}`,
     tags,
     isCovering: (at) => coversText(image, at),
-    northUp,
+    ...(northUp && { north: 0 }),
     metresPerPixel,
     legend,
   });
@@ -102,6 +102,8 @@ export async function drawVectorDrawingShot(
       units: 'm',
       ...(metresPerPixel > 0 && { metres_per_pixel: roundTo(metresPerPixel, 4) }),
     },
+    // Before the elements, because the agent's model only gets the beginning of a long result.
+    ...(notes.length > 0 && { notes }),
     elements: tags.map((tag) => describeElement(guids[tag.element] ?? '', tag, drawing)),
     visible_elements: visible.length,
     visible_by_type: countsByType(
@@ -112,7 +114,6 @@ export async function drawVectorDrawingShot(
     ...(focusMissing.length > 0 && { focus_missing: focusMissing }),
     ...(unseen.length > 0 && { focus_not_visible: unseen }),
     ...(legend.length > 0 && { legend }),
-    ...(notes.length > 0 && { notes }),
     png: canvas.toDataURL('image/png'),
   };
 }
@@ -180,5 +181,6 @@ function nameOf({ zone, text, label, annotation, id }: PlanElement): string {
   const room = zone && [zone.number, zone.name].filter((part) => part).join(' ');
   if (zone) return room || '';
   const written = text?.text || label?.text || annotation?.text;
-  return written?.slice(0, MAX_TEXT_LENGTH) || id;
+  if (!written) return id;
+  return written.length > MAX_TEXT_LENGTH ? `${written.slice(0, MAX_TEXT_LENGTH)}…` : written;
 }

@@ -1,8 +1,6 @@
 import { type Box3, Plane, Vector3 } from 'three';
 import { LOOK_LIMITS, type LookShot, type ShotSection } from '../../../shared/records/look';
-import { groundStorey } from '../../models/loading/levels';
 import { metres } from '../numbers';
-import type { LookModel } from './LookModel';
 import type { ShotLevel } from './selection';
 
 /**
@@ -40,20 +38,26 @@ function cutPlane(axis: CutPlane['axis'], at: number, keeps: CutPlane['keeps']):
   return { axis, at, keeps, plane: new Plane(normal, -keeps * at) };
 }
 
+/** Returns the cut of a plan. Without a level, the model has no storeys, as a road or a terrain. */
 export function planCut(
-  model: LookModel,
   visible: Box3,
   level: ShotLevel | null,
-  { cut_height = LOOK_LIMITS.defaultCutHeight }: LookShot,
+  { cut_height }: LookShot,
 ): ShotCut & { readonly title: string } {
-  const ground = groundStorey(model.model.storeys);
-  const base = level?.floor ?? ground?.elevation ?? visible.min.y;
-  const name = level?.name ?? ground?.name;
-  const height = base + cut_height;
+  if (!level && cut_height === undefined) {
+    return {
+      planes: [],
+      text: 'nothing is cut, because the model has no storeys: pass `cut_height` to cut it above its lowest point',
+      title: 'Plan · model from above',
+    };
+  }
+  const { name, floor } = level ?? { name: undefined, floor: visible.min.y };
+  const above = cut_height ?? LOOK_LIMITS.defaultCutHeight;
+  const height = floor + above;
   return {
     planes: [cutPlane('y', height - CUT_OFFSET, -1)],
-    text: `plan cut ${metres(cut_height)} m above ${name ?? 'the lowest point'} (z = ${metres(height)}); everything above it is removed`,
-    title: `Plan · ${name ?? 'model'} · cut ${metres(cut_height)} m`,
+    text: `plan cut ${metres(above)} m above ${name ?? 'the lowest point'} (z = ${metres(height)}); everything above it is removed`,
+    title: `Plan · ${name ?? 'model'} · cut ${metres(above)} m`,
   };
 }
 

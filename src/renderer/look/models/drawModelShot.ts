@@ -70,7 +70,7 @@ export async function drawModelShot(
     drawShotOverlay(context, {
       title: `${number}. ${title}`,
       tags,
-      northUp,
+      ...(northUp && { north: model.model.north ?? 0 }),
       legend,
       ...(metresPerPixel && { metresPerPixel }),
     });
@@ -82,6 +82,8 @@ export async function drawModelShot(
       height,
       camera: cameraInfo,
       ...(cut && { cut }),
+      // Before the elements, because the agent's model only gets the beginning of a long result.
+      ...(notes.length > 0 && { notes }),
       elements: tags.map((tag) => describeElement(model, tag)),
       visible_elements: visible.length,
       visible_by_type: countsByType(
@@ -94,7 +96,6 @@ export async function drawModelShot(
         focus_not_visible: unseen.flatMap((place) => model.elements[place]?.id ?? []),
       }),
       ...(legend.length > 0 && { legend }),
-      ...(notes.length > 0 && { notes }),
       png: canvas.toDataURL('image/png'),
     };
   } finally {

@@ -8,8 +8,10 @@ import { type Outlier, outlierNote } from '../outlierNote';
 import { decimalsFor, toModel, toScene } from './axes';
 import { frameOrthographic, framePerspective, NORTH, presetDirection, UP } from './cameras';
 import { type CutPlane, keptBox, levelCut, planCut, sectionCut } from './cuts';
+import { highWindowsNote } from './highWindows';
 import type { LookModel } from './LookModel';
-import type { ShotSelection } from './selection';
+import { facingOf } from './north';
+import { groundLevel, type ShotSelection } from './selection';
 
 const SIDES: Readonly<Record<LookSide, Vector3>> = {
   north: new Vector3(0, 0, -1),
@@ -64,7 +66,10 @@ export function frameShot(
 
   switch (shot.view) {
     case 'plan': {
-      const { planes, text, title } = planCut(model, visible, selection.level, shot);
+      const level = selection.level ?? groundLevel(model);
+      const { planes, text, title } = planCut(visible, level, shot);
+      const [cut] = planes;
+      if (cut && level) notes.push(...highWindowsNote(model, selection, level, cut.at));
       return { ...fromSide(frameOf(planes), UP, NORTH), title, planes, cut: text, northUp: true };
     }
     case 'section': {
@@ -73,7 +78,8 @@ export function frameShot(
     }
     case 'elevation': {
       const { side = 'south' } = shot;
-      const title = `Elevation · ${side} side`;
+      const facing = facingOf(side, model.model.north ?? 0);
+      const title = `Elevation · ${side} side${facing === side ? '' : `, which faces ${facing}`}`;
       return { ...fromSide(frameOf([]), SIDES[side], UP), title, planes: [], northUp: false };
     }
     default: {

@@ -207,12 +207,31 @@ test('a small part fills the image, and its size isn’t rounded away', async ()
   expect(Math.hypot(...position)).toBeLessThan(0.15);
 });
 
-test('a model without storeys is cut above its lowest point', async () => {
+test('a model without storeys, such as a terrain, is cut only on request', async () => {
   const model = await open([box('a', 'A', '', [0, 5, 0])], []);
-  expect(frame(model, { view: 'plan' })).toMatchObject({
+  expect(frame(model, { view: 'plan' })).toMatchObject({ title: 'Plan · model from above', planes: [] });
+  expect(frame(model, { view: 'plan', cut_height: 1.2 })).toMatchObject({
     title: 'Plan · model · cut 1.20 m',
     cut: 'plan cut 1.20 m above the lowest point (z = 6.20); everything above it is removed',
   });
+});
+
+test('a plan names the windows of its storey that begin above the cut', async () => {
+  const window = (id: string, storey: string, height: number) => box(id, 'IfcWindow', storey, [1, height, 0]);
+  const windows = [
+    window('low', 'Ground', 0.9),
+    { ...window('w-1', 'ground', 1.6), name: 'Bath' },
+    window('w-2', 'Ground', 1.8),
+    window('up', 'Upper', 4.8),
+  ];
+  const model = await open([...BOXES, ...windows]);
+  expect(frame(model, { view: 'plan' }).notes).toEqual([
+    '2 windows of this storey begin above the cut and aren’t shown: Bath (w-1) at 1.60 m, w-2 at 1.80 m. A higher `cut_height` cuts through them.',
+  ]);
+  expect(frame(model, { view: 'plan', cut_height: 2 }).notes).toEqual([]);
+  expect(frame(model, { view: 'plan', level: 1 }).notes).toEqual([
+    expect.stringMatching(/^1 window of this storey begins above the cut and isn’t shown: up at 1.80 m/),
+  ]);
 });
 
 test('the agent hears where north lies, which storeys are empty, and what a list leaves out', async () => {
@@ -226,6 +245,7 @@ test('the agent hears where north lies, which storeys are empty, and what a list
   );
   expect(Object.entries(summary.types).at(-1)).toEqual(['(2 other types)', 2]);
   expect(summary.warnings.at(-1)).toBe('… and 2 more');
+  expect(frame(model, { view: 'elevation' }).title).toBe('Elevation · south side, which faces east');
 });
 
 test('the camera is placed as requested, and sees the whole box', () => {

@@ -1,6 +1,8 @@
 import type { LookShot } from '../../../shared/records/look';
+import { shortened } from '../../../shared/shortened';
 import type { SceneElement } from '../../models/elements/SceneElement';
-import { levelKey } from '../../models/loading/levels';
+import { groundStorey, levelKey } from '../../models/loading/levels';
+import type { Storey } from '../../models/preparedModel';
 import { matchesType, normaliseTypeName, typeCounts } from '../numbers';
 import type { LookModel } from './LookModel';
 
@@ -82,10 +84,12 @@ function matchModelElements(
     return indexes.length === 0;
   });
   if (unmatched.length > 0) {
-    const known = typeCounts(model.elements).slice(0, NAMED_TYPES);
-    notes.push(
-      `${label}: nothing matched ${unmatched.join(', ')} (types here: ${known.map(([type]) => type).join(', ')})`,
-    );
+    const known = [
+      ...typeCounts(model.elements).map(([type]) => type),
+      ...Object.keys(model.model.undrawn ?? {}),
+    ];
+    const types = shortened(known, NAMED_TYPES).join(', ');
+    notes.push(`${label}: nothing matched ${unmatched.join(', ')} (types here: ${types})`);
   }
   return found;
 }
@@ -102,9 +106,18 @@ function resolveShotLevel(
     notes.push(`level ${JSON.stringify(level)} not found (levels: ${known || 'none'})`);
     return null;
   }
-  const { name, elevation: floor } = storey;
+  return shotLevel(storey, storeys);
+}
+
+function shotLevel({ name, elevation: floor }: Storey, storeys: readonly Storey[]): ShotLevel {
   const later = storeys.find(({ elevation }) => elevation > floor + MIN_STOREY_HEIGHT);
   return { name, floor, next: later?.elevation };
+}
+
+/** Returns the level that a plan shows if the agent names none, or null if the model has no storeys. */
+export function groundLevel({ model: { storeys } }: LookModel): ShotLevel | null {
+  const ground = groundStorey(storeys);
+  return ground ? shotLevel(ground, storeys) : null;
 }
 
 function indexOfLevel(storeys: readonly { readonly name: string }[], wanted: string): number {

@@ -26,7 +26,8 @@ export interface ShotOverlay {
   readonly tags: readonly OverlayTag[];
   /** Whether a tag at this position would cover something that must stay readable. */
   readonly isCovering?: (at: OverlayTag['at']) => boolean;
-  readonly northUp?: boolean;
+  /** Direction of north in degrees, clockwise from the top of the image. Without it, there is no north arrow. */
+  readonly north?: number;
   /** Size of a pixel in metres. If it is above 0, the image gets a scale bar. */
   readonly metresPerPixel?: number;
   readonly legend?: readonly LegendEntry[];
@@ -36,14 +37,14 @@ type Context = CanvasRenderingContext2D;
 
 export function drawShotOverlay(
   ctx: Context,
-  { title, tags, isCovering, northUp, metresPerPixel = 0, legend = [] }: ShotOverlay,
+  { title, tags, isCovering, north, metresPerPixel = 0, legend = [] }: ShotOverlay,
 ): void {
   const pen = new OverlayPen(ctx);
   ctx.save();
   ctx.textBaseline = 'middle';
   pen.tags(tags, isCovering);
   pen.title(title);
-  if (northUp) pen.northArrow();
+  if (north !== undefined) pen.northArrow((north * Math.PI) / 180);
   if (metresPerPixel > 0) pen.scaleBar(metresPerPixel);
   if (legend.length > 0) pen.legend(legend);
   ctx.restore();
@@ -137,7 +138,7 @@ class OverlayPen {
     this.#text(title, 16 * s, 20.5 * s, 'left', INK, width - 16 * s);
   }
 
-  northArrow(): void {
+  northArrow(angle: number): void {
     const ctx = this.ctx;
     const s = this.#scale;
     const x = this.#width - 26 * s;
@@ -145,16 +146,21 @@ class OverlayPen {
     ctx.beginPath();
     ctx.arc(x, y, 17 * s, 0, 2 * Math.PI);
     this.#fillPanel();
+    const turned = (right: number, down: number) =>
+      [
+        x + (right * Math.cos(angle) - down * Math.sin(angle)) * s,
+        y + (right * Math.sin(angle) + down * Math.cos(angle)) * s,
+      ] as const;
     ctx.beginPath();
-    ctx.moveTo(x, y - 12 * s);
-    ctx.lineTo(x + 6 * s, y + 6 * s);
-    ctx.lineTo(x, y + 2 * s);
-    ctx.lineTo(x - 6 * s, y + 6 * s);
+    ctx.moveTo(...turned(0, -12));
+    ctx.lineTo(...turned(6, 6));
+    ctx.lineTo(...turned(0, 2));
+    ctx.lineTo(...turned(-6, 6));
     ctx.closePath();
     ctx.fillStyle = INK;
     ctx.fill();
     this.#font(700, 9);
-    this.#text('N', x, y + 12 * s, 'center', INK);
+    this.#text('N', ...turned(0, 12), 'center', INK);
   }
 
   scaleBar(metresPerPixel: number): void {
