@@ -39,6 +39,12 @@ const isNear = (one: number, other: number) => Math.abs(one - other) < 0.01;
 const settled = () =>
   person.page.waitForFunction(() => !document.body.innerText.includes('Sending to Archicad'));
 
+/** Clears the selection. Dolva passes this on to Archicad with a delay. */
+async function deselect(): Promise<void> {
+  await person.key('Escape', 'Escape');
+  await app.process.until('Archicad has nothing selected', () => archicad.house.selection.size === 0);
+}
+
 async function withKey(modifier: 'Control' | 'Shift', press: () => Promise<void>): Promise<void> {
   await person.page.keyboard.down(modifier);
   await press();
@@ -67,14 +73,16 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   await person.page.setViewport({ width: 2000, height: 1200 });
   await person.key('Enter');
   await process.until('Archicad has the wall', () => archicad.house.elements.size === before + 1);
+  await settled();
+  // Ending the tool selects the created elements, and the Info Box shows them once the plan contains them.
   await person.key('Escape');
+  await person.sees('Position:');
 
   await person.press('Door');
   await plan.click(DOOR);
   await plan.click({ x: DOOR.x, y: -5 });
   await process.until('it has a door', () => archicad.house.elements.size === before + 2);
   await settled();
-  // Ending the tool selects the created elements, and the Info Box shows them.
   await person.key('Escape');
   await person.sees('Home Story');
 
@@ -125,7 +133,7 @@ test('corners of a slab are moved and rounded, and the slab is rotated by a type
   };
   const before = corner(0);
   await settled();
-  await person.key('Escape', 'Escape');
+  await deselect();
   archicad.act('select', { ids: [slab()?.id ?? ''] });
   await person.sees('All Selected: 1');
   await plan.click(before);
@@ -156,7 +164,7 @@ test('corners of a slab are moved and rounded, and the slab is rotated by a type
   await settled();
   await withKey('Control', () => person.key('KeyZ'));
   await process.until('it has turned back', () => isNear(corner(1).y, before.y));
-  await person.key('Escape', 'Escape');
+  await deselect();
 });
 
 test('several walls get new settings in one step, and then the settings of a favorite', async () => {

@@ -79,7 +79,7 @@ export class ArchicadJournal {
 
   readonly #sets = new Notice<[ChangeSet]>();
   readonly #events = new Notice<[ProjectEvent]>();
-  readonly #selections = new Notice<[Omit<ArchicadSelection, 'path'>]>();
+  readonly #selections = new Notice<[Omit<ArchicadSelection, 'path' | 'isByUser'>]>();
   readonly #statuses = new Notice<[JournalStatus]>();
   readonly onSet = this.#sets.on;
   readonly onProject = this.#events.on;

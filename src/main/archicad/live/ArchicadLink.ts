@@ -129,10 +129,12 @@ export class ArchicadLink {
     );
     this.#owner.own(
       journal.onSelection((selection) => {
+        this.pages.push('MODELS_ARCHICAD_SELECTION', { ...selection, isByUser: false });
         setTimeout(() => {
           const { guids, truncated } = selection;
           const isOwn = guids.length > 0 && !truncated && this.#areJustTouched(guids);
-          if (!this.#owner.ended && !isOwn) this.pages.push('MODELS_ARCHICAD_SELECTION', selection);
+          if (this.#owner.ended || isOwn) return;
+          this.pages.push('MODELS_ARCHICAD_SELECTION', { ...selection, isByUser: true });
         }, SELECTION_MS).unref();
       }),
     );

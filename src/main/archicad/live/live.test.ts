@@ -295,5 +295,11 @@ test('reports selections by the user, but not those that Archicad makes after an
   await vi.advanceTimersByTimeAsync(2300);
   select('NEW');
   await vi.advanceTimersByTimeAsync(300);
-  expect(pushedTo(page, 'SELECTION')).toMatchObject([{ guids: ['NEW', 'OLD'] }, { guids: ['NEW'] }]);
+  expect(pushedTo(page, 'SELECTION')).toMatchObject([
+    { guids: ['NEW'], isByUser: false },
+    { guids: ['NEW', 'OLD'], isByUser: false },
+    { guids: ['NEW', 'OLD'], isByUser: true },
+    { guids: ['NEW'], isByUser: false },
+    { guids: ['NEW'], isByUser: true },
+  ]);
 });

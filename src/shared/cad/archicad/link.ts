@@ -53,6 +53,11 @@ export interface ArchicadSelection {
   readonly guids: readonly string[];
   readonly truncated: boolean;
   readonly selectedCount: number;
+  /**
+   * Whether the selection is known to be made by the user. Each selection is first sent without this, and again
+   * with it unless Archicad has only selected what an edit created.
+   */
+  readonly isByUser: boolean;
 }
 
 export interface ArchicadDocument extends OpenDocument {

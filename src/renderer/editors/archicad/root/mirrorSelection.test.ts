@@ -22,16 +22,16 @@ const requests = () =>
   page.calls.filter(({ method }) => method === 'archicad.ui').map(({ args }) => args[1] as ArchicadUiRequest);
 let answer: () => Promise<{ ok: true }>;
 let sequence = 0;
-const report = (guids: readonly string[], truncated = false) => {
-  const selection: ArchicadSelection = {
-    path: PATH,
-    sequence: ++sequence,
-    guids,
-    truncated,
-    selectedCount: guids.length,
-  };
-  page.push('models.onArchicadSelection', selection);
+/** Reports a selection in Archicad, and returns a function that reports that the user has made it. */
+const begin = (guids: readonly string[], truncated = false) => {
+  sequence += 1;
+  const selection = { path: PATH, sequence, guids, truncated, selectedCount: guids.length };
+  const push = (isByUser: boolean) =>
+    page.push('models.onArchicadSelection', { ...selection, isByUser } satisfies ArchicadSelection);
+  push(false);
+  return () => push(true);
 };
+const report = (guids: readonly string[], truncated = false) => begin(guids, truncated)();
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -106,4 +106,32 @@ test('a selection made in Archicad is adopted completely, or not at all if mirro
   setArchicadPref('mirrorSelection', false);
   report(['x']);
   expect(selected()).toEqual(['a', 'b', 'c']);
+});
+
+test('a newer selection in Archicad is not replaced by an older one from the editor', async () => {
+  report(['a']);
+  store.getState().setSelected([]);
+  await vi.advanceTimersByTimeAsync(250);
+  const confirm = begin(['b']);
+  await vi.advanceTimersByTimeAsync(400);
+  confirm();
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(selected()).toEqual(['b']);
+  expect(requests()).toEqual([]);
+
+  // Archicad has only selected what an edit created, so the report isn't confirmed.
+  store.getState().setSelected(['a']);
+  begin(['c']);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(requests()).toEqual([{ route: 'select', body: { guids: ['a'] } }]);
+});
+
+test('a selection in Archicad that the one from the editor has already replaced is not adopted', async () => {
+  report(['a']);
+  store.getState().setSelected([]);
+  await vi.advanceTimersByTimeAsync(300);
+  const confirm = begin(['b']);
+  begin([]);
+  confirm();
+  expect(selected()).toEqual([]);
 });

@@ -11,6 +11,8 @@ import { selectionEchoActive } from '../store/readers';
 import { ArchicadUiPrefs } from '../uiPrefs';
 
 const MIRROR_DELAY_MS = 300;
+/** Time in ms within which the core reports whether the user made a new selection in Archicad. */
+const REPORT_MS = 1000;
 
 /** Synchronises the selection between the editor and Archicad. */
 export function mirrorSelection(store: ArchicadEditorStore): Stop {
@@ -21,6 +23,8 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
   const isOn = () => ArchicadUiPrefs.getState().mirrorSelection;
   let mirrored: readonly string[] = [];
   let latest = 0;
+  /** Whether the selection that was sent has replaced those that Archicad reported before. */
+  let isReplaced = false;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   function isDue(): boolean {
@@ -53,9 +57,15 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
     ignoreReportsOf(selected);
   });
 
-  function scheduleSending(): void {
+  function scheduleSending(delay = MIRROR_DELAY_MS): void {
     clearTimeout(timer);
-    if (isDue()) timer = setTimeout(() => void sending.run(), MIRROR_DELAY_MS);
+    if (isDue()) timer = setTimeout(() => void sending.run(), delay);
+  }
+
+  function noteReport({ guids }: ArchicadSelection): void {
+    isReplaced = isSameSelection(guids, mirrored);
+    // The editor's selection is older than this one. It is sent only if this one turns out not to be the user's.
+    if (!isReplaced && !selectionEchoActive(state(), guids)) scheduleSending(REPORT_MS);
   }
 
   async function adoptSelection({ guids, truncated, sequence }: ArchicadSelection): Promise<void> {
@@ -64,7 +74,7 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
     const all = truncated ? await readSelection(src) : guids;
     if (!all || latest !== sequence || owner.ended || !isOn()) return;
     // A selection that is being sent replaces whatever Archicad reports meanwhile.
-    if (sending.isRunning) return;
+    if (sending.isRunning || isReplaced) return;
     if (isSameSelection(all, mirrored) || selectionEchoActive(state(), all)) return;
     mirrored = all;
     state().setSelected(all, 'archicad');
@@ -80,10 +90,12 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
       if (changed) scheduleSending();
     }),
   );
-  owner.own(ArchicadUiPrefs.subscribe(scheduleSending));
+  owner.own(ArchicadUiPrefs.subscribe(() => scheduleSending()));
   owner.own(
     dolva.models.onArchicadSelection((selection) => {
-      if (selection.path === src && isOn()) void adoptSelection(selection);
+      if (selection.path !== src || !isOn()) return;
+      if (selection.isByUser) void adoptSelection(selection);
+      else noteReport(selection);
     }),
   );
   return owner.end;
