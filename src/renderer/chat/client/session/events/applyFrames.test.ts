@@ -135,15 +135,15 @@ describe('the end of a run', () => {
   const failed = (code: string): RunEvent => ({ type: 'run.failed', error: { code, message: '' } });
 
   it.each([
-    ['was interrupted', failed('connection_lost'), 1],
-    ['was stopped', { type: 'run.cancelled' } as const, 1],
-    ['failed by itself', failed('overloaded'), 0],
-  ])('releases its resources, and cancels its tool calls only if it %s', (_name, end, cancelled) => {
+    ['was interrupted', failed('connection_lost')],
+    ['was stopped', { type: 'run.cancelled' } as const],
+    ['was ended by the service', failed('budget')],
+  ])('releases its resources and cancels its tool calls if it %s', (_name, end) => {
     chats.socket.receive(frame(end, 2));
     expect(chats.session.activeRunId).toBeNull();
     expect(asked('tools.runEnded')).toEqual([['r']]);
     expect(asked('sync.runEnded')).toEqual([['c']]);
-    expect(asked('tools.cancelAll')).toHaveLength(cancelled);
+    expect(asked('tools.cancelAll')).toEqual([['r']]);
     expect(chats.calls).toEqual([
       ['touchChat', 'c'],
       ['announceRunEnded', 'c'],

@@ -1,5 +1,4 @@
 import { usageOf } from '../../runs/newRun';
-import { isCutOffRun } from '../../runs/runStatus';
 import type { AgentRun } from '../../runTypes';
 import { updateComputerUse } from '../agent/computerUse';
 import { type ChatClient, reportFailure } from '../ChatClient';
@@ -15,7 +14,7 @@ export function handleRunEnd(client: ChatClient, chatId: string, run: AgentRun):
   const { environment } = client;
   updateComputerUse(client);
   dolva.tools.runEnded(run.id).catch(reportFailure);
-  if (run.status === 'cancelled' || isCutOffRun(run)) dolva.tools.cancelAll(run.id).catch(reportFailure);
+  if (run.status !== 'completed') dolva.tools.cancelAll(run.id).catch(reportFailure);
   if (run.status === 'completed') {
     pollRunCost(client, chatId, run.id);
     if (run.understood !== false && client.isOwnRun(chatId, run.id)) environment.countRequest();
