@@ -9,15 +9,17 @@ import { appendStep, findStep } from './stepList';
  */
 export function keepLocalParts(run: AgentRun, old: AgentRun | undefined): AgentRun {
   const active = isActiveRunStatus(run.status);
-  if (!old) return active ? run : withoutDrafts(run);
+  if (!old) return active ? run : withoutLiveParts(run);
   let steps: readonly RunStep[] = run.steps.map((step) => withLocalParts(step, old));
   for (const step of old.steps) {
     const isLocal = step.type === 'approval' && step.source === 'local';
     if (isLocal && !findStep(steps, 'approval', step.id)) steps = appendStep(steps, step);
   }
-  if (!active) return withoutDrafts({ ...run, steps });
   // If the run has missed events since, the streamed text is no longer its latest text.
-  if (old.last_seq < run.last_seq) return { ...run, steps };
+  const isLatest = old.last_seq >= run.last_seq;
+  const message_draft = isLatest ? old.message_draft : run.message_draft;
+  if (!active) return withoutLiveParts({ ...run, steps, message_draft });
+  if (!isLatest) return { ...run, steps };
   const live = liveReasoning(old.steps, '');
   if (live && !liveReasoning(steps, '')) steps = appendStep(steps, live.step);
   return {
@@ -25,12 +27,17 @@ export function keepLocalParts(run: AgentRun, old: AgentRun | undefined): AgentR
     steps,
     status: isActiveRunStatus(old.status) ? old.status : run.status,
     reasoning_draft: old.reasoning_draft,
-    message_draft: old.message_draft,
+    message_draft,
   };
 }
 
-function withoutDrafts(run: AgentRun): AgentRun {
-  return { ...run, reasoning_draft: '', message_draft: '', computer_active: false };
+/**
+ * Removes what only an active run has. A run that was stopped or has failed keeps its unfinished answer, because
+ * no finished one follows.
+ */
+function withoutLiveParts(run: AgentRun): AgentRun {
+  const message_draft = run.status === 'completed' ? '' : run.message_draft;
+  return { ...run, reasoning_draft: '', message_draft, computer_active: false };
 }
 
 function withLocalParts(step: RunStep, run: AgentRun): RunStep {

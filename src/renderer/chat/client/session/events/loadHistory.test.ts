@@ -167,6 +167,17 @@ it('finds the runs that began and ended while the connection was down', async ()
   await vi.waitFor(() => expect(chats.session).toMatchObject({ runOrder: ['r'], messages: [{ id: 'm1' }] }));
 });
 
+it.each([
+  ['cancelled', 'The ro'],
+  ['failed', 'The ro'],
+  ['completed', ''],
+] as const)('a run that is %s has this unfinished answer after a restart: “%s”', async (status, draft) => {
+  chats.stored.runs.push(runRecord('r', status));
+  chats.stored.events.push(...eventsOf('r', runStarted('x'), { type: 'message.delta', delta: 'The ro' }));
+  await chats.open();
+  expect(run()?.message_draft).toBe(draft);
+});
+
 it('finds what happened while the chat was closed, even if it was never connected before', async () => {
   await chats.actions.openChat('c', 'p');
   chats.actions.closeChat('c');
