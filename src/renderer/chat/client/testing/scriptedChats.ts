@@ -1,5 +1,6 @@
 import type { ChatMessage, RunFrame } from '../../../../shared/protocol/frames';
 import type { ChatSummary, ModelCatalog, RunRecord } from '../../../../shared/protocol/rest';
+import { ApiError } from '../../../app/backend/client';
 import { existingFiles } from '../../../app/commands/existingFiles';
 import type { Environment } from '../environment';
 import { resetEventBuffer } from '../runs/history';
@@ -68,7 +69,7 @@ export function scriptedChats() {
       runs: {
         async get(id) {
           const record = stored.runs.find((run) => run.id === id);
-          if (!record) throw new Error('no such run');
+          if (!record) throw new ApiError(404, 'not_found', 'There is no such run.');
           return record;
         },
         async events(id, query) {

@@ -1,3 +1,4 @@
+import { isRefusal } from '../../../../app/backend/client';
 import type { ChatSocket } from '../../ChatSocket';
 import { isActiveRunStatus, isFinishedRunStatus } from '../../runs/runStatus';
 import { repeatAnswers } from '../agent/sendAnswer';
@@ -28,13 +29,32 @@ export async function catchUp(client: ChatClient, chatId: string, socket: ChatSo
  * the history is complete.
  */
 export async function readMissedRuns(client: ChatClient, chatId: string): Promise<boolean> {
+  // The list may lack a run that begins during the request.
+  const activeRunId = client.latest(chatId)?.activeRunId;
   const { items } = await client.environment.service.chats.runs(chatId);
+  if (activeRunId && !items.some(({ id }) => id === activeRunId)) {
+    await endLostRun(client, chatId, activeRunId);
+  }
   const session = client.latest(chatId);
   const hasMissedRun = items.slice(0, HISTORY_RUN_LIMIT).some(({ id, status }) => {
     const run = session?.runs[id];
     return !run || isActiveRunStatus(run.status) !== isActiveRunStatus(status);
   });
   return hasMissedRun || client.incomplete.has(chatId) ? loadHistory(client, chatId) : true;
+}
+
+/**
+ * Ends a run if the service no longer knows it, for example after its data was restored from a backup. No event
+ * would ever report the end of such a run.
+ */
+async function endLostRun(client: ChatClient, chatId: string, runId: string): Promise<void> {
+  try {
+    await client.environment.service.runs.get(runId);
+  } catch (failure) {
+    if (!isRefusal(failure, 404)) throw failure;
+    const error = { code: 'connection_lost', message: 'Dolva’s service has lost this run.' };
+    client.batches.add(chatId, { type: 'run.failed', run_id: runId, error });
+  }
 }
 
 /**

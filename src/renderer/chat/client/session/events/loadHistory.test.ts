@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ChatMessage, RunEvent, RunFrame } from '../../../../../shared/protocol/frames';
+import { cutOffRunId } from '../../runs/runStatus';
 import { eventsOf, runRecord, runStarted } from '../../testing/events';
 import { fakeCore } from '../../testing/fakeCore';
 import { type ScriptedChats, scriptedChats } from '../../testing/scriptedChats';
@@ -165,6 +166,21 @@ it('finds the runs that began and ended while the connection was down', async ()
   await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
   chats.socket.open();
   await vi.waitFor(() => expect(chats.session).toMatchObject({ runOrder: ['r'], messages: [{ id: 'm1' }] }));
+});
+
+it('a run that the service has lost ends, can be continued, and stays visible', async () => {
+  const { api, calls } = fakeCore();
+  vi.stubGlobal('dolva', api);
+  await chats.open();
+  chats.socket.receive(...eventsOf('r', runStarted('x'), call('a')));
+  chats.actions.reconnectChat('c');
+  await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+  chats.socket.open();
+  await vi.waitFor(() => expect(chats.session.activeRunId).toBeNull());
+  expect(cutOffRunId(chats.session)).toBe('r');
+  expect(calls).toContainEqual({ method: 'tools.cancelAll', args: ['r'] });
+  await chats.actions.reloadHistory('c');
+  expect(chats.session).toMatchObject({ messages: [{ id: 'm1' }], runs: { r: { steps: [{ id: 'a' }] } } });
 });
 
 it.each([

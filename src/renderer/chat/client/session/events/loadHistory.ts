@@ -130,17 +130,17 @@ function take(
     .flatMap(({ page }) => page?.items ?? [])
     .filter((event) => event.type !== 'message.completed' || !known.has(event.message_id));
   const confirmed = events.reduce((next, event) => withMessages(client, next, event), session);
-  const all = mergeMessages(before, confirmed, messages);
+  const listed = new Set(loaded.map(({ record }) => record.id));
+  // The service may have created its list before a run began, or have lost the run.
+  const unlisted = Object.values(session.runs).filter(({ id }) => !listed.has(id));
+  const all = mergeMessages(before, confirmed, messages, unlisted);
   const runs: Record<string, AgentRun> = {};
   for (const { record, page } of loaded) {
     const isOwn = isOwnRun(all, record.id, client.environment.userId());
     const run = page ? rebuilt(record, page, session.runs[record.id], isOwn) : bare(record, session);
     runs[record.id] = client.answers.restoreIn(isOwn === false ? withoutDesktop(run) : run);
   }
-  for (const run of Object.values(session.runs)) {
-    // The service may have created its list before the run began.
-    if (!(run.id in runs) && !(run.id in before.runs)) runs[run.id] = run;
-  }
+  for (const run of unlisted) runs[run.id] = run;
   const runOrder = runOrderOf(runs);
   client.write({
     ...confirmed,
@@ -197,13 +197,22 @@ function bare(record: RunRecord, session: ChatSession): AgentRun {
   return session.runs[record.id] ?? { ...runFromHistory(record, [], undefined), history_has_more: true };
 }
 
-/** Returns the service's messages, followed by those that are newer or not stored yet. */
+/**
+ * Returns the service's messages, followed by those that are newer or not stored yet, or that belong to runs
+ * that the service doesn't list.
+ */
 function mergeMessages(
   before: ChatSession,
   session: ChatSession,
   stored: readonly ChatMessage[],
+  unlisted: readonly AgentRun[],
 ): readonly ChatMessage[] {
-  const known = new Set([...stored, ...before.messages].map(({ id }) => id));
-  const since = session.messages.filter(({ id }) => clientRunIdOf(id) !== null || !known.has(id));
+  const storedIds = new Set(stored.map(({ id }) => id));
+  const olderIds = new Set(before.messages.map(({ id }) => id));
+  const since = session.messages.filter(
+    ({ id, run_id }) =>
+      !storedIds.has(id) &&
+      (clientRunIdOf(id) !== null || !olderIds.has(id) || unlisted.some((run) => run.id === run_id)),
+  );
   return [...stored, ...since];
 }
