@@ -305,8 +305,10 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
         const view = viewWith(({ sessions }) => sessions.hasFrame(params.frameId));
         if (!view) return;
         this.#downloads.begin(params, view);
-        // A tab that was opened with the address of a download would stay empty and load forever.
-        if (view.progress.document === '') this.#closePage(view);
+        // A tab that was opened with the address of a download would stay empty and load forever. A download in a
+        // frame means that the tab shows a document, even if the browser hasn't reported it yet.
+        const isWholePage = params.frameId === view.sessions.target.targetId;
+        if (isWholePage && view.progress.document === '') this.#closePage(view);
         return;
       }
       case 'Target.detachedFromTarget': {
