@@ -73,6 +73,10 @@ async function testCommands(
     await person.page.waitForFunction(() => !document.body.innerText.includes('Sending to '));
     expect.soft(changedIn(before, content()).sort(), name).toEqual([...changes].sort());
     await after?.();
+    // Revit's editor undoes nothing while an edit is being applied.
+    await person.page.waitForSelector('[aria-label="Quick access"] [aria-label=Undo]:disabled', {
+      hidden: true,
+    });
     await withControl(person, 'KeyZ');
     await process.until(`${name} is undone`, () => changedIn(before, content()).length === 0);
   }

@@ -1,6 +1,5 @@
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, expect, test } from 'vitest';
-import { SLOWDOWN } from '../scripts/slowdown';
 import { App } from './driver/App';
 import {
   deepList,
@@ -128,5 +127,12 @@ test('small files that stand for huge ones don’t block the window', { timeout:
   const pause = await person.page.evaluate(
     () => (globalThis as unknown as { longestPause: number }).longestPause,
   );
-  expect(pause).toBeLessThan(3000 * SLOWDOWN);
+  // Takes about 100 ms on an ordinary machine.
+  const calculation = await person.page.evaluate(() => {
+    const start = performance.now();
+    let sum = 0;
+    for (let number = 0; number < 1e8; number += 1) sum += Math.sqrt(number);
+    return sum && performance.now() - start;
+  });
+  expect(pause).toBeLessThan(Math.max(3000, 30 * calculation));
 });

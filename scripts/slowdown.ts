@@ -1,2 +1,5 @@
-/** Factor for all timeouts of tests. Programs are several times slower under Wine. */
-export const SLOWDOWN = process.env.DOLVA_UNDER_WINE === '1' ? 4 : 1;
+/**
+ * Factor for the timeouts of tests, which are written for a quick machine. A longer timeout costs nothing where
+ * the wait succeeds.
+ */
+export const SLOWDOWN = process.env.DOLVA_UNDER_WINE === '1' ? 4 : 3;

@@ -5,9 +5,12 @@ import tailwind from '@tailwindcss/vite';
 import react from '@vitejs/plugin-react';
 import type { Browser, Page } from 'puppeteer-core';
 import { build, type InlineConfig, type PreviewServer, preview } from 'vite';
+import { SLOWDOWN } from '../../scripts/slowdown';
 import { launchBrowser } from './launchBrowser';
 import { Person } from './Person';
 
+/** Time in ms in which the largest model is drawn by a slow machine without a graphics card. */
+const SHOWN_MS = 30_000 * SLOWDOWN;
 const PAGES = resolve(import.meta.dirname, '../../src/renderer');
 
 /** Shows the gallery page, which displays the components without the app. */
@@ -60,7 +63,12 @@ export class Gallery {
     await this.page.evaluate((name) => {
       location.hash = name;
     }, file);
-    await this.page.waitForSelector(`:has(> aside [aria-current][href="#${file}"]) > [data-gallery=ready]`);
+    const shown = await this.page.waitForSelector(
+      `:has(> aside [aria-current][href="#${file}"]) > [data-gallery=ready]`,
+      { timeout: SHOWN_MS },
+    );
+    // The handle would keep the elements in memory after they have left the page.
+    await shown?.dispose();
   }
 
   async end(): Promise<void> {

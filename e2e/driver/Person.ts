@@ -1,22 +1,21 @@
 import type { Page } from 'puppeteer-core';
 import { SLOWDOWN } from '../../scripts/slowdown';
 
-const PATIENCE = { timeout: 15_000 * SLOWDOWN };
+const PATIENCE_MS = 15_000 * SLOWDOWN;
 
 /** Simulates a user of a page, who finds elements by their names and checks what is visible. */
 export class Person {
-  constructor(readonly page: Page) {}
+  constructor(readonly page: Page) {
+    page.setDefaultTimeout(PATIENCE_MS);
+  }
 
   async press(name: string, role = 'button'): Promise<void> {
-    await this.page
-      .locator(`::-p-aria([name="${name}"][role="${role}"])`)
-      .setTimeout(PATIENCE.timeout)
-      .click();
+    await this.page.locator(`::-p-aria([name="${name}"][role="${role}"])`).click();
   }
 
   /** Clicks the element with this text. */
   async click(text: string): Promise<void> {
-    await this.page.locator(`::-p-text(${text})`).setTimeout(PATIENCE.timeout).click();
+    await this.page.locator(`::-p-text(${text})`).click();
   }
 
   /** Selects text with the mouse, from the start of one text to the end of the same or another one. */
@@ -24,14 +23,14 @@ export class Person {
     const boxOf = async (wanted: string) => {
       const place = `::-p-text(${wanted})`;
       // `hover` waits until the element has stopped moving.
-      await this.page.locator(place).setTimeout(PATIENCE.timeout).hover();
+      await this.page.locator(place).hover();
       const element = await this.page.$(place);
       const box = await element?.boundingBox();
       if (!element || !box) throw new Error(`There is no way to select ${wanted}.`);
       // A notification may cover the text for some seconds.
       await this.page.waitForFunction(
         (target, x, y) => target.contains(document.elementFromPoint(x, y)),
-        PATIENCE,
+        {},
         element,
         box.x + box.width / 2,
         box.y + box.height / 2,
@@ -49,7 +48,7 @@ export class Person {
 
   /** Replaces the contents of the text field with this name. */
   async fill(name: string, text: string): Promise<void> {
-    const field = await this.page.waitForSelector(`::-p-aria([name="${name}"][role="textbox"])`, PATIENCE);
+    const field = await this.page.waitForSelector(`::-p-aria([name="${name}"][role="textbox"])`);
     await field?.click({ count: 3 });
     await this.page.keyboard.type(text);
   }
@@ -91,7 +90,7 @@ export class Person {
   }
 
   async #pointOf(name: string): Promise<{ readonly x: number; readonly y: number }> {
-    const element = await this.page.waitForSelector(`::-p-aria([name="${name}"])`, PATIENCE);
+    const element = await this.page.waitForSelector(`::-p-aria([name="${name}"])`);
     if (!element) throw new Error(`Nothing here is called ${name}.`);
     return element.clickablePoint();
   }
@@ -104,7 +103,7 @@ export class Person {
           const shown = document.body.innerText;
           return wantedFlags === null ? shown.includes(wanted) : new RegExp(wanted, wantedFlags).test(shown);
         },
-        PATIENCE,
+        {},
         source,
         flags,
       )
@@ -120,7 +119,7 @@ export class Person {
         const { activeElement: element } = document;
         return (element instanceof HTMLInputElement ? element.value : element?.textContent) === wanted;
       },
-      PATIENCE,
+      {},
       text,
     );
   }
@@ -141,7 +140,7 @@ export class Person {
         style.remove();
         return piece.contains(onTop);
       },
-      PATIENCE,
+      {},
       slot,
     );
   }
