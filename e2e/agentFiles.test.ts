@@ -10,7 +10,6 @@ beforeAll(async () => {
   folder = join(app.machine.home, 'Harbour House');
   mkdirSync(join(folder, 'lists'), { recursive: true });
   writeFileSync(join(folder, 'lists', 'wood.txt'), 'door: oak\nfloor: pine\n');
-  await app.signIn();
   await app.openFolder(folder);
 });
 afterAll(() => app?.end());

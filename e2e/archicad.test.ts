@@ -6,6 +6,7 @@ import {
   startArchicadSimulator,
 } from '../src/simulators/archicad/startArchicadSimulator';
 import { openArchicadHouse } from './driver/openArchicadHouse';
+import { sharedApp } from './driver/sharedApp';
 
 let archicad: ArchicadSimulator;
 
@@ -20,7 +21,7 @@ function wallX(): number {
 }
 
 async function openHouse() {
-  const house = await openArchicadHouse({ size: null });
+  const house = await openArchicadHouse({ app: await sharedApp(), size: null });
   archicad = house.archicad;
   return house;
 }

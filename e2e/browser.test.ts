@@ -75,7 +75,6 @@ async function openSite(path = ''): Promise<App> {
   app = started;
   const folder = join(started.machine.home, 'Harbour House');
   mkdirSync(folder);
-  await started.signIn();
   await started.openFolder(folder);
   await started.person.page.evaluate((to) => void window.open(to), address + path);
   return started;

@@ -12,7 +12,6 @@ beforeAll(async () => {
   folder = join(app.machine.home, 'Harbour House');
   mkdirSync(folder);
   writeFileSync(join(folder, 'wood.txt'), 'oak\npine\n');
-  await app.signIn();
   await app.openFolder(folder);
 });
 afterAll(() => app?.end());

@@ -5,13 +5,10 @@ import { join } from 'node:path';
 import { PNG } from 'pngjs';
 import type { BoundingBox, Page } from 'puppeteer-core';
 import sharp from 'sharp';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { ifcOfWalls } from '../src/renderer/models/loading/ifc/testing/ifcOfWalls';
-import { App } from './driver/App';
 import { docxOf, makeDocx, makePdf, makePdfWithComments, pdfOf } from './driver/documents';
-
-let app: App | undefined;
-afterEach(() => app?.end());
+import { sharedApp } from './driver/sharedApp';
 
 /**
  * Counts dark pixels in a region of a screenshot. The text layer under the drawing of a PDF page exists in any
@@ -30,7 +27,7 @@ async function inkIn(page: Page, region: BoundingBox | null | undefined): Promis
 }
 
 test('text selected in a PDF or Word file is added to the chat with its page number', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
     'plans.pdf': makePdf(['Ground floor', 'First floor', 'Roof']),
@@ -56,7 +53,7 @@ test('text selected in a PDF or Word file is added to the chat with its page num
 });
 
 test('copying and adding a selection include the PDF pages that are far away', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   const { page } = person;
   const { keyboard } = page;
@@ -87,7 +84,7 @@ test('copying and adding a selection include the PDF pages that are far away', a
 });
 
 test('the text of a sheet with a unit of its own lies where it is printed, and the agent finds the sheet by its label', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   const text = 'BT/F1 24 Tf 200 100 Td(Concrete)Tj ET';
   const sheet = pdfOf([
@@ -106,7 +103,7 @@ test('the text of a sheet with a unit of its own lies where it is printed, and t
 });
 
 test('the comments of a PDF page can be read, also those without a picture', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { page } = app.person;
   await app.openFolderWith({ 'review.pdf': makePdfWithComments() });
   await app.person.click('review.pdf');
@@ -126,8 +123,8 @@ test('the comments of a PDF page can be read, also those without a picture', asy
 });
 
 test('a document can be read on with the keyboard after it was opened, after using a tool and after a change', async () => {
-  app = await App.start();
-  const { person, machine } = app;
+  const app = await sharedApp();
+  const { person, folder } = app;
   const { page } = person;
   const text = 'One more line\n'.repeat(500);
   await app.openFolderWith({ 'notes.txt': text, 'long.docx': makeDocx(['One', 'Two', 'Three', 'Four']) });
@@ -147,7 +144,7 @@ test('a document can be read on with the keyboard after it was opened, after usi
 
   await person.click('notes.txt');
   await person.sees('501 lines');
-  const notes = join(machine.home, 'Harbour House', 'notes.txt');
+  const notes = join(folder, 'notes.txt');
   const shown = await page.$('section[aria-label="notes.txt"]');
   await shown?.evaluate((area) => area.scrollTo({ top: 3000 }));
   // A script may empty a file long before it writes the new text.
@@ -181,7 +178,7 @@ test('a document can be read on with the keyboard after it was opened, after usi
 });
 
 test('a large PDF shows its first page and then the others', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   // Ends the text and starts a comment, which takes up space but isn't drawn.
   const filler = `)Tj%${''.padEnd(20 * 2 ** 20)}`;
@@ -217,7 +214,7 @@ function becomeOlder() {
 }
 
 test('a PDF opens in older browsers', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { page } = app.person;
   await page.evaluate(becomeOlder);
   // Only large files are read in parts, for which the library uses the missing function as well.
@@ -231,7 +228,7 @@ test('a PDF opens in older browsers', async () => {
 });
 
 test('zooming a PDF keeps the point under the pointer in place, and its page is kept while another tab is shown and after a change', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
     'plans.pdf': makePdf(Array.from({ length: 40 }, (_, index) => `Sheet ${index + 1}`)),
@@ -261,14 +258,14 @@ test('zooming a PDF keeps the point under the pointer in place, and its page is 
   await person.sees('30 / 40');
 
   // A new version of the file also opens at this page.
-  const plans = join(app.machine.home, 'Harbour House', 'plans.pdf');
+  const plans = join(app.folder, 'plans.pdf');
   writeFileSync(plans, makePdf(Array.from({ length: 35 }, (_, index) => `Plan ${index + 1}`)));
   await person.sees('30 / 35');
   await person.sees('Plan 30');
 });
 
 test('a document with a small cover and wider pages opens at the cover', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   const section = (text: string, width: number, height: number) =>
     `<w:p><w:pPr><w:sectPr><w:pgSz w:w="${width}" w:h="${height}"/></w:sectPr></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
@@ -296,7 +293,7 @@ test('a document with a small cover and wider pages opens at the cover', async (
 });
 
 test('pages of a PDF are drawn again after scrolling back to them', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { page } = app.person;
   await app.openFolderWith({ 'plans.pdf': makePdf(['Concrete', ...Array(20).fill('')]) });
   await app.person.click('plans.pdf');
@@ -317,8 +314,8 @@ test('pages of a PDF are drawn again after scrolling back to them', async () => 
 });
 
 test('a wall of an IFC model can be added to the chat, and an updated file keeps the view and the selection', async () => {
-  app = await App.start();
-  const { person, machine } = app;
+  const app = await sharedApp();
+  const { person, folder } = app;
   await app.openFolderWith({
     'house.ifc': ifcOfWalls(2, 1),
     'notes.docx': makeDocx(['Notes']),
@@ -338,7 +335,7 @@ test('a wall of an IFC model can be added to the chat, and an updated file keeps
   await person.press('Plan');
   await person.click('notes.docx');
   await person.sees('Word document');
-  writeFileSync(join(machine.home, 'Harbour House', 'house.ifc'), ifcOfWalls(3, 1));
+  writeFileSync(join(folder, 'house.ifc'), ifcOfWalls(3, 1));
   await person.click('house.ifc');
   await person.sees('3 meshes');
   await person.sees('Floor 0');
@@ -346,7 +343,7 @@ test('a wall of an IFC model can be added to the chat, and an updated file keeps
 });
 
 test('a Word file that contains style rules for the page changes nothing outside its own pane', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   const rules = [
     'body, #root, .dolva-docx, section { opacity: 0.5 }',
@@ -383,7 +380,7 @@ test('a Word file says which charts and pictures are missing', async () => {
   const drawing = (kind: string, content: string) =>
     `</w:t></w:r><w:r><w:drawing xmlns:a="${main}/main" xmlns:r="${office}/relationships" xmlns:wp="${main}/wordprocessingDrawing"><wp:inline><a:graphic><a:graphicData uri="${main}/${kind}">${content}</a:graphicData></a:graphic></wp:inline></w:drawing></w:r><w:r><w:t>`;
   const picture = `<p:pic xmlns:p="${main}/picture"><p:blipFill><a:blip r:link="rId7"/></p:blipFill><p:spPr/></p:pic>`;
-  app = await App.start();
+  const app = await sharedApp();
   await app.openFolderWith({
     'report.docx': makeDocx([`Costs${drawing('chart', '')}`, `Site${drawing('picture', picture)}`]),
   });
@@ -393,7 +390,7 @@ test('a Word file says which charts and pictures are missing', async () => {
 });
 
 test('a Word file shows all its words, each in its own cell, and the numbers that Word counts', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
   const paragraph = (content: string, style = '', more = '') =>
@@ -518,7 +515,7 @@ test('pictures of a Word file are cropped, turned and mirrored as in Word, and c
     'scene.png': scene,
     'scan.tiff': await sharp(scene).tiff().toBuffer(),
   };
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({ 'damage.docx': docxOf(body.join(''), { pictures }) });
   await person.click('damage.docx');
@@ -579,7 +576,7 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
     <v:line from="3200,1000" to="4800,1000" strokecolor="blue" strokeweight="6pt"/>
     <v:shape coordsize="10,10" path="m0,0l10,10e" ${member(0, 0, 9, 9)}/>
   </v:group></w:pict>`;
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
     'report.docx': docxOf(
@@ -629,7 +626,7 @@ test('each page of a Word file has its header with its number, and its tabs are 
     );
   const first =
     '<w:headerReference w:type="first" r:id="cover"/><w:headerReference w:type="default" r:id="head"/>';
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
     'offer.docx': docxOf(
@@ -667,7 +664,7 @@ test('each page of a Word file has its header with its number, and its tabs are 
 });
 
 test('damaged files show what is wrong', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
     'empty.pdf': Buffer.alloc(0),
@@ -697,7 +694,7 @@ test('a remote image is requested only after the user has agreed to load it', as
   await new Promise((listening) => server.once('listening', listening));
   const host = `127.0.0.1:${(server.address() as AddressInfo).port}`;
   try {
-    app = await App.start();
+    const app = await sharedApp();
     const { person } = app;
     const address = `http://${host}/secret.png`;
     await app.openFolderWith({ 'notes.md': `Before\n\n![plan](${address})` });

@@ -29,7 +29,7 @@ test('a folder dropped on the start page is opened, and a file dropped on the ch
   mkdirSync(folder);
   const elsewhere = join(machine.home, 'site survey.pdf');
   writeFileSync(elsewhere, '%PDF');
-  await app.signIn();
+  await person.sees('Open project');
   await person.drop(folder);
   await person.sees('What are we building, Ada?');
   await person.drop(elsewhere, 'Message Dolva');

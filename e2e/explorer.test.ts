@@ -16,7 +16,6 @@ test('files are created, renamed, moved, imported and attached to the chat', asy
   writeFileSync(join(folder, 'brief.txt'), 'brief');
   const elsewhere = join(machine.home, 'site survey.pdf');
   writeFileSync(elsewhere, '%PDF');
-  await app.signIn();
   await app.openFolder(folder);
 
   await person.press('Model', 'treeitem');
@@ -64,7 +63,6 @@ test('a clicked file is copied, also into another window, and moved to the trash
   const folder = join(machine.home, 'Harbour House');
   mkdirSync(join(folder, 'Site'), { recursive: true });
   writeFileSync(join(folder, 'notes.txt'), 'Call the client.');
-  await app.signIn();
   await app.openFolder(folder);
   const withControl = async ({ page }: Person, key: 'KeyC' | 'KeyV' | 'KeyX') => {
     await page.keyboard.down('Control');
@@ -131,7 +129,6 @@ test('tabs keep working after their folder is renamed, and are restored after a 
   mkdirSync(join(folder, 'Survey'), { recursive: true });
   writeFileSync(join(folder, 'Survey', 'notes.txt'), 'Call the client.');
   writeFileSync(join(folder, 'Survey', 'doors.csv'), 'Door,Width\nD-01,900\n');
-  await app.signIn();
   await app.openFolder(folder);
   // A folder stays open after a double-click, which many users are used to.
   await app.person.page.locator('::-p-aria([name="Survey"][role="treeitem"])').click({ count: 2 });

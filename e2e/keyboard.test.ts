@@ -9,25 +9,23 @@ import { startRevitSimulator } from '../src/simulators/revit/startRevitSimulator
 import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
-import { App } from './driver/App';
 import { docxOf } from './driver/documents';
 import { ShownPlan } from './driver/ShownPlan';
+import { sharedApp } from './driver/sharedApp';
 
-let app: App | undefined;
 let program: { stop(): Promise<void> } | undefined;
 afterEach(async () => {
-  await app?.end();
   await program?.stop();
+  program = undefined;
 });
 
 const WALL = { x: 7, y: 5 };
 
-/** Starts the app in a window that is large enough for all palettes. */
-async function startApp(name: string) {
-  const started = await App.start();
-  app = started;
-  const { person, machine } = started;
-  await started.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+/** Opens a project in a window that is large enough for all palettes. */
+async function openProject(name: string) {
+  const app = await sharedApp();
+  const { person } = app;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   await person.page.setViewport({ width: 1920, height: 1080 });
   const press = async (place: string) => {
     const found = await person.page.waitForSelector(`[data-pane=document] ${place}`, { visible: true });
@@ -40,11 +38,11 @@ async function startApp(name: string) {
   };
   const hides = (text: string) =>
     person.page.waitForFunction((hidden) => !document.body.innerText.includes(hidden), {}, text);
-  return { app: started, person, press, undo, hides, project: join(machine.home, 'Harbour House', name) };
+  return { app, person, press, undo, hides, project: join(app.folder, name) };
 }
 
 test('in Archicad, typed values, Undo, tool shortcuts and Escape work whatever palette was clicked last', async () => {
-  const { app, person, press, undo, hides, project } = await startApp('House.pln');
+  const { app, person, press, undo, hides, project } = await openProject('House.pln');
   const archicad = await startArchicadSimulator({ project });
   program = archicad;
   await person.press('House.pln', 'treeitem');
@@ -91,7 +89,7 @@ test('in Archicad, typed values, Undo, tool shortcuts and Escape work whatever p
 });
 
 test('in Revit, typed values, Undo, tool shortcuts and Escape work whatever palette was clicked last', async () => {
-  const { app, person, press, undo, hides, project } = await startApp('House.rvt');
+  const { app, person, press, undo, hides, project } = await openProject('House.rvt');
   const revit = await startRevitSimulator({ project, home: app.machine.home });
   program = revit;
   await person.press('House.rvt', 'treeitem');
@@ -126,7 +124,7 @@ test('in Revit, typed values, Undo, tool shortcuts and Escape work whatever pale
 });
 
 test('in Rhino, typed commands, Undo and Escape work whatever panel was clicked last', async () => {
-  const { app, person, press, undo, project } = await startApp('House.3dm');
+  const { app, person, press, undo, project } = await openProject('House.3dm');
   await saveDocumentFile(project, seedState());
   const rhino = await startRhinoSimulator({ project, home: app.machine.home });
   program = rhino;
@@ -178,7 +176,7 @@ test('in Rhino, typed commands, Undo and Escape work whatever panel was clicked 
 });
 
 test('F6 moves the focus between the panes, and Tab skips the conversation in one step', async () => {
-  const { app, person } = await startApp('House.pln');
+  const { app, person } = await openProject('House.pln');
   await app.write('List the folder');
   await person.sees('notes.txt');
   await person.page.waitForSelector('[aria-label=Conversation] a');
@@ -238,7 +236,7 @@ test('F6 moves the focus between the panes, and Tab skips the conversation in on
 });
 
 test('on a Russian keyboard, Ctrl+W closes a tab, and never the window', async () => {
-  const { person } = await startApp('House.pln');
+  const { person } = await openProject('House.pln');
   await person.press('notes.txt', 'treeitem');
   await person.sees('Ask about the stairs');
   const session = await person.page.createCDPSession();
@@ -258,7 +256,7 @@ test('on a Russian keyboard, Ctrl+W closes a tab, and never the window', async (
 });
 
 test('in Story Settings, the selected story is kept on the way to the buttons, and a question returns the focus', async () => {
-  const { person, project } = await startApp('House.pln');
+  const { person, project } = await openProject('House.pln');
   const { page } = person;
   program = await startArchicadSimulator({ project });
   await person.press('House.pln', 'treeitem');
@@ -297,18 +295,17 @@ test('a document can be copied from and its links followed without a mouse', asy
     '127.0.0.1',
   );
   program = { stop: async () => void server.close() };
-  const { app, person } = await startApp('');
+  const { app, person } = await openProject('');
   const { page } = person;
-  const folder = join(app.machine.home, 'Harbour House');
   const heading = '<w:pPr><w:pStyle w:val="berschrift2"/></w:pPr><w:r><w:t>Stairs</w:t></w:r>';
   writeFileSync(
-    join(folder, 'brief.docx'),
+    join(app.folder, 'brief.docx'),
     docxOf(`<w:p>${heading}</w:p><w:p><w:r><w:t>Made of oak</w:t></w:r></w:p>`, {
       styles: '<w:style w:type="paragraph" w:styleId="berschrift2"><w:name w:val="heading 2"/></w:style>',
     }),
   );
   const { port } = server.address() as AddressInfo;
-  writeFileSync(join(folder, 'links.md'), `[Prices](http://127.0.0.1:${port}/)`);
+  writeFileSync(join(app.folder, 'links.md'), `[Prices](http://127.0.0.1:${port}/)`);
 
   await person.press('brief.docx', 'treeitem');
   await page.waitForSelector('::-p-aria([name="Stairs"][role="heading"])');

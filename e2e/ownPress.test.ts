@@ -13,7 +13,6 @@ beforeAll(async () => {
   app = await App.start({ env: desktop.env });
   const folder = join(app.machine.home, 'Harbour House');
   mkdirSync(folder);
-  await app.signIn();
   await app.openFolder(folder);
 });
 afterAll(async () => {

@@ -3,16 +3,16 @@ import { createServer, type IncomingMessage, type Server, type ServerResponse } 
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { App } from './driver/App';
 import { makePdf } from './driver/documents';
 import type { Person } from './driver/Person';
+import { sharedApp } from './driver/sharedApp';
 import { clickWebPage, webPicture } from './driver/webPage';
 
 /** Makes an element fill the whole page, so that a click anywhere hits it. */
 const FILLING = 'style="position:fixed;inset:0;background:#008000"';
 
-let app: App | undefined;
 let site: Server;
 let address: string;
 /** Requests with their results, such as "GET /login 200". */
@@ -98,7 +98,7 @@ const PAGES: Readonly<Record<string, (request: IncomingMessage) => string>> = {
   },
   '/same': () => {
     // The files are only complete after both places were chosen.
-    const links = ['first', 'second'].map((name) => `<iframe src="/slow/${name}/plan.zip"></iframe>`);
+    const links = ['first', 'second'].map((name) => `<iframe src="/slow/${name}/section.zip"></iframe>`);
     return `<title>Same names</title><body>${links.join('')}<div ${FILLING}></div>`;
   },
 };
@@ -128,18 +128,16 @@ beforeEach(async () => {
   address = `http://localhost:${(site.address() as AddressInfo).port}`;
 });
 
-afterEach(async () => {
-  await app?.end();
+afterEach(() => {
   site.closeAllConnections();
   site.close();
 });
 
-async function openSite(path: string): Promise<App> {
-  const started = await App.start();
-  app = started;
-  await started.openFolderWith({});
-  await started.person.page.evaluate((to) => void window.open(to), address + path);
-  return started;
+async function openSite(path: string, started: App | Promise<App> = sharedApp()): Promise<App> {
+  const app = await started;
+  await app.openFolderWith({});
+  await app.person.page.evaluate((to) => void window.open(to), address + path);
+  return app;
 }
 
 /** Waits until the web page is visible. All pages of the test site are filled with the same colour. */
@@ -154,7 +152,9 @@ async function pressPage(person: Person): Promise<void> {
 }
 
 test('a sign-in window reports to its page and closes itself, and the login lasts', async () => {
-  const { person, machine } = await openSite('/');
+  let app = await App.start();
+  onTestFinished(() => app.end());
+  const { person, machine } = await openSite('/', app);
   await person.sees('Signed out');
   await pressPage(person);
   await person.sees('Login');
@@ -163,7 +163,7 @@ test('a sign-in window reports to its page and closes itself, and the login last
   await person.sees('Signed in');
   await expect.poll(() => person.shown()).not.toContain('Login');
 
-  await app?.quit();
+  await app.quit();
   app = await App.start({ machine });
   await app.person.click('Harbour House');
   await app.person.sees('Signed in');
@@ -232,14 +232,16 @@ test('two downloads with the same name are both saved, even if their tab is clos
   await person.press('Save');
   await person.press('Close Same names');
   for (const response of slow) response.end();
-  await person.sees('Saved plan (2).zip');
-  const saved = ['plan.zip', 'plan (2).zip'].map((name) => readFileSync(join(machine.home, name), 'utf8'));
-  expect(saved.toSorted()).toEqual(['/slow/first/plan.zip', '/slow/second/plan.zip']);
+  await person.sees('Saved section (2).zip');
+  const saved = ['section.zip', 'section (2).zip'].map((name) =>
+    readFileSync(join(machine.home, name), 'utf8'),
+  );
+  expect(saved.toSorted()).toEqual(['/slow/first/section.zip', '/slow/second/section.zip']);
 });
 
 test('files are dropped into a web page, which keeps its text if it accepts none', async () => {
-  const { person, machine } = await openSite('/upload');
-  const file = join(machine.home, 'Harbour House', 'facade.txt');
+  const { person, folder } = await openSite('/upload');
+  const file = join(folder, 'facade.txt');
   writeFileSync(file, 'Brick');
   await person.sees('Upload');
   await seesPage(person);

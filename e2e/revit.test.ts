@@ -2,13 +2,14 @@ import { PNG } from 'pngjs';
 import { expect, test } from 'vitest';
 import { openRevitHouse } from './driver/openRevitHouse';
 import { ShownPlan } from './driver/ShownPlan';
+import { sharedApp } from './driver/sharedApp';
 
 /** The mark of a wall in the simulated house, and a point on it. */
 const WALL = { mark: 'IW-03', x: 7, y: 5 };
 const DOOR = { x: 5, y: 8.2 };
 
 async function openHouse() {
-  const opened = await openRevitHouse();
+  const opened = await openRevitHouse({ app: await sharedApp() });
   const { revit } = opened;
   const wallX = () => {
     const shape = revit.document.elements.get(revit.idOf(WALL.mark))?.shape;
@@ -330,7 +331,7 @@ test('properties can be typed one after the other, and the Project Browser opens
 });
 
 test('levels are typed one after the other, without messages about unfinished numbers', async () => {
-  const { app, person, revit, plan } = await openRevitHouse();
+  const { app, person, revit, plan } = await openRevitHouse({ app: await sharedApp() });
   const { keyboard } = person.page;
   const hasLevelAt = (elevation: number) =>
     app.process.until(`there is a level at ${elevation} m`, () =>

@@ -6,18 +6,17 @@ import { objectRecord } from '../src/simulators/rhino/records';
 import { seedState } from '../src/simulators/rhino/seed';
 import { type RhinoSimulator, startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import type { Thing } from '../src/simulators/rhino/state';
-import { App } from './driver/App';
 import { beginCircleOnMidpoint } from './driver/beginCircleOnMidpoint';
+import { sharedApp } from './driver/sharedApp';
 
-let app: App | undefined;
 let rhino: RhinoSimulator | undefined;
 afterEach(async () => {
-  await app?.end();
   await rhino?.stop();
+  rhino = undefined;
 });
 
 test('a Rhino document is read from its file, or from Rhino while it is open there', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { home } = app.machine;
   const { page } = app.person;
   const path = join(home, 'House.3dm');
@@ -66,11 +65,11 @@ test('a Rhino document is read from its file, or from Rhino while it is open the
 });
 
 test('a document shows its saved file, follows Rhino while it is open there, and works again after Rhino restarts', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person, process, machine } = app;
   const { page } = person;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(machine.home, 'Harbour House', 'House.3dm');
+  const project = join(app.folder, 'House.3dm');
   await saveDocumentFile(project, seedState());
   await person.click('House.3dm');
   await person.sees('Showing the saved file. Rhino 8 is not installed on this computer.');
@@ -129,11 +128,11 @@ test('a document shows its saved file, follows Rhino while it is open there, and
 });
 
 test('commands can be typed, clicks snap to objects, and handles move the selection', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person, process, machine } = app;
   const { page } = person;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(machine.home, 'Harbour House', 'House.3dm');
+  const project = join(app.folder, 'House.3dm');
   await saveDocumentFile(project, { ...seedState(), objects: new Map() });
   rhino = await startRhinoSimulator({ project, home: machine.home });
   const { document } = rhino;

@@ -2,12 +2,13 @@ import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
+import { Machine } from './driver/AppProcess';
 
 let app: App | undefined;
 afterEach(() => app?.end());
 
 test('a message is sent, answered with a command, and still there after a restart', async () => {
-  app = await App.start();
+  app = await App.start({ machine: new Machine({ signedOut: true }) });
   const { machine } = app;
   const folder = join(machine.home, 'Harbour House');
   mkdirSync(folder);

@@ -2,6 +2,7 @@ import { writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
+import { Machine } from './driver/AppProcess';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -15,7 +16,7 @@ async function openCommands({ person }: App): Promise<void> {
 }
 
 test("a user's own command can be created and renamed, and is kept after a restart", async () => {
-  app = await App.start();
+  app = await App.start({ machine: new Machine({ signedOut: true }) });
   const { machine, person } = app;
   writeFileSync(join(machine.home, 'template.csv'), 'Door,Width\n');
   await openCommands(app);

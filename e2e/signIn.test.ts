@@ -7,6 +7,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
 import { App } from './driver/App';
+import { Machine } from './driver/AppProcess';
 import { printedCode } from './driver/printedCode';
 import { REUSE_MS, SignInProxy } from './driver/SignInProxy';
 
@@ -21,7 +22,7 @@ beforeEach(async () => {
   service = await TestService.start({ accessMs: ACCESS_MS });
   signIn = await SignInProxy.start(`http://localhost:${service.port}`);
   env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1`, DOLVA_SIGN_IN: signIn.address };
-  app = await App.start({ env });
+  app = await App.start({ machine: new Machine({ signedOut: true }), env });
   await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
 });
 afterEach(async () => {

@@ -1,23 +1,16 @@
 import { mkdirSync, readdirSync } from 'node:fs';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
-import { afterEach, expect, test } from 'vitest';
-import { startArchicadSimulator } from '../src/simulators/archicad/startArchicadSimulator';
-import { App } from './driver/App';
+import { expect, test } from 'vitest';
 import { openArchicadHouse } from './driver/openArchicadHouse';
 import { openRevitHouse } from './driver/openRevitHouse';
-import { ShownPlan } from './driver/ShownPlan';
+import { sharedApp } from './driver/sharedApp';
 
 /** Time in ms within which an edit would have arrived. */
 const EDIT_MS = 1500;
 
-const ends: (() => Promise<void>)[] = [];
-afterEach(async () => {
-  for (const end of ends.splice(0)) await end();
-});
-
 test('a sentence typed into a Revit drawing does not delete the selection, but its shortcut does', async () => {
-  const { app, person, revit, plan } = await openRevitHouse({ onEnd: (end) => void ends.push(end) });
+  const { app, person, revit, plan } = await openRevitHouse({ app: await sharedApp() });
   const door = revit.idOf('D-01');
   await plan.click({ x: 5, y: 8.2 });
   for (const text of ['describe this door', 'open inside']) {
@@ -31,18 +24,8 @@ test('a sentence typed into a Revit drawing does not delete the selection, but i
 });
 
 test('clicks that slip or are repeated change nothing in Archicad, and short drags move a wall', async () => {
-  const app = await App.start();
-  ends.push(() => app.end());
-  const { person, machine, process } = app;
+  const { app, person, archicad, plan } = await openArchicadHouse({ app: await sharedApp() });
   const { mouse } = person.page;
-  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
-  const project = join(machine.home, 'Harbour House', 'House.pln');
-  const archicad = await startArchicadSimulator({ project });
-  ends.push(() => archicad.stop());
-  await person.page.setViewport({ width: 2000, height: 1200 });
-  await person.click('House.pln');
-  await person.sees('Live');
-  const plan = await ShownPlan.of(app, project);
   const walls = () => {
     const found = [...archicad.house.elements.values()].filter(({ type }) => type === 'Wall');
     return JSON.stringify(found.map(({ details }) => details.begCoordinate));
@@ -75,11 +58,11 @@ test('clicks that slip or are repeated change nothing in Archicad, and short dra
   await person.key('Escape');
 
   await slip(7, 400);
-  await process.until('the wall has moved', () => walls() !== before);
+  await app.process.until('the wall has moved', () => walls() !== before);
 });
 
 test('a held Backspace that removes what was typed does not empty the varying IDs of Archicad elements', async () => {
-  const { person, archicad } = await openArchicadHouse({ onEnd: (end) => void ends.push(end) });
+  const { person, archicad } = await openArchicadHouse({ app: await sharedApp() });
   const { page } = person;
   const ids = () => [...archicad.house.elements.values()].map(({ id }) => id).sort();
   const before = ids();
@@ -96,13 +79,10 @@ test('a held Backspace that removes what was typed does not empty the varying ID
 });
 
 test('files that slip into a neighbouring folder stay, and a moved folder can be moved back', async () => {
-  const app = await App.start();
-  ends.push(() => app.end());
-  const { person, machine } = app;
+  const app = await sharedApp();
+  const { person, folder } = app;
   const { mouse, keyboard } = person.page;
-  const folder = join(machine.home, 'Harbour House');
   for (const name of ['02 Models', '03 Letters']) mkdirSync(join(folder, name), { recursive: true });
-  await app.signIn();
   await app.openFolder(folder);
   const letters = await person.page.waitForSelector('::-p-aria([name="03 Letters"][role="treeitem"])');
   const { x, y } = (await letters?.boundingBox()) ?? { x: 0, y: 0 };
@@ -132,8 +112,7 @@ test('files that slip into a neighbouring folder stay, and a moved folder can be
 });
 
 test('a double-click on Send does not stop the agent, and one on a queued message removes only one', async () => {
-  const app = await App.start();
-  ends.push(() => app.end());
+  const app = await sharedApp();
   const { person } = app;
   const { page } = person;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
@@ -160,8 +139,7 @@ test('a double-click on Send does not stop the agent, and one on a queued messag
 });
 
 test('instructions that were cleared or closed without saving can be restored', async () => {
-  const app = await App.start();
-  ends.push(() => app.end());
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   await person.page.keyboard.down('Control');

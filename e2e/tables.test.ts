@@ -1,12 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
 import { utils, write } from '@e965/xlsx';
-import { afterEach, expect, test } from 'vitest';
+import { expect, test } from 'vitest';
 import { buildStoredZip } from '../src/main/files/blank/storedZip';
-import { App } from './driver/App';
-
-let app: App | undefined;
-afterEach(() => app?.end());
+import { sharedApp } from './driver/sharedApp';
 
 function makeWorkbook(sheets: Readonly<Record<string, readonly (readonly unknown[])[]>>): Buffer {
   const book = utils.book_new();
@@ -17,7 +14,7 @@ function makeWorkbook(sheets: Readonly<Record<string, readonly (readonly unknown
 }
 
 test('tables, texts, images and archives open in tabs, and selected text is added to the chat', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({
     'doors.csv': 'Door,Width,Material\nD-01,900,Oak\nD-02,1010,Glass\nD-03,885,Steel\n',
@@ -77,12 +74,12 @@ test('tables, texts, images and archives open in tabs, and selected text is adde
   await person.sees('Flat 3');
   // The sheet is also shown after a change, wherever it is in the workbook then.
   const changed = makeWorkbook({ Cover: [['Harbour House']], 'Plot 1': [['Sold']], 'Plot 2': [['Flat 4']] });
-  writeFileSync(join(app.machine.home, 'Harbour House', 'areas.xlsx'), changed);
+  writeFileSync(join(app.folder, 'areas.xlsx'), changed);
   await person.sees('Flat 4');
 });
 
 test('cells are selected, marked and copied as in a spreadsheet', async () => {
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   const { page } = person;
   await app.openFolderWith({
@@ -115,7 +112,7 @@ test('cells are selected, marked and copied as in a spreadsheet', async () => {
 
 test("a table with a million rows doesn't block the page, and is copied as it is in the file", async () => {
   const rows = Array.from({ length: 1_000_000 }, (_, at) => `${at + 1},Wall ${at + 1},"Concrete, C30"`);
-  app = await App.start();
+  const app = await sharedApp();
   const { person } = app;
   await app.openFolderWith({ 'walls.csv': `No,Name,Material\n${rows.join('\n')}` });
   const { page } = person;
@@ -160,7 +157,7 @@ test("a table with a million rows doesn't block the page, and is copied as it is
 
 test('a table of several pages is copied whole', async () => {
   const rows = Array.from({ length: 812 }, (_, at) => `D-${at + 1},"Oak\nwhite"`);
-  app = await App.start();
+  const app = await sharedApp();
   const { page } = app.person;
   await app.openFolderWith({ 'doors.csv': `Door,Material\n${rows.join('\n')}` });
   await app.person.press('doors.csv', 'treeitem');

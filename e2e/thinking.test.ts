@@ -23,12 +23,10 @@ let end: (() => Promise<void> | void)[] = [];
 beforeEach(async () => {
   model = await ScriptedModel.start();
   end.push(() => model.end());
-  const machine = new Machine();
+  // After the first answer, the app asks for a rating. The prompt must not move the answer.
+  const machine = new Machine({ settings: { 'onboarding.completed': true, 'feedback.appRequests': 4 } });
   // Users often set such variables in their profile.
   writeFileSync(join(machine.home, '.profile'), `export DOLVA_MODEL_KEY=${KEY}\n`);
-  // After the first answer, the app asks for a rating. The prompt must not move the answer.
-  const settings = { 'onboarding.completed': true, 'feedback.appRequests': 4 };
-  writeFileSync(join(machine.userData, 'dolva.json'), JSON.stringify({ settings }));
   app = await App.start({ machine, env: envOf(model) });
   end.push(() => app.end());
 });

@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { afterEach, expect, test } from 'vitest';
 import { App } from './driver/App';
+import { Machine } from './driver/AppProcess';
 
 let app: App | undefined;
 afterEach(() => app?.end());
@@ -51,7 +52,7 @@ test('browser shortcuts are suppressed, except those for editing text', async ()
 });
 
 test('a crashed page is reloaded until it has crashed too often', async () => {
-  app = await App.start();
+  app = await App.start({ machine: new Machine({ signedOut: true }) });
   for (const text of ['Enter your email', 'Enter your email', 'This window has stopped']) {
     await app.crashPage();
     await app.person.sees(text);

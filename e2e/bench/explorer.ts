@@ -17,7 +17,6 @@ async function openFolders(folders: readonly string[], files: number): Promise<{
     mkdirSync(join(root, folder), { recursive: true });
     for (let file = 0; file < files; file += 1) writeFileSync(join(root, folder, `sheet ${file}.pdf`), '');
   }
-  await app.signIn();
   await app.openFolder(root);
   return { app, root };
 }

@@ -21,7 +21,6 @@ export const pdf: Figure = {
   async measure() {
     const app = await App.start();
     writeFileSync(join(app.machine.home, 'plans.pdf'), FILE);
-    await app.signIn();
     await app.openFolder(app.machine.home);
     await app.person.sees('plans.pdf');
 
@@ -61,7 +60,6 @@ export const largePdf: Figure = {
     // Pages that are drawn contain little, so that the figure measures reading.
     const sheets = Array.from({ length: 110 }, (_, at) => `Sheet ${at + 1}`.padEnd(at < 10 ? 0 : 2 ** 21));
     writeFileSync(path, makePdf(sheets));
-    await app.signIn();
     await app.openFolder(app.machine.home);
     await app.person.sees('large.pdf');
 

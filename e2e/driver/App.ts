@@ -1,8 +1,11 @@
-import { mkdirSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import puppeteer, { type Browser } from 'puppeteer-core';
+import { SLOWDOWN } from '../../scripts/slowdown';
 import { AppProcess, Machine } from './AppProcess';
 import { Person } from './Person';
+
+const WINDOW_PATIENCE = { timeout: 20_000 * SLOWDOWN };
 
 export interface AppOptions {
   /** Pass the machine of a previous app to restart the app on it. */
@@ -12,11 +15,16 @@ export interface AppOptions {
 
 /** The running app with its user. */
 export class App {
+  /** Folder of the project that `openFolderWith` opens. */
+  folder: string;
+
   private constructor(
     readonly process: AppProcess,
     readonly person: Person,
     private readonly browser: Browser,
-  ) {}
+  ) {
+    this.folder = join(process.machine.home, 'Harbour House');
+  }
 
   static async start({ machine, env = {} }: AppOptions = {}): Promise<App> {
     const started = new AppProcess(machine ?? new Machine(), env);
@@ -25,11 +33,12 @@ export class App {
         browserWSEndpoint: await started.inspectionAddress(),
         defaultViewport: null,
       });
-      const target = await browser.waitForTarget((found) => /\/page\//.test(found.url()));
+      const target = await browser.waitForTarget((found) => /\/page\//.test(found.url()), WINDOW_PATIENCE);
       const page = await target.page();
       if (!page) throw new Error('The window shows no page.');
+      const person = new Person(page);
       await page.waitForFunction(() => 'dolva' in globalThis);
-      return new App(started, new Person(page), browser);
+      return new App(started, person, browser);
     } catch (error) {
       await started.stop('SIGKILL');
       if (!machine) started.machine.remove();
@@ -41,7 +50,9 @@ export class App {
     return this.process.machine;
   }
 
-  /** Signs in. The name is null for a user who has signed in before. */
+  /**
+   * Signs in on a machine whose user is signed out. The name is null for a user who has signed in before.
+   */
   async signIn(
     codeSent = this.#codeOnTerminal,
     email = 'ada@office.example',
@@ -77,19 +88,40 @@ export class App {
     await person.fill('Path', path);
     await person.key('Enter');
     await person.press('Open');
-    await person.page.waitForSelector('::-p-aria([name="Message Dolva"][role="textbox"])');
+    await this.#isOpen();
   }
 
-  /** Signs in and opens a new folder with the given files. */
+  async #isOpen(): Promise<void> {
+    await this.person.page.waitForSelector('::-p-aria([name="Message Dolva"][role="textbox"])');
+  }
+
+  /** Opens a new folder with the given files. With `codeSent`, signs in first. */
   async openFolderWith(
     files: Readonly<Record<string, string | Uint8Array>>,
     codeSent?: () => Promise<string>,
   ): Promise<void> {
-    const folder = join(this.machine.home, 'Harbour House');
-    mkdirSync(folder);
-    for (const [name, content] of Object.entries(files)) writeFileSync(join(folder, name), content);
-    await this.signIn(codeSent);
-    await this.openFolder(folder);
+    mkdirSync(this.folder);
+    for (const [name, content] of Object.entries(files)) {
+      writeFileSync(join(this.folder, name), content);
+    }
+    if (codeSent) await this.signIn(codeSent);
+    await this.person.sees('Open project');
+    // Quicker than the file dialog, which `openFolder` uses.
+    await this.person.drop(this.folder);
+    await this.#isOpen();
+  }
+
+  /**
+   * Returns to the start page with the first settings. The next project gets a new folder, so that it has no
+   * chats.
+   */
+  async startOver(): Promise<void> {
+    this.folder = join(mkdtempSync(join(this.machine.home, 'test-')), 'Harbour House');
+    const { page } = this.person;
+    await page.setViewport(null);
+    const added = this.machine.addedSettings();
+    await page.evaluate((keys) => Promise.all(keys.map((key) => dolva.store.delete(key))), added);
+    await page.reload();
   }
 
   /** Opens a second window with the keyboard and returns its user. */
@@ -100,6 +132,7 @@ export class App {
     for (const key of ['Shift', 'Control'] as const) await page.keyboard.up(key);
     const target = await this.browser.waitForTarget(
       (found) => /\/page\//.test(found.url()) && found !== page.target(),
+      WINDOW_PATIENCE,
     );
     const second = await target.page();
     if (!second) throw new Error('The second window shows no page.');

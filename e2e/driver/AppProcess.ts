@@ -3,10 +3,17 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
 import { SLOWDOWN } from '../../scripts/slowdown';
+import { storeSignIn } from './storeSignIn';
 
 const isWindows = process.platform === 'win32';
 const CORE = resolve(import.meta.dirname, '../..', isWindows ? 'scripts/devCore.mjs' : 'dist/main/index.js');
 const PATIENCE_MS = 20_000 * SLOWDOWN;
+
+interface MachineOptions {
+  readonly signedOut?: boolean;
+  /** Settings of the app. Without any, the first window starts with the intro film. */
+  readonly settings?: Readonly<Record<string, unknown>>;
+}
 
 /** A home folder and a user data folder, which are kept between restarts of the app. */
 export class Machine {
@@ -14,12 +21,22 @@ export class Machine {
   readonly home = join(this.folder, 'home');
   readonly userData = join(this.folder, 'data');
 
-  /** Creates the folders. With `fresh`, the first window starts with the intro film. */
-  constructor({ fresh = false } = {}) {
+  readonly #settingsFile = join(this.userData, 'dolva.json');
+  readonly #firstSettings: Readonly<Record<string, unknown>>;
+
+  /** Creates the folders and the settings. By default, Ada Byron is signed in at the local service. */
+  constructor({ signedOut = false, settings = { 'onboarding.completed': true } }: MachineOptions = {}) {
     mkdirSync(this.home);
     mkdirSync(this.userData);
-    const settings = fresh ? {} : { 'onboarding.completed': true };
-    writeFileSync(join(this.userData, 'dolva.json'), JSON.stringify({ settings }));
+    const storage = signedOut ? {} : storeSignIn(this.userData);
+    writeFileSync(this.#settingsFile, JSON.stringify({ settings, storage }));
+    this.#firstSettings = settings;
+  }
+
+  /** Returns the keys of the settings that the app has added. */
+  addedSettings(): string[] {
+    const { settings } = JSON.parse(readFileSync(this.#settingsFile, 'utf8'));
+    return Object.keys(settings).filter((key) => !Object.hasOwn(this.#firstSettings, key));
   }
 
   remove(): void {
