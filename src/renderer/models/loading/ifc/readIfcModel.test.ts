@@ -202,7 +202,8 @@ test('a building in a national grid is always at the same place near the origin,
 });
 
 test('several readers return the same model as a single one', async () => {
-  const file = ifcOfWalls(3, 250);
+  const stair = "#90000=IFCSTAIR('stair',$,$,$,$,$,$,$,$);\n";
+  const file = ifcOfWalls(3, 250).replace('ENDSEC;\nEND-', `${stair}ENDSEC;\nEND-`);
   const contentOf = (model: PreparedModel) => {
     const elements = model.elements.map((element) => {
       const [group] = model.objectsByElement.get(element.id) as readonly [Object3D];
@@ -210,10 +211,11 @@ test('several readers return the same model as a single one', async () => {
       const box = [...min.toArray(), ...max.toArray()].map((place) => place.toFixed(3));
       return [element.id, { element, box, style: materialOf(model, element.id).name }];
     });
-    return { elements: Object.fromEntries(elements), storeys: model.storeys };
+    return { elements: Object.fromEntries(elements), storeys: model.storeys, undrawn: model.undrawn };
   };
   const whole = contentOf(await load(file));
   expect(Object.keys(whole.elements)).toHaveLength(750);
+  expect(whole.undrawn).toEqual({ 'IfcStair (no shape of its own)': 1 });
   expect(contentOf(await load(file, 3))).toEqual(whole);
 });
 
