@@ -7,6 +7,8 @@ if errorlevel 1 (
   pause
   exit /b 1
 )
+rem With fewer threads, start.mjs would have to start Node a second time.
+if not defined UV_THREADPOOL_SIZE set UV_THREADPOOL_SIZE=64
 node scripts\start.mjs %*
 rem Exit codes are negative after a crash of Node.
 if not %errorlevel%==0 pause

@@ -13,6 +13,22 @@ const { env, execPath, platform, versions } = process;
  */
 const PASSED_ON = { SIGINT: 'SIGTERM', SIGHUP: 'SIGTERM', SIGTERM: 'SIGHUP' };
 
+/**
+ * Number of threads that Node has for files, instead of four. Each access to a server that doesn't respond
+ * occupies one for minutes, and without a free thread, no other file can be opened.
+ */
+const THREADS = '64';
+
+/**
+ * Sets the number of threads for this process and those that it starts. Returns whether this process gets them:
+ * on Windows, Node reads the number when it starts. Must be called before the first asynchronous access to a file.
+ */
+export function setThreads() {
+  if (env.UV_THREADPOOL_SIZE) return true;
+  env.UV_THREADPOOL_SIZE = THREADS;
+  return platform !== 'win32';
+}
+
 /** Whether a version of Node can run the app. Earlier ones have no database, or print a warning about it. */
 export function canRunApp(version = versions.node) {
   const [major, minor] = version.split('.').map(Number);

@@ -17,6 +17,7 @@ import {
   nodePackageIn,
   npmScript,
   removeNpmFolders,
+  setThreads,
 } from './recentNode.mjs';
 import { isAppRunning, isRunningOnWindows } from './runningApp.mjs';
 import { showWork } from './showWork.mjs';
@@ -232,13 +233,14 @@ async function requireBrowser() {
 }
 
 /**
- * Installs and builds what is missing. If the current Node is too old for the app, another one runs the script
- * again from its start, and this never resolves, so callers must wait for it.
+ * Installs and builds what is missing. If the current Node is too old for the app or has too few threads, another
+ * one runs the script again from its start, and this never resolves, so callers must wait for it.
  *
  * Resolves with the path of the browser, or null if there is none and the app doesn't need it.
  */
 export async function setUp({ needsBrowser, needsBuild = true, isStart = false }) {
   opensApp = isStart;
+  const hasThreads = setThreads();
   if (major < 20 || (major === 20 && minor < 19))
     missing(`Dolva needs Node.js 20.19 or newer; this is ${process.version}.`);
   const problem = problemWith(root);
@@ -246,8 +248,8 @@ export async function setUp({ needsBrowser, needsBuild = true, isStart = false }
   removeNpmFolders();
   // Checked first, so that nobody waits for the installation only to read that the browser is missing.
   const browser = needsBrowser ? await requireBrowser() : findBrowser();
-  if (!canRunApp()) {
-    const node = await installNode();
+  if (!canRunApp() || (isStart && !hasThreads)) {
+    const node = canRunApp() ? process.execPath : await installNode();
     // The other Node doesn't have to search again.
     if (browser) process.env.DOLVA_BROWSER = browser;
     return continueIn(node, ({ message }) => missing(`${node} can’t be started: ${message}`));

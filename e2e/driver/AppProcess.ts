@@ -60,6 +60,7 @@ export class AppProcess {
       stdio: ['ignore', 'pipe', 'pipe', ...(isWindows ? ['ipc' as const] : [])],
       env: {
         ...process.env,
+        UV_THREADPOOL_SIZE: '64',
         HOME: machine.home,
         USERPROFILE: machine.home,
         LOCALAPPDATA: join(machine.home, 'AppData', 'Local'),

@@ -6,6 +6,7 @@ import { homedir } from 'node:os';
 import { join, sep } from 'node:path';
 import { startFailureIn } from '../../src/shell/host/failureWindow';
 import { findBrowser } from '../browser.mjs';
+import { continueIn, endWithStarter, setThreads } from '../recentNode.mjs';
 import { appFolder, keepTidy, layOut, parent } from './layOut.mjs';
 import { sayWithoutApp } from './sayWithoutApp.mjs';
 
@@ -33,6 +34,12 @@ async function fail(sentence, browser) {
 }
 
 async function start() {
+  if (!setThreads()) {
+    // The first two arguments are both the path of the program.
+    argv.splice(1, 1);
+    await continueIn(program, ({ message }) => fail(`Dolva can’t be started: ${message}`, findBrowser()));
+  }
+  endWithStarter();
   const browser = findBrowser();
   if (program === join(homedir(), 'Dolva')) {
     await fail(

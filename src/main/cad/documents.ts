@@ -90,6 +90,8 @@ function lookUp(path: string): Promise<void> {
       keep(path, await fs.realpath(path));
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code === 'ENOENT') known.delete(path);
+      // Without an entry, the next lookup would be synchronous, and would wait for the same server.
+      else keep(path, known.get(path)?.real ?? path);
     } finally {
       lookups.delete(path);
     }

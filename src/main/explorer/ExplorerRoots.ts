@@ -1,6 +1,7 @@
 import { realpath } from 'node:fs/promises';
-import { dirname, isAbsolute, resolve } from 'node:path';
-import { outsideRoot } from '../files/failures';
+import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { answersWithin, FOLDER_UNREACHABLE } from '../../shell/answering';
+import { ExplorerRefusal, outsideRoot } from '../files/failures';
 import { foldCase, isWithinPath } from '../files/paths';
 
 export interface ExplorerRoot {
@@ -46,7 +47,7 @@ export class ExplorerRoots {
   /**
    * Returns the absolute path if it is inside the owner's root. Both the path itself and the real path of its
    * parent folder are checked, because links may lead out of the root. With `entry`, the root itself is
-   * refused.
+   * refused. Also throws if the drive or server doesn't respond, because any access would then take minutes.
    */
   async resolveInRoot(
     owner: number,
@@ -58,6 +59,8 @@ export class ExplorerRoots {
     if (!isAbsolutePath(path)) throw outsideRoot('The path must be absolute.');
     const resolved = resolve(path);
     if (!this.isWithin(root.root, resolved)) throw outsideRoot();
+    const place = join(root.realRoot, relative(root.root, resolved));
+    await refuseUnreachable(mode === 'entry' ? dirname(place) : place);
     if (this.isSame(root.root, resolved)) {
       if (mode === 'entry') throw outsideRoot('The project folder itself cannot be renamed or removed.');
     } else if (!this.isWithin(root.realRoot, await realpath(dirname(resolved)))) {
@@ -76,6 +79,12 @@ export class ExplorerRoots {
     if (!this.isWithin(folder.realRoot, realPath)) throw outsideRoot();
     return { ...folder, realPath };
   }
+}
+
+/** Throws if the drive or server of a folder doesn't respond. */
+export async function refuseUnreachable(folder: string): Promise<void> {
+  if (await answersWithin(folder)) return;
+  throw new ExplorerRefusal('unreachable', FOLDER_UNREACHABLE);
 }
 
 export function isAbsolutePath(path: unknown): path is string {

@@ -1,12 +1,10 @@
 import { type FSWatcher, watch } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { answersWithin } from '../../shell/answering';
 import { Burst } from '../Burst';
-import { answersWithin } from '../files/answering';
 
 const QUIET_MS = 200;
 const LATEST_MS = 1000;
-/** Time in ms that a server may take to respond. */
-const SERVER_MS = 10_000;
 
 /**
  * Reports changes to single files, such as open documents outside of the project folder. Their folders are
@@ -49,7 +47,7 @@ export class FileWatches {
   async #open(folder: string): Promise<void> {
     if (this.#watchers.has(folder)) return;
     // Watching a folder on a server that is out of reach would block the whole app.
-    if (!(await answersWithin(folder, SERVER_MS))) return;
+    if (!(await answersWithin(folder))) return;
     const isWanted = this.#files.some((file) => dirname(file) === folder);
     if (!isWanted || this.#watchers.has(folder)) return;
     try {

@@ -15,7 +15,10 @@ import { computerMark } from './unfinishedCopies';
 /** Folder of a server that doesn't respond. */
 const SERVER = '/mnt/office';
 
-vi.mock('../files/answering', () => ({ answersWithin: async (path: string) => !path.endsWith('office') }));
+vi.mock('../../shell/answering', async (original) => ({
+  ...(await original<typeof import('../../shell/answering')>()),
+  answersWithin: async (path: string) => !path.endsWith('office'),
+}));
 
 const PAGE = 7;
 const OUTSIDE = { ok: false, code: 'outside_root', message: 'That path is outside the project folder.' };

@@ -1,6 +1,7 @@
 import { realpath, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import type { Owner } from '../../shared/lifecycle';
 import type {
   ExplorerChange,
@@ -15,12 +16,11 @@ import type {
   FileResult,
 } from '../../shared/records/files';
 import type { ShellPage, ShellSystem } from '../../shell/shell';
-import { answersWithin } from '../files/answering';
 import { ExplorerRefusal, resultOf } from '../files/failures';
 import type { TreeWatch } from '../files/treeWatch';
 import type { HandlersOf } from '../handlers/handler';
 import { createEntry, notAFolder } from './createEntry';
-import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
+import { ExplorerRoots, isAbsolutePath, refuseUnreachable } from './ExplorerRoots';
 import { FileWatches } from './FileWatches';
 import { importEntries } from './importEntries';
 import { RunningCopies } from './RunningCopies';
@@ -69,7 +69,8 @@ export interface ExplorerOptions {
   readonly computerId?: string | null;
 }
 
-const SERVER_MS = 10_000;
+/** Interval in ms at which a slow disk is checked while a folder is read. */
+const CHECK_MS = 5000;
 
 export function createExplorer({
   platform,
@@ -106,7 +107,7 @@ export function createExplorer({
   const cover = async (page: number, folder: string) => {
     const { path, realPath, root, realRoot } = await roots.resolveFolder(page, folder);
     const fromRoot = relative(realRoot, realPath);
-    watches.get(page)?.cover(fromRoot);
+    await watches.get(page)?.cover(fromRoot);
     if (!roots.isSame(path, join(root, fromRoot))) linkedFolders.get(page)?.set(path, join(root, fromRoot));
     return path;
   };
@@ -146,16 +147,17 @@ export function createExplorer({
         await refuseUnreachable(root);
         const realRoot = await realpath(root);
         if (!(await stat(realRoot)).isDirectory()) throw notAFolder();
+        const links = new Map<string, string>();
+        const watch = await watchExplorerRoot(platform, { root, realRoot }, (change) =>
+          onChange(withLinkedPaths(change, links)),
+        );
         if (latestOpens.get(page) !== thisOpen) {
+          watch?.stop();
           throw new ExplorerRefusal('busy', 'Another folder was opened in the meantime.');
         }
         stopWatch(page);
         roots.set(page, { root, realRoot });
-        const links = new Map<string, string>();
         linkedFolders.set(page, links);
-        const watch = watchExplorerRoot(platform, { root, realRoot }, (change) =>
-          onChange(withLinkedPaths(change, links)),
-        );
         if (watch) watches.set(page, watch);
         const tellFiles = (files: readonly string[]) => onChange({ root, dirs: [], files, overflow: false });
         outsideWatches.set(page, new FileWatches(tellFiles, roots.fold.bind(roots)));
@@ -182,10 +184,9 @@ export function createExplorer({
 
     readFolder: (page, folder) =>
       resultOf(async () => {
-        await refuseUnreachable(folder);
         // The folder is watched before it is read, so that no change in between is missed.
         const path = await cover(page, folder);
-        return readFolder(path, computer);
+        return whileReachable(path, readFolder(path, computer));
       }),
     followFiles: async (page, paths) => {
       followedFiles.set(page, paths);
@@ -227,10 +228,16 @@ export function createExplorer({
   };
 }
 
-/** Throws if a folder's drive or server doesn't respond. Accessing the folder would then take minutes. */
-async function refuseUnreachable(folder: string): Promise<void> {
-  if (await answersWithin(folder, SERVER_MS)) return;
-  throw new ExplorerRefusal('unreachable', 'The drive or server of this folder doesn’t answer.');
+/** Returns the result of reading a folder, or throws once its drive or server has stopped responding. */
+async function whileReachable<Result>(folder: string, reading: Promise<Result>): Promise<Result> {
+  const isDone = reading.then(
+    () => true,
+    () => true,
+  );
+  while (!(await Promise.race([isDone, wait(CHECK_MS, false, { ref: false })]))) {
+    await refuseUnreachable(folder);
+  }
+  return reading;
 }
 
 /** Adds the paths of changed files and folders that a page has read through links. */

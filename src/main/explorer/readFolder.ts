@@ -1,16 +1,16 @@
 import type { Dirent, Stats } from 'node:fs';
-import { lstat, opendir, stat } from 'node:fs/promises';
+import { lstat, opendir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { compareExplorerEntries } from '../../shared/explorerOrder';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
+import { STATUS_READS, targetStatus } from '../../shell/answering';
 import { isMacPackage } from '../../shell/macPackages';
 import { COPYING, isHiddenName } from '../files/names';
 import { extensionOf } from '../files/paths';
 import { removeUnfinishedCopies } from './unfinishedCopies';
 
 const MAX_ENTRIES = 5000;
-const MAX_STATUS_READS = 64;
 const READ_AHEAD = 1000;
 
 interface Item {
@@ -36,13 +36,13 @@ export async function readFolder(path: string, computer: string): Promise<Explor
     else found.add({ name: entry.name, kind: isUnfolded(entry) ? 'folder' : 'file' });
   }
   void removeUnfinishedCopies(path, unfinished, computer);
-  const targets = await inBatches(links, MAX_STATUS_READS, async (name) => {
-    const target = await stat(join(path, name)).catch(() => null);
+  const targets = await inBatches(links, STATUS_READS, async (name) => {
+    const target = await targetStatus(join(path, name));
     return { name, kind: target?.isDirectory() ? 'folder' : 'file', target } as const;
   });
   for (const link of targets) found.add(link);
 
-  const entries = await inBatches(found.take(), MAX_STATUS_READS, (item) => describe(path, item));
+  const entries = await inBatches(found.take(), STATUS_READS, (item) => describe(path, item));
   return { entries: entries.filter((entry) => entry !== null), truncated: found.truncated };
 }
 

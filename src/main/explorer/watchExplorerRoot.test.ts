@@ -20,8 +20,10 @@ beforeEach(async () => {
   await mkdir(join(root, 'old/deep'), { recursive: true });
   await mkdir(join(root, '.git'));
   changes = [];
-  watch = watchExplorerRoot(process.platform, { root, realRoot: root }, (change) => changes.push(change));
-  watch?.cover('old/deep');
+  watch = await watchExplorerRoot(process.platform, { root, realRoot: root }, (change) =>
+    changes.push(change),
+  );
+  await watch?.cover('old/deep');
 });
 
 afterEach(async () => {

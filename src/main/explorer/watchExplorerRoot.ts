@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
 import { dirname, join, sep } from 'node:path';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerChange } from '../../shared/records/files';
+import { STATUS_READS } from '../../shell/answering';
 import { Burst } from '../Burst';
 import { isHiddenName, isIgnoredName, isTemporaryName } from '../files/names';
 import { stateOf, type TreeWatch, watchTree } from '../files/treeWatch';
@@ -10,17 +10,16 @@ import type { ExplorerRoot } from './ExplorerRoots';
 const QUIET_MS = 200;
 const LATEST_MS = 1000;
 const MAX_EVENTS = 2000;
-const STATUS_READS = 64;
 
 /**
  * Reports changes below a root in batches: after 200 ms without changes, and at the latest a second after the
  * first change. Returns null if the folder can't be watched.
  */
-export function watchExplorerRoot(
+export async function watchExplorerRoot(
   platform: NodeJS.Platform,
   { root, realRoot }: ExplorerRoot,
   onChange: (change: ExplorerChange) => void,
-): TreeWatch | null {
+): Promise<TreeWatch | null> {
   const dirs = new Set<string>();
   const files = new Set<string>();
   /** Temporary files that have changed. Only their deletion is reported, because they may be listed. */
@@ -78,12 +77,12 @@ export function watchExplorerRoot(
   function stop(): void {
     closed = true;
     burst.stop();
-    tree.stop();
+    tree?.stop();
   }
 
-  let tree: TreeWatch;
+  let tree: TreeWatch | null = null;
   try {
-    tree = watchTree(platform, realRoot, {
+    tree = await watchTree(platform, realRoot, {
       changed: noteExplorerEvent,
       lost: () => {
         rootMissing = true;
@@ -91,12 +90,12 @@ export function watchExplorerRoot(
       },
     });
   } catch (error) {
-    if (!existsSync(realRoot)) {
+    if ((await stateOf(realRoot)) === 'gone') {
       onChange({ root, dirs: [], files: [], overflow: false, rootMissing: true });
     } else {
       console.warn('[explorer] could not watch folder:', error instanceof Error ? error.message : error);
     }
     return null;
   }
-  return { cover: (path) => tree.cover(path), stop };
+  return { cover: tree.cover, stop };
 }

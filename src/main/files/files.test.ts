@@ -10,7 +10,10 @@ import { createFiles, type Files } from './files';
 /** Folder of a server that doesn't respond. */
 const SERVER = '/mnt/office';
 
-vi.mock('./answering', () => ({ answersWithin: async (path: string) => !path.startsWith(SERVER) }));
+vi.mock('../../shell/answering', async (original) => ({
+  ...(await original<typeof import('../../shell/answering')>()),
+  answersWithin: async (path: string) => !path.startsWith(SERVER),
+}));
 
 const MIB = 1024 * 1024;
 

@@ -4,11 +4,11 @@ import { fileURLToPath } from 'node:url';
 import { IMAGE_TYPES } from '../../shared/imageTypes';
 import { fieldsOf } from '../../shared/read';
 import type { FileStat, OpenDialogOptions, PickedFile } from '../../shared/records/files';
+import { answersWithin, FILE_UNREACHABLE } from '../../shell/answering';
 import { expandHome } from '../../shell/expandHome';
 import { FileBytes } from '../../shell/fileBytes';
 import type { DesktopShell } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
-import { answersWithin } from './answering';
 import { isOnlyInCloud } from './cloudFiles';
 import { explorerError } from './failures';
 import { mimeTypeOf } from './mimeTypes';
@@ -20,8 +20,6 @@ import { createWebReads } from './webReads';
 const MIB = 1024 * 1024;
 const MAX_FILE_BYTES = 512 * MIB;
 const MAX_IMAGE_BYTES = 15 * MIB;
-/** Time in ms that a server may take to respond. */
-const SERVER_MS = 10_000;
 
 /** Reads local files and files from the web for the pages. */
 export interface Files {
@@ -87,7 +85,7 @@ export function createFiles({ home, shell }: FilesNeeds): Files {
 async function examine(path: string): Promise<FileStat> {
   const name = basename(path);
   const absent = { exists: false, kind: null, size: 0, ext: '', name, mime: null } as const;
-  if (!(await answersWithin(path, SERVER_MS))) return { ...absent, isOutOfReach: true };
+  if (!(await answersWithin(path))) return { ...absent, isOutOfReach: true };
   try {
     const found = await stat(path);
     const about = { exists: true, name, mtimeMs: found.mtimeMs } as const;
@@ -110,8 +108,8 @@ async function fileBytes(given: unknown, home: string): Promise<FileBytes> {
   const path = expandHome(localPathOf(given.trim()), home);
   if (path.includes('\0')) throw new Error('Invalid path');
   if (!isAbsolute(path)) throw new Error('Only absolute paths can be read');
-  if (!(await answersWithin(path, SERVER_MS))) {
-    throw new Error('The drive or server of this file doesn’t answer.');
+  if (!(await answersWithin(path))) {
+    throw new Error(FILE_UNREACHABLE);
   }
   const found = await access(path, constants.R_OK)
     .then(() => stat(path))
@@ -134,7 +132,7 @@ function localPathOf(pathOrAddress: string): string {
 
 async function imageDataUrl(path: string, maxBytes: number): Promise<string | null> {
   const mime = IMAGE_TYPES.get(extensionOf(path));
-  if (!mime || !(await answersWithin(path, SERVER_MS))) return null;
+  if (!mime || !(await answersWithin(path))) return null;
   try {
     const found = await stat(path);
     if (!found.isFile() || found.size > maxBytes) return null;

@@ -16,7 +16,7 @@ test('a folder on a server is watched again after a connection failure, until it
     return watcher as unknown as FSWatcher;
   });
   const listener = { changed: vi.fn(), lost: vi.fn() };
-  const tree = watchTree('win32', folder, listener);
+  const tree = await watchTree('win32', folder, listener);
   watchers[0]?.emit('error', new Error('EPERM: operation not permitted, watch'));
   await vi.waitFor(() => expect(listener.changed).toHaveBeenCalledWith(null));
   expect(watchers).toHaveLength(2);

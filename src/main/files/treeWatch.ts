@@ -1,7 +1,9 @@
-import { existsSync, type FSWatcher, statSync, watch } from 'node:fs';
-import { lstat, opendir } from 'node:fs/promises';
+import { type FSWatcher, watch } from 'node:fs';
+import { lstat, opendir, stat } from 'node:fs/promises';
 import { basename, join, parse, sep } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
+import { answersWithin, remoteFolderOf } from '../../shell/answering';
+import { kindAt } from '../../shell/kindAt';
 import { isIgnoredName } from './names';
 
 export interface TreeListener {
@@ -19,7 +21,7 @@ export interface TreeWatch {
    * Makes sure that a folder is watched, wherever it is in the tree. Call it for folders that the user looks
    * at. An empty path stands for the watched folder itself, which may have been replaced by another one.
    */
-  cover(path: string): void;
+  cover(path: string): Promise<void>;
   stop(): void;
 }
 
@@ -27,14 +29,23 @@ const RENEW_MS = 10_000;
 
 /**
  * Watches everything below a folder as long as the folder exists. Windows and macOS stop watching a folder on
- * a server after sleep or a network failure, so the watch is renewed. Throws if the folder can't be watched.
+ * a server after sleep or a network failure, so the watch is renewed. Rejects if the folder can't be watched.
  */
-export function watchTree(platform: NodeJS.Platform, folder: string, listener: TreeListener): TreeWatch {
+export async function watchTree(
+  platform: NodeJS.Platform,
+  folder: string,
+  listener: TreeListener,
+): Promise<TreeWatch> {
   let isStopped = false;
   let timer: NodeJS.Timeout | undefined;
   let identity: string | null = null;
-  const watchNow = () => {
-    identity = identityOf(folder);
+  let current: FolderWatch | null = null;
+  /** Watches the folder that is at the path now, and stops watching the one that was there before. */
+  const watchNow = async () => {
+    // Node starts to watch synchronously, so an unresponsive server would block the whole app.
+    if (!(await answersWithin(folder))) throw new Error(`The drive or server of ${folder} doesn’t answer.`);
+    const found = await identityOf(folder);
+    if (isStopped) return;
     const watch = watchOnce(platform, folder, {
       changed: listener.changed,
       lost: () => {
@@ -43,19 +54,11 @@ export function watchTree(platform: NodeJS.Platform, folder: string, listener: T
         watch.stop();
         void renew();
       },
+      isReplaced: async () => (await identityOf(folder)) !== found,
     });
-    return watch;
-  };
-  /** Watches the folder that has taken the place of the watched one. Some systems don't report this. */
-  const watchReplacement = () => {
-    if (!current || identityOf(folder) === identity) return;
-    try {
-      const replaced = current;
-      current = watchNow();
-      replaced.stop();
-    } catch {
-      // The folder has disappeared, which the old watch reports.
-    }
+    current?.stop();
+    current = watch;
+    identity = found;
   };
   const renew = async () => {
     const state = await stateOf(folder);
@@ -66,8 +69,8 @@ export function watchTree(platform: NodeJS.Platform, folder: string, listener: T
     }
     try {
       if (state === 'there') {
-        current = watchNow();
-        listener.changed(null);
+        await watchNow();
+        if (!isStopped) listener.changed(null);
         return;
       }
     } catch {
@@ -76,10 +79,12 @@ export function watchTree(platform: NodeJS.Platform, folder: string, listener: T
     timer = setTimeout(() => void renew(), RENEW_MS);
     timer.unref();
   };
-  let current: TreeWatch | null = watchNow();
+  await watchNow();
   return {
-    cover: (path) => {
-      if (path === '') watchReplacement();
+    cover: async (path) => {
+      // Some systems don't report that another folder has taken the place of the watched one. If there is none
+      // any more, the current watch reports it.
+      if (path === '' && current && (await identityOf(folder)) !== identity) await watchNow().catch(() => {});
       current?.cover(path);
     },
     stop: () => {
@@ -94,27 +99,35 @@ export function watchTree(platform: NodeJS.Platform, folder: string, listener: T
  * Returns a text that identifies a folder independently of its path, or null if it doesn't exist. Renaming can
  * put another folder in its place, for example when a backup is restored.
  */
-function identityOf(folder: string): string | null {
-  try {
-    const { dev, ino } = statSync(folder, { bigint: true });
-    return `${dev} ${ino}`;
-  } catch {
-    return null;
-  }
+async function identityOf(folder: string): Promise<string | null> {
+  const status = await stat(folder, { bigint: true }).catch(() => null);
+  return status && `${status.dev} ${status.ino}`;
 }
 
 /** Returns whether a folder exists. Without its drive or network share, this can't be determined. */
 export async function stateOf(folder: string): Promise<'there' | 'gone' | 'out of reach'> {
+  if (!(await answersWithin(folder))) return 'out of reach';
   try {
     await lstat(folder);
     return 'there';
   } catch (error) {
     if (!['ENOENT', 'ENOTDIR'].includes(errorCodeOf(error) ?? '')) return 'out of reach';
-    return existsSync(parse(folder).root) ? 'gone' : 'out of reach';
+    return (await kindAt(parse(folder).root)) === null ? 'out of reach' : 'gone';
   }
 }
 
-function watchOnce(platform: NodeJS.Platform, folder: string, listener: TreeListener): TreeWatch {
+/** Watch of the folder that is at a path now. It ends with this folder. */
+interface FolderWatch {
+  cover(path: string): void;
+  stop(): void;
+}
+
+interface FolderListener extends TreeListener {
+  /** Whether the watched folder is no longer at its path. */
+  isReplaced(): Promise<boolean>;
+}
+
+function watchOnce(platform: NodeJS.Platform, folder: string, listener: FolderListener): FolderWatch {
   // Only macOS and Windows can watch a whole tree. Elsewhere, Node opens a watch for each file: 100,000 of
   // them block the process for seconds and exceed the user's limit.
   if (platform !== 'darwin' && platform !== 'win32') return new FolderWatches(folder, listener);
@@ -142,19 +155,19 @@ interface Folder {
 }
 
 /** Watches each folder of a tree separately, from the top down, for systems that can't watch a whole tree. */
-class FolderWatches implements TreeWatch {
+class FolderWatches implements FolderWatch {
   readonly #root: Folder;
-  readonly #identity: string | null;
   readonly #work = new Set<() => Promise<void>>();
   #working = 0;
   #count = 0;
   #isFull = false;
+  readonly #isRemote: boolean;
 
   constructor(
     readonly folder: string,
-    readonly listener: TreeListener,
+    readonly listener: FolderListener,
   ) {
-    this.#identity = identityOf(folder);
+    this.#isRemote = remoteFolderOf(folder) !== null;
     this.#root = this.#open('');
     this.#later(() => this.#readFolder(this.#root, false));
   }
@@ -177,7 +190,7 @@ class FolderWatches implements TreeWatch {
   #open(path: string): Folder {
     const watcher = watch(join(this.folder, path), { persistent: false });
     const folder: Folder = { path, watcher, children: new Map(), closed: false };
-    watcher.on('change', (type, name) => this.#changed(folder, type, name?.toString() ?? null));
+    watcher.on('change', (type, name) => void this.#changed(folder, type, name?.toString() ?? null));
     watcher.on('error', () => {
       if (folder === this.#root) this.listener.lost();
     });
@@ -193,7 +206,7 @@ class FolderWatches implements TreeWatch {
     for (const child of folder.children.values()) this.#close(child);
   }
 
-  #changed(folder: Folder, type: string, name: string | null): void {
+  async #changed(folder: Folder, type: string, name: string | null): Promise<void> {
     if (folder.closed) return;
     if (name === null) {
       this.listener.changed(null);
@@ -204,9 +217,11 @@ class FolderWatches implements TreeWatch {
     const place = join(this.folder, folder.path);
     if (name === basename(place)) {
       const isRoot = folder === this.#root;
-      const isGone = isRoot ? identityOf(place) !== this.#identity : !existsSync(place);
+      const isGone = await (isRoot
+        ? this.listener.isReplaced()
+        : kindAt(place).then((kind) => kind === null));
       if (isGone && isRoot) this.listener.lost();
-      if (isGone) return;
+      if (isGone || folder.closed) return;
     }
     this.listener.changed(join(folder.path, name));
     if (type !== 'rename' || isIgnoredName(name)) return;
@@ -242,7 +257,10 @@ class FolderWatches implements TreeWatch {
     for await (const entry of entries) {
       if (folder.closed) return;
       if (isNew) this.listener.changed(join(folder.path, entry.name));
-      if (entry.isDirectory() && !isIgnoredName(entry.name)) this.#addWithinLimit(folder, entry.name, isNew);
+      if (!entry.isDirectory() || isIgnoredName(entry.name)) continue;
+      // Node starts to watch synchronously, and waits for a server unless the system knows the folder already.
+      if (this.#isRemote) await lstat(join(this.folder, folder.path, entry.name)).catch(() => {});
+      if (!folder.closed) this.#addWithinLimit(folder, entry.name, isNew);
     }
   }
 

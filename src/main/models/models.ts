@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { extname, isAbsolute } from 'node:path';
 import { cadFileType, projectProgram } from '../../shared/cad/programs';
 import type { Owner } from '../../shared/lifecycle';
@@ -9,6 +8,8 @@ import type {
   RenderToSave,
   SavedPicture,
 } from '../../shared/records/models';
+import { answersWithin, FILE_UNREACHABLE } from '../../shell/answering';
+import { kindAt } from '../../shell/kindAt';
 import type { Archicad } from '../archicad/archicad';
 import { PrepareJobs } from '../cad/PrepareJobs';
 import type { PrepareProgressListener, PrepareRequest } from '../cad/prepareRequest';
@@ -75,7 +76,8 @@ export function createModels(facts: ModelsNeeds): Models {
       const path = fileOf(given);
       const extension = extname(path).slice(1).toLowerCase();
       const app = cadFileType(path)?.program ?? 'none';
-      if (!isHere(path)) return missing(given, app);
+      const problem = await problemWith(path, given, app);
+      if (problem) return problem;
       if (PASS_THROUGH_MODEL_EXTENSIONS.has(extension)) {
         return { status: 'ready', path, source: 'original', app };
       }
@@ -100,14 +102,15 @@ export function createModels(facts: ModelsNeeds): Models {
       MODELS_PREPARE: (caller, path, options) =>
         models.prepare(path, progressTo(caller, path), options ?? {}),
 
-      MODELS_PREPARE_PLAN: (caller, path, options) => {
+      MODELS_PREPARE_PLAN: async (caller, path, options) => {
         const progress = progressTo(caller, path);
         const file = fileOf(path);
         const program = projectProgram(file) ?? 'archicad';
         if (program === 'rhino') {
           return { status: 'unsupported', app: 'rhino', message: 'Rhino models have no plan package.', path };
         }
-        if (!isHere(file)) return missing(path, program);
+        const problem = await problemWith(file, path, program);
+        if (problem) return problem;
         if (program === 'revit') {
           return revit.prepareRevitPlan(file, progress, { ...options, sender: caller.page, sentPath: path });
         }
@@ -122,15 +125,16 @@ export function createModels(facts: ModelsNeeds): Models {
   };
 }
 
-const isHere = (path: string): boolean => isAbsolute(path) && existsSync(path);
-
-/** Returns the failure for a missing file, with its path as the caller wrote it. */
-const missing = (path: string, app: string): PrepareResult => ({
-  status: 'failed',
-  app,
-  message: `The file is not on this machine: ${path}`,
-  path,
-});
+/**
+ * Returns the failure for a file that can't be reached, with its path as the caller wrote it. Returns null if the
+ * file is there.
+ */
+async function problemWith(file: string, path: string, app: string): Promise<PrepareResult | null> {
+  const failed = (message: string) => ({ status: 'failed', app, message, path }) as const;
+  if (isAbsolute(file) && !(await answersWithin(file))) return failed(FILE_UNREACHABLE);
+  const isHere = isAbsolute(file) && (await kindAt(file)) !== null;
+  return isHere ? null : failed(`The file is not on this machine: ${path}`);
+}
 
 function progressTo({ page }: Caller, path: string): PrepareProgressListener {
   return (message, hint) =>

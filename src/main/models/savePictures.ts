@@ -1,9 +1,9 @@
-import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import { isAbsolute, join } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import type { CaptureRequest, RenderToSave, SavedPicture } from '../../shared/records/models';
 import type { ChatWorkspace } from '../../shared/records/tools';
+import { kindAt } from '../../shell/kindAt';
 import { writeNewFile } from '../files/writeNewFile';
 
 export interface PictureFolders {
@@ -32,7 +32,7 @@ export async function saveModelRender(
   { folder = '', name, bytes }: RenderToSave,
   home: string,
 ): Promise<SavedPicture> {
-  if (isAbsolute(folder) && existsSync(folder)) {
+  if (isAbsolute(folder) && (await kindAt(folder)) !== null) {
     try {
       return await saveRenderIn(folder, name, bytes);
     } catch (error) {

@@ -2,6 +2,7 @@ import { constants } from 'node:fs';
 import { access } from 'node:fs/promises';
 import type { Owner } from '../../shared/lifecycle';
 import type { TerminalOpenAnswer, TerminalOptions } from '../../shared/records/tools';
+import { answersWithin, FOLDER_UNREACHABLE } from '../../shell/answering';
 import { powerShellOf } from '../../shell/powerShell';
 import type { ShellPage, ShellWindow } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
@@ -66,6 +67,7 @@ export function createTerminals(facts: TerminalFacts): Terminals {
         const { file, args } = shellOf(platform, env);
         const folder = typeof cwd === 'string' && cwd !== '' ? cwd : home;
         // Checked here, because the module would return a terminal whose process fails immediately.
+        if (!(await answersWithin(folder))) return { error: FOLDER_UNREACHABLE };
         await access(folder);
         if (platform !== 'win32') await access(file, constants.X_OK);
         if (page.destroyed) return { error: 'The window has closed.' };

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { copyFile, rename, rm } from 'node:fs/promises';
 import { join, parse } from 'node:path';
 import type { Protocol } from 'devtools-protocol';
@@ -6,6 +5,7 @@ import { Notice } from '../../shared/lifecycle';
 import type { DownloadNotice } from '../../shared/webViewWire';
 import type { BrowserDownload } from '../browser';
 import type { ChromiumProcess } from '../chromium/ChromiumProcess';
+import { kindAt } from '../kindAt';
 import type { EmbeddedView } from './EmbeddedView';
 import { ignored } from './ignored';
 
@@ -111,7 +111,7 @@ export class Downloads {
 
   async #save(download: Running, loaded: string, { path, replaces }: Destination): Promise<void> {
     // Another program may have saved a file here since the user has chosen the path.
-    const target = replaces || !existsSync(path) ? path : this.#freePath(path);
+    const target = replaces || (await kindAt(path)) === null ? path : await this.#freePath(path);
     try {
       await move(loaded, target);
       this.#tell(download, 'saved', target);
@@ -133,8 +133,8 @@ export class Downloads {
       if (path !== null) {
         const isTaken = this.#isTaken(path);
         download.destination = {
-          path: isTaken ? this.#freePath(path) : path,
-          replaces: !isTaken && existsSync(path),
+          path: isTaken ? await this.#freePath(path) : path,
+          replaces: !isTaken && (await kindAt(path)) !== null,
         };
         // The browser may have ended meanwhile.
         if (!this.#running.has(id)) this.#tell(download, 'failed');
@@ -156,11 +156,11 @@ export class Downloads {
   }
 
   /** Returns the path with the lowest number after its name that is still free, such as "plan (2).pdf". */
-  #freePath(path: string): string {
+  async #freePath(path: string): Promise<string> {
     const { dir, name, ext } = parse(path);
     for (let number = 2; ; number += 1) {
       const candidate = join(dir, `${name} (${number})${ext}`);
-      if (!this.#isTaken(candidate) && !existsSync(candidate)) return candidate;
+      if ((await kindAt(candidate)) === null && !this.#isTaken(candidate)) return candidate;
     }
   }
 

@@ -1,6 +1,6 @@
-import { stat } from 'node:fs/promises';
 import { basename, dirname } from 'node:path';
 import type { PageConnection } from '../door/PageConnection';
+import { kindAt } from '../kindAt';
 import type { OpenDialog, SaveDialog, ShellDialogs, ShellWindow } from '../shell';
 import type { MemoryKeeper } from './memory';
 
@@ -66,8 +66,8 @@ function titleOf({ files, folders }: OpenDialog): string {
  */
 async function folderAt(path: string | undefined, home: string): Promise<string> {
   if (!path) return home;
-  const found = await stat(path).catch(() => null);
-  if (found) return found.isDirectory() ? path : dirname(path);
+  const kind = await kindAt(path);
+  if (kind === 'folder') return path;
   const parent = dirname(path);
-  return (await stat(parent).catch(() => null)) ? parent : home;
+  return kind !== null || (await kindAt(parent)) !== null ? parent : home;
 }

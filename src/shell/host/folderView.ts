@@ -1,17 +1,17 @@
 import type { Dirent } from 'node:fs';
-import { mkdir, readdir, stat } from 'node:fs/promises';
+import { lstat, mkdir, readdir } from 'node:fs/promises';
 import { dirname, isAbsolute, join, resolve } from 'node:path';
 import { compareText } from '../../shared/compareText';
 import { validateFileName } from '../../shared/fileNames';
 import { inBatches } from '../../shared/inBatches';
 import type { FolderItem, FolderView, ListedFiles, Place, SurfaceCall } from '../../shared/pageWire';
+import { answersWithin, FOLDER_UNREACHABLE, STATUS_READS, targetStatus } from '../answering';
 import { expandHome } from '../expandHome';
 import { isMacPackage } from '../macPackages';
 import { macFolderAdvice } from '../macProgram';
 import type { ShellApp } from '../shell';
 import { findPlaces } from './places';
 
-const STATS_AT_ONCE = 64;
 const SOME_FILES = 500;
 
 /** Handles requests of the file dialogs, which the page draws, for information about the disk. */
@@ -34,18 +34,19 @@ export function answerSurfaceCall(
 async function viewOf(path: string, files: ListedFiles): Promise<FolderView> {
   if (!isAbsolute(path)) throw new Error('Enter the full path of a folder.');
   const folder = resolve(path);
+  if (!(await answersWithin(folder))) throw new Error(FOLDER_UNREACHABLE);
   const entries = await readdir(folder, { withFileTypes: true }).catch((error: NodeJS.ErrnoException) => {
     const isKeptClosed = error.code === 'EPERM' && process.platform === 'darwin';
     throw new Error(isKeptClosed ? macFolderAdvice() : (WHY_NOT[error.code ?? ''] ?? error.message));
   });
   const { listed, unlisted } = files === 'some' ? withSomeFiles(entries) : { listed: entries, unlisted: 0 };
-  const items = await inBatches(listed, STATS_AT_ONCE, async (entry): Promise<FolderItem> => {
+  const items = await inBatches(listed, STATUS_READS, async (entry): Promise<FolderItem> => {
     const itemPath = join(folder, entry.name);
     if (files !== 'all' && entry.isFile()) {
       return { name: entry.name, path: itemPath, kind: 'file', size: null, mtimeMs: 0 };
     }
-    // `stat` follows links, so that users can enter a linked folder.
-    const found = await stat(itemPath).catch(() => null);
+    // Links are followed, so that users can enter a linked folder.
+    const found = await (entry.isSymbolicLink() ? targetStatus(itemPath) : lstat(itemPath).catch(() => null));
     const isFolder = (found ?? entry).isDirectory() && !isMacPackage(entry.name);
     return {
       name: entry.name,

@@ -1,8 +1,9 @@
 import type { Dirent } from 'node:fs';
-import { readdir, stat } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import { basename, join, parse } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Place } from '../../shared/pageWire';
+import { answersWithin } from '../answering';
+import { kindAt } from '../kindAt';
 import { exportRegistry } from '../registry';
 import type { ShellApp } from '../shell';
 
@@ -80,10 +81,6 @@ export async function macDisks(home: string, volumes = '/Volumes'): Promise<read
 }
 
 /** Whether a path is a folder, or null if its drive doesn't respond in time. */
-function isFolderSoon(path: string): Promise<boolean | null> {
-  const found = stat(path).then(
-    (stats) => stats.isDirectory(),
-    () => false,
-  );
-  return Promise.race([found, wait(DRIVE_MS, null, { ref: false })]);
+async function isFolderSoon(path: string): Promise<boolean | null> {
+  return (await answersWithin(path, DRIVE_MS)) ? (await kindAt(path)) === 'folder' : null;
 }

@@ -1,10 +1,11 @@
 import { execFile, spawn } from 'node:child_process';
-import { stat } from 'node:fs/promises';
 import { dirname, isAbsolute } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { pathToFileURL } from 'node:url';
 import { parsedJson } from '../../shared/parsedJson';
 import { textOr } from '../../shared/read';
+import { answersWithin, FILE_UNREACHABLE } from '../answering';
+import { kindAt } from '../kindAt';
 import { powerShellData, powerShellRun, withPlainError } from '../powerShell';
 import type { ShellSystem } from '../shell';
 
@@ -194,8 +195,8 @@ export function makeSystem(
     async openPath(path) {
       // Openers treat any other text as a URL or an option.
       if (!isAbsolute(path)) return 'Only absolute paths can be opened.';
-      const found = await stat(path).catch(() => null);
-      if (!found) return 'The file does not exist.';
+      if (!(await answersWithin(path))) return FILE_UNREACHABLE;
+      if ((await kindAt(path)) === null) return 'The file does not exist.';
       return (await open(path)) ?? '';
     },
     async openAddress(address) {
@@ -204,7 +205,8 @@ export function makeSystem(
     },
     async showInFolder(path) {
       if (!isAbsolute(path)) throw new Error('Only absolute paths can be shown.');
-      if (!(await stat(path).catch(() => null))) throw new Error('The file or folder no longer exists.');
+      if (!(await answersWithin(path))) throw new Error(FILE_UNREACHABLE);
+      if ((await kindAt(path)) === null) throw new Error('The file or folder no longer exists.');
       const failure = await show(path);
       if (failure !== null) throw new Error('The folder could not be opened on this computer.');
     },

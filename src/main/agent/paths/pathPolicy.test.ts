@@ -114,12 +114,12 @@ test.each([
   },
 );
 
-test('shows paths relative to the base folder', () => {
+test('shows paths relative to the base folder', async () => {
   const { home, paths } = openHome();
   const roots = [join(home, 'project')];
-  expect(paths.displayPath(join(home, 'project/plans/a.pdf'), roots)).toBe(join('plans', 'a.pdf'));
-  expect(paths.displayPath(join(home, 'attached.pdf'), roots)).toBe(join(home, 'attached.pdf'));
-  expect(paths.displayPath(join(home, 'project'), roots)).toBe(join(home, 'project'));
+  expect(await paths.displayPath(join(home, 'project/plans/a.pdf'), roots)).toBe(join('plans', 'a.pdf'));
+  expect(await paths.displayPath(join(home, 'attached.pdf'), roots)).toBe(join(home, 'attached.pdf'));
+  expect(await paths.displayPath(join(home, 'project'), roots)).toBe(join(home, 'project'));
 });
 
 test.each([

@@ -1,12 +1,11 @@
-import { existsSync } from 'node:fs';
 import { isAbsolute, join, normalize, relative, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ToolExecContext } from '../../../shared/records/tools';
+import { kindAt } from '../../../shell/kindAt';
 import { foldCase, isWithinPath } from '../../files/paths';
 import { realTarget } from '../../files/realTarget';
 import { expandUserPath } from '../../handlers/arguments';
 import { ToolError } from '../../os/toolError';
-import { kindAt } from './kindAt';
 
 /** Time in ms within which the links of a path must be resolved. */
 const LINKS_MS = 5000;
@@ -22,19 +21,19 @@ export interface PathPolicy {
   /** The folder of the downloaded scripts. */
   readonly skillsRoot: string;
   /** Returns the folder that relative paths start from. A root that doesn't exist is treated as a folder. */
-  firstFolderRoot(roots: readonly string[]): string;
+  firstFolderRoot(roots: readonly string[]): Promise<string>;
   isUnderRoots(path: string, roots: readonly string[]): Promise<boolean>;
   expandUserPath(text: string): string;
   /** Returns the full path for a path that contains only the id of a subagent. */
-  resolveSubagentPath(path: string, roots: readonly string[]): string;
-  resolveAgainstRoots(path: string, roots: readonly string[]): string;
+  resolveSubagentPath(path: string, roots: readonly string[]): Promise<string>;
+  resolveAgainstRoots(path: string, roots: readonly string[]): Promise<string>;
   /**
    * Returns the absolute path for a path from the agent. Throws `path_not_allowed` if the chat may not access
    * it.
    */
   resolveToolPath(path: string, roots: readonly string[], policy: ToolPathPolicy): Promise<string>;
   /** Returns the path as it is shown to users: relative to the project folder if possible. */
-  displayPath(path: string, roots: readonly string[]): string;
+  displayPath(path: string, roots: readonly string[]): Promise<string>;
 }
 
 export function pathPolicyFor(context: Pick<ToolExecContext, 'project_id'>): ToolPathPolicy {
@@ -50,7 +49,10 @@ export function createPathPolicy(
   const fold = (path: string) => foldCase(path, platform);
   const isWithin = (path: string, folder: string) => isWithinPath(fold(path), fold(folder));
 
-  const firstFolderRoot = (roots: readonly string[]) => roots.find((root) => kindAt(root) !== 'file') ?? home;
+  const firstFolderRoot = async (roots: readonly string[]) => {
+    const kinds = await Promise.all(roots.map(kindAt));
+    return roots[kinds.findIndex((kind) => kind !== 'file')] ?? home;
+  };
 
   const isNamedIn = (path: string, folders: readonly string[]) =>
     folders.some((folder) => isWithin(path, resolve(folder)));
@@ -72,18 +74,20 @@ export function createPathPolicy(
   const isInSkillsFolder = async (path: string) =>
     isWithin(resolve(path), skillsRoot) || (await leadsToSkills(resolve(path)));
 
-  const resolveSubagentPath = (path: string, roots: readonly string[]) => {
+  const resolveSubagentPath = async (path: string, roots: readonly string[]) => {
     const [, id, rest = ''] = /^\/(?:subagents\/)?(sub_[A-Za-z0-9_-]+)(?:\/(.*))?$/.exec(path.trim()) ?? [];
     if (id === undefined) return path;
     const folders = roots.map((root) => join(root, 'subagents'));
-    const folder =
-      folders.find((candidate) => existsSync(join(candidate, id))) ??
-      folders.find((candidate) => existsSync(candidate));
+    const firstWith = async (name: string) => {
+      const kinds = await Promise.all(folders.map((candidate) => kindAt(join(candidate, name))));
+      return folders[kinds.findIndex((kind) => kind !== null)];
+    };
+    const folder = (await firstWith(id)) ?? (await firstWith(''));
     return folder === undefined ? path : join(folder, id, rest.replace(/^[/\\]+/, ''));
   };
 
-  const resolveAgainstRoots = (path: string, roots: readonly string[]) =>
-    isAbsolute(path) ? normalize(path) : resolve(firstFolderRoot(roots), path);
+  const resolveAgainstRoots = async (path: string, roots: readonly string[]) =>
+    isAbsolute(path) ? normalize(path) : resolve(await firstFolderRoot(roots), path);
 
   return {
     skillsRoot,
@@ -94,8 +98,8 @@ export function createPathPolicy(
     resolveAgainstRoots,
 
     async resolveToolPath(path, roots, { allowHomeFallback = true, allowSkills = false }) {
-      const named = expandUserPath(resolveSubagentPath(path, roots), home, env);
-      const candidate = resolveAgainstRoots(named, roots);
+      const named = expandUserPath(await resolveSubagentPath(path, roots), home, env);
+      const candidate = await resolveAgainstRoots(named, roots);
       const refuse = (place: string) => {
         if (roots.length > 0)
           return notAllowed(`Path is outside the allowed roots of this chat (${roots.join(', ')}): ${place}`);
@@ -127,8 +131,8 @@ export function createPathPolicy(
       );
     },
 
-    displayPath(path, roots) {
-      const relativePath = relative(firstFolderRoot(roots), path);
+    async displayPath(path, roots) {
+      const relativePath = relative(await firstFolderRoot(roots), path);
       return relativePath === '' || relativePath.startsWith('..') || isAbsolute(relativePath)
         ? path
         : relativePath;

@@ -1,15 +1,15 @@
-import { mkdirSync } from 'node:fs';
+import { mkdir } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { Stop } from '../../../shared/lifecycle';
 import { fieldsOf } from '../../../shared/read';
 import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
+import { kindAt } from '../../../shell/kindAt';
 import type { ShellWindow } from '../../../shell/shell';
 import { isWithinPath } from '../../files/paths';
 import { BackgroundProcesses, newCommandMark } from '../../os/BackgroundProcesses';
 import type { Permissions } from '../../os/permissions/permissions';
 import { runWithToolContext } from '../../os/toolContext';
 import { ToolError } from '../../os/toolError';
-import { kindAt } from '../paths/kindAt';
 import type { PathPolicy } from '../paths/pathPolicy';
 import type { RunRegistry } from '../runRegistry';
 import type { TerminalStream } from '../terminalStream';
@@ -67,7 +67,7 @@ interface RunningCall {
 export interface ShellCallNeeds {
   readonly home: string;
   readonly facts: ShellFacts;
-  readonly paths: Pick<PathPolicy, 'expandUserPath' | 'resolveSubagentPath'>;
+  readonly paths: Pick<PathPolicy, 'expandUserPath' | 'firstFolderRoot' | 'resolveSubagentPath'>;
   readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
   readonly terminal: TerminalStream;
   readonly permissions: Pick<Permissions, 'ensurePermissions'>;
@@ -134,17 +134,19 @@ export function createShellCalls({
     return end;
   };
 
-  const shellWorkingDirectory = (payload: ToolPayload, context: ToolExecContext): string => {
+  const shellWorkingDirectory = async (payload: ToolPayload, context: ToolExecContext): Promise<string> => {
     const workspace = workspaces.chatWorkspacePaths(context.chat_id).root;
-    const base = [...context.roots, workspace].find((path) => kindAt(path) === 'folder') ?? home;
+    const folders = [...context.roots, workspace];
+    const kinds = await Promise.all(folders.map(kindAt));
+    const base = folders[kinds.indexOf('folder')] ?? home;
     if (typeof payload.working_directory !== 'string') return base;
-    const named = paths.resolveSubagentPath(payload.working_directory, context.roots);
+    const named = await paths.resolveSubagentPath(payload.working_directory, context.roots);
     const wanted = resolve(base, paths.expandUserPath(named.trim()));
-    const kind = kindAt(wanted);
+    const kind = await kindAt(wanted);
     if (kind === 'folder') return wanted;
     if (kind === null && isWithinPath(wanted, workspace)) {
       // A subagent is given the path of its folder before the folder exists.
-      mkdirSync(wanted, { recursive: true });
+      await mkdir(wanted, { recursive: true });
       return wanted;
     }
     // There is no fallback to another folder, because commands might delete or overwrite the wrong files
@@ -153,9 +155,9 @@ export function createShellCalls({
   };
 
   /** Returns a notice if the usual working folder no longer exists, or null. */
-  const lostFolder = ({ roots }: ToolExecContext, cwd: string): string | null => {
-    const usual = roots.find((root) => kindAt(root) !== 'file');
-    if (usual === undefined || kindAt(usual) !== null || isWithinPath(cwd, usual)) return null;
+  const lostFolder = async ({ roots }: ToolExecContext, cwd: string): Promise<string | null> => {
+    const usual = await paths.firstFolderRoot(roots);
+    if (isWithinPath(cwd, usual) || (await kindAt(usual)) !== null) return null;
     return `${usual} does not exist any more, so this runs in ${cwd}.`;
   };
 
@@ -166,7 +168,7 @@ export function createShellCalls({
       const runId = context.run_id;
       const wantedOutput = positive(payload.max_output_length) ?? DEFAULT_OUTPUT_LIMIT;
       const outputLimit = Math.min(wantedOutput, MAX_OUTPUT_LIMIT);
-      const cwd = shellWorkingDirectory(payload, context);
+      const cwd = await shellWorkingDirectory(payload, context);
       const options = {
         cwd,
         env: shellEnvironment(fieldsOf(payload.env), facts),
@@ -177,7 +179,7 @@ export function createShellCalls({
         runId,
       };
 
-      const notice = typeof payload.working_directory === 'string' ? null : lostFolder(context, cwd);
+      const notice = typeof payload.working_directory === 'string' ? null : await lostFolder(context, cwd);
       if (notice !== null) terminal.logToolLine(window, callId, runId, notice);
 
       const output: ShellCommandRecord[] = [];

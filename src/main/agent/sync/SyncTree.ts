@@ -90,10 +90,9 @@ export class SyncTree {
   }
 
   async #watch(): Promise<void> {
-    const root = await realTarget(this.folder.root);
-    if (this.#watcher || !this.isTracked) return;
     try {
-      const watcher = watchTree(this.needs.platform, root, {
+      const root = await realTarget(this.folder.root);
+      const watcher = await watchTree(this.needs.platform, root, {
         changed: (path) => this.#noteSyncEvent(path),
         lost: () => {
           console.warn('[blob-sync] stopped watching a folder:', this.folder.root);
@@ -101,7 +100,8 @@ export class SyncTree {
           if (this.#watcher === watcher) this.#watcher = null;
         },
       });
-      this.#watcher = watcher;
+      if (this.#watcher || !this.isTracked) watcher.stop();
+      else this.#watcher = watcher;
     } catch (error) {
       console.warn('[blob-sync] could not watch a folder:', error);
     }

@@ -1,7 +1,7 @@
-import { existsSync } from 'node:fs';
 import { mkdir } from 'node:fs/promises';
 import { dirname, join, parse } from 'node:path';
 import { errorCodeOf } from '../../../node/errorCodeOf';
+import { kindAt } from '../../../shell/kindAt';
 import { isWithinPath } from '../../files/paths';
 import { type FileContent, writeNewFile } from '../../files/writeNewFile';
 import { ToolError } from '../../os/toolError';
@@ -12,14 +12,19 @@ import type { ToolCall } from './toolCall';
  * Returns the path that a tool is about to write to. Throws if the project folder around it was moved or
  * renamed: writing would create the folder again, and the project would look empty.
  */
-export function requireRoot(path: string, { context }: ToolCall, { workspaces }: ToolServices): string {
+export async function requireRoot(
+  path: string,
+  { context }: ToolCall,
+  { workspaces }: ToolServices,
+): Promise<string> {
   // The folder of a chat is only used by Dolva, so it can be created at any time.
   if (isWithinPath(path, workspaces.chatWorkspacePaths(context.chat_id).root)) return path;
   const folders = context.roots
     .filter((root) => isWithinPath(path, root))
     // A root may be an attached file.
     .map((root) => (root === path ? dirname(root) : root));
-  if (folders.length === 0 || folders.some((folder) => existsSync(folder))) return path;
+  const kinds = await Promise.all(folders.map(kindAt));
+  if (folders.length === 0 || kinds.some((kind) => kind !== null)) return path;
   throw new ToolError(
     'exec_failed',
     `The folder ${folders[0]} does not exist any more. It may have been moved or renamed, so nothing was written.`,
@@ -35,16 +40,16 @@ export async function saveNewFile(path: string, content: FileContent): Promise<v
     if (errorCodeOf(error) !== 'EEXIST') throw error;
     throw new ToolError(
       'exec_failed',
-      `${path} already exists and was kept. Use a free name: ${freePath(path)}`,
+      `${path} already exists and was kept. Use a free name: ${await freePath(path)}`,
     );
   }
 }
 
 /** Returns the path with the lowest number after its name that is still free, such as "Doors (2).xlsx". */
-export function freePath(path: string): string {
+export async function freePath(path: string): Promise<string> {
   const { dir, name, ext } = parse(path);
   for (let number = 2; ; number += 1) {
     const candidate = join(dir, `${name} (${number})${ext}`);
-    if (!existsSync(candidate)) return candidate;
+    if ((await kindAt(candidate)) === null) return candidate;
   }
 }

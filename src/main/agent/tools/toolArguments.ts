@@ -80,7 +80,7 @@ export async function toolPath(path: string, { context }: ToolCall, services: To
     paths.resolveToolPath(withRootSpelling(text, roots), roots, pathPolicyFor(context));
   const named = await resolve(path.trim());
   // The name of a file may begin or end with a blank.
-  const exact = paths.resolveAgainstRoots(path, roots);
+  const exact = await paths.resolveAgainstRoots(path, roots);
   if (path !== path.trim() && (await paths.isUnderRoots(exact, roots)) && (await existsAt(exact))) {
     return resolve(path);
   }

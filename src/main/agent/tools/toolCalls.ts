@@ -6,12 +6,12 @@ import type {
   ToolExecResult,
   ToolKind,
 } from '../../../shared/records/tools';
+import { answersWithin } from '../../../shell/answering';
+import { kindAt } from '../../../shell/kindAt';
 import type { ShellWindow } from '../../../shell/shell';
-import { answersWithin } from '../../files/answering';
 import { extensionOf } from '../../files/paths';
 import { ToolError, toToolError } from '../../os/toolError';
 import { TEXT_EXTENSIONS } from '../listing/fileRules';
-import { kindAt } from '../paths/kindAt';
 import type { CallJournal } from './CallJournal';
 import { computerAction } from './computerAction';
 import { runFunctionTool } from './functionTools';
@@ -30,15 +30,18 @@ export interface ToolCalls {
 const SERVER_MS = 5000;
 
 /**
- * Returns the folders of a chat that respond, because tools access some paths synchronously, and an unresponsive
- * server would block the whole app. Throws if the call needs one of the others.
+ * Returns the folders of a chat that respond, because a tool would wait for the others for minutes. Throws if the
+ * call needs one of them.
  */
 async function respondingRoots(roots: readonly string[], payload: unknown): Promise<readonly string[]> {
   const responses = await Promise.all(roots.map((root) => answersWithin(root, SERVER_MS)));
   // Relative paths start from the first folder. Without a response, only the name tells files from folders.
-  const first = roots.findIndex((root, index) =>
-    responses[index] ? kindAt(root) !== 'file' : !hasFileName(root),
+  const areFiles = await Promise.all(
+    roots.map(async (root, index) =>
+      responses[index] ? (await kindAt(root)) === 'file' : hasFileName(root),
+    ),
   );
+  const first = areFiles.indexOf(false);
   // At least one root must be left, because a project without roots may use the whole home folder.
   const needed = Math.max(first, 0);
   const missing = roots.find(

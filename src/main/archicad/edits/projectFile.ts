@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs';
 import { stat } from 'node:fs/promises';
 import { basename, dirname, extname, join } from 'node:path';
 import type {
@@ -7,6 +6,7 @@ import type {
   ArchicadSaveAnswer,
 } from '../../../shared/cad/archicad/link';
 import { isRecord } from '../../../shared/isRecord';
+import { kindAt } from '../../../shell/kindAt';
 import type { ShellDialogs, ShellWindow } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ArchicadBridgeError, tapirCall } from '../bridge';
@@ -202,6 +202,6 @@ async function chooseFile(
     if (chosen === null || /\.pln$/i.test(chosen)) return chosen;
     defaultPath = `${chosen}.pln`;
     // The dialog has only asked about overwriting the name without the extension, so it has to ask again.
-    if (!existsSync(defaultPath)) return defaultPath;
+    if ((await kindAt(defaultPath)) === null) return defaultPath;
   }
 }

@@ -4,6 +4,7 @@ import { basename, extname, join, relative, resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { isRecord } from '../../../shared/isRecord';
 import { numberOr, textOr, textsOf } from '../../../shared/read';
+import { resolveDocuments } from '../../cad/documents';
 import { isWithinPath } from '../../files/paths';
 import { replaceFile } from '../../files/replaceFile';
 import { MODEL_INDEX_SCHEMA_VERSION } from '../schema';
@@ -68,12 +69,14 @@ export class ProjectFolder {
     try {
       const read: unknown = JSON.parse(await readFile(this.#manifestPath, 'utf8'));
       if (!isRecord(read) || read.version !== 1 || !Array.isArray(read.models)) return null;
+      const models = read.models.filter(isRecord).flatMap(manifestModelOf);
+      await resolveDocuments(models.map(({ path }) => path));
       return {
         ...this.emptyManifest(textsOf(read.roots)),
         name: textOr(read.name, null),
         schemaVersion: numberOr(read.schemaVersion, 0),
         ...(typeof read.indexing === 'boolean' ? { indexing: read.indexing } : {}),
-        models: read.models.filter(isRecord).flatMap(manifestModelOf),
+        models,
       };
     } catch {
       return null;

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
 import { Owner } from '../../../shared/lifecycle';
-import { type TreeWatch, watchTree } from '../../files/treeWatch';
+import { watchTree } from '../../files/treeWatch';
 import { isSkippedFolder } from './scanProjectModels';
 
 const QUIET_MS = 2000;
@@ -38,22 +38,24 @@ export class RootsWatch {
     listener: RootsListener,
   ) {
     this.#listener = listener;
-    for (const root of roots) {
-      try {
-        const watch: TreeWatch = watchTree(platform, root, {
-          changed: (path) => void this.#changed(root, path),
-          lost: () => watch.stop(),
-        });
-        this.#owner.own(() => watch.stop());
-      } catch (error) {
-        listener.notWatched(root, error instanceof Error ? error.message : String(error));
-      }
-    }
+    for (const root of roots) void this.#watch(platform, root);
     this.#owner.own(() => clearTimeout(this.#timer));
   }
 
   stop(): void {
     this.#owner.end();
+  }
+
+  async #watch(platform: NodeJS.Platform, root: string): Promise<void> {
+    try {
+      const watch = await watchTree(platform, root, {
+        changed: (path) => void this.#changed(root, path),
+        lost: () => watch.stop(),
+      });
+      this.#owner.own(() => watch.stop());
+    } catch (error) {
+      this.#listener.notWatched(root, error instanceof Error ? error.message : String(error));
+    }
   }
 
   async #changed(root: string, name: string | null): Promise<void> {

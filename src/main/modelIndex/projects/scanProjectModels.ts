@@ -1,5 +1,6 @@
 import { readdir } from 'node:fs/promises';
 import { join } from 'node:path';
+import { resolveDocuments } from '../../cad/documents';
 import { withCloudEntries } from '../../files/cloudFiles';
 import { extensionOf } from '../../files/paths';
 import type { IndexAdapter } from '../session';
@@ -54,5 +55,6 @@ export async function scanProjectModels(
   for (const root of roots) await visit(root);
   if (count > MAX_ENTRIES)
     log(`search stopped after ${MAX_ENTRIES} entries: later subfolders were not searched`);
+  await resolveDocuments([...models]);
   return [...models].sort();
 }

@@ -1,5 +1,5 @@
-import { statSync } from 'node:fs';
 import { extname } from 'node:path';
+import { kindAt } from '../../../shell/kindAt';
 import { isProgramOccupied } from '../../cad/requests/bridgeRequest';
 import type { IndexAdapter } from '../../modelIndex/session';
 import type { RhinoBridge } from '../bridge';
@@ -28,8 +28,7 @@ export function createRhinoIndexAdapter({ bridge, models }: IndexedRhino): Index
       if (!allowBackground && (held.status === 'waiting' || held.status === 'unreachable')) {
         return { ok: false, error: held.message, waiting: true, isBusy: true };
       }
-      const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;
-      return isFile
+      return (await kindAt(path)) === 'file'
         ? { ok: true, session: new RhinoFileIndexSession(path, models, bridge) }
         : { ok: false, error: 'The file is not on this machine.', waiting: true };
     },

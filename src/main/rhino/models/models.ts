@@ -1,8 +1,8 @@
-import { existsSync, statSync } from 'node:fs';
 import { reasonOf } from '../../../node/reasonOf';
 import type { RhinoPackage, RhinoPackageAnswer } from '../../../shared/cad/rhino/document';
 import type { Rhino3DPatchResult } from '../../../shared/cad/rhino/link';
 import type { PrepareResult } from '../../../shared/records/models';
+import { kindAt } from '../../../shell/kindAt';
 import type { ShellPage } from '../../../shell/shell';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { ModelChanges } from '../../cad/live/ModelChanges';
@@ -77,8 +77,8 @@ export function createRhinoModels(
         const revision = rhinoRevision(holder.document);
         return { status: 'ready', package: { revision, ...(await readLivePackage(bridge, path, ask)) } };
       }
-      const isFile = statSync(path, { throwIfNoEntry: false })?.isFile() === true;
-      if (!isFile) return { status: 'failed', message: 'The file is not on this machine.' };
+      if ((await kindAt(path)) !== 'file')
+        return { status: 'failed', message: 'The file is not on this machine.' };
       return { status: 'ready', package: await readSaved(path) };
     } catch (error) {
       return { status: 'failed', message: `Could not read this Rhino file: ${reasonOf(error)}` };
@@ -97,7 +97,7 @@ export function createRhinoModels(
         } catch (error) {
           if (signal.aborted) return cancelledResult(path, 'rhino');
           problem = reasonOf(error);
-          if (!existsSync(path)) return failed(problem);
+          if ((await kindAt(path)) === null) return failed(problem);
         }
       }
       try {

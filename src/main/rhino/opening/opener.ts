@@ -1,5 +1,5 @@
-import { existsSync } from 'node:fs';
 import type { RhinoOpenAnswer } from '../../../shared/cad/rhino/link';
+import { kindAt } from '../../../shell/kindAt';
 import { startDetached } from '../../os/startDetached';
 import type { RhinoBridge } from '../bridge';
 import type { RhinoFacts } from '../facts';
@@ -46,7 +46,8 @@ export function createRhinoOpener(
       }
       const program = await plugin.findRhino();
       if (!program) return { status: 'no_rhino' };
-      if (!existsSync(path)) return { status: 'failed', message: 'This file is not on this computer.' };
+      if ((await kindAt(path)) === null)
+        return { status: 'failed', message: 'This file is not on this computer.' };
       if (!force) {
         if (!(await plugin.isRhinoPluginInstalled())) return { status: 'no_addon' };
         if (Date.now() - (startedAt.get(path) ?? 0) < STARTING_MS) return { status: 'opening' };

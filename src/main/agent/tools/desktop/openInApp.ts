@@ -1,4 +1,4 @@
-import { existsSync } from 'node:fs';
+import { kindAt } from '../../../../shell/kindAt';
 import { powerShellData, powerShellRun, withPlainError } from '../../../../shell/powerShell';
 import { errorOutputOf, type RunProcessOptions } from '../../../os/process';
 import { ToolError } from '../../../os/toolError';
@@ -36,8 +36,12 @@ export const openInAppTool: FunctionTool = async (args, call, services) => {
   if (!app && !named) throw new ToolError('exec_failed', 'open_in_app: provide "path", "app" or both');
   const path =
     named &&
-    services.paths.resolveAgainstRoots(services.paths.expandUserPath(named.trim()), call.context.roots);
-  if (path && !existsSync(path)) return { output: { ok: false, error: `Path does not exist: ${path}` } };
+    (await services.paths.resolveAgainstRoots(
+      services.paths.expandUserPath(named.trim()),
+      call.context.roots,
+    ));
+  if (path && (await kindAt(path)) === null)
+    return { output: { ok: false, error: `Path does not exist: ${path}` } };
   logLine(['↗ open', app && `-a ${app}`, path].filter(Boolean).join(' '), call, services);
 
   const starter = app && starterOf(app, path, services);

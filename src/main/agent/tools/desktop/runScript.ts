@@ -41,7 +41,7 @@ function scriptTool({ tool, platform, label, program }: ScriptRunner): FunctionT
     const timeoutMs = intArg(args, 'timeout_ms', TIME_LIMIT_MS);
     const end = await services.shells.runProgram(
       { ...program(script, services.env), title: `${label} ${titleOf(script)}` },
-      { cwd: services.paths.firstFolderRoot(call.context.roots), timeoutMs, outputLimit: OUTPUT_LIMIT },
+      { cwd: await services.paths.firstFolderRoot(call.context.roots), timeoutMs, outputLimit: OUTPUT_LIMIT },
       call,
     );
     return { output: scriptToolOutput(end, timeoutMs) };

@@ -5,6 +5,7 @@ import { foldedText } from '../../../../shared/foldedText';
 import { inBatches } from '../../../../shared/inBatches';
 import type { FolderList } from '../../../../shared/records/fileTools';
 import { shortened } from '../../../../shared/shortened';
+import { STATUS_READS } from '../../../../shell/answering';
 import { withCloudEntries } from '../../../files/cloudFiles';
 import { extensionOf } from '../../../files/paths';
 import { ToolError } from '../../../os/toolError';
@@ -20,7 +21,6 @@ const ENDED_EARLY = `There are more than these ${MAX_ENTRIES} entries. To find a
 const MAX_DEPTH = 10;
 /** Maximum number of folders that a result names as unreadable. */
 const MAX_UNREADABLE = 20;
-const STATUS_READS_AT_ONCE = 64;
 
 interface FoundEntry {
   readonly path: string;
@@ -98,7 +98,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
   const all = [...exact, ...listedIn(top)];
   const entries = await inBatches(
     all.slice(0, MAX_ENTRIES),
-    STATUS_READS_AT_ONCE,
+    STATUS_READS,
     async (entry): Promise<Entry> =>
       entry.isFolder
         ? { path: entry.path, kind: 'folder', size: 0, ext: '' }

@@ -11,7 +11,7 @@ const MAX_TEXT_LENGTH = 32_767;
 
 /** Writes rows to a new Excel workbook. Patches can't do this, because they only support text files. */
 export const saveTableTool: FunctionTool = async (args, call, services) => {
-  const path = requireRoot(await pathArg(args, 'path', call, services), call, services);
+  const path = await requireRoot(await pathArg(args, 'path', call, services), call, services);
   if (extensionOf(path) !== 'xlsx') throw failure(`the path must end in .xlsx: ${path}`);
   if (!Array.isArray(args.rows) || !args.rows.every(Array.isArray)) {
     throw failure('"rows" must be a list of lists of cells');

@@ -6,7 +6,7 @@ import { pathArg, requiredStringArg } from '../toolArguments';
 
 /** Downloads an image that the hosted service has generated, and saves it as a new file. */
 export const saveGeneratedImageTool: FunctionTool = async (args, call, services) => {
-  const path = requireRoot(await pathArg(args, 'path', call, services), call, services);
+  const path = await requireRoot(await pathArg(args, 'path', call, services), call, services);
   const image = requiredStringArg(args, 'image_id');
   const sha256 = requiredStringArg(args, 'sha256');
   logLine(`ƒ save_generated_image ${path}`, call, services);

@@ -1,8 +1,8 @@
 import { mkdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { writtenText } from '../../../../shared/read';
+import { kindAt } from '../../../../shell/kindAt';
 import { pythonMissing } from '../../../os/python';
-import { kindAt } from '../../paths/kindAt';
 import type { ToolServices } from '../tool';
 import { cutText, errorTail, type ResultLine, reportedText, resultLineOf } from './resultLine';
 
@@ -21,7 +21,7 @@ export async function ensureArchicadWorker(
   { paths, python, runProcess }: Pick<ToolServices, 'paths' | 'python' | 'runProcess'>,
 ): Promise<ResultLine | null> {
   const script = join(paths.skillsRoot, 'archicad', 'scripts', 'ac_worker.py');
-  if (kindAt(script) !== 'file') return null;
+  if ((await kindAt(script)) !== 'file') return null;
   const project = projectPath === undefined ? [] : ['--project', projectPath];
   const program = await python.pythonCommand([script, 'ensure', '--state', statePath, ...project]);
   if (!program) return null;

@@ -1,7 +1,7 @@
 import { basename, dirname, join } from 'node:path';
 import { isRecord } from '../../../../shared/isRecord';
 import { writtenText } from '../../../../shared/read';
-import { kindAt } from '../../paths/kindAt';
+import { kindAt } from '../../../../shell/kindAt';
 import { pathPolicyFor } from '../../paths/pathPolicy';
 import { requireRoot } from '../newFiles';
 import { type FunctionTool, type FunctionToolResult, logLine, type ToolServices } from '../tool';
@@ -35,7 +35,7 @@ export async function nativeTestTool(
     requireRoot(await services.paths.resolveToolPath(path, roots, policy), call, services);
 
   const client = join(services.paths.skillsRoot, 'rhino', 'scripts', 'cad_client.py');
-  if (kindAt(client) !== 'file') {
+  if ((await kindAt(client)) !== 'file') {
     throw nativeTestError(`${client} is missing; call get_scripts for this script, then try again`);
   }
   const statePath = await resolve(requiredStringArg(args, 'state_path'));
@@ -53,7 +53,7 @@ export async function nativeTestTool(
   }
   const started = startedWorker(worker);
   if (started) log('Archicad worker started');
-  if (!worker && kindAt(statePath) === null) {
+  if (!worker && (await kindAt(statePath)) === null) {
     throw nativeTestError(
       `state file does not exist: ${statePath}. Pass the worker's state file named in the brief (normally <intermediate>/rhino-state.json); do not start a second worker.`,
     );
@@ -125,7 +125,7 @@ async function receiptOf(
     if (place === undefined) continue;
     try {
       const path = await resolve(place);
-      if (kindAt(path) === 'file') return path;
+      if ((await kindAt(path)) === 'file') return path;
     } catch {
       // The chat may not access this path.
     }

@@ -4,9 +4,9 @@ import { errorCodeOf } from '../../../../node/errorCodeOf';
 import { isRecord } from '../../../../shared/isRecord';
 import { parsedJson } from '../../../../shared/parsedJson';
 import { writtenText } from '../../../../shared/read';
+import { kindAt } from '../../../../shell/kindAt';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { ToolError } from '../../../os/toolError';
-import { kindAt } from '../../paths/kindAt';
 import { optionalStringArg } from '../toolArguments';
 import type { ToolPayload } from '../toolCall';
 
@@ -55,7 +55,7 @@ export async function requestFileOf(
   const receiptDir = optionalStringArg(args, 'receipt_dir');
   if (given !== undefined) {
     const path = await resolve(given);
-    if (kindAt(path) !== 'file') throw nativeTestError(`request file does not exist: ${path}`);
+    if ((await kindAt(path)) !== 'file') throw nativeTestError(`request file does not exist: ${path}`);
     const request = parsedJson(await readFile(path, 'utf8'));
     return {
       path,
@@ -78,7 +78,7 @@ function keyOf(request: unknown, path: string): string {
 
 async function ensureReceiptDir(folder: string, resolve: PathResolver): Promise<string> {
   const path = await resolve(folder);
-  const kind = kindAt(path);
+  const kind = await kindAt(path);
   if (kind !== null && kind !== 'folder') throw nativeTestError(`receipt_dir is not a folder: ${path}`);
   await mkdir(path, { recursive: true }).catch((error: Error) => {
     throw nativeTestError(`could not create receipt_dir ${path}: ${error.message}`);

@@ -1,6 +1,7 @@
-import { constants, existsSync } from 'node:fs';
+import { constants } from 'node:fs';
 import { copyFile, mkdir, readdir, rm, stat } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { kindAt } from '../../../../shell/kindAt';
 import { freePath } from '../newFiles';
 
 /** Time in ms after which the copy of a replaced file is removed. */
@@ -17,7 +18,7 @@ export async function keepFormerFile(home: string, path: string): Promise<string
   // Other users of the computer may not be allowed to read the file.
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const named = join(folder, basename(path));
-  const copy = existsSync(named) ? freePath(named) : named;
+  const copy = (await kindAt(named)) === null ? named : await freePath(named);
   await copyFile(path, copy, constants.COPYFILE_EXCL);
   return copy;
 }

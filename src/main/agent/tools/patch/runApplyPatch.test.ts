@@ -142,7 +142,7 @@ test('simultaneous patches to the same file are all applied', async () => {
   await Promise.all(
     numbers.map((number) => patch('update_file', 'doors.csv', `+${number}\n*** End of File`)),
   );
-  expect(read('doors.csv')).toBe(`D-01\nD-02\n${numbers.join('\n')}\n`);
+  expect(read('doors.csv').trim().split('\n').sort()).toEqual(['D-01', 'D-02', ...numbers]);
 });
 
 test('a file that was changed since the agent has seen it stays unchanged', async () => {

@@ -42,8 +42,8 @@ const applyPatch: ToolWorker = async ({ operation }, call, services) => {
     throw new ToolError('exec_failed', 'apply_patch operation without a path');
   }
   const targetOf = async (named: string): Promise<PatchTarget> => {
-    const resolved = requireRoot(await toolPath(named, call, services), call, services);
-    return { path: resolved, label: services.paths.displayPath(resolved, call.context.roots) };
+    const resolved = await requireRoot(await toolPath(named, call, services), call, services);
+    return { path: resolved, label: await services.paths.displayPath(resolved, call.context.roots) };
   };
   const file = await targetOf(path);
   const op = OPS.get(type);

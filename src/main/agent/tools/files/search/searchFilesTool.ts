@@ -1,5 +1,6 @@
-import { existsSync, statSync } from 'node:fs';
+import { stat } from 'node:fs/promises';
 import type { FoundLines } from '../../../../../shared/records/fileTools';
+import { kindAt } from '../../../../../shell/kindAt';
 import { isOwnVersion } from '../../../../files/fileVersion';
 import { ToolError, toToolError } from '../../../../os/toolError';
 import { WorkerClient, WorkerTimeout } from '../../../../workers/WorkerClient';
@@ -27,7 +28,8 @@ export function createSearchFilesTool(
     const maxResults = intArg(args, 'max_results', { fallback: 200, min: 1, max: 2000 });
     const only = glob === null ? '' : ` (${glob})`;
     logLine(`ƒ search_files ${JSON.stringify(pattern)} in ${root}${only}`, call, services);
-    if (!existsSync(root)) throw new ToolError('exec_failed', `search_files: root does not exist: ${root}`);
+    if ((await kindAt(root)) === null)
+      throw new ToolError('exec_failed', `search_files: root does not exist: ${root}`);
 
     // Each search has its own thread, so that it can be killed with its run without affecting other searches.
     const thread = new WorkerClient<SearchCalls>({ name: 'search_files', start: () => startThread(program) });
@@ -41,7 +43,7 @@ export function createSearchFilesTool(
     try {
       const search = { root, pattern, glob, maxResults, timeMs: TIME_MS };
       const found = await thread.request('search', [search], stuckMs);
-      return { output: withoutOwnFiles(found) };
+      return { output: await withoutOwnFiles(found) };
     } catch (error) {
       if (!(error instanceof WorkerTimeout)) throw error;
       throw new ToolError('exec_failed', 'search_files: this pattern takes too long. Use a simpler one.');
@@ -53,12 +55,13 @@ export function createSearchFilesTool(
 }
 
 /** Removes the files that the agent has just written itself. Only this thread knows them. */
-function withoutOwnFiles({ files_being_written, ...found }: FoundLines): FoundLines {
-  const others = files_being_written?.filter((path) => {
-    const status = statSync(path, { throwIfNoEntry: false });
-    return !status || !isOwnVersion(status);
-  });
-  return others?.length ? { ...found, files_being_written: others } : found;
+async function withoutOwnFiles({ files_being_written = [], ...found }: FoundLines): Promise<FoundLines> {
+  const others: string[] = [];
+  for (const path of files_being_written) {
+    const status = await stat(path).catch(() => null);
+    if (!status || !isOwnVersion(status)) others.push(path);
+  }
+  return others.length > 0 ? { ...found, files_being_written: others } : found;
 }
 
 export const searchFilesTool = createSearchFilesTool();
