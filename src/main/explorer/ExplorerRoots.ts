@@ -1,8 +1,8 @@
 import { realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
-import { answersWithin, FOLDER_UNREACHABLE } from '../../shell/answering';
-import { ExplorerRefusal, outsideRoot } from '../files/failures';
+import { outsideRoot } from '../files/failures';
 import { foldCase, isWithinPath } from '../files/paths';
+import { refuseUnreachable } from './reachable';
 
 export interface ExplorerRoot {
   /** The path as it was opened. All paths that pages receive begin with it. */
@@ -79,12 +79,6 @@ export class ExplorerRoots {
     if (!this.isWithin(folder.realRoot, realPath)) throw outsideRoot();
     return { ...folder, realPath };
   }
-}
-
-/** Throws if the drive or server of a folder doesn't respond. */
-export async function refuseUnreachable(folder: string): Promise<void> {
-  if (await answersWithin(folder)) return;
-  throw new ExplorerRefusal('unreachable', FOLDER_UNREACHABLE);
 }
 
 export function isAbsolutePath(path: unknown): path is string {

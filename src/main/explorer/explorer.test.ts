@@ -1,8 +1,22 @@
 import { writeFileSync } from 'node:fs';
-import { access, mkdir, mkdtemp, readdir, readFile, rename, rm, symlink, writeFile } from 'node:fs/promises';
+import {
+  access,
+  appendFile,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rename,
+  rm,
+  stat,
+  symlink,
+  utimes,
+  writeFile,
+} from 'node:fs/promises';
 import { createServer } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
 import type { ExplorerChange } from '../../shared/records/files';
@@ -273,6 +287,31 @@ describe('importing', () => {
       'sub copy',
     ]);
     expect(await readFile(join(root, 'sub copy', 'x'), 'utf8')).toBe('sub/x');
+  });
+
+  it('copies a file that another program is writing once it is complete', async () => {
+    const drawing = join(folder, 'Export.ifc');
+    const writeParts = async () => {
+      for (const part of 'abcdefgh') {
+        await appendFile(drawing, part);
+        await pause(200);
+      }
+    };
+    const writing = writeParts();
+    await vi.waitFor(() => access(drawing));
+    expect(await bring('copy', '', drawing)).toMatchObject({ failed: [] });
+    expect(await readFile(join(root, 'Export.ifc'), 'utf8')).toBe('abcdefgh');
+    await writing;
+  });
+
+  it('keeps the dates of copied files and folders', async () => {
+    await write('scans/north/1.las');
+    const names = ['scans/north/1.las', 'scans/north', 'scans'];
+    for (const [index, name] of names.entries()) await utimes(join(root, name), 0, 1000 * (index + 1));
+    await bring('copy', '', join(root, 'scans'), join(root, names[0] ?? ''));
+    const copies = ['scans copy/north/1.las', 'scans copy/north', 'scans copy', '1.las'];
+    const dates = await Promise.all(copies.map(async (name) => (await stat(join(root, name))).mtimeMs / 1e6));
+    expect(dates).toEqual([1, 2, 3, 1]);
   });
 
   it('removes only the incomplete copies of this computer whose process has ended', async () => {

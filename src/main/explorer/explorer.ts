@@ -1,7 +1,6 @@
 import { realpath, stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
-import { setTimeout as wait } from 'node:timers/promises';
 import type { Owner } from '../../shared/lifecycle';
 import type {
   ExplorerChange,
@@ -20,10 +19,11 @@ import { ExplorerRefusal, resultOf } from '../files/failures';
 import type { TreeWatch } from '../files/treeWatch';
 import type { HandlersOf } from '../handlers/handler';
 import { createEntry, notAFolder } from './createEntry';
-import { ExplorerRoots, isAbsolutePath, refuseUnreachable } from './ExplorerRoots';
+import { ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import { FileWatches } from './FileWatches';
 import { importEntries } from './importEntries';
 import { RunningCopies } from './RunningCopies';
+import { refuseUnreachable, whileReachable } from './reachable';
 import { readFolder } from './readFolder';
 import { renameEntry } from './renameEntry';
 import { trashEntries } from './trashEntries';
@@ -68,9 +68,6 @@ export interface ExplorerOptions {
   /** Id of this computer. Defaults to its name in the network. */
   readonly computerId?: string | null;
 }
-
-/** Interval in ms at which a slow disk is checked while a folder is read. */
-const CHECK_MS = 5000;
 
 export function createExplorer({
   platform,
@@ -226,18 +223,6 @@ export function createExplorer({
       EXPLORER_IMPORT: ({ page }, request) => service.importEntries(page.id, request),
     },
   };
-}
-
-/** Returns the result of reading a folder, or throws once its drive or server has stopped responding. */
-async function whileReachable<Result>(folder: string, reading: Promise<Result>): Promise<Result> {
-  const isDone = reading.then(
-    () => true,
-    () => true,
-  );
-  while (!(await Promise.race([isDone, wait(CHECK_MS, false, { ref: false })]))) {
-    await refuseUnreachable(folder);
-  }
-  return reading;
 }
 
 /** Adds the paths of changed files and folders that a page has read through links. */

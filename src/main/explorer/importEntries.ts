@@ -1,21 +1,28 @@
-import { copyFile, cp, lstat, realpath, rename, rm, stat } from 'node:fs/promises';
+import type { Stats } from 'node:fs';
+import { cp, lstat, lutimes, realpath, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
+import { STATUS_READS } from '../../shell/answering';
 import { ExplorerRefusal, explorerError } from '../files/failures';
+import { completeStatus } from '../files/fileVersion';
 import { itemsBelow } from '../files/itemsBelow';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
 import { notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import type { RunningCopies } from './RunningCopies';
+import { refuseUnreachable, whileReachable } from './reachable';
 import { statusOrNull } from './statusOrNull';
-import { unfinishedCopyName } from './unfinishedCopies';
+import { removeCopy, unfinishedCopyName } from './unfinishedCopies';
 
 const MAX_SOURCES = 1000;
 const MAX_COPY_NAMES = 1000;
-const STATUS_READS = 64;
+/**
+ * Time in ms that a server may take to respond during a copy. It may be busy with a large file that is copied to it.
+ */
+const COPY_MS = 60_000;
 
 interface Target {
   readonly path: string;
@@ -111,16 +118,7 @@ async function moveToOtherDrive(
   copying: Copying,
   chooseName: () => Promise<string>,
 ): Promise<string> {
-  const name = basename(path);
-  const before = await contentMark(path);
-  const copy = (temporary: string) =>
-    cp(path, temporary, { recursive: true, verbatimSymlinks: true, preserveTimestamps: true });
-  const to = await copyNew(copy, target, copying, async () => {
-    if ((await contentMark(path)) !== before) {
-      throw new ExplorerRefusal('busy', `"${name}" has changed while it was copied to the other drive.`);
-    }
-    return chooseName();
-  });
+  const to = await copyNew(path, target, copying, chooseName);
   try {
     await rm(path, { recursive: true });
   } catch (error) {
@@ -130,39 +128,23 @@ async function moveToOtherDrive(
   return to;
 }
 
-/** Returns a text that changes with any file in a folder, or with the file at this path. */
-async function contentMark(path: string): Promise<string> {
-  const status = await lstat(path);
-  const names: string[] = [];
-  if (status.isDirectory()) for await (const item of itemsBelow(path)) names.push(item.path);
-  const marks = await inBatches(['', ...names.sort()], STATUS_READS, async (name) => {
-    const { size, mtimeMs } = await lstat(join(path, name));
-    return `${name} ${size} ${mtimeMs}`;
-  });
-  return marks.join('\n');
-}
-
 async function copyInto(
   roots: ExplorerRoots,
   from: string,
   target: Target,
   copying: Copying,
 ): Promise<string> {
+  await refuseUnreachable(from);
   const source = await realpath(from);
   const status = await stat(source);
   const name = basename(from);
-  // Reading from a pipe or a device might never end.
   if (name === '' || !(status.isDirectory() || status.isFile())) {
     throw new ExplorerRefusal('unknown', 'That item cannot be copied.');
   }
   if (status.isDirectory() && roots.isWithin(source, target.realPath)) {
     throw new ExplorerRefusal('invalid_name', `"${name}" cannot be copied into itself.`);
   }
-  const copy = (temporary: string) =>
-    status.isDirectory()
-      ? cp(source, temporary, { recursive: true, verbatimSymlinks: true })
-      : copyFile(source, temporary);
-  return copyNew(copy, target, copying, () => freeCopyName(target.path, name));
+  return copyNew(source, target, copying, () => freeCopyName(target.path, name));
 }
 
 /**
@@ -171,24 +153,70 @@ async function copyInto(
  * item may have taken it during the copy.
  */
 function copyNew(
-  copy: (temporary: string) => Promise<void>,
+  source: string,
   folder: Target,
   { computer, copies }: Copying,
   chooseName: () => Promise<string>,
 ): Promise<string> {
   return copies.run(folder.realPath, async () => {
+    await refuseUnfinished(source);
+    const before = await contentOf(source);
     const temporary = join(folder.path, unfinishedCopyName(computer));
+    const copy = cp(source, temporary, { recursive: true, verbatimSymlinks: true });
     try {
-      await copy(temporary);
+      await whileReachable(source, whileReachable(folder.path, copy, COPY_MS), COPY_MS);
+      if (markOf(await contentOf(source)) !== markOf(before)) {
+        throw new ExplorerRefusal('busy', `"${basename(source)}" has changed while it was copied.`);
+      }
+      await keepDates(before, temporary);
       return await naming(async () => {
         const to = join(folder.path, await chooseName());
         await moveOver(temporary, to);
         return to;
       });
-    } finally {
-      await rm(temporary, { recursive: true, force: true });
+    } catch (error) {
+      // While the copy waits for a server, it can't be removed yet.
+      const removal = copy.catch(() => {}).then(() => removeCopy(temporary));
+      if (!(error instanceof ExplorerRefusal && error.code === 'unreachable')) await removal;
+      throw error;
     }
   });
+}
+
+/** Status of an item and of everything in it, keyed by the path relative to the item. */
+type Content = ReadonlyMap<string, Stats>;
+
+async function contentOf(path: string): Promise<Content> {
+  const names = [''];
+  if ((await lstat(path)).isDirectory()) for await (const item of itemsBelow(path)) names.push(item.path);
+  return new Map(
+    await inBatches(
+      names.sort(),
+      STATUS_READS,
+      async (name) => [name, await lstat(join(path, name))] as const,
+    ),
+  );
+}
+
+/** Returns a text that changes with any file of an item. */
+const markOf = (content: Content): string =>
+  Array.from(content, ([name, { size, mtimeMs }]) => `${name} ${size} ${mtimeMs}`).join('\n');
+
+/** Waits until other programs have written all files of an item. Throws if that takes too long. */
+async function refuseUnfinished(path: string): Promise<void> {
+  const names = [...(await contentOf(path)).keys()];
+  const states = await inBatches(names, STATUS_READS, (name) => completeStatus(join(path, name)));
+  const unfinished = names[states.indexOf('busy')];
+  if (unfinished === undefined) return;
+  const name = basename(join(path, unfinished));
+  throw new ExplorerRefusal('busy', `Another program is still writing "${name}". Try again when it is done.`);
+}
+
+/** Gives a copy the dates of the original. Some servers don't allow that, and it isn't worth losing the copy. */
+async function keepDates(content: Content, copy: string): Promise<void> {
+  await inBatches([...content], STATUS_READS, ([name, { atime, mtime }]) =>
+    lutimes(join(copy, name), atime, mtime).catch(() => {}),
+  );
 }
 
 /** Returns the first free name in a folder: Plan.pdf, Plan copy.pdf, Plan copy 2.pdf and so on. */

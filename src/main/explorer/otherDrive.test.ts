@@ -54,5 +54,8 @@ test('an item is moved to another drive, unless it changes meanwhile', async () 
   expect(await move('log.txt')).toMatchObject({ imported: [], failed: [{ code: 'busy' }] });
   expect(readdirSync(join(root, 'drive'))).toEqual(['scans']);
   expect(existsSync(log)).toBe(true);
+  vi.mocked(cp).mockImplementationOnce(async () => writeFileSync(log, 'written during another copy'));
+  const copy = { mode: 'copy', targetDir: join(root, 'drive'), sources: [log] } as const;
+  expect(await explorer.importEntries(1, copy)).toMatchObject({ imported: [], failed: [{ code: 'busy' }] });
   owner.end();
 });

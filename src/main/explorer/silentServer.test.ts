@@ -31,11 +31,12 @@ const withServer = vi.hoisted(() => <Module extends object>(module: Module): Mod
       if (typeof path !== 'string' || !path.startsWith(server.path)) return value(path, ...rest);
       const isBlocking = name.endsWith('Sync') || name === 'watch';
       if (server.isSilent && isBlocking) server.blocking.push(name);
+      const isKnown = /^l?stat$/.test(name);
+      if (server.isSilent && !isBlocking && !isKnown) return never();
+      if (name === 'realpath') return path;
       const result = value(server.folder + path.slice(server.path.length), ...rest);
-      if (name === 'realpath') return server.isSilent ? never() : path;
-      if (!server.isSilent || isBlocking) return result;
-      // The system answers from its cache whether a known file exists.
-      return /^l?stat$/.test(name) ? result.catch(never) : never();
+      // The system still describes known files, from its cache.
+      return server.isSilent && isKnown ? result.catch(never) : result;
     };
     return [name, call];
   });

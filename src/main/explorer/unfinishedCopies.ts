@@ -2,6 +2,8 @@ import { randomUUID } from 'node:crypto';
 import { rm } from 'node:fs/promises';
 import { join } from 'node:path';
 import { sha256Of } from '../../node/sha256';
+import { answersWithin } from '../../shell/answering';
+import { isConnectionLost } from '../files/failures';
 import { COPYING } from '../files/names';
 
 /** Returns a short text for the names of copies, which doesn't reveal the id of the computer. */
@@ -10,6 +12,22 @@ export const computerMark = (computerId: string): string => sha256Of(computerId)
 /** Returns the temporary name of a copy, which tells by whom it is written. */
 export const unfinishedCopyName = (computer: string): string =>
   `${COPYING}${computer}-${process.pid}-${randomUUID()}.tmp`;
+
+/** Time in ms after which the removal of a copy is tried again. */
+const RETRY_MS = 30_000;
+
+/** Removes an incomplete copy. If its server is out of reach, this resolves and tries again until it is back. */
+export async function removeCopy(path: string): Promise<void> {
+  if (await answersWithin(path)) {
+    try {
+      await rm(path, { recursive: true, force: true });
+      return;
+    } catch (error) {
+      if (!isConnectionLost(error)) return;
+    }
+  }
+  setTimeout(() => void removeCopy(path), RETRY_MS).unref();
+}
 
 /**
  * Removes incomplete copies left by an app that ended while it was copying. On a server, other computers may

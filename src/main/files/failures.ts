@@ -39,6 +39,14 @@ const SYSTEM_FAILURES: Readonly<Record<string, readonly [code: string, message: 
   ENAMETOOLONG: ['invalid_name', 'That name is too long.'],
 };
 
+/** Error codes of systems that have lost the connection to a server. */
+const LOST_CONNECTIONS =
+  /^E(?:HOSTDOWN|HOSTUNREACH|NETDOWN|NETUNREACH|NETRESET|NOTCONN|CONN\w+|TIMEDOUT|STALE)$/;
+
+export function isConnectionLost(error: unknown): boolean {
+  return LOST_CONNECTIONS.test(errorCodeOf(error) ?? '');
+}
+
 const MOVING: ReadonlySet<unknown> = new Set(['rename', 'rmdir', 'unlink']);
 
 /** Explanations of EPERM, keyed by platform. */
@@ -55,6 +63,8 @@ function explorerFailure(code: string, message: string): FileFailure {
 /** Converts an error to a result with a message for the user. */
 export function explorerError(error: unknown, platform = process.platform): FileFailure {
   if (error instanceof ExplorerRefusal) return explorerFailure(error.code, error.message);
+  if (isConnectionLost(error))
+    return explorerFailure('unreachable', 'The connection to the server was lost.');
   const reason = diskReason(error);
   if (reason !== null) return explorerFailure('disk', reason);
   const systemCode = errorCodeOf(error) ?? '';
