@@ -6,7 +6,7 @@ import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { type StillCurrent, Turns } from '../backend/turns';
 import { userErrorMessage } from '../backend/userErrorMessage';
-import { kindOnDisk } from '../files/kindOnDisk';
+import { isGoneFromDisk } from '../files/kindOnDisk';
 import { ProjectsStore, projectLeaving } from '../projects/ProjectsStore';
 import {
   bindWorkbenchSession,
@@ -218,8 +218,8 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
     async refreshMissing() {
       const paths = get().recents.map(({ path }) => path);
-      const kinds = await Promise.all(paths.map(kindOnDisk));
-      const missing = paths.filter((_, place) => kinds[place] !== 'folder');
+      const areGone = await Promise.all(paths.map(isGoneFromDisk));
+      const missing = paths.filter((_, place) => areGone[place]);
       set({ missing: Object.fromEntries(missing.map((path) => [path, true])) });
     },
 

@@ -103,6 +103,21 @@ test('a closed folder gets no tabs, and a damaged session results in one draft',
   expect(openChats()).toEqual(['a', null]);
 });
 
+test('deleted documents aren’t opened again, but those on an unreachable server are', async () => {
+  const stats = {
+    deleted: { kind: null },
+    remote: { kind: null, isOutOfReach: true },
+    here: { kind: 'file' },
+  };
+  vi.spyOn(core.api.fs, 'stat').mockImplementation(
+    async (path) => stats[path.split('/').at(-1) as keyof typeof stats] as FileStat,
+  );
+  const tabs = Object.keys(stats).map((id) => ({ id, title: id, kind: 'text', src: `/work/house/${id}` }));
+  await core.api.store.set('workbench:session:%2Fwork%2Fhouse', { editor: { tabs, activeTabId: null } });
+  await restoreEditorTabs('/work/house', () => true);
+  expect(EditorTabsStore.getState().tabs.map(({ id }) => id)).toEqual(['remote', 'here']);
+});
+
 describe('after the page froze', () => {
   const tab = (id: string): DocumentTab => ({ id, title: id, kind: 'text', src: `/work/house/${id}` });
   const openTabs = () => EditorTabsStore.getState().tabs.map(({ id }) => id);

@@ -1,7 +1,7 @@
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import { fieldsOf, itemsOf, textOr } from '../../../shared/read';
 import type { StillCurrent } from '../backend/turns';
-import { kindOnDisk } from '../files/kindOnDisk';
+import { isGoneFromDisk } from '../files/kindOnDisk';
 import { pathKey } from '../folders/pathKey';
 import { type ProjectsData, ProjectsStore } from '../projects/ProjectsStore';
 import { saveSetting } from '../settings/keptSettings';
@@ -144,10 +144,10 @@ export async function restoreEditorTabs(path: string, stillCurrent: StillCurrent
   const session = readWithoutUnproven(path);
   cleaned = session;
   const { tabs, activeTabId } = (await session).editor;
-  const exists = await Promise.all(
-    tabs.map(async (tab) => localPathOf(tab) === null || (await kindOnDisk(tab.src ?? '')) !== null),
+  const areGone = await Promise.all(
+    tabs.map(async (tab) => localPathOf(tab) !== null && isGoneFromDisk(tab.src ?? '')),
   );
-  const kept = tabs.filter((_, at) => exists[at]);
+  const kept = tabs.filter((_, at) => !areGone[at]);
   if (!stillCurrent() || kept.length === 0) return;
   EditorTabsStore.getState().restoreTabs(kept, activeTabId);
   if (hadCrashed) proveLater('document', PROVEN_AFTER_CRASH_MS);
