@@ -50,7 +50,8 @@ test('files are created, renamed, moved, imported and attached to the chat', asy
   await expect.poll(() => existsSync(join(model, 'brief.txt'))).toBe(true);
   await person.drop(elsewhere, 'Model');
   await person.sees('site survey.pdf');
-  expect(readdirSync(model)).toEqual(['Overview.docx', 'brief.txt', 'site survey.pdf']);
+  // A new file is copied once no program writes it any more.
+  await expect.poll(() => readdirSync(model)).toEqual(['Overview.docx', 'brief.txt', 'site survey.pdf']);
   expect(existsSync(elsewhere)).toBe(true);
 
   await person.drag('brief.txt', 'Message Dolva');
