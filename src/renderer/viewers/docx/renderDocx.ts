@@ -17,6 +17,9 @@ import type { WordFile, WordStyle } from './wordFile';
 
 const SLICE_MS = 30;
 
+/** Lets the window respond to the user. Each step takes up to a second for a table of 10,000 cells. */
+const pause = () => new Promise((resolve) => setTimeout(resolve));
+
 const OPTIONS: Partial<Options> = {
   className: 'docx',
   inWrapper: true,
@@ -91,9 +94,14 @@ export async function renderDocx(
     page.getBoundingClientRect();
     placeTabs(page);
     if (performance.now() - start < SLICE_MS) continue;
-    await new Promise((resolve) => setTimeout(resolve));
+    await pause();
     if (signal.aborted) return missing;
     start = performance.now();
+  }
+  // Embedded fonts are loaded when the first page needs them, and change the widths of texts.
+  if (document.fonts.status === 'loading') {
+    await document.fonts.ready;
+    for (const page of pages) placeTabs(page);
   }
   return missing;
 }
@@ -147,6 +155,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   const pictures: Picture[] = [];
   const missingShapes: Element[] = [];
   for (const part of file.parts) {
+    await pause();
     const root = part._xmlDocument.documentElement;
     const changes = [
       keepFallbacks(root),
@@ -164,6 +173,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   };
   const showNumbers = numberParagraphs(file);
   const findTabs = readTabStops(file);
+  await pause();
   const nodes = await renderDocument(file, OPTIONS);
   const elements = nodes.filter((node) => node instanceof HTMLElement);
   showNumbers(elements);
