@@ -1,9 +1,10 @@
-import { mkdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { createServer, type Server } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { App } from './driver/App';
+import { sharedApp } from './driver/sharedApp';
 import { clickWebPage, webPicture } from './driver/webPage';
 
 /** Makes an element fill the whole page, so that a click anywhere hits it. */
@@ -14,7 +15,6 @@ const BREAK_OUT = `
   location.href = 'file:///etc/hostname';
   setTimeout(() => { location.href = '/details'; }, 200)`;
 
-let app: App | undefined;
 let site: Server;
 let address: string;
 
@@ -63,25 +63,23 @@ beforeEach(async () => {
   address = `http://localhost:${(site.address() as AddressInfo).port}/`;
 });
 
-afterEach(async () => {
-  await app?.end();
+afterEach(() => {
   site.closeAllConnections();
   site.close();
 });
 
 /** Opens a page of the test site in a tab, as a link in a message does. */
-async function openSite(path = ''): Promise<App> {
-  const started = await App.start();
-  app = started;
-  const folder = join(started.machine.home, 'Harbour House');
-  mkdirSync(folder);
-  await started.openFolder(folder);
-  await started.person.page.evaluate((to) => void window.open(to), address + path);
-  return started;
+async function openSite(path = '', started: App | Promise<App> = sharedApp()): Promise<App> {
+  const app = await started;
+  await app.openFolderWith({});
+  await app.person.page.evaluate((to) => void window.open(to), address + path);
+  return app;
 }
 
 test('a website that forbids framing is shown, works as in a browser, and keeps its login', async () => {
-  const shown = await openSite();
+  let app = await App.start();
+  onTestFinished(() => app.end());
+  const shown = await openSite('', app);
   const { person, machine } = shown;
   await person.sees('Who are you?');
   await clickWebPage(shown.person);
@@ -211,7 +209,9 @@ test('new windows of a web page open as tabs, and its downloads are saved', asyn
 });
 
 test('the address of a download opens no tab that stays empty', async () => {
-  const { person } = await openSite('plans.zip');
+  const { person, machine } = await openSite('plans.zip');
+  // Another test saves a file with the same name.
+  rmSync(join(machine.home, 'plans.zip'), { force: true });
   await person.press('Save');
   await person.sees('Saved plans.zip');
   expect(await person.page.$('[data-pane=document] [role=tab]')).toBeNull();
@@ -243,13 +243,13 @@ test("a website inside a local page can't open local files", async () => {
 });
 
 test('a local page shows its new version, but keeps what the user has filled in', async () => {
-  app = await App.start();
-  const { person, machine } = app;
+  const app = await sharedApp();
+  const { person } = app;
   const pageOf = (title: string) =>
     `<title>${title}</title><textarea oninput="document.title = this.value" ${FILLING}></textarea>`;
   const seesPage = (title: string) => person.page.waitForSelector(`::-p-aria([name="${title}"])`);
   await app.openFolderWith({ 'report.html': pageOf('First') });
-  const report = join(machine.home, 'Harbour House', 'report.html');
+  const report = join(app.folder, 'report.html');
   await person.click('report.html');
   await seesPage('First');
   writeFileSync(report, pageOf('Second'));

@@ -7,10 +7,11 @@ import { startArchicadSimulator } from '../src/simulators/archicad/startArchicad
 import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
-import { App } from './driver/App';
+import type { App } from './driver/App';
 import { openRevitHouse } from './driver/openRevitHouse';
 import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
+import { sharedApp } from './driver/sharedApp';
 
 interface Command {
   /** Selected elements. */
@@ -34,8 +35,7 @@ const changedIn = (before: Content, after: Content) => {
 };
 
 async function openFolder(): Promise<App> {
-  const app = await App.start();
-  onTestFinished(() => app.end());
+  const app = await sharedApp();
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   await app.person.page.setViewport({ width: 2000, height: 1200 });
   return app;
@@ -84,9 +84,9 @@ async function testCommands(
 
 test('in Archicad, commands change each selected element once, and none that the user can’t see', async () => {
   const app = await openFolder();
-  const { person, process, machine } = app;
+  const { person, process } = app;
   const { page } = person;
-  const project = join(machine.home, 'Harbour House', 'House.pln');
+  const project = join(app.folder, 'House.pln');
   const archicad = await startArchicadSimulator({ project });
   onTestFinished(() => archicad.stop());
   const { house } = archicad;
@@ -202,7 +202,7 @@ test('in Archicad, commands change each selected element once, and none that the
 });
 
 test('in Revit, a wall takes its doors along once, and other commands change each selected element', async () => {
-  const { app, person, project, revit } = await openRevitHouse();
+  const { app, person, project, revit } = await openRevitHouse({ app: await sharedApp() });
   const { page } = person;
   await page.setViewport({ width: 2000, height: 1200 });
   await page.waitForSelector('[aria-label="Properties"]');
@@ -275,7 +275,7 @@ test('in Rhino, commands keep what differs between the selected objects', async 
   const app = await openFolder();
   const { person, machine } = app;
   const { page } = person;
-  const project = join(machine.home, 'Harbour House', 'House.3dm');
+  const project = join(app.folder, 'House.3dm');
   await saveDocumentFile(project, seedState());
   const rhino = await startRhinoSimulator({ project, home: machine.home });
   onTestFinished(() => rhino.stop());
