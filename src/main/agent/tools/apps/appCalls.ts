@@ -42,7 +42,7 @@ export function logAppCall(detail: string, call: ToolCall, services: ToolService
 }
 
 /** Throws if the user has stopped the run, or all runs with the kill switch. */
-function refuseWhenEnded({ context }: ToolCall, services: ToolServices): void {
+export function refuseWhenEnded({ context }: ToolCall, services: ToolServices): void {
   services.refuseWhenStopped(context.run_id);
   services.desktop.computer.refuseWhenArmed();
 }
@@ -97,6 +97,8 @@ export function withExclusiveApp<Result>(
     const lease = known ?? (await resolveAppTarget(app));
     // Calls that use another name of the program wait under the key that has just been found.
     if (leases.keyOf(app) !== key) return withExclusiveApp(app, tool, call, services, task);
+    // A run that was stopped during the search has already released its programs.
+    refuseWhenEnded(call, services);
     leases.claimAppLease(lease, ownerOf(call), tool);
     return task(lease);
   });

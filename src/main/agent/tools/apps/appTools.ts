@@ -7,6 +7,7 @@ import {
   ensureAppControl,
   logAppCall,
   ownerOf,
+  refuseWhenEnded,
   scaleArg,
   whileAllowed,
   withExclusiveApp,
@@ -54,6 +55,7 @@ export const appScreenshot: FunctionTool = async (args, call, services) => {
   logAppCall(`app_screenshot ${app}`, call, services);
   return withExclusiveApp(app, 'app_screenshot', call, services, async (lease) => {
     const capture = await services.desktop.apps.captureAppWindow(lease, scale ?? lease.scale);
+    refuseWhenEnded(call, services);
     lease.seen = seenIn(capture);
     return {
       output: {
@@ -82,6 +84,8 @@ export const appBatch: FunctionTool = async (args, call, services) => {
     try {
       for (const action of actions) {
         const output = await whileAllowed(call, services, (signal) => run.take(action, signal));
+        // Clicks are reported also after a stop, so that the agent doesn't repeat them.
+        if (action.type !== 'click') refuseWhenEnded(call, services);
         steps.push({ type: action.type, ...output });
       }
     } catch (error) {

@@ -25,6 +25,7 @@ function open() {
     gate: false,
     /** Whether the pages confirm that they ignore clicks on the user's decisions. */
     ready: true,
+    beforeAnswer: async (_verb?: string) => {},
     beforePress: async (_signal?: AbortSignal) => {},
     afterPress: async () => {},
   };
@@ -32,6 +33,7 @@ function open() {
     {
       anyGateOpen: () => happens.gate,
       async runProcess(options) {
+        await happens.beforeAnswer(options.args?.[0]);
         if (options.args?.[0] !== 'press') return apps.runProcess(options);
         await happens.beforePress(options.signal);
         if (options.signal?.aborted) {
@@ -368,3 +370,23 @@ test.each(STOPS)('%s ends a batch before its next action', async (_how, stop) =>
   expect(opened.done()).toEqual(['press 33']);
   expect(await opened.failure('app_screenshot', { app: 'Notes' })).toMatch(/^cancelled /);
 });
+
+test.each([
+  ['resolve', 'request_access', { app: 'Notes' }],
+  ['capture', 'app_screenshot', { app: 'Notes' }],
+  ['capture', 'screenshot_window', { id: '33' }],
+  ['capture', 'app_batch', { app: 'Notes', actions: [{ type: 'screenshot' }] }],
+])(
+  'a stop during the step "%s" of %s returns nothing and leaves the program free',
+  async (step, name, args) => {
+    const { agent, happens, failure, result } = open();
+    happens.beforeAnswer = async (verb) => {
+      if (verb !== step) return;
+      agent.cancelRunChildren('run_1');
+      agent.services.desktop.apps.leases.releaseRunLeases('run_1');
+    };
+    expect(await failure(name, args)).toMatch(/^cancelled /);
+    happens.beforeAnswer = async () => {};
+    await result('request_access', { app: 'Notes' }, { run_id: 'run_2' });
+  },
+);

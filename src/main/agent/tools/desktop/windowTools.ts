@@ -18,6 +18,12 @@ export const focusWindowTool: FunctionTool = async (args, call, services) => {
 export const screenshotWindowTool: FunctionTool = async (args, call, services) => {
   const id = requiredStringArg(args, 'id').trim();
   logLine(`ƒ screenshot_window ${id}`, call, services);
+  const screenshot = await captureWindow(id, services);
+  services.refuseWhenStopped(call.context.run_id);
+  return screenshot;
+};
+
+async function captureWindow(id: string, services: ToolServices): Promise<FunctionToolResult> {
   if (services.platform === 'darwin') return captureOnMac(id, services);
   if (services.platform === 'win32' && /^\d+$/.test(id) && services.desktop.helper.helperExecutable()) {
     const { windowId, frame, png } = await services.desktop.windows.captureWindowById(Number(id));
@@ -33,7 +39,7 @@ export const screenshotWindowTool: FunctionTool = async (args, call, services) =
   }
   const { png_base64, ...output } = await services.desktop.windows.captureWindow(id);
   return { output, images: [png_base64] };
-};
+}
 
 async function captureOnMac(id: string, services: ToolServices): Promise<FunctionToolResult> {
   const window = await services.desktop.windows.windowById(id);
