@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
@@ -25,9 +25,10 @@ afterEach(async () => {
   rmSync(scenariosFolder, { recursive: true });
 });
 
-/** Sends a message to which the service responds with these events. */
-async function play(name: string, events: readonly object[]): Promise<void> {
-  writeFileSync(join(scenariosFolder, `${name}.json`), JSON.stringify({ steps: [{ send: events }] }));
+/** Sends a message to which the service responds with these events, and then waits for a reply if one is given. */
+async function play(name: string, events: readonly object[], wait?: object): Promise<void> {
+  const steps = [{ send: events }, ...(wait ? [{ wait }] : [])];
+  writeFileSync(join(scenariosFolder, `${name}.json`), JSON.stringify({ steps }));
   await app.write(`scenario ${name}`);
 }
 
@@ -81,4 +82,26 @@ test('a question that comes after the end of a run does not block the chat', asy
   await app.write('list');
   await person.sees('Harbour House contains');
   expect(await person.shown()).not.toContain('Waiting for you');
+});
+
+test('a command that goes on after its run is shown, also after a reload, and can be stopped', async () => {
+  const { person } = app;
+  const command = '(while sleep 0.1; do echo pine >> wood.txt; done) &';
+  const length = () => readFileSync(join(app.machine.home, 'Harbour House', 'wood.txt')).length;
+  const request = {
+    type: 'tool.exec_request',
+    call_id: 'a',
+    kind: 'shell_call',
+    payload: { commands: [command] },
+  };
+  await play('server', [request], { type: 'tool.exec_result', call_id: 'a', ok: true });
+  await person.sees('Still running: (while');
+  await person.page.reload();
+  await person.click('Harbour House');
+  await person.press('Stop');
+  await person.page.waitForFunction(() => !document.body.innerText.includes('Still running'));
+  const before = length();
+  expect(before).toBeGreaterThan('oak\n'.length);
+  await new Promise((rest) => setTimeout(rest, 500));
+  expect(length()).toBe(before);
 });

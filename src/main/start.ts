@@ -105,7 +105,7 @@ function createCore(
     platform,
     registerRunWindow: runs.registerRunWindow,
     workOfApp: () => ({
-      backgroundJobs: agent.services.shells.backgroundJobs(),
+      backgroundJobs: [...new Set(agent.services.shells.jobs().map(({ command }) => command))],
       downloads: shell.browser?.downloads ?? [],
     }),
     destroyOverlayWindow: () => desktop.computer.destroyOverlayWindow(),

@@ -56,7 +56,7 @@ export interface AgentNeeds
   readonly plugins: CadPlugins;
   readonly modelIndex: ToolServices['modelIndex'];
   readonly modelLook: ToolServices['modelLook'];
-  readonly runs: Pick<RunRegistry, 'anyRunsActive' | 'windowShowing'>;
+  readonly runs: Pick<RunRegistry, 'anyRunsActive' | 'windowShowing' | 'onAbandoned'>;
   /**
    * Whether Revit still loads Dolva's extension from the scripts folder, where earlier versions installed it.
    */
@@ -72,13 +72,27 @@ export function createAgent(needs: AgentNeeds): Agent {
   const userCommands = createUserCommands(needs);
   const facts = { platform, env, helper };
   const paths = createPathPolicy(home, platform, env);
-  const shellNeeds = { home, facts, paths, workspaces, terminal, permissions, runs };
-  const { stopShells, ...shells } = createShellCalls(shellNeeds);
-  const stoppedRuns = new Set<string>();
+  const endedRuns = new Set<string>();
+  const { stopShells, ...shells } = createShellCalls({
+    home,
+    facts,
+    paths,
+    workspaces,
+    terminal,
+    permissions,
+    runs,
+    hasEnded: (runId) => endedRuns.has(runId),
+    onJobs: () => tellJobs(),
+  });
+  /** Shows the user what still runs, with a way to stop it. */
+  const tellJobs = () => {
+    const jobs = shells.jobs();
+    for (const { page } of needs.windows.mainWindows()) page.push('TOOL_JOBS_CHANGED', jobs);
+  };
   const onRunStopped = new Notice<[runId?: string]>();
   const refuseWhenStopped = (runId: string): void => {
     if (owner.ended) throw new ToolError('cancelled', 'Dolva is quitting.');
-    if (stoppedRuns.has(runId)) throw new ToolError('cancelled', 'The run was stopped.');
+    if (endedRuns.has(runId)) throw new ToolError('cancelled', 'The run was stopped.');
   };
   const askForRun = createRunRequests({ backend, onRunStopped, refuseWhenStopped });
   const skills = createSkillsFolder({
@@ -111,14 +125,25 @@ export function createAgent(needs: AgentNeeds): Agent {
     refuseWhenStopped,
   };
 
-  const cancelRunChildren = (runId?: string): void => {
+  /** Ends everything that a run does, except its commands. */
+  const endRun = (runId?: string): void => {
     // Remembered, because a tool call of the run may still arrive from the service.
-    if (runId) stoppedRuns.add(runId);
+    if (runId) endedRuns.add(runId);
     onRunStopped.emit(runId);
     permissions.cancelPermissionWaits(runId);
+  };
+
+  const cancelRunChildren = (runId?: string): void => {
+    endRun(runId);
     stopShells(runId);
   };
 
+  // The run may still go on in the service, so only what works on this computer ends.
+  owner.own(
+    runs.onAbandoned.on((runId) => {
+      if (!endedRuns.has(runId)) stopShells(runId);
+    }),
+  );
   // The pages stop their runs as well, but may take a while.
   owner.own(desktop.computer.onKilled.on(() => cancelRunChildren()));
 
@@ -154,14 +179,19 @@ export function createAgent(needs: AgentNeeds): Agent {
       TOOL_EXEC: ({ window }, request) => toolCalls.execToolCall(request, window),
       TOOL_CANCEL_ALL: (_caller, runId) => cancelRunChildren(runId),
       TOOL_RUN_ENDED: (_caller, runId) => {
-        if (typeof runId === 'string' && runId !== '') desktop.apps.leases.releaseRunLeases(runId);
+        if (typeof runId !== 'string' || runId === '') return;
+        endRun(runId);
+        desktop.apps.leases.releaseRunLeases(runId);
+        tellJobs();
       },
+      TOOL_JOBS: () => shells.jobs(),
 
       WORKSPACE_ENSURE: (_caller, chatId) => workspaces.ensureChatWorkspace(chatId),
       WORKSPACE_ENSURE_SUBAGENT: (_caller, base, subagentId, folder) =>
         workspaces.ensureSubagentFolder(base, subagentId, textOr(folder, undefined)),
       WORKSPACE_DISCARD: (_caller, deleted) => {
         const { chatIds, runIds, projectId, pictures } = fieldsOf(deleted);
+        for (const id of textsOf(runIds)) cancelRunChildren(id);
         return discardChats(
           { ...needs, workspaces },
           {

@@ -135,3 +135,16 @@ test('a Mac stays awake while an agent works', () => {
   window.destroy();
   expect(ends).toHaveBeenCalledTimes(2);
 });
+
+test('a run is abandoned if no page shows it again within two minutes', async () => {
+  const { runs, open, report } = start();
+  const abandoned: string[] = [];
+  runs.onAbandoned.on((id) => abandoned.push(id));
+  const window = open();
+  report(window, 2, false, ['reopened', 'left']);
+  report(window, 0);
+  await vi.advanceTimersByTimeAsync(60_000);
+  report(window, 1, false, ['reopened']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(abandoned).toEqual(['left']);
+});

@@ -1,10 +1,15 @@
-import type { Question } from '../../shared/lifecycle';
+import { Notice, type Question } from '../../shared/lifecycle';
 import { textsOf } from '../../shared/read';
 import type { DesktopShell, ShellWindow } from '../../shell/shell';
 import type { HandlersOf } from '../handlers/handler';
 import { createKeepAwake } from '../os/keepAwake';
 
 const STOP_WAIT_MS = 3000;
+/**
+ * Time in ms after which a run is abandoned if no page shows it. After a reload, the page only shows a run again
+ * when the user opens its project.
+ */
+const ABANDONED_MS = 2 * 60_000;
 
 export interface RunRegistry {
   readonly handlers: HandlersOf<'runs'>;
@@ -17,6 +22,8 @@ export interface RunRegistry {
   anyRunsActive(): boolean;
   /** Returns an open window that shows the run, or null if there is none. */
   windowShowing(runId: string): ShellWindow | null;
+  /** Called with the id of a run that no page has shown for two minutes. It may also have ended. */
+  readonly onAbandoned: Notice<[runId: string]>;
   /** Whether a page is waiting for the user to approve an action of the agent. */
   anyGateOpen(): boolean;
 }
@@ -36,6 +43,7 @@ export function createRunRegistry(
   keepAwake = createKeepAwake(process.platform),
 ): RunRegistry {
   const activeRuns = new Map<number, ShownRuns>();
+  const onAbandoned = new Notice<[runId: string]>();
   const pagesWithGate = new Set<number>();
   const windows = new Set<ShellWindow>();
   /** Windows that close as soon as their runs have stopped. */
@@ -57,6 +65,21 @@ export function createRunRegistry(
         !leaving.has(window) &&
         activeRuns.get(window.page.id)?.ids.includes(runId),
     );
+
+  const isShown = (runId: string): boolean => [...activeRuns.values()].some(({ ids }) => ids.includes(runId));
+
+  /** Replaces the active runs that a page shows. */
+  const setRuns = (pageId: number, shown: ShownRuns | null): void => {
+    const before = activeRuns.get(pageId)?.ids ?? [];
+    if (shown) activeRuns.set(pageId, shown);
+    else activeRuns.delete(pageId);
+    keepAwake(anyRunsActive());
+    for (const id of before.filter((each) => !isShown(each))) {
+      setTimeout(() => {
+        if (!isShown(id)) onAbandoned.emit(id);
+      }, ABANDONED_MS).unref();
+    }
+  };
 
   /** Returns the runs of a closing window that continue, because another window shows them as well. */
   const keptRuns = (window: ShellWindow): readonly string[] =>
@@ -100,9 +123,7 @@ export function createRunRegistry(
         if (isGateOpen === true) pagesWithGate.add(page.id);
         else pagesWithGate.delete(page.id);
         const whole = Number.isFinite(count) ? Math.floor(count) : 0;
-        if (whole > 0) activeRuns.set(page.id, { count: whole, ids: textsOf(runIds) });
-        else activeRuns.delete(page.id);
-        keepAwake(anyRunsActive());
+        setRuns(page.id, whole > 0 ? { count: whole, ids: textsOf(runIds) } : null);
       },
       RUNS_STOPPED: (_caller, id) => pendingStops.get(id)?.(),
     },
@@ -129,13 +150,13 @@ export function createRunRegistry(
         windows.delete(window);
         closing.delete(window);
         leaving.delete(window);
-        activeRuns.delete(window.page.id);
         pagesWithGate.delete(window.page.id);
-        keepAwake(anyRunsActive());
+        setRuns(window.page.id, null);
       });
     },
     anyRunsActive,
     windowShowing: (runId) => windowsShowing(runId)[0] ?? null,
+    onAbandoned,
     anyGateOpen: () => pagesWithGate.size > 0,
   };
 }

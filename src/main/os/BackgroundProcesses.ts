@@ -1,11 +1,13 @@
 import { randomUUID } from 'node:crypto';
+import { Notice } from '../../shared/lifecycle';
+import type { BackgroundJob } from '../../shared/records/tools';
 import { powerShellRun } from '../../shell/powerShell';
 import { groupsStartedWith } from './groupsStartedWith';
 import { guardGroup, leaveGroup } from './orphanGuard';
 import { type RunProcess, runProcess } from './process';
 import { killProcessTree, signal } from './processTree';
 
-const LOOK_EVERY_MS = 5000;
+const LOOK_EVERY_MS = 1000;
 const TIME_TO_SAVE_MS = 2000;
 const ASK_MS = 10_000;
 
@@ -60,6 +62,8 @@ export class BackgroundProcesses {
   readonly #processes = new Map<number, LeftProcess>();
   #queries: Promise<unknown> = Promise.resolve();
   #timer: NodeJS.Timeout | undefined;
+  /** Called when a process was found or has ended. */
+  readonly onChanged = new Notice();
 
   constructor(
     readonly platform: NodeJS.Platform,
@@ -89,15 +93,16 @@ export class BackgroundProcesses {
     }
   }
 
-  /** Returns the commands whose processes still run, each once. */
-  commands(): readonly string[] {
+  /** Returns the commands whose processes still run. */
+  jobs(): readonly BackgroundJob[] {
     this.#forgetEnded();
-    return [...new Set([...this.#processes.values()].map(({ command }) => command))];
+    return [...this.#processes.values()].map(({ runId, command }) => ({ run_id: runId, command }));
   }
 
   #keep(id: number, left: LeftProcess): void {
     this.#processes.set(id, left);
     this.#timer ??= setInterval(() => this.#forgetEnded(), LOOK_EVERY_MS).unref();
+    this.onChanged.emit();
   }
 
   /**
@@ -120,10 +125,12 @@ export class BackgroundProcesses {
   }
 
   #endOnWindows(runId?: string): void {
-    for (const [pid, { name = '' }] of this.#processesOf(runId)) {
+    const ending = this.#processesOf(runId);
+    for (const [pid, { name = '' }] of ending) {
       killProcessTree({ pid, name }, this.platform);
       this.#processes.delete(pid);
     }
+    if (ending.length > 0) this.onChanged.emit();
   }
 
   #processesOf(runId?: string): readonly (readonly [id: number, left: LeftProcess])[] {
@@ -132,13 +139,16 @@ export class BackgroundProcesses {
 
   /** Removes groups that are empty, because the system may reuse their ids for other processes. */
   #forgetEnded(): void {
+    const before = this.#processes.size;
     for (const id of this.#processes.keys()) {
       if (signal(this.platform === 'win32' ? id : -id, 0)) continue;
       this.#processes.delete(id);
       leaveGroup(id);
     }
-    if (this.#processes.size > 0) return;
-    clearInterval(this.#timer);
-    this.#timer = undefined;
+    if (this.#processes.size === 0) {
+      clearInterval(this.#timer);
+      this.#timer = undefined;
+    }
+    if (this.#processes.size < before) this.onChanged.emit();
   }
 }

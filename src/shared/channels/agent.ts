@@ -2,6 +2,7 @@ import type { UserCommandInput, UserCommandSaveAnswer, UserCommandsState } from 
 import type { ItemFailure } from '../records/files';
 import type { OverlayEvent } from '../records/overlay';
 import type {
+  BackgroundJob,
   ChatWorkspace,
   ComputerState,
   DeletedChats,
@@ -32,6 +33,8 @@ export const agentChannels = {
   TOOL_EXEC: request('dolva:tool:exec', 'tools', 'exec', of<(request: ToolExecRequest) => ToolExecResult>()),
   TOOL_CANCEL_ALL: request('dolva:tool:cancel-all', 'tools', 'cancelAll', of<(runId: string) => void>()),
   TOOL_RUN_ENDED: request('dolva:tool:run-ended', 'tools', 'runEnded', of<(runId: string) => void>()),
+  TOOL_JOBS: request('dolva:tool:jobs', 'tools', 'jobs', of<() => readonly BackgroundJob[]>()),
+  TOOL_JOBS_CHANGED: push('dolva:tool:jobs-changed', 'tools', 'onJobs', of<(jobs: readonly BackgroundJob[]) => void>()),
   TOOL_TERMINAL_DATA: push('dolva:tool:terminal-data', 'tools', 'onTerminalData', of<(chunk: TerminalChunk) => void>()),
   USER_COMMANDS_GET: request('dolva:user-commands:get', 'userCommands', 'get', of<() => UserCommandsState>()),
   USER_COMMANDS_SAVE: request('dolva:user-commands:save', 'userCommands', 'save', of<(command: UserCommandInput, options?: { replace?: boolean }) => UserCommandSaveAnswer>()),

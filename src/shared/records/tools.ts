@@ -69,6 +69,12 @@ export interface ToolFailure {
 export type ToolExecResult =
   { readonly ok: true; readonly result: unknown } | { readonly ok: false; readonly error: ToolFailure };
 
+/** A command of the agent that no run waits for, such as a server, or an export whose run has ended. */
+export interface BackgroundJob {
+  readonly run_id: string;
+  readonly command: string;
+}
+
 export interface TerminalChunk {
   readonly call_id: string;
   readonly run_id: string;

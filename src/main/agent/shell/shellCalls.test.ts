@@ -1,6 +1,7 @@
 import { existsSync, mkdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { Notice } from '../../../shared/lifecycle';
 import type { ShellCallResult, ToolExecResult } from '../../../shared/records/tools';
 import { posixTest } from '../../../shell/testing/systems';
 import { isRunning } from '../../os/testing/isRunning';
@@ -89,6 +90,48 @@ posixTest.each([
   // The process ignores the request to terminate, so ending it takes longer.
   await vi.waitFor(() => expect(isRunning(pid)).toBe(false));
   expect(existsSync(join(home, 'too-late'))).toBe(false);
+});
+
+// Only Linux reports which processes run in a separate session.
+test.runIf(process.platform === 'linux')(
+  'the commands of a completed run go on and are listed, until a stop ends them with all their processes',
+  async () => {
+    const { agent, run, home, window } = openAgent();
+    const command = `setsid sh -c 'while sleep 0.05; do echo >> ticks; done' & touch running; sleep 60`;
+    const running = run(command);
+    await vi.waitFor(() => expect(existsSync(join(home, 'ticks'))).toBe(true));
+    const { TOOL_RUN_ENDED, TOOL_JOBS } = agent.handlers;
+    const caller = { window, page: window.page };
+    expect(TOOL_JOBS(caller)).toEqual([]);
+    TOOL_RUN_ENDED(caller, 'run_1');
+    expect(TOOL_JOBS(caller)).toEqual([{ run_id: 'run_1', command }]);
+    expect(window.page.pushed.at(-1)).toEqual(['TOOL_JOBS_CHANGED', TOOL_JOBS(caller)]);
+    expect(await run('touch too-late')).toMatchObject({ ok: false, error: { code: 'cancelled' } });
+
+    agent.cancelRunChildren('run_1');
+    expect(outputOf(await running)).toMatchObject([{ outcome: exited(137) }]);
+    await vi.waitFor(() => expect(window.page.pushed.at(-1)).toEqual(['TOOL_JOBS_CHANGED', []]), 5000);
+    const ticks = () => readFileSync(join(home, 'ticks')).length;
+    const before = ticks();
+    await new Promise((rest) => setTimeout(rest, 200));
+    expect(ticks()).toBe(before);
+  },
+);
+
+posixTest('a command ends when no page has shown its run for a while, unless the run has ended', async () => {
+  const onAbandoned = new Notice<[runId: string]>();
+  const runs = { anyRunsActive: () => false, windowShowing: () => null, onAbandoned };
+  const { agent, call, window } = openAgent({ runs });
+  const start = (run_id: string) => call('shell_call', { commands: ['sleep 60'] }, { run_id });
+  const lost = start('lost');
+  const completed = start('completed');
+  await vi.waitFor(() => expect(chunksOf(window)).toHaveLength(2));
+  agent.handlers.TOOL_RUN_ENDED({ window, page: window.page }, 'completed');
+  for (const id of ['completed', 'lost']) onAbandoned.emit(id);
+  expect(outputOf(await lost)).toMatchObject([{ outcome: exited(137) }]);
+  expect(agent.services.shells.jobs()).toEqual([{ run_id: 'completed', command: 'sleep 60' }]);
+  agent.cancelRunChildren();
+  await completed;
 });
 
 posixTest('a command is killed when its window closes', async () => {

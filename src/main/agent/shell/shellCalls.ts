@@ -2,7 +2,12 @@ import { mkdir } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import type { Stop } from '../../../shared/lifecycle';
 import { fieldsOf } from '../../../shared/read';
-import type { ShellCallResult, ShellCommandRecord, ToolExecContext } from '../../../shared/records/tools';
+import type {
+  BackgroundJob,
+  ShellCallResult,
+  ShellCommandRecord,
+  ToolExecContext,
+} from '../../../shared/records/tools';
 import { kindAt } from '../../../shell/kindAt';
 import type { ShellWindow } from '../../../shell/shell';
 import { isWithinPath } from '../../files/paths';
@@ -43,8 +48,11 @@ export interface ShellCalls {
     call: ToolCall,
   ): Promise<ShellCommandRecord>;
   hasRunningShells(): boolean;
-  /** Returns the commands whose processes still run in the background. They end with the app. */
-  backgroundJobs(): readonly string[];
+  /**
+   * Returns the commands that still run although their run has ended, and those that have left processes
+   * running. All of them end with the app.
+   */
+  jobs(): readonly BackgroundJob[];
 }
 
 const DEFAULT_TIMEOUT_MS = 120_000;
@@ -61,7 +69,7 @@ const CAPTURE_COMMANDS: Partial<Record<NodeJS.Platform, RegExp>> = {
 interface RunningCall {
   readonly runId: string;
   stopped: boolean;
-  command: TerminalRun | null;
+  command: (TerminalRun & Pick<TerminalProgram, 'title'>) | null;
 }
 
 export interface ShellCallNeeds {
@@ -72,6 +80,9 @@ export interface ShellCallNeeds {
   readonly terminal: TerminalStream;
   readonly permissions: Pick<Permissions, 'ensurePermissions'>;
   readonly runs: Pick<RunRegistry, 'windowShowing'>;
+  readonly hasEnded: (runId: string) => boolean;
+  /** Called when the jobs may have changed. */
+  readonly onJobs: () => void;
 }
 
 export function createShellCalls({
@@ -82,9 +93,12 @@ export function createShellCalls({
   terminal,
   permissions,
   runs,
+  hasEnded,
+  onJobs,
 }: ShellCallNeeds): ShellCalls & { stopShells(runId?: string): void } {
   const calls = new Set<RunningCall>();
   const background = new BackgroundProcesses(facts.platform);
+  background.onChanged.on(onJobs);
   const userPath = createUserPath(facts.platform);
 
   const stop = (call: RunningCall): void => {
@@ -127,10 +141,14 @@ export function createShellCalls({
     // If the folder is reached through a link, the shell would otherwise report the target's path, which file
     // tools refuse.
     const env = { ...options.env, ...mark, PWD: options.cwd };
-    call.command = runInTerminal(program, { ...options, env }, terminal, facts.platform);
+    const { title } = program;
+    call.command = { ...runInTerminal(program, { ...options, env }, terminal, facts.platform), title };
     const end = await call.command.ended;
     call.command = null;
-    background.follow({ pid: end.pid, runId: call.runId, command: program.title, mark, startedAt });
+    background.follow({ pid: end.pid, runId: call.runId, command: title, mark, startedAt });
+    // What a stopped command has started in sessions of their own is only found now.
+    if (call.stopped) background.end(call.runId);
+    if (hasEnded(call.runId)) onJobs();
     return end;
   };
 
@@ -212,7 +230,12 @@ export function createShellCalls({
     },
 
     hasRunningShells: () => [...calls].some((call) => call.command !== null),
-    backgroundJobs: () => background.commands(),
+    jobs: () => [
+      ...[...calls].flatMap(({ runId, command }) =>
+        command && hasEnded(runId) ? { run_id: runId, command: command.title } : [],
+      ),
+      ...background.jobs(),
+    ],
 
     stopShells(runId) {
       for (const call of calls) {

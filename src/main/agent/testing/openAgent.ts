@@ -1,6 +1,6 @@
 import { join } from 'node:path';
 import { afterEach } from 'vitest';
-import { Owner } from '../../../shared/lifecycle';
+import { Notice, Owner } from '../../../shared/lifecycle';
 import type { TerminalChunk, ToolExecContext, ToolExecRequest } from '../../../shared/records/tools';
 import { ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import { AnswerLog } from '../../answers';
@@ -93,7 +93,7 @@ export function openAgent(
     }),
     modelIndex,
     modelLook: createModelLook(),
-    runs: { anyRunsActive: () => false, windowShowing: () => null },
+    runs: { anyRunsActive: () => false, windowShowing: () => null, onAbandoned: new Notice() },
     keepRevitExtension: () => false,
     moveToTrash: shell.system.moveToTrash,
     unsent: new UnsentMessages(join(home, 'settings')),

@@ -5,6 +5,7 @@ import { provideChatFolders } from '../../app/tabs/fileSearch';
 import { ChatSessionStore } from './ChatSessionStore';
 import { chatFolders } from './chatFolders';
 import { pageEnvironment } from './environment';
+import { followJobs } from './JobsStore';
 import { wireAgent } from './session/agent/wireAgent';
 import { reportFailure } from './session/ChatClient';
 
@@ -16,6 +17,7 @@ export function startAgentWiring(): void {
   started = true;
   provideChatFolders(chatFolders);
   wireAgent(ChatSessionStore, pageEnvironment);
+  followJobs();
   pathMoved.on(ChatSessionStore.getState().followMovedFiles);
   window.addEventListener('focus', () => {
     const { selectedProjectId } = ProjectsStore.getState();

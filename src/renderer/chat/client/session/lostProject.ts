@@ -20,9 +20,10 @@ export async function loseProject(
   const { environment } = client;
   for (const { chatId, projectId } of client.sessions()) {
     if (projectId !== id) continue;
-    const run = client.actions.activeRun(chatId);
-    // The service has stopped the run, but its commands on this computer would continue.
-    if (run) dolva.tools.cancelAll(run.id).catch(reportFailure);
+    // The service has stopped the active run, but commands on this computer would continue.
+    for (const runId of client.latest(chatId)?.runOrder ?? []) {
+      dolva.tools.cancelAll(runId).catch(reportFailure);
+    }
     client.actions.closeChat(chatId);
   }
   // The window in which the user did this has already removed the project.

@@ -13,6 +13,7 @@ import { AppRatingPrompt } from './AppRatingPrompt';
 import { ChatThread, type ChatThreadHandle } from './ChatThread';
 import { ConnectionBanner } from './ConnectionBanner';
 import { CutOffBanner } from './CutOffBanner';
+import { JobsStrip } from './JobsStrip';
 import { withFileNames } from './mentions';
 import { composerSelector } from './selectors';
 import { useChatChoices } from './useChatChoices';
@@ -76,6 +77,7 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
         resumeError={state.resumeError}
         onReconnect={() => chats.reconnectChat(chatId)}
       />
+      <JobsStrip chatId={chatId} />
       {cutOffRun && !state.sending && (
         <CutOffBanner
           onContinue={() => void chats.continueRun(chatId)}

@@ -4,7 +4,8 @@ import { ToolbarIconButton } from '../../../kit/controls/toolbar';
 
 export interface ComposerStripProps {
   readonly text: string;
-  readonly onClose: () => void;
+  /** Without it, the strip can't be closed. */
+  readonly onClose?: () => void;
   /** Buttons for the user's answer. */
   readonly children: ReactNode;
 }
@@ -19,11 +20,15 @@ export function ComposerStrip({ text, onClose, children }: ComposerStripProps) {
       aria-label={text}
       className="mx-2 flex items-center gap-1 rounded-t-xl border border-line border-b-0 bg-surface py-1.5 pr-1.5 pl-3 text-base"
     >
-      <span className="min-w-0 flex-1 text-ink-2">{text}</span>
+      <span className="line-clamp-2 min-w-0 flex-1 text-ink-2 [overflow-wrap:anywhere]" title={text}>
+        {text}
+      </span>
       {children}
-      <ToolbarIconButton aria-label="Close" title="Close" onClick={onClose}>
-        <X className="size-3.5" />
-      </ToolbarIconButton>
+      {onClose && (
+        <ToolbarIconButton aria-label="Close" title="Close" onClick={onClose}>
+          <X className="size-3.5" />
+        </ToolbarIconButton>
+      )}
     </div>
   );
 }

@@ -184,6 +184,22 @@ it('a run that the service has lost ends, can be continued, and stays visible', 
 });
 
 it.each([
+  ['failed', ['r']],
+  ['completed', []],
+] as const)(
+  'a run that has %s during a reload ends here as well, with the commands of %j',
+  async (status, ids) => {
+    const { api, calls } = fakeCore();
+    vi.stubGlobal('dolva', api);
+    chats.stored.runs.push(runRecord('r', status));
+    await chats.open();
+    const idsIn = (wanted: string) =>
+      calls.filter(({ method }) => method === wanted).map(({ args }) => args[0]);
+    expect([idsIn('tools.runEnded'), idsIn('tools.cancelAll')]).toEqual([['r'], ids]);
+  },
+);
+
+it.each([
   ['cancelled', 'The ro'],
   ['failed', 'The ro'],
   ['completed', ''],

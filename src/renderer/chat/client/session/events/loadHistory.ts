@@ -16,7 +16,7 @@ import { withReturned } from '../sending/returnedMessages';
 import { clientRunIdOf, withHeldQueue } from '../sessionRecords';
 import { withMessages } from './messages';
 import { loadRunPictures, releaseDropped } from './pictures';
-import { handleRunEnd } from './runEnd';
+import { endToolCalls, handleRunEnd } from './runEnd';
 
 export const HISTORY_RUN_LIMIT = 25;
 const HISTORY_TOOL_CALLS = 300;
@@ -154,12 +154,14 @@ function take(
   releaseDropped(Object.values(session.runs), Object.values(runs));
   updateComputerUse(client);
   for (const run of Object.values(runs)) {
+    if (!isFinishedRunStatus(run.status)) continue;
+    const old = session.runs[run.id];
     // The run of the latest message may also have begun while there was no connection.
     const isNew = run.client_run_id !== undefined && run.client_run_id === session.pendingClientRunId;
     // The end came with the history, so no frame will report it.
-    if ((isNew || isActive(session.runs[run.id])) && isFinishedRunStatus(run.status)) {
-      handleRunEnd(client, session.chatId, run);
-    }
+    if (isNew || isActive(old)) handleRunEnd(client, session.chatId, run);
+    // The latest run may have ended while the page was reloaded.
+    else if (!old && run.id === runOrder.at(-1)) endToolCalls(run);
   }
   // The history may also contain requests that are waiting for approval.
   client.actions.approvePendingApprovals();

@@ -9,12 +9,20 @@ import { type ChatClient, reportFailure } from '../ChatClient';
  */
 const COST_POLL_DELAYS_MS = [4_000, 15_000, 30_000, 60_000, 120_000];
 
+/**
+ * Ends what a run does on this computer. The commands of a completed run go on, because the agent may have started
+ * a server for the user. The chat shows them, with a button that stops them.
+ */
+export function endToolCalls({ id, status }: AgentRun): void {
+  dolva.tools.runEnded(id).catch(reportFailure);
+  if (status !== 'completed') dolva.tools.cancelAll(id).catch(reportFailure);
+}
+
 /** Informs the core and the other stores that a run has ended. */
 export function handleRunEnd(client: ChatClient, chatId: string, run: AgentRun): void {
   const { environment } = client;
   updateComputerUse(client);
-  dolva.tools.runEnded(run.id).catch(reportFailure);
-  if (run.status !== 'completed') dolva.tools.cancelAll(run.id).catch(reportFailure);
+  endToolCalls(run);
   if (run.status === 'completed') {
     pollRunCost(client, chatId, run.id);
     if (run.understood !== false && client.isOwnRun(chatId, run.id)) environment.countRequest();
