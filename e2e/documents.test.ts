@@ -633,6 +633,7 @@ test('each page of a Word file has its header with its number, and its tabs are 
       [
         section(`<w:p>${text('Cover')}</w:p>`, `${first}<w:titlePg/>`),
         section(prices.join('')),
+        section(`<w:p>${text('Terms')}</w:p>`, '<w:type w:val="continuous"/><w:cols w:num="2"/>'),
         section(`<w:p>${text('Plan')}</w:p>`, '<w:headerReference w:type="default" r:id="other"/>'),
       ].join(''),
       {

@@ -30,6 +30,10 @@ export interface WordNode {
   readonly styleName?: string;
   numbering?: Numbering;
   readonly tabs?: readonly WordTab[];
+  /** Properties of the section that ends with this paragraph. */
+  readonly sectionProps?: WordSection;
+  /** Properties of the last section, if this is the text. */
+  readonly props?: WordSection;
   /** Style of the element. Lengths are in points, such as `72.00pt`. */
   readonly cssStyle?: Record<string, string | undefined>;
   /** Id of the file of a picture. */
@@ -44,6 +48,12 @@ export interface WordNode {
 export interface Numbering {
   readonly id?: string;
   readonly level?: number;
+}
+
+export interface WordSection {
+  /** How the section begins, such as `continuous`. It begins on a new page by default. */
+  readonly type?: string;
+  readonly pageSize?: { readonly width?: string; readonly height?: string };
 }
 
 /** Tab stop of a paragraph or a style. */
