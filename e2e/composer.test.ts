@@ -163,14 +163,17 @@ test('after answering a card with the mouse, the user can continue to type', asy
   await person.key('Backspace');
 });
 
-test('the second click of a double-click doesn’t answer the next card', async () => {
+test('a click just after a card has appeared doesn’t answer it', async () => {
   const { person } = app;
   await app.write('run echo larch');
-  const approve = await person.page.waitForSelector('::-p-aria([name="Approve"][role="button"])');
-  const { x, y } = (await approve?.clickablePoint()) ?? { x: 0, y: 0 };
-  await person.page.mouse.move(x, y);
-  await person.page.mouse.down({ clickCount: 2 });
-  await person.page.mouse.up({ clickCount: 2 });
+  await person.page.waitForFunction(() => {
+    const buttons = [...document.querySelectorAll('button')];
+    const approve = buttons.find(({ textContent }) => textContent === 'Approve');
+    approve?.click();
+    return approve !== undefined;
+  });
+  await wait(1000);
+  expect(await person.shown()).toContain('Waiting for you');
   await person.press('Approve');
   await person.sees('echo larch is done');
 });

@@ -38,11 +38,11 @@ async function use(name: string, args: object): Promise<void> {
 posixTest('the agent can’t approve its own commands by pressing in Dolva', async () => {
   const { person } = app;
   const clickOn = async (name: string) => {
-    const element = await person.page.waitForSelector(`::-p-aria([name="${name}"][role="button"])`);
-    const { x, y } = (await element?.clickablePoint()) ?? { x: 0, y: 0 };
+    const element = await person.find(`::-p-aria([name="${name}"][role="button"])`).waitHandle();
+    const { x, y } = await element.clickablePoint();
     await person.page.mouse.click(x, y);
     // Screen readers press like this.
-    await element?.evaluate((button) => (button as HTMLElement).click());
+    await element.evaluate((button) => (button as HTMLElement).click());
     await person.key('Enter');
   };
   const press = async (control: { title: string; press: () => Promise<void> }) => {

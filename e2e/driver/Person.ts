@@ -1,4 +1,4 @@
-import type { Page } from 'puppeteer-core';
+import type { Locator, Page } from 'puppeteer-core';
 import { SLOWDOWN } from '../../scripts/slowdown';
 
 const PATIENCE_MS = 15_000 * SLOWDOWN;
@@ -10,12 +10,21 @@ export class Person {
   }
 
   async press(name: string, role = 'button'): Promise<void> {
-    await this.page.locator(`::-p-aria([name="${name}"][role="${role}"])`).click();
+    await this.find(`::-p-aria([name="${name}"][role="${role}"])`).click();
   }
 
   /** Clicks the element with this text. */
   async click(text: string): Promise<void> {
-    await this.page.locator(`::-p-text(${text})`).click();
+    await this.find(`::-p-text(${text})`).click();
+  }
+
+  /** Finds an element. A person reads a new card of the agent first, and its buttons don't work before. */
+  find(selector: string): Locator<Element> {
+    return this.page.locator(selector).filter((element) => {
+      const card = element.isConnected && element.closest('[data-unread]');
+      if (card) card.scrollIntoView({ block: 'nearest' });
+      return !card;
+    });
   }
 
   /** Selects text with the mouse, from the start of one text to the end of the same or another one. */

@@ -1,5 +1,6 @@
-import type { ComponentProps, MouseEvent, ReactNode } from 'react';
+import { type ComponentProps, type MouseEvent, type ReactNode, useImperativeHandle, useRef } from 'react';
 import { cn } from '../../../kit/cn';
+import { useWasSeen } from './useWasSeen';
 
 export interface GateFrameProps extends ComponentProps<'div'> {
   readonly heading: string;
@@ -9,32 +10,35 @@ export interface GateFrameProps extends ComponentProps<'div'> {
 }
 
 /**
- * Ignores the second click of a double-click on a button. The first click answers a card, and the next card
- * may already be under the pointer.
+ * The card of a request to the user. It stays visible without its colours after it has been answered. Its
+ * buttons only work once the user could have read it: a click may be meant for the previous card, or for what
+ * was in this place before.
  */
-function ignoreSecondClick(event: MouseEvent): void {
-  if (event.detail > 1 && event.target instanceof Element && event.target.closest('button')) {
-    event.stopPropagation();
-  }
-}
-
-/** The card of a request to the user. It stays visible without its colours after it has been answered. */
-export function GateFrame({ heading, status, done, className, children, ...rest }: GateFrameProps) {
+export function GateFrame({ heading, status, done, className, children, ref, ...rest }: GateFrameProps) {
+  const card = useRef<HTMLDivElement>(null);
+  useImperativeHandle(ref, () => card.current as HTMLDivElement, []);
+  const isUnread = !useWasSeen(card) && !done;
+  const ignoreEarlyClick = (event: MouseEvent) => {
+    const isOnButton = event.target instanceof Element && event.target.closest('button');
+    if (isUnread && isOnButton) event.stopPropagation();
+  };
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out as a card.
     <div
+      ref={card}
       role="group"
       aria-label={heading}
       data-done={done || undefined}
+      data-unread={isUnread || undefined}
       data-user-only
       className={cn(
-        'group/frame my-2 rounded-xl border p-3 text-base',
+        'group/frame my-2 rounded-xl border p-3 text-base data-unread:[&_button]:opacity-50',
         done
           ? 'border-line bg-transparent'
           : 'border-accent-ink/50 bg-raised shadow-md ring-3 ring-accent-soft',
         className,
       )}
-      onClickCapture={ignoreSecondClick}
+      onClickCapture={ignoreEarlyClick}
       {...rest}
     >
       <div className="flex flex-wrap items-baseline gap-x-3 gap-y-0.5">
