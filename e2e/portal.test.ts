@@ -228,7 +228,10 @@ test('a web page can’t fill the window with downloads', async () => {
 
 test('two downloads with the same name are both saved, even if their tab is closed meanwhile', async () => {
   const { person, machine } = await openSite('/same');
+  // The second dialog opens when the first one has closed, which takes a moment after the click.
+  const firstSave = await person.page.waitForSelector('::-p-aria([name="Save"][role="button"])');
   await person.press('Save');
+  await person.page.waitForFunction((button) => !button?.isConnected, {}, firstSave);
   await person.press('Save');
   await person.press('Close Same names');
   for (const response of slow) response.end();
