@@ -34,6 +34,7 @@ import {
   runArchicadOpSequence,
   type SequenceResult,
 } from './sequence';
+import { type ElementsAsLeft, readElementsAsLeft } from './undo/elementsAsLeft';
 import { runStepOperation } from './undo/stepOperations';
 import type { UndoHistory } from './undo/UndoHistory';
 import type { UndoStep } from './undo/undoSteps';
@@ -75,6 +76,7 @@ export interface AppliedStep {
    * can be redone, because only these need them.
    */
   readonly openings: WallOpenings;
+  readonly left: ElementsAsLeft;
 }
 
 /** Runs one edit, undo or redo, and makes the journal record its changes. */
@@ -87,7 +89,7 @@ export async function applyOpsStep(
 ): Promise<AppliedStep> {
   const { file, journal } = ctx;
   const { run, span } = await runAndRecord(ctx, request, mode, history, parts);
-  const { ran, cleanup, openings, hasWritten } = run;
+  const { ran, cleanup, openings, left, hasWritten } = run;
   const ending = endingOf(request, mode, run);
   const isInDoubt = ending.kind === 'unclear' || ending.kind === 'failed';
   if (hasWritten && isInDoubt) history.doubt(changesDuring(span));
@@ -100,16 +102,17 @@ export async function applyOpsStep(
   const replaced = ran.flatMap(({ result }) => result.replaced);
   if (ending.kind === 'done' || ending.kind === 'partly') {
     const { revision, counter } = journal.revision();
-    const left = ending.kind === 'partly' ? notDone(request.operations.slice(ran.length), ending.error) : [];
+    const missing =
+      ending.kind === 'partly' ? notDone(request.operations.slice(ran.length), ending.error) : [];
     const hasStep = mode !== 'undo' && request.operations.some(leavesStep);
     // A redo must not make the changes that the edit has held back. Redos keep all operations, so that their
     // new elements can be matched with those of the edit.
     const done = mode === 'edit' ? ran.filter(tookEffect).map(repeatable) : ran;
-    const step = hasStep ? stepOf(request, done, cleanup, counter ?? 0) : null;
+    const step = hasStep ? stepOf(request, done, cleanup, left, counter ?? 0) : null;
     // The data stored for undoing isn't needed if the step can't be undone.
     if (!step?.inverse) history.addCleanup(cleanup);
-    const outcome = { status: 'ok', result: resultOf(ran, left, revision) } as const;
-    return { outcome, step, replaced, lapsed: null, rest: null, openings };
+    const outcome = { status: 'ok', result: resultOf(ran, missing, revision) } as const;
+    return { outcome, step, replaced, lapsed: null, rest: null, openings, left };
   }
 
   history.addCleanup(cleanup);
@@ -122,6 +125,7 @@ export async function applyOpsStep(
     lapsed: ending.kind === 'refused' ? ending.lapsed : null,
     rest: ending.kind === 'halfUndone' ? ending.rest : null,
     openings,
+    left,
   };
 }
 
@@ -137,7 +141,7 @@ async function runAndRecord(
   const { operations, label, databaseId } = request;
   const ids = operations.some(makesUnknownIds) ? [] : touchedBy(request);
   // Called before the edit is noted, so that changes by others aren't attributed to it.
-  const reported = journal.recordReported();
+  const reported = await journal.recordReported();
   const note = journal.noteEditorOp(ids, journalOpOf(request), label);
   const before = journal.revision();
   const run = await runUnderLock(ctx, request, mode, history, parts);
@@ -151,7 +155,7 @@ async function runAndRecord(
   history.settle();
   // Checked after a failure as well, so that the changes made before it become visible.
   await journal.check(hasChanges ? 'write' : 'read');
-  note.end(created);
+  note.end(created, journal.hasCheckedSince(span.endedAt));
   return { run: withFoundDone(request, run, span), span };
 }
 
@@ -320,6 +324,7 @@ function stepOf(
   { key, label, databaseId }: StepRequest,
   ran: readonly RanOperation[],
   cleanup: readonly ArchicadOp[],
+  left: ElementsAsLeft,
   counterAfter: number,
 ): UndoStep {
   const inverse = inverseOf(ran);
@@ -334,6 +339,7 @@ function stepOf(
     ids: uniqueIds([...ran.flatMap(({ op }) => archicadOpTouchedIds(op)), ...createdBy(ran)]),
     created,
     unmatched: ran.flatMap(({ result }, index) => (created[index] ? [] : result.created)),
+    left,
     counterAfter,
   };
 }
@@ -357,6 +363,7 @@ function inverseOf(ran: readonly RanOperation[]): readonly ArchicadOp[] | null {
 
 interface RunUnderLock extends SequenceResult {
   readonly openings: WallOpenings;
+  readonly left: ElementsAsLeft;
   readonly hasWritten: boolean;
   /** Whether the failed operation may have been carried out, completely or in part. */
   readonly isUnclear: boolean;
@@ -397,7 +404,9 @@ async function runUnderLock(
     const sequence = await runArchicadOpSequence(archicad, operations, key8, noteOperation, runOne);
     const isNeeded = mode === 'redo' && history.nextRedo?.openings?.size;
     const openings = isNeeded ? await readOpeningsByPosition(archicad, createdBy(sequence.ran)) : before;
-    return { ...sequence, openings };
+    const touched = uniqueIds([...operations.flatMap(archicadOpTouchedIds), ...createdBy(sequence.ran)]);
+    const left = await readElementsAsLeft(archicad, touched);
+    return { ...sequence, openings, left };
   };
   const task = async (holder: ArchicadHolder) => {
     // The project is now open in another Archicad, and its journal has to follow it there first.
@@ -410,6 +419,7 @@ async function runUnderLock(
       cleanup: [],
       failure: { error, undoing: null },
       openings: new Map(),
+      left: new Map(),
     }),
   );
   return { ...result, hasWritten, isUnclear };

@@ -125,26 +125,47 @@ test('refuses only edits of elements that someone else has changed', async () =>
   }
 });
 
-test('asks before an undo overwrites someone else’s change', async () => {
+test('asks before an undo or redo overwrites someone else’s change, however soon that was made', async () => {
   const project = await openForEditing();
   const { archicad, journal, edits, file } = project;
   await project.edit(move(id));
-  // For a few seconds after an edit, changes of its elements are still attributed to the editor.
-  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 6000 });
   const changed = async (name: string) => {
     const { counter } = journal.revision();
     archicad.act('move', { ids: [name], by: [0, 1] });
     await vi.waitFor(() => expect(journal.revision().counter).not.toBe(counter));
+    await journal.recordReported();
     return edits.archicadUndoStateOf(file).undoChanged;
   };
   expect(await changed('IW-03')).toBe(false);
   expect(await changed('IW-02')).toBe(true);
-  expect(await project.undo()).toMatchObject({
+  const asks = {
     status: 'changed',
     message: 'The elements of “Edit 1” changed in Archicad since. Undoing it now overwrites that change.',
     undo: { canUndo: true, undoChanged: true },
-  });
+  };
+  expect(await project.undo()).toMatchObject(asks);
   expect(await project.undo(true)).toMatchObject({ result: { undo: { canUndo: false, canRedo: true } } });
+  archicad.act('undo');
+  expect(await project.redo()).toMatchObject({ status: 'changed', message: /^The elements of “Edit 1”/ });
+});
+
+const height = { op: 'ac.modify', elementType: 'Wall', ids: [id], fields: { height: 2.2 } } as const;
+
+test.each<[does: string, edit: ArchicadOp, details: object, asks: boolean]>([
+  ['a moved wall gets another height', move(id), { height: 2.5 }, false],
+  ['a moved wall is turned', move(id), { endCoordinate: { x: 9, y: 9 } }, true],
+  ['a wall with a new height gets another one', height, { height: 2.5 }, true],
+  ['a wall with a new height is turned', height, { endCoordinate: { x: 9, y: 9 } }, false],
+  ['Archicad only notes a change of a moved wall', move(id), {}, false],
+  ['a copy gets another height', copy(id), { height: 2.5 }, true],
+])('undo asks only if it overwrites a change: %s', async (_does, edit, details, asks) => {
+  const project = await openForEditing();
+  const { archicad } = project;
+  const before = [...archicad.house.elements.keys()];
+  await project.edit(edit);
+  const made = [...archicad.house.elements.keys()].find((guid) => !before.includes(guid)) ?? id;
+  archicad.act('change', { ids: [made], details });
+  expect(await project.undo()).toMatchObject({ status: asks ? 'changed' : 'ok' });
 });
 
 test.each([

@@ -16,6 +16,7 @@ import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep'
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
 import { createProjectFileActions, type ProjectFileActions } from './projectFile';
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
+import { isChangedSinceLeft } from './undo/elementsAsLeft';
 import { UndoHistory } from './undo/UndoHistory';
 import { deleteUndoFavorites } from './undo/undoFavorites';
 import { readUndoLosses, type UndoLosses } from './undo/undoLosses';
@@ -71,18 +72,26 @@ export function createArchicadEditing(
     });
   };
 
-  /** Reads what else the undo of a step would delete. */
-  const lossesOf = async (
+  /**
+   * Reads what the operations of an undo or redo would overwrite or delete. `isChanged` is null if the journal
+   * has to decide whether others have changed the elements.
+   */
+  const readConsequences = async (
     { file, journal }: EditContext,
-    { databaseId }: UndoStep,
-    inverse: readonly ArchicadOp[],
-  ): Promise<UndoLosses> => {
-    const read = ({ port }: ArchicadHolder) =>
-      readUndoLosses(editedArchicad(port, databaseId !== undefined), inverse);
-    const losses = await inOpenProject(parts.instances.projects, file, read, 'high', 'undoing a step');
+    { databaseId, left }: UndoStep,
+    operations: readonly ArchicadOp[],
+  ): Promise<{ readonly losses: UndoLosses; readonly isChanged: boolean | null }> => {
+    const read = async ({ port }: ArchicadHolder) => {
+      const archicad = editedArchicad(port, databaseId !== undefined);
+      return {
+        losses: await readUndoLosses(archicad, operations),
+        isChanged: await isChangedSinceLeft(archicad, operations, left),
+      };
+    };
+    const found = await inOpenProject(parts.instances.projects, file, read, 'high', 'undoing a step');
     // The history only knows who has added these elements once the journal has recorded them.
-    if (losses.hosted.length > 0) await journal.check('read');
-    return losses;
+    if (found.losses.hosted.length > 0) await journal.check('read');
+    return found;
   };
 
   /**
@@ -117,7 +126,7 @@ export function createArchicadEditing(
       if (!isRequest(request)) return { status: 'failed', code: 'bad_request', message: 'Unknown edit.' };
       return inProject(path, async (ctx, history) => {
         const touched = request.operations.flatMap(archicadOpTouchedIds);
-        ctx.journal.recordReported();
+        await ctx.journal.recordReported();
         const stale = checkOpsFresh(ctx.journal, request.expected.revision, touched);
         if (stale) return stale;
         const { outcome, step, replaced } = await applyOpsStep(ctx, request, 'edit', history, parts);
@@ -138,15 +147,15 @@ export function createArchicadEditing(
           const message = `Dolva cannot undo “${step.label}”. Archicad's own Undo (${keys} in Archicad) can.`;
           return unable('not_undoable', message, history);
         }
-        ctx.journal.recordReported();
+        await ctx.journal.recordReported();
         const { label, databaseId, inverse } = step;
-        const losses = await lossesOf(ctx, step, inverse);
+        const { losses, isChanged } = await readConsequences(ctx, step, inverse);
         if (losses.filled !== null) {
           history.drop(step);
           return unable('not_undoable', `Dolva cannot undo “${label}”: ${losses.filled}.`, history);
         }
         const questions = [
-          ...(history.state.undoChanged ? [changedText(label, 'Undoing')] : []),
+          ...((isChanged ?? history.state.undoChanged) ? [changedText(label, 'Undoing')] : []),
           ...hostedText(label, history.changedSince(step, losses.hosted).length),
           ...(losses.unknown === null ? [] : [`Undoing “${label}” ${losses.unknown}.`]),
         ];
@@ -160,8 +169,8 @@ export function createArchicadEditing(
           history.drop(step);
           return unable('not_undoable', `Dolva cannot undo “${label}”: ${lapsed}.`, history);
         }
-        if (outcome.status === 'ok') history.undone(step, applied.openings);
-        else if (rest) history.leaveToUndo(step, rest);
+        if (outcome.status === 'ok') history.undone(step, applied.openings, applied.left);
+        else if (rest) history.leaveToUndo(step, rest, applied.left);
         history.rename(replaced);
         return withUndoState(outcome, history);
       }),
@@ -176,8 +185,9 @@ export function createArchicadEditing(
           history.drop(step);
           return unable('not_undoable', `Dolva cannot redo “${label}”: ${broken}.`, history);
         }
-        ctx.journal.recordReported();
-        if (history.hasRedoChanged && options.force !== true) {
+        await ctx.journal.recordReported();
+        const { isChanged } = await readConsequences(ctx, step, step.forward);
+        if ((isChanged ?? history.hasRedoChanged) && options.force !== true) {
           return unable('changed', changedText(label, 'Redoing'), history);
         }
         const request = { key: `redo-${step.key}`, label, databaseId, operations: step.forward };

@@ -96,6 +96,8 @@ export class ArchicadJournal {
   #written = Promise.resolve();
   #lastStatus = JSON.stringify(this.status());
   readonly #saveState: SaveState;
+  /** The last check for who made a change that Archicad has reported right after an edit of its elements. */
+  #attributing: Promise<unknown> = Promise.resolve();
   /** GUIDs of the elements whose changes Archicad has reported since the last check began. */
   #reported = new Set<string>();
 
@@ -204,11 +206,12 @@ export class ArchicadJournal {
   }
 
   /**
-   * Records the changes that Archicad has reported so far, instead of waiting for more. Returns the elements
-   * reported since the last check, which the next check finds again.
+   * Records the changes that Archicad has reported so far, instead of waiting for more, and who made them.
+   * Returns the elements reported since the last check, which the next check finds again.
    */
-  recordReported(): readonly string[] {
+  async recordReported(): Promise<readonly string[]> {
     this.#flush();
+    await this.#attributing;
     return [...this.#reported];
   }
 
@@ -312,7 +315,7 @@ export class ArchicadJournal {
     }
     const ids = idsOf(found);
     if (ids.length === 0) return null;
-    const who = this.#attribution.of(ids, this.#ownStatus.agentBusy, reason);
+    const { isAssumed: _, ...who } = this.#attribution.of(ids, this.#ownStatus.agentBusy, reason);
     tracker.attribute(found.unstamped, who.source);
     // Periodic checks only look for lost notifications, so elements that have already been reported are left
     // out. The changes of an edit in progress are kept, because the edit waits for them.
@@ -335,8 +338,11 @@ export class ArchicadJournal {
     const changes = this.#notified.take();
     if (!changes) return;
     const { replaced, ...lists } = changes;
-    for (const guid of idsOf(lists)) this.#reported.add(guid);
-    const who = this.#attribution.of(idsOf(lists), this.#ownStatus.agentBusy);
+    const { isAssumed, ...who } = this.#attribution.of(idsOf(lists), this.#ownStatus.agentBusy);
+    // Somebody may have changed the elements again right after the edit. The check finds only such changes,
+    // because the check of the edit has already found its own.
+    if (isAssumed) this.#attributing = this.check('event');
+    else for (const guid of idsOf(lists)) this.#reported.add(guid);
     this.#append(log, { ...who, ...lists, ...(replaced.length > 0 && { replaced }), checkpoint: false });
   }
 

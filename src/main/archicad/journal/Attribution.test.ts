@@ -11,7 +11,7 @@ test('attributes all changes to a running edit that creates elements, and later 
   const attribution = new Attribution();
   const sourceOf = (...ids: string[]) => attribution.of(ids, false).source;
   const edit = attribution.noteEdit([], 'ac.create', 'Wall');
-  expect(attribution.of([DOOR], true)).toEqual({ source: 'editor', op: 'ac.create', label: 'Wall' });
+  expect(attribution.of([DOOR], true)).toMatchObject({ source: 'editor', op: 'ac.create', label: 'Wall' });
   edit.end([WALL]);
   expect([sourceOf(DOOR), sourceOf(DOOR, WALL)]).toEqual(['archicad', 'editor']);
   vi.advanceTimersByTime(5000);
@@ -27,6 +27,13 @@ test('attributes a change to the last edit of its element', () => {
   expect(labels).toEqual(['Drag', 'Rotate', 'Undo: Rotate']);
 });
 
+test('attributes no changes to an edit that a check finds after that of the edit', () => {
+  const attribution = new Attribution();
+  attribution.noteEdit([WALL], 'ac.move', 'Drag').end([], true);
+  expect(attribution.of([WALL], false, 'event').source).toBe('archicad');
+  expect(attribution.of([WALL], false)).toMatchObject({ source: 'editor', isAssumed: true });
+});
+
 test('attributes no changes to an edit of elements that Archicad has refused to change', () => {
   const attribution = new Attribution();
   const edit = attribution.noteEdit([WALL], 'ac.batch', 'Set the fire rating');
@@ -40,7 +47,7 @@ test('attributes all changes to a working agent, and for a minute those that its
   expect(attribution.noteAgentLines([{ t: '', ids: [WALL.toLowerCase()], op: 'move', label: null }])).toBe(
     true,
   );
-  expect(attribution.of([WALL], false)).toEqual({ source: 'agent', op: 'move', label: null });
+  expect(attribution.of([WALL], false)).toMatchObject({ source: 'agent', op: 'move', label: null });
   expect(attribution.of([DOOR], true).source).toBe('agent');
   expect(attribution.of([DOOR], false, 'write').source).toBe('editor');
   vi.advanceTimersByTime(60_000);

@@ -10,10 +10,14 @@ export interface EditNote {
   omit(refused: readonly string[]): void;
   /** Call this if the edit has changed nothing. */
   drop(): void;
-  /** Call this when the edit has ended, with the ids of the elements that it has created. */
-  end(created?: readonly string[]): void;
+  /**
+   * Call this when the edit has ended, with the ids of the elements that it has created. `isChecked` tells
+   * whether a check has already found its changes.
+   */
+  end(created?: readonly string[], isChecked?: boolean): void;
 }
 
+/** Time in ms during which Archicad may still report the changes of an edit. */
 const EDITOR_MS = 5000;
 const AGENT_MS = 60_000;
 
@@ -23,6 +27,8 @@ interface Mark {
   readonly op: string | null;
   readonly label: string | null;
   until: number;
+  /** Whether a check has found the changes. All that later checks find was then changed by others. */
+  isChecked?: boolean;
 }
 
 /** Determines who made a change, because Archicad only reports which elements have changed. */
@@ -45,7 +51,8 @@ export class Attribution {
       drop: () => {
         this.#edits = this.#edits.filter((other) => other !== edit);
       },
-      end(created = []) {
+      end(created = [], isChecked = false) {
+        edit.isChecked = isChecked;
         if (created.length > 0) edit.ids = new Set([...(edit.ids ?? []), ...created]);
         edit.until = Date.now() + EDITOR_MS;
       },
@@ -66,23 +73,30 @@ export class Attribution {
     return steps.length > 0;
   }
 
-  /** Returns who changed these elements. `reason` is that of the check that found the changes, if any. */
+  /**
+   * Returns who changed these elements. `reason` is that of the check that found the changes. Without it,
+   * Archicad has reported them. The editor is then only assumed if its edit has already been checked, because
+   * Archicad may report an edit late.
+   */
   of(
     ids: readonly string[],
     isAgentBusy: boolean,
     reason?: CheckReason,
-  ): Pick<ChangeSet, 'source' | 'op' | 'label'> {
+  ): Pick<ChangeSet, 'source' | 'op' | 'label'> & { readonly isAssumed: boolean } {
     this.#edits = this.#edits.filter(isCurrent);
     this.#agentSteps = this.#agentSteps.filter(isCurrent);
     // The latest match counts, because earlier changes of these elements have already been reported.
     const matches = (mark: Mark) => ids.some((id) => mark.ids?.has(id) ?? true);
-    const edit = this.#edits.findLast(matches);
+    const edit = this.#edits.findLast(
+      (mark) => matches(mark) && !(reason !== undefined && mark.isChecked === true),
+    );
     const step = edit ? undefined : this.#agentSteps.findLast(matches);
     const isAgents = step !== undefined || isAgentBusy || reason === 'agent';
     return {
       source: edit || reason === 'write' ? 'editor' : isAgents ? 'agent' : 'archicad',
       op: (edit ?? step)?.op ?? null,
       label: (edit ?? step)?.label ?? null,
+      isAssumed: edit?.isChecked === true,
     };
   }
 }

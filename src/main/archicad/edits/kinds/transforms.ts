@@ -1,10 +1,10 @@
 import { withoutGuids } from '../../../../shared/cad/archicad/guids';
 import { type ArchicadOp, OPENING_REFUSALS } from '../../../../shared/cad/archicad/operations';
-import { roundTo } from '../../../../shared/geometry/roundTo';
 import { isRecord } from '../../../../shared/isRecord';
 import { fieldsOf, itemsOf, numberOr, textOr } from '../../../../shared/read';
 import { elementGuids, elementsOf } from '../../bridge';
 import {
+  comparableText,
   elementId,
   errorMessage,
   ifRefused,
@@ -85,10 +85,7 @@ async function newCopies(
 }
 
 /** Returns the same text for elements that differ only in their GUIDs or by rounding errors. */
-const contentOf = (entry: Fields | undefined): string =>
-  withoutGuids(
-    JSON.stringify(entry, (_, value: unknown) => (typeof value === 'number' ? roundTo(value, 4) : value)),
-  );
+const contentOf = (entry: Fields | undefined): string => withoutGuids(comparableText(entry));
 
 async function multiply(
   archicad: EditedArchicad,

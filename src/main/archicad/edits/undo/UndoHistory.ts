@@ -3,6 +3,7 @@ import type { Stop } from '../../../../shared/lifecycle';
 import type { ArchicadJournal } from '../../journal/ArchicadJournal';
 import { type ChangeSet, idsOf } from '../../journal/ChangeLog';
 import type { WallOpenings } from '../kinds/wallOpenings';
+import type { ElementsAsLeft } from './elementsAsLeft';
 import { afterRedo, finalIds, recreatedIds, type UndoStep, withReplacedIds } from './undoSteps';
 
 const MAX_STEPS = 50;
@@ -107,16 +108,16 @@ export class UndoHistory {
   }
 
   /** Replaces the inverse operations of a step whose undo was interrupted with the remaining ones. */
-  leaveToUndo(step: UndoStep, inverse: readonly ArchicadOp[]): void {
+  leaveToUndo(step: UndoStep, inverse: readonly ArchicadOp[], left: ElementsAsLeft): void {
     this.#undo = this.#undo.map((entry) =>
-      entry.step === step ? { ...entry, step: { ...step, inverse } } : entry,
+      entry.step === step ? { ...entry, step: { ...step, inverse, left } } : entry,
     );
   }
 
   /** `openings` are the doors and windows of the walls that the undo has deleted. */
-  undone(step: UndoStep, openings: WallOpenings): void {
+  undone(step: UndoStep, openings: WallOpenings, left: ElementsAsLeft): void {
     this.drop(step);
-    this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [], openings })];
+    this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [], openings, left })];
   }
 
   /**

@@ -1,0 +1,112 @@
+import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
+import { fieldsOf, textOr } from '../../../../shared/read';
+import type { EditedArchicad } from '../kinds/operationKind';
+import { comparableText, readDetails, uniqueIds } from '../replies';
+import { archicadOpTouchedIds } from '../sequence';
+import { snapshotModifyFields } from './stateReaders';
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/** Details of elements as a step has left them, keyed by id. */
+export type ElementsAsLeft = ReadonlyMap<string, Fields>;
+
+/** Maximum number of elements that are read after a step. Reading more would delay the next step noticeably. */
+const MAX_ELEMENTS = 500;
+
+const DETAILS = ['type', 'id', 'floorIndex', 'layerIndex', 'drawIndex', 'details'] as const;
+
+/** Fields that change when an element is moved, turned or reshaped. */
+const GEOMETRY = new Set([
+  'angle',
+  'arcAngle',
+  'arcs',
+  'axisRotationAngle',
+  'baseLinePoints',
+  'begAngle',
+  'begCoordinate',
+  'centerOffset',
+  'coordinates',
+  'endAngle',
+  'endCoordinate',
+  'flipped',
+  'holes',
+  'level',
+  'midCoordinate',
+  'origin',
+  'polygonArcs',
+  'polygonCoordinates',
+  'polygonOutline',
+  'position',
+  'radius',
+  'referenceLine',
+  'reflected',
+  'stampPosition',
+  'xAxis',
+  'yAxis',
+  'zAxis',
+  'zCoordinate',
+]);
+
+/**
+ * Returns an empty map if there are too many elements, or if Archicad can't be asked. The journal then decides
+ * whether others have changed the elements.
+ */
+export async function readElementsAsLeft(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+): Promise<ElementsAsLeft> {
+  if (ids.length === 0 || ids.length > MAX_ELEMENTS) return new Map();
+  return readDetails(archicad, uniqueIds(ids), DETAILS).catch((error: unknown) => {
+    console.warn('[archicad] elements not read after a step', error);
+    return new Map();
+  });
+}
+
+/**
+ * Finds out whether others have changed what the operations of an undo or redo will overwrite. Returns null if
+ * the details of the elements can't tell, because they don't contain everything that the operations change.
+ */
+export async function isChangedSinceLeft(
+  archicad: EditedArchicad,
+  operations: readonly ArchicadOp[],
+  left: ElementsAsLeft,
+): Promise<boolean | null> {
+  const now = await readElementsAsLeft(archicad, [...left.keys()]);
+  let isCertain = true;
+  for (const op of operations) {
+    for (const id of archicadOpTouchedIds(op)) {
+      const before = left.get(id);
+      const current = now.get(id);
+      const part = before && overwrittenBy(op, before);
+      // A deletion can't be overwritten.
+      if (part && current && comparableText(part) !== comparableText(overwrittenBy(op, current))) return true;
+      // An element also has properties and other data that its details don't contain.
+      if (!part || op.op === 'ac.delete') isCertain = false;
+    }
+  }
+  return isCertain ? false : null;
+}
+
+/** Returns the part of an element's details that the operation overwrites, or null if they don't contain it. */
+function overwrittenBy(op: ArchicadOp, entry: Fields): unknown {
+  switch (op.op) {
+    case 'ac.move':
+    case 'ac.rotate':
+    case 'ac.mirror':
+    case 'ac.geom': {
+      const geometry = Object.entries(fieldsOf(entry.details)).filter(([name]) => GEOMETRY.has(name));
+      return geometry.length > 0 ? geometry : null;
+    }
+    case 'ac.modify':
+      return snapshotModifyFields(textOr(entry.type, op.elementType), op.fields, entry);
+    case 'ac.header':
+      return Object.keys(op.set).map((name) => entry[name]);
+    case 'ac.delete': {
+      // The position in the drawing order also changes when other elements are created.
+      const { drawIndex, ...content } = entry;
+      return content;
+    }
+    default:
+      return null;
+  }
+}
