@@ -4,23 +4,27 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
 import { App } from './driver/App';
+import { Line } from './driver/Line';
 import { printedCode } from './driver/printedCode';
 
 const ACCESS_MS = 10_000;
 
 let service: TestService;
+let line: Line;
 let env: Readonly<Record<string, string>>;
 let app: App;
 
 beforeEach(async () => {
   // The service keeps running when the app ends, like a hosted one.
   service = await TestService.start({ accessMs: ACCESS_MS });
-  env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` };
+  line = await Line.start(service.port);
+  env = { DOLVA_BACKEND: `http://localhost:${line.port}/api/v1` };
   app = await App.start({ env });
   await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
 });
 afterEach(async () => {
   await app?.end();
+  line.end();
   service.end();
 });
 
@@ -66,7 +70,7 @@ test('a message that waited is not sent again after a backup was restored', asyn
   app = await App.start({ machine, env });
   await app.person.click('Harbour House');
   await app.person.sees('the chat has gone on since');
-  await app.person.hasFocusOn('list');
+  await app.person.sees('Send now');
   await wait(1_000);
   expect((await app.person.shown()).match(/Harbour House contains/g)).toHaveLength(1);
 });
@@ -115,7 +119,6 @@ test('the chat reports a lost connection, but not the renewal of an access token
     .then(() => true)
     .catch(() => false);
   expect(await isShown).toBe(false);
-  // The restarted service has another port, so the app can't reach it.
-  await service.restart();
+  line.cut();
   await person.sees(banner);
 });

@@ -1,4 +1,5 @@
 import { cpSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -6,12 +7,16 @@ import { TestService } from '../src/service/testing/TestService';
 import type { ChatSummary, ProjectDetail, ProjectSource, SignInSession } from '../src/shared/protocol/rest';
 import { App } from './driver/App';
 import { Machine } from './driver/AppProcess';
+import { Line } from './driver/Line';
 import { printedCode } from './driver/printedCode';
 
 const ADA = 'ada@office.example';
 const BEN = 'ben@office.example';
 
 let service: TestService;
+/** Connects all computers to the service. */
+let line: Line;
+let env: Readonly<Record<string, string>>;
 let app: App;
 /** The app on Ben's computer, if the test needs it. */
 let his: App | undefined;
@@ -23,7 +28,9 @@ let chat: ChatSummary;
 
 beforeEach(async () => {
   service = await TestService.start();
-  app = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
+  line = await Line.start(service.port);
+  env = { DOLVA_BACKEND: `http://localhost:${line.port}/api/v1` };
+  app = await App.start({ env });
   await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
   await app.write('list');
   await app.person.sees(/Worked for/);
@@ -38,6 +45,7 @@ afterEach(async () => {
   await his?.end();
   his = undefined;
   await app?.end();
+  line.end();
   service.end();
 });
 
@@ -86,7 +94,7 @@ test('the next user of a window finds nothing of the previous one, whose command
 
 /** Starts the app on Ben's computer, and opens the project there from the start page. */
 async function openOnBensComputer(): Promise<App> {
-  his = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
+  his = await App.start({ env });
   const folder = join(his.machine.home, 'Copy of the house');
   mkdirSync(folder);
   await his.signIn(printedCode(), BEN, 'Ben Stone');
@@ -168,7 +176,7 @@ test('a member who was removed while the app was closed is told so, and keeps th
   await person.page.keyboard.type('My long letter');
   await his?.quit();
   await removeBen();
-  his = await App.start({ machine, env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
+  his = await App.start({ machine, env });
   await his.person.click('Copy of the house');
   await his.person.sees('This folder has a new project.');
   await his.person.hasFocusOn('My long letter');
@@ -207,9 +215,35 @@ test('changing the name of a project keeps instructions that were written elsewh
   expect(saved).toMatchObject({ name: 'Boat House', instructions: 'Use feet.' });
 });
 
+test('a message that waited on a computer without a connection is not sent if the chat has gone on since', async () => {
+  const { person } = app;
+  const office = await service.openChat(chat, ada, { machine_id: 'office' });
+  office.ask('run `true`', tmpdir());
+  await person.sees('run `true`');
+  await app.write('list');
+  await person.sees('Steer');
+
+  line.cut();
+  await person.sees('Reconnecting to Dolva…');
+  await office.approveNext();
+  await office.runNextCommand();
+  await office.next('run.completed');
+  office.ask('run `true`', tmpdir());
+  await office.approveNext();
+  await office.runNextCommand();
+  await office.next('run.completed');
+  line.restore();
+  await person.sees('the chat has gone on since');
+  await person.sees('Send now');
+  await wait(1_000);
+  expect((await person.shown()).match(/Harbour House contains/g)).toHaveLength(1);
+  await person.press('Send now');
+  await person.sees(/(Harbour House contains.*){2}/s);
+  await office.leave();
+});
+
 test('a second computer with a copy of the data has the same chats, and neither runs nor stops a command of the first', async () => {
   const { machine } = app;
-  const env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` };
   await app.write('Dear Ben');
   await app.person.sees('Dear Ben');
   await app.quit();

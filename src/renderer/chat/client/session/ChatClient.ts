@@ -31,10 +31,10 @@ export class ChatClient {
   readonly preparing = new Map<string, QueuedMessage>();
 
   /**
-   * For each chat whose queue was restored from disk, the run for whose end it waited. The history says what has
-   * become of it.
+   * For each chat that may have gone on without this page, the id of the latest run that the user has seen there,
+   * and the `client_run_id` of each message sent since. `resumeWaiting` deletes them when the history is complete.
    */
-  readonly restoredQueues = new Map<string, string>();
+  readonly seenRuns = new Map<string, readonly string[]>();
 
   /** Runs whose beginning was already searched for in the history, which is done only once. */
   readonly searchedRuns = new Set<string>();
@@ -80,7 +80,7 @@ export class ChatClient {
   forgetUser(): void {
     this.signIn = Symbol('sign-in');
     this.preparing.clear();
-    this.restoredQueues.clear();
+    this.seenRuns.clear();
     this.store.setState({ sessions: {} });
   }
 

@@ -10,7 +10,8 @@ import { catchUp, readBeginning, readMissedRuns } from './events/catchUp';
 import { loadHistory } from './events/loadHistory';
 import { attachToolResultImages } from './events/pictures';
 import { checkAccess, loseProject } from './lostProject';
-import { connectionClosed, connectionOpened, connectionRefused, sendWaiting } from './sending/delivery';
+import { connectionClosed, connectionOpened, connectionRefused } from './sending/delivery';
+import { rememberSeenRuns } from './sending/resumeWaiting';
 import { newChatSession } from './sessionRecords';
 
 /**
@@ -208,7 +209,8 @@ function takeStatus(
   if (status === 'open') {
     client.catchingUp.set(chatId, catchUp(client, chatId, socket));
     connectionOpened(client, chatId, socket, () => readMissedRuns(client, chatId));
-    sendWaiting(client, chatId, socket);
+  } else {
+    rememberSeenRuns(client, chatId);
   }
   // Without a session the state of the chat is unknown. Everything continues when the user has signed in.
   if (status !== 'rejected' || info?.code === 4401) return;

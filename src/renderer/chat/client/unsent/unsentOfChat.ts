@@ -37,7 +37,7 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
     queue: [...(leaving ? [leaving] : []), ...session.queue].map(storedQueued),
     queuedBehind:
       // Until the history has loaded, the session has no run.
-      client.restoredQueues.get(chatId) ??
+      client.seenRuns.get(chatId)?.at(-1) ??
       starts.at(-1)?.[0] ??
       session.activeRunId ??
       (leaving && session.runOrder.at(-1)) ??
@@ -72,7 +72,7 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
   const queuedBehind = textOr(stored.queuedBehind, null);
   // Without a run to wait for, the messages must not be sent after the next one.
   const queue = queuedBehind === null ? waiting.map((entry) => ({ ...entry, isHeld: true })) : waiting;
-  if (queue.length > 0 && queuedBehind !== null) client.restoredQueues.set(chatId, queuedBehind);
+  if (queue.length > 0 && queuedBehind !== null) client.seenRuns.set(chatId, [queuedBehind]);
   for (const [id, content] of starts) client.unconfirmed.set(id, { status: 'sent', content });
   client.change(chatId, (session) => {
     // The user may already have begun to type.

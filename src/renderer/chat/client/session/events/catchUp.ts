@@ -3,6 +3,7 @@ import type { ChatSocket } from '../../ChatSocket';
 import { isActiveRunStatus, isFinishedRunStatus } from '../../runs/runStatus';
 import { repeatAnswers } from '../agent/sendAnswer';
 import { type ChatClient, reportFailure } from '../ChatClient';
+import { resumeWaiting } from '../sending/resumeWaiting';
 import { HISTORY_RUN_LIMIT, loadHistory } from './loadHistory';
 
 const ASK_AGAIN_MS = 5_000;
@@ -40,7 +41,9 @@ export async function readMissedRuns(client: ChatClient, chatId: string): Promis
     const run = session?.runs[id];
     return !run || isActiveRunStatus(run.status) !== isActiveRunStatus(status);
   });
-  return hasMissedRun || client.incomplete.has(chatId) ? loadHistory(client, chatId) : true;
+  if (hasMissedRun || client.incomplete.has(chatId)) return loadHistory(client, chatId);
+  resumeWaiting(client, chatId);
+  return true;
 }
 
 /**

@@ -11,9 +11,8 @@ import type { ChatSession } from '../../sessionTypes';
 import { updateComputerUse } from '../agent/computerUse';
 import { missedRequest } from '../agent/toolRequests';
 import type { ChatClient } from '../ChatClient';
-import { loadPreviews } from '../composer/previews';
-import { withReturned } from '../sending/returnedMessages';
-import { clientRunIdOf, withHeldQueue } from '../sessionRecords';
+import { resumeWaiting } from '../sending/resumeWaiting';
+import { clientRunIdOf } from '../sessionRecords';
 import { withMessages } from './messages';
 import { loadRunPictures, releaseDropped } from './pictures';
 import { endToolCalls, handleRunEnd } from './runEnd';
@@ -55,7 +54,7 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     const isWhole = loaded.every(({ page }) => page !== null);
     if (isWhole) {
       client.incomplete.delete(chatId);
-      resumeQueue(client, chatId);
+      resumeWaiting(client, chatId);
     }
     return isWhole;
   } catch (error) {
@@ -64,38 +63,6 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     }
     return false;
   }
-}
-
-/**
- * Sends restored messages if the run that they waited for ended while no page was open. If the chat has gone on
- * since, the messages may have been sent long ago, for example because a backup was restored. The user decides
- * then.
- */
-function resumeQueue(client: ChatClient, chatId: string): void {
-  const queuedBehind = client.restoredQueues.get(chatId);
-  client.restoredQueues.delete(chatId);
-  const { runs = {}, runOrder = [], queue = [] } = client.session(chatId) ?? {};
-  const last = runs[runOrder.at(-1) ?? ''];
-  if (queuedBehind === undefined) return;
-  if (client.unconfirmed.has(queuedBehind)) {
-    // The message before them may have been lost.
-    client.change(chatId, withHeldQueue);
-    return;
-  }
-  if (!last) return;
-  if (last.id === queuedBehind || last.client_run_id === queuedBehind) {
-    if (isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
-    return;
-  }
-  // Held messages are never sent automatically, so they can stay where they are.
-  const held = queue.filter(({ isHeld }) => isHeld);
-  const returned = queue.filter(({ isHeld }) => !isHeld);
-  if (returned.length === 0) return;
-  client.change(chatId, (session) => returned.reduceRight(withReturned, { ...session, queue: held }));
-  for (const { attachments } of returned) void loadPreviews(client, chatId, attachments);
-  client.environment.toast.message(
-    'Messages that waited when Dolva was closed are back in the message field, because the chat has gone on since. Send them if they are still needed.',
-  );
 }
 
 /**

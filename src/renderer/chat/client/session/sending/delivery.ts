@@ -64,14 +64,18 @@ export function expectResponse(socket: ChatSocket, hasResponded: () => boolean):
   socket.connection.own(() => clearTimeout(timer));
 }
 
-/** Sends the messages that wait for a connection, if there is one. Each message is sent only once. */
+/** Sends the messages that wait for a connection, if there is one. */
 export function sendWaiting(client: ChatClient, chatId: string, socket: ChatSocket): void {
-  for (const [id, message] of unconfirmedIn(client, client.session(chatId))) {
-    if (message.status !== 'waiting' || !socket.isOpen) continue;
-    client.unconfirmed.set(id, { status: 'sent', at: Date.now(), content: message.content });
-    expectResponse(socket, () => !client.unconfirmed.has(id));
-    socket.send(message.frame);
-  }
+  for (const [id] of unconfirmedIn(client, client.session(chatId))) sendIfWaiting(client, id, socket);
+}
+
+/** Sends a message if it waits for a connection and there is one. Each message is sent only once. */
+export function sendIfWaiting(client: ChatClient, clientRunId: string, socket: ChatSocket): void {
+  const message = client.unconfirmed.get(clientRunId);
+  if (message?.status !== 'waiting' || !socket.isOpen) return;
+  client.unconfirmed.set(clientRunId, { status: 'sent', at: Date.now(), content: message.content });
+  expectResponse(socket, () => !client.unconfirmed.has(clientRunId));
+  socket.send(message.frame);
 }
 
 /**
@@ -183,7 +187,12 @@ function returnToComposer(
   }
 }
 
-function withoutUnconfirmed(client: ChatClient, session: ChatSession, clientRunId: string): ChatSession {
+/** Removes a message from the chat, because it is in the composer or the queue again. */
+export function withoutUnconfirmed(
+  client: ChatClient,
+  session: ChatSession,
+  clientRunId: string,
+): ChatSession {
   client.unconfirmed.delete(clientRunId);
   return {
     ...settled(session, clientRunId),

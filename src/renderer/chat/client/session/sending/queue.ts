@@ -56,8 +56,8 @@ function queuedIn(session: ChatSession | undefined, queuedId: string): QueuedMes
  */
 function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun): void {
   if (endedRun.status !== 'completed') client.change(chatId, withHeldQueue);
-  // The history must first show whether restored messages are still needed.
-  if (client.restoredQueues.has(chatId)) return;
+  // The history must first show whether the messages are still needed.
+  if (client.seenRuns.has(chatId)) return;
   const session = client.latest(chatId);
   const next = session?.queue.find(({ isHeld }) => !isHeld);
   if (!session || !next || session.activeRunId !== null || session.sending) return;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { ClientFrame, RunStartFrame } from '../../../../../shared/protocol/frames';
+import type { RunRecord, RunStatus } from '../../../../../shared/protocol/rest';
 import type { PickedFile } from '../../../../../shared/records/files';
 import type { ChatWorkspace } from '../../../../../shared/records/tools';
 import { eventsOf, runRecord, runStarted } from '../../testing/events';
@@ -500,6 +501,55 @@ describe('the next user, who opens the same chat,', () => {
   });
 });
 
+describe('a message that waited while the line was cut', () => {
+  /** Cuts the line during or after the first run, writes a message, and opens a new connection. */
+  async function writeOffline(isRunning: boolean, since: readonly RunRecord[]): Promise<void> {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1', !isRunning);
+    chats.socket.drop();
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.sendMessage('c');
+    chats.stored.runs = [...since, runRecord('r1', 'completed')];
+    chats.actions.reconnectAll();
+    await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+    chats.socket.open();
+    // The service repeats the missed events of the run that the page was following.
+    if (isRunning) chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+  }
+  const later = (status: RunStatus) => [
+    { ...runRecord('r2', status), started_at: '2026-03-02T10:00:00.000Z' },
+  ];
+
+  it.each([
+    ['for a run', true],
+    ['for the connection', false],
+  ])('%s is sent if the chat is as it was', async (_what, isRunning) => {
+    await writeOffline(isRunning, []);
+    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']));
+    expect(chats.session.queue).toEqual([]);
+  });
+
+  it.each([
+    ['for a run', 'has ended', true, later('completed')],
+    ['for a run', 'is active', true, later('running')],
+    ['for the connection', 'has ended', false, later('completed')],
+    ['for the connection', 'is active', false, later('running')],
+  ])('%s is held back if another run %s since', async (_what, _status, isRunning, since) => {
+    await writeOffline(isRunning, since);
+    await vi.waitFor(() =>
+      expect(chats.calls).toContainEqual(['message', expect.stringContaining('the chat has gone on')]),
+    );
+    chats.socket.receive({ type: 'run.completed', run_id: 'r2', seq: 9, duration_ms: 1 });
+    chats.actions.flushFrames();
+    await new Promise((resolve) => setTimeout(resolve, 10));
+    expect(starts()).toHaveLength(1);
+    expect(chats.session).toMatchObject({ queue: [{ message: 'Two', isHeld: true }], sending: false });
+    expect(chats.session.messages).not.toContainEqual(expect.objectContaining({ content: 'Two' }));
+  });
+});
+
 it('a message to a chat without access returns immediately', async () => {
   chats.socket.drop(4403, 'not yours');
   chats.actions.setDraft('c', 'One');
@@ -626,7 +676,7 @@ describe('after a restart', () => {
     expect(chats.session.queue).toHaveLength(1);
   });
 
-  it('messages that waited return to the composer if the chat has gone on since', async () => {
+  it('messages that waited are held back if the chat has gone on since', async () => {
     chats.actions.setDraft('c', 'One');
     await chats.actions.sendMessage('c');
     confirm('r1');
@@ -638,7 +688,13 @@ describe('after a restart', () => {
     const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
     chats.stored.runs = [later, runRecord('r1', 'completed')];
     await restart();
-    expect(chats.session).toMatchObject({ draft: 'Two\n\nThree\n\nFour', queue: [] });
+    expect(chats.session).toMatchObject({
+      draft: 'Four',
+      queue: [
+        { message: 'Two', isHeld: true },
+        { message: 'Three', isHeld: true },
+      ],
+    });
     expect(starts()).toEqual([]);
     expect(chats.calls).toContainEqual(['message', expect.stringContaining('the chat has gone on')]);
   });

@@ -14,7 +14,7 @@ import { prepareAttachments } from '../composer/prepareAttachments';
 import { releasePreviews } from '../composer/previews';
 import { liveSocketFor } from '../connection';
 import { EMPTY_COMPOSER, localMessageId, nextMessageTime } from '../sessionRecords';
-import { sendWaiting } from './delivery';
+import { sendIfWaiting } from './delivery';
 import { makeStartFrame } from './startFrame';
 
 const SEND_WATCHDOG_MS = 20_000;
@@ -127,7 +127,10 @@ export async function startRun(
   await secureMessages();
   // The chat is closed. Its message is back in the composer of the user who has signed out.
   if (client.signIn !== signIn) return null;
-  sendWaiting(client, chatId, liveSocketFor(client, chatId));
+  const socket = liveSocketFor(client, chatId);
+  // After a reconnection, the history first shows whether the chat is still as the user saw it.
+  await client.catchingUp.get(chatId);
+  sendIfWaiting(client, frame.client_run_id, socket);
   dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
   setTimeout(() => {
     if (client.session(chatId)?.pendingClientRunId !== frame.client_run_id) return;

@@ -1,0 +1,55 @@
+import { isFinishedRunStatus } from '../../runs/runStatus';
+import type { ChatSession } from '../../sessionTypes';
+import type { ChatClient } from '../ChatClient';
+import { withHeldQueue } from '../sessionRecords';
+import { sendWaiting, unconfirmedIn, withoutUnconfirmed } from './delivery';
+
+/**
+ * This module decides what happens to messages that wait for a run or for a connection. While a page has no
+ * connection, for example on a sleeping laptop, the chat may go on without it, and the user may write the same
+ * message again on another computer. So waiting messages are only sent if the chat is still as the user saw it.
+ */
+
+/** Remembers which runs the user has seen in a chat. Called when the chat has no connection. */
+export function rememberSeenRuns(client: ChatClient, chatId: string): void {
+  const session = client.latest(chatId);
+  if (!session || client.seenRuns.has(chatId)) return;
+  const sent = unconfirmedIn(client, session).filter(([, { status }]) => status !== 'waiting');
+  client.seenRuns.set(chatId, [...session.runOrder.slice(-1), ...sent.map(([id]) => id)]);
+}
+
+/**
+ * Sends the waiting messages of a chat whose history is complete again. If the chat has gone on since, holds them
+ * back, and the user decides.
+ */
+export function resumeWaiting(client: ChatClient, chatId: string): void {
+  const seen = client.seenRuns.get(chatId);
+  const session = client.latest(chatId);
+  if (!seen || !session) return;
+  client.seenRuns.delete(chatId);
+  const last = session.runs[session.runOrder.at(-1) ?? ''];
+  if (last && !seen.includes(last.id) && !seen.includes(last.client_run_id ?? '')) {
+    if (!holdWaiting(client, session)) return;
+    client.environment.toast.message(
+      'Messages that waited were not sent, because the chat has gone on since. Send them if they are still needed.',
+    );
+    return;
+  }
+  // The message before the queue may have been lost.
+  if (seen.some((id) => client.unconfirmed.has(id))) client.change(chatId, withHeldQueue);
+  const socket = client.sockets.get(chatId);
+  if (socket) sendWaiting(client, chatId, socket);
+  if (last && isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
+}
+
+/** Keeps all waiting messages from being sent automatically. Returns whether there were any. */
+function holdWaiting(client: ChatClient, session: ChatSession): boolean {
+  const unsent = unconfirmedIn(client, session).filter(([, { status }]) => status === 'waiting');
+  if (unsent.length === 0 && session.queue.every(({ isHeld }) => isHeld)) return false;
+  const queue = [...session.queue, ...unsent.map(([, { content }]) => content)];
+  client.write({
+    ...unsent.reduce((next, [id]) => withoutUnconfirmed(client, next, id), session),
+    queue: queue.map((entry) => ({ ...entry, steer: false, isHeld: true })),
+  });
+  return true;
+}
