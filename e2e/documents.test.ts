@@ -611,7 +611,7 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
   ]);
 });
 
-test('each page of a Word file has its header with its number, and its tabs are in columns', async () => {
+test('the pages of a Word file have their headers and numbers, and their lines and tabs are where Word has them', async () => {
   const text = (content: string) => `<w:r><w:t>${content}</w:t></w:r>`;
   const tab = '<w:r><w:tab/></w:r>';
   const field = (name: string) =>
@@ -631,7 +631,10 @@ test('each page of a Word file has its header with its number, and its tabs are 
   await app.openFolderWith({
     'offer.docx': docxOf(
       [
-        section(`<w:p>${text('Cover')}</w:p>`, `${first}<w:titlePg/>`),
+        section(
+          '<w:p><w:r><w:rPr><w:sz w:val="96"/></w:rPr><w:t>New windows for the harbour house</w:t></w:r></w:p>',
+          `${first}<w:titlePg/>`,
+        ),
         section(prices.join('')),
         section(`<w:p>${text('Terms')}</w:p>`, '<w:type w:val="continuous"/><w:cols w:num="2"/>'),
         section(`<w:p>${text('Plan')}</w:p>`, '<w:headerReference w:type="default" r:id="other"/>'),
@@ -651,6 +654,12 @@ test('each page of a Word file has its header with its number, and its tabs are 
     all.map((header) => header.textContent),
   );
   expect(headers).toEqual(['Offer', 'Page 2 of 4', 'Plan 3', 'Plan 4']);
+  // The lines of a large title don't overlap.
+  const overlap = await person.page.$eval('.dolva-docx [data-page="1"] article span', (title) => {
+    const lines = [...title.getClientRects()];
+    return (lines[0]?.bottom ?? 0) - (lines.at(-1)?.top ?? 0);
+  });
+  expect(overlap).toBeLessThan(1);
   // Decimals and right ends are below each other.
   const ends = await person.page.$$eval('.dolva-docx [data-page="2"] article p:has(.docx-tab)', (lines) =>
     lines.map((line) =>

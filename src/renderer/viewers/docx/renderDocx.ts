@@ -7,6 +7,7 @@ import { confineStyles } from './confineStyles';
 import { showPageNumbers } from './fields';
 import { completeHeaders } from './headers';
 import { joinSections } from './joinSections';
+import { correctLineHeights } from './lineHeights';
 import { completeLists, numberParagraphs } from './numberParagraphs';
 import { exposeMargins } from './pagePosition';
 import { type Picture, placePictures, readPictures, releaseAnchors } from './placePictures';
@@ -167,6 +168,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
     if (changes.includes(true)) part.parseXml(root);
   }
   placePictures(file, pictures);
+  correctLineHeights(file);
   const toUrl = file.blobToURL.bind(file);
   file.blobToURL = async (blob, path) => {
     const url = await toUrl(blob, path);

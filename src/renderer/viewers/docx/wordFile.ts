@@ -72,6 +72,8 @@ export interface WordStyle {
   /** Class of the elements in this style, set when the document is rendered. */
   readonly cssName?: string;
   readonly basedOn: string | null;
+  /** Style sheets for the element and for others in it. */
+  readonly styles: readonly { readonly values: Record<string, string | undefined> }[];
   readonly paragraphProps?: { readonly numbering?: Numbering; readonly tabs?: readonly WordTab[] };
 }
 
