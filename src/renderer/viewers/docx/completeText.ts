@@ -34,7 +34,7 @@ export function completeText(root: Element): boolean {
     if (!table?.querySelector('tr')) table?.remove();
   });
   forEach([...REMOVED.map(outsideOfProperties), ...WRAPPER_PROPERTIES], (element) => element.remove());
-  forEach(['fldSimple', 'instrText'], markPageNumber);
+  forEach(['fldSimple'], markPageNumber);
   forEach(WRAPPERS.map(outsideOfProperties), (element) => {
     while (element.firstChild) element.before(element.firstChild);
     element.remove();
@@ -50,6 +50,7 @@ export function completeText(root: Element): boolean {
     drawn.textContent = text ?? '';
     element.replaceWith(drawn);
   });
+  forEach(['instrText'], markPageNumber);
   forEach(['fldChar > ffData > checkBox', 'fldChar > ffData > ddList'], showChoice);
   // The library leaves out each run that contains a part of a field, even if it contains text, too.
   forEach(['r:has(> t) > fldChar', 'r:has(> t) > instrText'], (element) => element.remove());

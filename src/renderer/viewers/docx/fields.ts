@@ -10,7 +10,7 @@ const COUNT_FONT = 'dolva-page-count';
  */
 export function showChoice(field: Element): void {
   const start = field.closest('r');
-  if (!start || resultOf(start).texts.length > 0) return;
+  if (!start || resultOf(start).texts.some(({ textContent }) => textContent)) return;
   const part = (name: string) => field.querySelector(`:scope > ${name}`);
   const chosen = part('checked') ?? part('result') ?? part('default');
   const entries = field.querySelectorAll(':scope > listEntry');

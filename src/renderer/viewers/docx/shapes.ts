@@ -14,7 +14,7 @@ const LETTER_WIDTH = 0.65;
  */
 export function completeShapes(root: Element, missing: Element[]): boolean {
   const boxes = new ShapeBoxes(root, missing);
-  const drawings = root.querySelectorAll('pict, object');
+  const drawings = root.querySelectorAll('r > pict, r > object');
   for (const drawing of drawings) {
     const shapes = [...drawing.children].filter(isShape);
     drawing.replaceWith(
@@ -24,6 +24,8 @@ export function completeShapes(root: Element, missing: Element[]): boolean {
       }),
     );
   }
+  // Some programs store drawings without a fallback.
+  missing.push(...root.querySelectorAll('graphicData[uri*="/wordprocessing"]'));
   return drawings.length > 0;
 }
 

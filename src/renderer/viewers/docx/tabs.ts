@@ -5,6 +5,10 @@ import { nodesOf, type WordFile, type WordStyle, type WordTab } from './wordFile
 const DEFAULT_DISTANCE = '36pt';
 /** What the library draws for a tab. */
 const TAB = '\u2003';
+/** Class of the elements that `markTabs` finds. */
+const TAB_CLASS = 'docx-tab';
+/** Part of a text that is before its tab stop, for each alignment. */
+const SHARE_BEFORE: Readonly<Record<string, number>> = { center: 0.5, right: 1, end: 1 };
 /** Pixels per point. */
 const PIXELS = 96 / 72;
 /** Space in pixels that keeps a text from wrapping that ends at the margin. */
@@ -77,7 +81,7 @@ function markTabs(elements: readonly HTMLElement[]): void {
     ...element.querySelectorAll('span > span, sup > span, sub > span'),
   ])) {
     if (span.textContent !== TAB || span.childElementCount > 0) continue;
-    span.className = 'docx-tab';
+    span.className = TAB_CLASS;
     span.textContent = '\t';
   }
 }
@@ -89,7 +93,7 @@ function placeTabs(
   distance: number,
 ): void {
   const scale = page.getBoundingClientRect().width / page.offsetWidth;
-  const paragraphs = new Set([...page.querySelectorAll('.docx-tab')].map((tab) => tab.closest('p')));
+  const paragraphs = new Set([...page.querySelectorAll(`.${TAB_CLASS}`)].map((tab) => tab.closest('p')));
   const placed = [...paragraphs].flatMap((paragraph) =>
     paragraph ? widthsOf(paragraph, stopsOf.get(paragraph) ?? [], distance, scale) : [],
   );
@@ -116,12 +120,10 @@ function widthsOf(
   distance: number,
   scale: number,
 ): readonly (readonly [tab: HTMLElement, width: number, leader?: string | null])[] {
-  const tabs = [...paragraph.querySelectorAll<HTMLElement>('.docx-tab')];
   const style = getComputedStyle(paragraph);
   const indent = Number.parseFloat(style.marginLeft);
-  const hanging = -Number.parseFloat(style.textIndent);
-  const edge = indent + paragraph.offsetWidth;
-  const stops = [...own, ...(hanging > 0 ? [{ at: indent, align: 'left' }] : [])].sort((a, b) => a.at - b.at);
+  const isHanging = Number.parseFloat(style.textIndent) < 0;
+  const stops = [...own, ...(isHanging ? [{ at: indent, align: 'left' }] : [])].sort((a, b) => a.at - b.at);
   const last = Math.max(0, ...stops.map(({ at }) => at));
   /** Returns the first tab stop after a position. */
   const stopAfter = (x: number): TabStop =>
@@ -129,52 +131,71 @@ function widthsOf(
       at: (Math.floor((Math.max(x, last) + 1) / distance) + 1) * distance,
       align: 'left',
     };
-
-  const pieces = tabs.map((tab, at) => {
-    const range = document.createRange();
-    range.selectNodeContents(paragraph);
-    range.setStartAfter(tab);
-    const next = tabs[at + 1];
-    if (next) range.setEndBefore(next);
-    return range;
-  });
-  const start = paragraph.getBoundingClientRect().left / scale - indent;
-  let x = (tabs[0]?.getBoundingClientRect().left ?? 0) / scale - start;
-  return tabs.map((tab, at) => {
-    const { at: position, align, leader } = stopAfter(x);
-    const piece = pieces[at];
-    const width = piece ? widthOf(piece) / scale : 0;
-    const before =
-      align === 'left' || !piece
-        ? 0
-        : align === 'center'
-          ? width / 2
-          : align === 'decimal'
-            ? widthOf(piece, BEFORE_DECIMALS.exec(piece.toString())?.[0].length) / scale
-            : width;
-    // A tab beyond the right edge would begin a new line.
-    const space = Math.max(0, Math.min(position, edge) - before - x - SLACK);
-    x += space + width;
-    return [tab, space, leader];
+  const margin = paragraph.getBoundingClientRect().left / scale - indent;
+  const edge = indent + paragraph.offsetWidth;
+  return linesOf(paragraph).flatMap((line) => {
+    // What is before the first tab of a line stays where it is.
+    let x = (line[0]?.tab.getBoundingClientRect().left ?? 0) / scale - margin;
+    return line.map(({ tab, content }) => {
+      const { at, align, leader } = stopAfter(x);
+      const width = widthOf(content) / scale;
+      const before =
+        align === 'decimal' ? widthBeforeDecimals(content) / scale : width * (SHARE_BEFORE[align] ?? 0);
+      // A text that begins beyond the right edge would be on a new line.
+      const space = Math.max(0, Math.min(at, edge) - before - x - SLACK);
+      x += space + width;
+      return [tab, space, leader] as const;
+    });
   });
 }
 
-/** Returns the width of what is between two tabs, also if it is on several lines, or of its first characters. */
-function widthOf(range: Range, characters = Number.POSITIVE_INFINITY): number {
-  const nodes = document.createTreeWalker(range.commonAncestorContainer);
-  const part = document.createRange();
-  let width = 0;
+/** Tab with what follows it, up to the next one or the end of the line. */
+interface TabbedContent {
+  readonly tab: HTMLElement;
+  readonly content: Node[];
+}
+
+/** Returns the tabs of a paragraph for each line that the document itself begins. */
+function linesOf(paragraph: HTMLElement): readonly (readonly TabbedContent[])[] {
+  const lines: TabbedContent[][] = [[]];
+  for (const node of contentOf(paragraph)) {
+    if (node instanceof HTMLBRElement) lines.push([]);
+    else if (isTab(node)) lines.at(-1)?.push({ tab: node, content: [] });
+    else lines.at(-1)?.at(-1)?.content.push(node);
+  }
+  return lines;
+}
+
+const isTab = (node: Node): node is HTMLElement =>
+  node instanceof HTMLElement && node.classList.contains(TAB_CLASS);
+
+/** Returns texts, tabs, pictures, shapes and line breaks, in the order of the text. */
+function* contentOf(parent: Node): Generator<Node> {
+  for (const node of parent.childNodes) {
+    const isWhole = !(node instanceof Element) || node.matches(`br, img, .docx-shape, .${TAB_CLASS}`);
+    if (isWhole) yield node;
+    else yield* contentOf(node);
+  }
+}
+
+/** Returns the width of a content, also if it is on several lines, or only of its first characters. */
+function widthOf(content: readonly Node[], characters = Number.POSITIVE_INFINITY): number {
+  const range = document.createRange();
   let left = characters;
-  while (nodes.nextNode() && left > 0) {
-    const node = nodes.currentNode;
-    const isPicture = node instanceof Element && node.matches('img, .docx-shape');
-    if (!range.intersectsNode(node) || !(isPicture || node instanceof Text)) continue;
-    part.selectNode(node);
+  let width = 0;
+  for (const node of content) {
+    if (left <= 0) break;
+    range.selectNode(node);
     if (node instanceof Text) {
-      part.setEnd(node, Math.min(left, node.length));
+      range.setEnd(node, Math.min(left, node.length));
       left -= node.length;
     }
-    for (const rect of part.getClientRects()) width += rect.width;
+    for (const rect of range.getClientRects()) width += rect.width;
   }
   return width;
+}
+
+function widthBeforeDecimals(content: readonly Node[]): number {
+  const text = content.map(({ textContent }) => textContent).join('');
+  return widthOf(content, BEFORE_DECIMALS.exec(text)?.[0].length);
 }
