@@ -11,6 +11,18 @@ import {
 import { homedir } from 'node:os';
 import { dirname, join } from 'node:path';
 
+/**
+ * Returns the path of an item without links. Windows doesn't know it on RAM disks and on some cloud and network
+ * drives. There, Node follows the links itself.
+ */
+export function realPathOf(path) {
+  try {
+    return realpathSync.native(path);
+  } catch {
+    return realpathSync(path);
+  }
+}
+
 /** Returns the reason why the app can't run from this folder, or null. */
 export function problemWith(root) {
   // The bundler treats the rest of such a path as part of a URL.
@@ -19,7 +31,7 @@ export function problemWith(root) {
   }
   const data = join(homedir(), 'Dolva');
   // macOS and Windows treat "dolva" and "Dolva" as the same folder.
-  if (existsSync(data) && realpathSync.native(data) === realpathSync.native(root)) {
+  if (existsSync(data) && realPathOf(data) === realPathOf(root)) {
     return `Dolva keeps your projects and chats in ${data}, which is also the folder of its source code. Move the source code to another folder, then start again there.`;
   }
   return null;

@@ -1,6 +1,7 @@
 import { createHash } from 'node:crypto';
-import { lstatSync, realpathSync, rmSync } from 'node:fs';
+import { lstatSync, rmSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
+import { realPathOf } from './checkout.mjs';
 
 /** Time in ms to wait for another process, which may be suspended or hang. */
 const WAIT_LIMIT_MS = 30 * 60_000;
@@ -10,7 +11,7 @@ const isWindows = process.platform === 'win32';
 
 function addressOf(folder) {
   // The user is part of the name, because nobody can remove the file of another user.
-  const owner = `${process.getuid?.()} ${realpathSync.native(folder)}`;
+  const owner = `${process.getuid?.()} ${realPathOf(folder)}`;
   // The name must not begin with "dolva-", as the pipes of the running app do.
   const name = `preparing-dolva-${createHash('sha1').update(owner).digest('hex').slice(0, 16)}`;
   // Linux also has addresses without a file, but versions of Node disagree about their names.

@@ -1,5 +1,5 @@
-import { realpath } from 'node:fs/promises';
 import { dirname, isAbsolute, join, relative, resolve } from 'node:path';
+import { realPathOf } from '../../node/realPathOf';
 import { outsideRoot } from '../files/failures';
 import { foldCase, isWithinPath } from '../files/paths';
 import { refuseUnreachable } from './reachable';
@@ -63,7 +63,7 @@ export class ExplorerRoots {
     await refuseUnreachable(mode === 'entry' ? dirname(place) : place);
     if (this.isSame(root.root, resolved)) {
       if (mode === 'entry') throw outsideRoot('The project folder itself cannot be renamed or removed.');
-    } else if (!this.isWithin(root.realRoot, await realpath(dirname(resolved)))) {
+    } else if (!this.isWithin(root.realRoot, await realPathOf(dirname(resolved)))) {
       throw outsideRoot();
     }
     return { ...root, path: resolved };
@@ -75,7 +75,7 @@ export class ExplorerRoots {
     path: unknown,
   ): Promise<ExplorerRoot & { readonly path: string; readonly realPath: string }> {
     const folder = await this.resolveInRoot(owner, path, 'dir');
-    const realPath = await realpath(folder.path);
+    const realPath = await realPathOf(folder.path);
     if (!this.isWithin(folder.realRoot, realPath)) throw outsideRoot();
     return { ...folder, realPath };
   }

@@ -1,5 +1,5 @@
-import { realpath } from 'node:fs/promises';
 import { basename, dirname, join } from 'node:path';
+import { realPathOf } from '../../node/realPathOf';
 import { ExplorerRefusal } from '../files/failures';
 import type { ExplorerRoots } from './ExplorerRoots';
 
@@ -23,7 +23,7 @@ export class RunningCopies {
   /** Throws if an item is about to be moved or deleted while something is being copied into it or below it. */
   async check(path: string): Promise<void> {
     if (this.#folders.size === 0) return;
-    const realItem = join(await realpath(dirname(path)), basename(path));
+    const realItem = join(await realPathOf(dirname(path)), basename(path));
     for (const folder of this.#folders.values()) {
       if (!this.roots.isWithin(realItem, folder)) continue;
       throw new ExplorerRefusal('busy', `Something is still being copied into "${basename(folder)}".`);

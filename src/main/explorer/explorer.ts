@@ -1,6 +1,7 @@
-import { realpath, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
 import { hostname } from 'node:os';
 import { basename, dirname, join, relative, resolve } from 'node:path';
+import { realPathOf } from '../../node/realPathOf';
 import type { Owner } from '../../shared/lifecycle';
 import type {
   ExplorerChange,
@@ -142,7 +143,7 @@ export function createExplorer({
         latestOpens.set(page, thisOpen);
         const root = resolve(folder);
         await refuseUnreachable(root);
-        const realRoot = await realpath(root);
+        const realRoot = await realPathOf(root);
         if (!(await stat(realRoot)).isDirectory()) throw notAFolder();
         const links = new Map<string, string>();
         const watch = await watchExplorerRoot(platform, { root, realRoot }, (change) =>

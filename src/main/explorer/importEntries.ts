@@ -1,7 +1,8 @@
 import type { Stats } from 'node:fs';
-import { cp, lstat, lutimes, realpath, rename, rm, stat } from 'node:fs/promises';
+import { cp, lstat, lutimes, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
+import { realPathOf } from '../../node/realPathOf';
 import { inBatches } from '../../shared/inBatches';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
 import { STATUS_READS } from '../../shell/answering';
@@ -90,7 +91,7 @@ async function moveInto(
   if (roots.isSame(dirname(path), target.path)) return null;
   const source = await lstat(path);
   if (source.isDirectory()) {
-    const realSource = join(await realpath(dirname(path)), name);
+    const realSource = join(await realPathOf(dirname(path)), name);
     if (roots.isWithin(realSource, target.realPath)) {
       throw new ExplorerRefusal('invalid_name', `"${name}" cannot be moved into itself.`);
     }
@@ -135,7 +136,7 @@ async function copyInto(
   copying: Copying,
 ): Promise<string> {
   await refuseUnreachable(from);
-  const source = await realpath(from);
+  const source = await realPathOf(from);
   const status = await stat(source);
   const name = basename(from);
   if (name === '' || !(status.isDirectory() || status.isFile())) {

@@ -24,7 +24,12 @@ vi.mock('node:fs/promises', async (original) => {
     if (isOnDrive(from) === isOnDrive(to)) return real.rename(from, to);
     throw Object.assign(new Error('EXDEV: cross-device link not permitted'), { code: 'EXDEV' });
   };
-  return { ...real, cp: vi.fn(real.cp), rename: renameOnDrive };
+  // Windows doesn't know the real paths on some drives.
+  const realPathOffDrive = async (path: string) => {
+    if (!isOnDrive(path)) return real.realpath(path);
+    throw Object.assign(new Error('EISDIR: illegal operation on a directory, realpath'), { code: 'EISDIR' });
+  };
+  return { ...real, cp: vi.fn(real.cp), rename: renameOnDrive, realpath: realPathOffDrive };
 });
 
 test('an item is moved to another drive, unless it changes meanwhile', async () => {
@@ -43,6 +48,7 @@ test('an item is moved to another drive, unless it changes meanwhile', async () 
   const move = (name: string) =>
     explorer.importEntries(1, { mode: 'move', targetDir: join(root, 'drive'), sources: [join(root, name)] });
 
+  expect(await explorer.openRoot(2, join(root, 'drive'), () => {})).toMatchObject({ ok: true });
   expect(await move('scans')).toMatchObject({ imported: [{ to: join(root, 'drive', 'scans') }], failed: [] });
   const moved = join(root, 'drive', 'scans', 'north', '1.las');
   expect([readFileSync(moved, 'utf8'), statSync(moved).mtimeMs]).toEqual(['points', 1_000_000]);

@@ -33,7 +33,7 @@ const withServer = vi.hoisted(() => <Module extends object>(module: Module): Mod
       if (server.isSilent && isBlocking) server.blocking.push(name);
       const isKnown = /^l?stat$/.test(name);
       if (server.isSilent && !isBlocking && !isKnown) return never();
-      if (name === 'realpath') return path;
+      if (name === 'realpath') return Promise.resolve(path);
       const result = value(server.folder + path.slice(server.path.length), ...rest);
       // The system still describes known files, from its cache.
       return server.isSilent && isKnown ? result.catch(never) : result;

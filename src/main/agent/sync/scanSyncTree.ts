@@ -1,5 +1,6 @@
-import { lstat, readdir, realpath } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
+import { realPathOf } from '../../../node/realPathOf';
 import { inBatches } from '../../../shared/inBatches';
 import { isWithinPath } from '../../files/paths';
 import { type FileStamp, forgetSyncPaths, type SyncManifest } from './syncManifest';
@@ -53,7 +54,7 @@ export async function scanSyncTree(
 
   const reached = await inBatches([...places], CHECKS_AT_ONCE, async (path) => {
     // A parent folder may have been replaced by a link since the change was noted.
-    const folder = await realpath(join(root, dirname(path))).catch(() => null);
+    const folder = await realPathOf(join(root, dirname(path))).catch(() => null);
     return folder !== null && isWithinPath(folder, root) ? [path] : [];
   });
   for (let next = reached.flat(); next.length > 0; ) {

@@ -1,4 +1,5 @@
-import { realpath, stat } from 'node:fs/promises';
+import { stat } from 'node:fs/promises';
+import { realPathOf } from '../../../node/realPathOf';
 import type { TaskQueue } from '../../taskQueue';
 import { type ChangedFile, scanSyncTree } from './scanSyncTree';
 import type { SyncFolder } from './syncFolders';
@@ -35,7 +36,7 @@ export async function uploadChanges(
   manifest: SyncManifest,
   { service, uploads, tries }: UploadNeeds,
 ): Promise<Unfinished> {
-  const root = await realpath(folder.root).catch(() => null);
+  const root = await realPathOf(folder.root).catch(() => null);
   const isThere = root !== null && (await stat(root)).isDirectory();
   if (!isThere || !service.takes(chatId)) return { paths: [], needsToken: false };
   const changed = await scanSyncTree(root, manifest, places);

@@ -1,5 +1,5 @@
-import { realpath } from 'node:fs/promises';
 import { join } from 'node:path';
+import { realPathOf } from '../../../node/realPathOf';
 import { isWithinPath } from '../../files/paths';
 import { putBlockBlob } from './putBlockBlob';
 import type { TryOptions } from './tries';
@@ -15,7 +15,7 @@ export async function uploadSyncFile(
   options: TryOptions,
 ): Promise<'uploaded' | 'gone' | 'failed'> {
   try {
-    const file = await realpath(join(root, path));
+    const file = await realPathOf(join(root, path));
     // The file has been replaced by a link that leads out of the folder.
     if (!isWithinPath(file, root)) return 'gone';
     await putBlockBlob(file, address, options);

@@ -1,4 +1,5 @@
-import { lstat, realpath } from 'node:fs/promises';
+import { lstat } from 'node:fs/promises';
+import { realPathOf } from '../../../node/realPathOf';
 import { binaryKindOf } from '../../../shared/binaryFiles';
 import { record } from '../../../shared/read';
 import { NO_FILE } from '../../../shared/records/fileTools';
@@ -156,7 +157,7 @@ async function pathOf(written: string, { turn: { workplace } }: ToolContext): Pr
 
 /** Returns the file that the app reads, since a link with a harmless name may lead to a secret file. */
 async function targetOf(path: string, turn: Turn): Promise<string> {
-  const target = (each: string) => realpath(each).catch(() => null);
+  const target = (each: string) => realPathOf(each).catch(() => null);
   const found = (await target(path)) ?? (await findPath(turn, path)) ?? path;
   return (await target(found)) ?? found;
 }
