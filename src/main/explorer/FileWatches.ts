@@ -1,5 +1,6 @@
 import { type FSWatcher, watch } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { realPathOf } from '../../node/realPathOf';
 import { answersWithin } from '../../shell/answering';
 import { Burst } from '../Burst';
 
@@ -48,10 +49,14 @@ export class FileWatches {
     if (this.#watchers.has(folder)) return;
     // Watching a folder on a server that is out of reach would block the whole app.
     if (!(await answersWithin(folder))) return;
+    // Some versions of Node end the process when a file changes in a folder whose path has short names of Windows.
+    const place = await realPathOf(folder).catch(() => folder);
     const isWanted = this.#files.some((file) => dirname(file) === folder);
     if (!isWanted || this.#watchers.has(folder)) return;
     try {
-      const watcher = watch(folder, { persistent: false }, (_type, name) => this.#note(folder, name));
+      const watcher = watch(place, { persistent: false }, (_type, name) =>
+        this.#note(folder, name === basename(place) ? null : name),
+      );
       watcher.on('error', () => this.#note(folder, null));
       this.#watchers.set(folder, watcher);
     } catch {
@@ -64,15 +69,12 @@ export class FileWatches {
     this.#watchers.delete(folder);
   }
 
-  /**
-   * Notes a changed entry of a folder. Without a name, or if the folder itself is gone, any file may differ.
-   */
+  /** Notes a changed entry of a folder. The name is null if any file may differ, or the folder itself is gone. */
   #note(folder: string, name: string | null): void {
-    const isWhole = name === null || name === basename(folder);
     const changed = this.#files.filter((file) =>
-      isWhole ? dirname(file) === folder : this.fold(file) === this.fold(join(folder, name)),
+      name === null ? dirname(file) === folder : this.fold(file) === this.fold(join(folder, name)),
     );
-    if (isWhole) this.#close(folder);
+    if (name === null) this.#close(folder);
     if (changed.length === 0) return;
     for (const file of changed) this.#changed.add(file);
     this.#burst.note();

@@ -2,6 +2,7 @@ import { type FSWatcher, watch } from 'node:fs';
 import { lstat, opendir, stat } from 'node:fs/promises';
 import { basename, join, parse, sep } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
+import { realPathOf } from '../../node/realPathOf';
 import { answersWithin, remoteFolderOf } from '../../shell/answering';
 import { kindAt } from '../../shell/kindAt';
 import { isIgnoredName } from './names';
@@ -45,8 +46,10 @@ export async function watchTree(
     // Node starts to watch synchronously, so an unresponsive server would block the whole app.
     if (!(await answersWithin(folder))) throw new Error(`The drive or server of ${folder} doesn’t answer.`);
     const found = await identityOf(folder);
+    // Some versions of Node end the process when a file changes in a folder whose path has short names of Windows.
+    const place = await realPathOf(folder).catch(() => folder);
     if (isStopped) return;
-    const watch = watchOnce(platform, folder, {
+    const watch = watchOnce(platform, place, {
       changed: listener.changed,
       lost: () => {
         if (watch !== current) return;
