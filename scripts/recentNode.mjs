@@ -29,10 +29,13 @@ export function setThreads() {
   return platform !== 'win32';
 }
 
-/** Whether a version of Node can run the app. Earlier ones have no database, or print a warning about it. */
+/**
+ * Whether a version of Node can run the app. Earlier ones have no database, or cut texts in it. On Windows, they may
+ * also end without a message when they connect to another program.
+ */
 export function canRunApp(version = versions.node) {
   const [major, minor] = version.split('.').map(Number);
-  return major >= 26 || (major === 24 && minor >= 15);
+  return major > 26 || (major === 26 && minor >= 1) || (major === 24 && minor >= 16);
 }
 
 /**

@@ -15,10 +15,12 @@ afterEach(() => rmSync(folder, { recursive: true }));
 
 test.each([
   ['20.20.2', false],
-  ['24.14.1', false],
-  ['24.15.0', true],
+  ['24.15.0', false],
+  ['24.16.0', true],
   ['25.9.0', false],
-  ['26.0.0', true],
+  ['26.0.0', false],
+  ['26.1.0', true],
+  ['27.0.0', true],
 ])('Node %s can run the app: %s', (version, expected) => {
   expect(canRunApp(version)).toBe(expected);
 });

@@ -2,7 +2,15 @@
 // yet.
 import { spawn, spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
+import {
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  unlinkSync,
+  writeFileSync,
+} from 'node:fs';
 import { constants } from 'node:os';
 import { delimiter, dirname, join, resolve } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -81,8 +89,9 @@ export async function once(stamp, state, work, isWhole = () => true) {
     }
     const problem = permissionProblem(root, dirname(path));
     if (problem) missing(problem);
-    // Interrupted work must not count as done.
-    rmSync(path, { force: true });
+    // Interrupted work must not count as done. Some versions of Node crash in `rmSync` if the path has Chinese,
+    // Japanese or Korean letters.
+    if (existsSync(path)) unlinkSync(path);
     await work();
     mkdirSync(dirname(path), { recursive: true });
     writeFileSync(path, digest);
@@ -157,7 +166,7 @@ export async function installNode() {
     missing(
       canRunApp()
         ? 'Dolva can’t be packed on this system, because the npm registry has no Node.js for it.'
-        : `Dolva needs Node.js 24 from 24.15 on, or 26 or newer, but this is ${process.version}. Install it from your system’s packages, then start again.`,
+        : `Dolva needs Node.js 24 from 24.16 on, or 26.1 or newer, but this is ${process.version}. Install it from your system’s packages, then start again.`,
     );
   if (!nodePackage) return noNode();
   const folder = join(root, '.cache/node');
