@@ -19,6 +19,11 @@ test.each([
   expect([found, missed].map(globFilter(glob))).toEqual([true, false]);
 });
 
+test('on Windows, a glob may have the separator of the paths there', () => {
+  const found = (platform: NodeJS.Platform) => globFilter('plans\\**\\*.csv', platform)('plans/1/doors.csv');
+  expect([found('win32'), found('linux')]).toEqual([true, false]);
+});
+
 test.each([
   ['\\bÖffnung\\b', 'die Öffnung (2)', 'Türöffnungen'],
   ['T\\w+r', 'Tür 900', 'T-r'],

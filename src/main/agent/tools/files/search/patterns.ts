@@ -53,10 +53,11 @@ export function searchPattern(text: string): SearchPattern {
 /**
  * Returns a function that tells whether a glob matches a file, given by its path below the searched folder and
  * with "/" as separator. A glob without a slash is compared with the file's name. Commas may separate several
- * globs.
+ * globs. On Windows, "\\" is a slash as well, as in the paths that the agent sees.
  */
-export function globFilter(glob: string): (path: string) => boolean {
-  const whole = glob.normalize('NFC').replace(/^\.\//, '');
+export function globFilter(glob: string, platform = process.platform): (path: string) => boolean {
+  const withSlashes = platform === 'win32' ? glob.replaceAll('\\', '/') : glob;
+  const whole = withSlashes.normalize('NFC').replace(/^\.\//, '');
   const parts = whole.split(/,(?![^{]*\})/).map((part) => part.trim());
   const isList = parts.length > 1 && parts.every((part) => /[*?.]/.test(part));
   const filters = [whole, ...(isList ? parts : [])].map((part) => {
