@@ -6,17 +6,19 @@ import { temporaryFolder } from '../agent/testing/temporaryFolder';
 import { isOnlyInCloud, withCloudEntries } from './cloudFiles';
 
 test.each([
-  ['win32', 5000, 0, true],
-  ['win32', 5000, 16, false],
+  ['win32', 5000, 0, 'C:\\Users\\ada\\OneDrive', true],
+  ['win32', 5000, 0, '\\\\server\\plans', false],
+  ['win32', 5000, 16, 'C:\\', false],
   // Windows stores such small files in the directory entry.
-  ['win32', 300, 0, false],
-  ['darwin', 300, 0, true],
-  ['darwin', 0, 0, false],
-  ['linux', 5000, 0, false],
+  ['win32', 300, 0, 'C:\\', false],
+  ['darwin', 300, 0, '/Users/ada/Library', true],
+  ['darwin', 300, 0, '/Volumes/Plans', false],
+  ['darwin', 0, 0, '/', false],
+  ['linux', 5000, 0, '/', false],
 ] as const)(
-  'on %s, a file of %d bytes in %d blocks is only in the cloud: %s',
-  (platform, size, blocks, isThere) => {
-    expect(isOnlyInCloud({ size, blocks }, platform)).toBe(isThere);
+  'on %s, a file of %d bytes in %d blocks at %s is only in the cloud: %s',
+  (platform, size, blocks, place, isThere) => {
+    expect(isOnlyInCloud({ size, blocks }, place, platform)).toBe(isThere);
   },
 );
 

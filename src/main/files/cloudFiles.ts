@@ -4,16 +4,21 @@ import { join } from 'node:path';
 /** Maximum size in bytes of a local file that may use no disk blocks, by platform. */
 const BLOCKLESS_BYTES: Partial<Record<NodeJS.Platform, number>> = { darwin: 0, win32: 4096 };
 
+/** Start of the real paths on servers, by platform. Network drives of Windows have the address of their server. */
+const SERVERS: Partial<Record<NodeJS.Platform, RegExp>> = { darwin: /^\/Volumes\//, win32: /^\\\\/ };
+
 /**
  * Whether the content of a file is only in OneDrive, iCloud or a similar service. Reading the file would
- * download it.
+ * download it. `realPlace` is the real path of the file or of a folder around it: on a server, files may use no
+ * disk blocks because equal parts are stored only once.
  */
 export function isOnlyInCloud(
   { size, blocks }: Pick<Stats, 'size' | 'blocks'>,
+  realPlace: string,
   platform: NodeJS.Platform = process.platform,
 ): boolean {
   const least = BLOCKLESS_BYTES[platform];
-  return least !== undefined && size > least && blocks === 0;
+  return least !== undefined && size > least && blocks === 0 && !SERVERS[platform]?.test(realPlace);
 }
 
 export type FolderEntry = Pick<Dirent, 'name' | 'isFile' | 'isDirectory' | 'isSymbolicLink'>;

@@ -1,6 +1,7 @@
 import { access, constants, readFile, stat } from 'node:fs/promises';
 import { basename, isAbsolute } from 'node:path';
 import { fileURLToPath } from 'node:url';
+import { realPathOf } from '../../node/realPathOf';
 import { IMAGE_TYPES } from '../../shared/imageTypes';
 import { fieldsOf } from '../../shared/read';
 import type { FileStat, OpenDialogOptions, PickedFile } from '../../shared/records/files';
@@ -92,7 +93,8 @@ async function examine(path: string): Promise<FileStat> {
     if (found.isDirectory()) return { ...about, kind: 'folder', size: 0, ext: '', mime: null };
     const ext = extensionOf(name);
     const { size } = found;
-    return { ...about, kind: 'file', size, ext, mime: mimeTypeOf(ext), isOnlyInCloud: isOnlyInCloud(found) };
+    const isCloudFile = found.blocks === 0 && isOnlyInCloud(found, await realPathOf(path));
+    return { ...about, kind: 'file', size, ext, mime: mimeTypeOf(ext), isOnlyInCloud: isCloudFile };
   } catch {
     return absent;
   }

@@ -1,5 +1,6 @@
 import { type FileHandle, open, readdir, stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { realPathOf } from '../../../node/realPathOf';
 import { looksBinary } from '../../../shared/fileText';
 import type {
   ProjectListing,
@@ -49,12 +50,12 @@ export async function indexProjectSources({
   const add = (found: Found) => results.add(Promise.resolve(found));
 
   const pool = new ReadBufferPool(12, 8192);
-  const addFile = async (path: string) => {
+  const addFile = async (path: string, realSource: string) => {
     const slot = await pool.acquire();
-    results.add(readFileEntry(path, pool.buffer(slot)).finally(() => pool.release(slot)));
+    results.add(readFileEntry(path, realSource, pool.buffer(slot)).finally(() => pool.release(slot)));
   };
 
-  const walk = async (folder: string): Promise<void> => {
+  const walk = async (folder: string, realSource: string): Promise<void> => {
     add({ entry: { path: folder, kind: 'folder', size: 0, ext: '' } });
     const children = await readdir(folder, { withFileTypes: true }).catch(() => null);
     if (!children) return add(SKIPPED);
@@ -64,21 +65,22 @@ export async function indexProjectSources({
       const path = join(folder, child.name);
       const isSkipped = child.isDirectory() && isLeftOut(child.name);
       if (isSkipped || isHidden(child.name) || child.isSymbolicLink()) add(SKIPPED);
-      else if (child.isDirectory()) await walk(path);
-      else if (child.isFile()) await addFile(path);
+      else if (child.isDirectory()) await walk(path, realSource);
+      else if (child.isFile()) await addFile(path, realSource);
     }
   };
 
   for (const { path, kind } of sources) {
     if (truncated) break;
-    if (kind === 'folder') await walk(path);
-    else await addFile(path);
+    const realSource = await realPathOf(path).catch(() => path);
+    if (kind === 'folder') await walk(path, realSource);
+    else await addFile(path, realSource);
   }
   await results.drain();
   return { generated_at: new Date().toISOString(), entries, truncated, skipped };
 }
 
-async function readFileEntry(path: string, buffer: Buffer): Promise<Found> {
+async function readFileEntry(path: string, realSource: string, buffer: Buffer): Promise<Found> {
   const facts = await stat(path).catch(() => null);
   if (!facts) return SKIPPED;
   const ext = extensionOf(path);
@@ -86,7 +88,9 @@ async function readFileEntry(path: string, buffer: Buffer): Promise<Found> {
   if (!isText && facts.size > MAX_BINARY_SIZE) return SKIPPED;
   const entry = { path, kind: 'file', size: facts.size, ext };
   const preview =
-    isText && facts.size > 0 && !isOnlyInCloud(facts) ? await readPreview(path, buffer) : undefined;
+    isText && facts.size > 0 && !isOnlyInCloud(facts, realSource)
+      ? await readPreview(path, buffer)
+      : undefined;
   return { entry: preview === undefined ? entry : { ...entry, preview } };
 }
 

@@ -1,4 +1,13 @@
-import { closeSync, fstatSync, openSync, readdirSync, readFileSync, readSync, statSync } from 'node:fs';
+import {
+  closeSync,
+  fstatSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  realpathSync,
+  statSync,
+} from 'node:fs';
 import { basename, join } from 'node:path';
 import { binaryKindOf } from '../../../../../shared/binaryFiles';
 import { looksBinary } from '../../../../../shared/fileText';
@@ -46,6 +55,7 @@ const NO_DOCUMENTS: ReadonlySet<string> = new Set(['pictures', 'films and record
  */
 export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSearch): FoundLines {
   const latest = performance.now() + timeMs;
+  const realRoot = realPathIn(root);
   const wanted = searchPattern(pattern);
   const unreadable: string[] = [];
   const tooLarge: string[] = [];
@@ -71,7 +81,7 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
     if (performance.now() > latest) return result(true, UNFINISHED);
     if (files && !files(name)) continue;
     const status = statSync(path, { throwIfNoEntry: false });
-    if (status && isOnlyInCloud(status)) {
+    if (status && isOnlyInCloud(status, realRoot)) {
       inCloud += 1;
       continue;
     }
@@ -94,6 +104,15 @@ export function searchFiles({ root, pattern, glob, maxResults, timeMs }: FileSea
     }
   }
   return result(false);
+}
+
+/** Returns the real path of the searched folder, or the path itself on drives where Windows doesn't know it. */
+function realPathIn(root: string): string {
+  try {
+    return realpathSync.native(root);
+  } catch {
+    return root;
+  }
 }
 
 /** Returns the beginning of a long line, or the part around the match if it comes later. */
