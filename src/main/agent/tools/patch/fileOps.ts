@@ -7,6 +7,7 @@ import { NO_FILE, type PatchResult } from '../../../../shared/records/fileTools'
 import { completeStatus, noteOwnVersion, versionOf } from '../../../files/fileVersion';
 import { readBeginning } from '../../../files/readBeginning';
 import { realTarget } from '../../../files/realTarget';
+import { isSameIgnoringCase, renameItself } from '../../../files/renameItself';
 import { copyRights, replaceFile } from '../../../files/replaceFile';
 import { decodeUserText } from '../../../files/systemText';
 import { writeNewFile } from '../../../files/writeNewFile';
@@ -167,11 +168,24 @@ async function move(
   output: string,
 ): Promise<AppliedPatch> {
   const from = request.file;
-  if (await statusOf(to)) {
+  const isTaken = (await statusOf(to)) !== null;
+  const isItself = isTaken && (await isSameIgnoringCase(from.path, to.path));
+  if (isTaken && !isItself) {
     throw new PatchFailure(`Cannot move ${from.label} to ${to.label}: it exists already`);
   }
   await refuseBinary(to);
   return withFormer(request, before, output, async () => {
+    if (isItself) {
+      await refuseWhenOutdated(request, before);
+      await renameItself(from.path, to.path);
+      try {
+        await replaceFile(to.path, content);
+      } catch (error) {
+        await renameItself(to.path, from.path);
+        throw error;
+      }
+      return to;
+    }
     await mkdir(dirname(to.path), { recursive: true });
     await writeNewFile(to.path, content);
     try {

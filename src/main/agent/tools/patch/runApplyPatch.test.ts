@@ -136,6 +136,14 @@ test.each<Refusal>([
   expect(readdirSync(folder)).toHaveLength(5);
 });
 
+test('the case of a file name can be changed, also on disks that ignore it', async () => {
+  const { patch, read, folder } = openProject();
+  const diff = '*** Move to: Doors.csv\n+D-03\n*** End of File';
+  expect(await patch('update_file', 'doors.csv', diff)).toContain('Doors.csv');
+  expect(readdirSync(folder).filter((name) => /doors/i.test(name))).toEqual(['Doors.csv']);
+  expect(read('Doors.csv')).toBe('D-01\nD-02\nD-03\n');
+});
+
 test('simultaneous patches to the same file are all applied', async () => {
   const { patch, read } = openProject();
   const numbers = Array.from({ length: 10 }, (_, number) => `N-${number}`);
