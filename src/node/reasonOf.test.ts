@@ -25,6 +25,10 @@ test.each([
   [failure('ENOENT', 'mkdir', join(import.meta.dirname, 'new')), 'The disk is write-protected.'],
   [failure('ENOENT', 'mkdir', join(import.meta.dirname, 'missing', 'new')), 'ENOENT: as the system says it'],
   [failure('EACCES', 'open', '/home/ada/Dolva'), 'Dolva has no permission for /home/ada/Dolva.'],
+  [
+    failure('EBUSY', 'unlink', 'C:\\Rooms.xlsx'),
+    'Another program has C:\\Rooms.xlsx open. Close it there, then try again.',
+  ],
   // Linux reports ENOSPC when too many folders are watched.
   [failure('ENOSPC', 'watch'), 'ENOSPC: as the system says it'],
   [new Error('No levels.'), 'No levels.'],

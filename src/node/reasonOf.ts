@@ -36,13 +36,16 @@ export function diskReason(error: unknown): string | null {
 /** Returns an explanation of a system error for users, or null if the error doesn't come from the system. */
 export function systemReason(error: unknown): string | null {
   const { code, syscall, path, dest } = Object(error) as SystemError;
+  if (code === 'EBUSY' && typeof path === 'string') return openElsewhere(path);
   const isForbidden = (code === 'EACCES' || code === 'EPERM') && typeof path === 'string';
   // Windows doesn't allow an open file to be replaced.
   if (isForbidden && syscall === 'rename' && typeof dest === 'string' && process.platform === 'win32') {
-    return `Another program has ${dest} open. Close it there, then try again.`;
+    return openElsewhere(dest);
   }
   return isForbidden ? `Dolva has no permission for ${path}.` : diskReason(error);
 }
+
+const openElsewhere = (path: string) => `Another program has ${path} open. Close it there, then try again.`;
 
 /** Returns the message of an error, with an explanation for users in place of system codes. */
 export function reasonOf(error: unknown): string {
