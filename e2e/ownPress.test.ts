@@ -35,7 +35,7 @@ async function use(name: string, args: object): Promise<void> {
   if (!result.ok) throw new Error(result.error.message);
 }
 
-posixTest('the agent can’t approve its own commands by pressing in Dolva', async () => {
+posixTest('the agent can’t approve its own commands or log out by pressing in Dolva', async () => {
   const { person } = app;
   const clickOn = async (name: string) => {
     const element = await person.find(`::-p-aria([name="${name}"][role="button"])`).waitHandle();
@@ -45,18 +45,24 @@ posixTest('the agent can’t approve its own commands by pressing in Dolva', asy
     await element.evaluate((button) => (button as HTMLElement).click());
     await person.key('Enter');
   };
-  const press = async (control: { title: string; press: () => Promise<void> }) => {
+  const pressInVain = async (control: { title: string; press: () => Promise<void> }) => {
     desktop.controls = [control];
     await use('app_screenshot', { app: 'Dolva' });
     const actions = [{ type: 'click', element_index: 0 }];
-    await use('app_batch', { app: 'Dolva', actions });
+    const pressing = use('app_batch', { app: 'Dolva', actions });
+    await expect(pressing).rejects.toThrow('only the user may do this');
   };
 
-  await press({ title: 'Approvals', press: () => clickOn('Approvals: Ask first') });
+  await pressInVain({ title: 'Approvals', press: () => clickOn('Approvals: Ask first') });
   expect(await person.shown()).not.toContain('Approve automatically');
 
+  await person.press('Account');
+  await person.click('Settings');
+  await pressInVain({ title: 'Log out', press: () => clickOn('Log out') });
+  await person.press('Close settings');
+
   // The request appears between the click of the agent and its effect.
-  await press({
+  await pressInVain({
     title: 'Approve',
     press: async () => {
       await app.write('run echo oak');

@@ -64,6 +64,7 @@ export function createDesktop({
       COMPUTER_SET_ACTIVE: ({ window }, active) => computer.setActive(active === true, window),
       COMPUTER_RESET_KILL_SWITCH: () => computer.resetKillSwitch(),
       COMPUTER_OWN_PRESS_READY: ({ page }, id) => ownPresses.pageReady(page.id, id),
+      COMPUTER_OWN_PRESS_IGNORED: (_caller, id) => ownPresses.pageIgnored(id),
     },
     permissions,
     helper,

@@ -57,7 +57,7 @@ export function AccountMenu() {
         {user && (
           <>
             <DropdownMenuSeparator />
-            <DropdownMenuItem onSelect={() => void logOut()}>
+            <DropdownMenuItem onSelect={() => void logOut()} data-user-only>
               <LogOut />
               Log out
             </DropdownMenuItem>

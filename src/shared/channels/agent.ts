@@ -69,6 +69,7 @@ export const desktopChannels = {
   COMPUTER_RESET_KILL_SWITCH: request('dolva:computer:reset-kill-switch', 'computer', 'resetKillSwitch', of<() => void>()),
   COMPUTER_OWN_PRESS: push('dolva:computer:own-press', 'computer', 'onOwnPress', of<(id: number, phase: 'begin' | 'end') => void>()),
   COMPUTER_OWN_PRESS_READY: send('dolva:computer:own-press-ready', 'computer', 'readyForOwnPress', of<(id: number) => void>()),
+  COMPUTER_OWN_PRESS_IGNORED: send('dolva:computer:own-press-ignored', 'computer', 'ignoredOwnPress', of<(id: number) => void>()),
   OVERLAY_EVENT: push('dolva:overlay:event', null, null, of<(event: OverlayEvent) => void>()),
   PERM_CHECK: request('dolva:perm:check', 'permissions', 'check', of<() => PermissionStatus>()),
   PERM_REQUEST_ACCESSIBILITY: request('dolva:perm:request-accessibility', 'permissions', 'requestAccessibility', of<() => boolean>()),

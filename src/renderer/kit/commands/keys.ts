@@ -51,6 +51,10 @@ export const typesCharacter = (event: KeyboardEvent): boolean =>
 /** Like `typesCharacter`, but without the space, because it also presses buttons. */
 export const isWriting = (event: KeyboardEvent): boolean => event.key !== ' ' && typesCharacter(event);
 
+/** Whether an element is a field for text, or inside of one. */
+export const isInTextField = (element: Element | null): boolean =>
+  element?.closest(FIELDS)?.matches('select') === false;
+
 /** The pane that was used last. It gets the keys while no element has the focus. */
 let lastPane: Element | null = null;
 
@@ -75,8 +79,7 @@ function onKeyDown(event: KeyboardEvent): void {
   if (event.defaultPrevented || event.isComposing) return;
 
   // Each step of undo or redo takes the program a moment. While the key is held, dozens of them would queue up.
-  const isInText = element?.closest(FIELDS)?.matches('select') === false;
-  if (event.repeat && !isInText && hasMod(event) && /^[zy]$/i.test(shortcutKey(event))) {
+  if (event.repeat && !isInTextField(element) && hasMod(event) && /^[zy]$/i.test(shortcutKey(event))) {
     event.preventDefault();
     return;
   }
@@ -171,7 +174,7 @@ const usedPane = () => (lastPane?.checkVisibility() ? lastPane : null);
 
 function offerToTab(event: KeyboardEvent, focused: Element | null): boolean {
   // Shortcuts pressed in a text field must not reach the document around it.
-  if (focused?.closest(FIELDS)?.matches('select') === false) return false;
+  if (isInTextField(focused)) return false;
   const pane = usedPane();
   return shownTabs().some(
     (tab) =>

@@ -42,6 +42,7 @@ export function ConfirmActionDialog({
             className="min-w-24"
             busy={busy}
             onClick={confirm}
+            data-user-only
           >
             {confirmLabel}
           </GlassButton>

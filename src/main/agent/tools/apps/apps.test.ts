@@ -232,7 +232,7 @@ test('Dolva is controlled only if requested by name, and never while it waits fo
 });
 
 test('a press in Dolva begins only after all pages ignore clicks on the user’s decisions', async () => {
-  const { result, failure, look, happens, done, window } = open();
+  const { agent, result, failure, look, happens, done, window } = open();
   const batch = { app: 'Dolva', actions: [{ type: 'click', element_index: 3 }] };
   const pushes = () => window.page.pushed.filter(([key]) => key === 'COMPUTER_OWN_PRESS');
   await look('Dolva');
@@ -244,9 +244,15 @@ test('a press in Dolva begins only after all pages ignore clicks on the user’s
   ]);
   expect(done()).toEqual(['press 41']);
 
+  const { COMPUTER_OWN_PRESS_IGNORED } = agent.services.desktop.handlers;
+  happens.afterPress = async () => COMPUTER_OWN_PRESS_IGNORED({ page: window.page, window }, 2);
+  happens.beforePress = async () => {};
+  expect(await failure('app_batch', batch)).toContain('only the user may do this');
+  expect(done()).toEqual(['press 41']);
+
   happens.ready = false;
   expect(await failure('app_batch', batch)).toContain('A window of Dolva doesn’t respond');
-  expect(pushes()).toHaveLength(4);
+  expect(pushes()).toHaveLength(6);
   expect(done()).toEqual([]);
 });
 

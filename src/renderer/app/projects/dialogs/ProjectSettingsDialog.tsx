@@ -129,7 +129,7 @@ function ProjectForm({ project, typed, saving, onSaving, onSaved }: ProjectFormP
   }
 
   return (
-    <form className="flex flex-col gap-4" onSubmit={save}>
+    <form className="flex flex-col gap-4" onSubmit={save} data-user-only>
       <div className="flex flex-col gap-1.5">
         <label htmlFor={`${id}name`}>Name</label>
         <GlassInput

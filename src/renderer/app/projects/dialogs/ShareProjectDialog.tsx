@@ -90,7 +90,7 @@ function Sharing({ projectId, projectName, canManage, sending, onSending }: Shar
   return (
     <>
       {canManage && (
-        <form className="flex gap-2" onSubmit={invite} noValidate>
+        <form className="flex gap-2" onSubmit={invite} noValidate data-user-only>
           <GlassInput
             ref={field}
             type="email"

@@ -71,7 +71,11 @@ export function SettingsDialog() {
             active={section?.id ?? ''}
             onActivate={setActive}
           />
-          <div key={section?.id} className="focus-inset min-w-0 flex-1 overflow-y-auto px-8 py-6">
+          <div
+            key={section?.id}
+            className="focus-inset min-w-0 flex-1 overflow-y-auto px-8 py-6"
+            data-user-only
+          >
             {section && <section.Content open={open} />}
           </div>
         </div>

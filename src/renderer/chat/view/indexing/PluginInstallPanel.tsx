@@ -53,7 +53,7 @@ export function PluginInstallPanel({ needs, onInstall, onSkip }: PluginInstallPa
           </p>
         ))}
       <div className="flex gap-2">
-        <GlassButton size="sm" variant="primary" disabled={installing} onClick={install}>
+        <GlassButton size="sm" variant="primary" disabled={installing} onClick={install} data-user-only>
           {installing && <BusyRing />}
           {installing ? 'Installing…' : 'Install'}
         </GlassButton>
