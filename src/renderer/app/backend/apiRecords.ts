@@ -57,7 +57,7 @@ export interface RenderFields {
 
 export interface RenderJob {
   readonly id: string;
-  /** `queued`, `running`, `failed` or `cancelled`. Any other value means that the render is finished. */
+  /** `queued`, `running`, `failed`, `cancelled`, or another value for a render that may be finished. */
   readonly status: string;
   readonly error?: { readonly message: string } | null;
 }

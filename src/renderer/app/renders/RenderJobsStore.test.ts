@@ -92,6 +92,21 @@ test.each([
   expect(toast.error).toHaveBeenCalledWith(message);
 });
 
+test('a render in an unknown state is saved only when its image is ready', async () => {
+  const service = fakeService(SERVICE);
+  service.answers['GET /renders/r1'] = () => ({ id: 'r1', status: 'sharpening' });
+  const image = () =>
+    service.count('GET /renders/r1/image') < 20 ? refusal(404, 'not_found') : new Response('png');
+  service.answers['GET /renders/r1/image'] = image;
+  const ended = renders().start(request);
+  await vi.advanceTimersByTimeAsync(19 * 3000);
+  expect(renders().active).not.toEqual({});
+  await vi.advanceTimersByTimeAsync(3000);
+  await ended;
+  expect(toast.success).toHaveBeenCalledTimes(1);
+  expect(toast.error).not.toHaveBeenCalled();
+});
+
 test('a cancelled render ends without a message and is deleted from the service', async () => {
   const service = fakeService({ ...SERVICE, 'GET /renders/r1': () => ({ id: 'r1', status: 'running' }) });
   const ended = renders().start(request);

@@ -4,7 +4,6 @@ import { toastButton } from '../../kit/notices/toastButton';
 import { fileNameOf } from '../../kit/text/text';
 import { onSignOut } from '../auth/resetAllStores';
 import { backendApi } from '../backend/api';
-import type { RenderJob } from '../backend/apiRecords';
 import { ApiError } from '../backend/client';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
 import { pause } from '../backend/pause';
@@ -63,6 +62,8 @@ export const RENDER_NOTE_LIMIT = 2000;
 const POLL_MS = 3000;
 /** Number of consecutive failures after which a request for a job is given up. */
 const MAX_FAILURES = 6;
+/** Number of refused requests for the image, three seconds apart, after which a render is given up. */
+const MAX_REFUSALS = 200;
 const FAILURE = 'The render failed.';
 
 const EMPTY: RenderJobsData = { active: {}, notes: {}, prompting: null };
@@ -95,13 +96,12 @@ export const RenderJobsStore = createStore<RenderJobs>()((set, get) => {
         active: { ...active, [key]: { phase: 'capturing', startedAt: Date.now(), jobId: null } },
       }));
       try {
-        const { id, status, error } = await render(request, job.signal, (state) => change(key, state));
-        if (status === 'cancelled') return;
-        if (status === 'failed') throw new Error(error?.message || FAILURE);
-        const bytes = await patiently(() => backendApi.renders.image(id, job.signal), job.signal);
+        const rendered = await render(request, job.signal, (state) => change(key, state));
+        if (!rendered) return;
+        const { jobId, bytes } = rendered;
         const name = pictureName(request.modelName, new Date());
         const { path } = await dolva.models.saveRender({ folder: request.folder ?? '', name, bytes });
-        forget(id);
+        forget(jobId);
         announce(key, path);
       } catch (error) {
         if (!job.signal.aborted) toast.error(coreErrorMessage(userErrorMessage(error, FAILURE)));
@@ -141,12 +141,17 @@ RenderJobsStore.subscribe(({ active }, before) => {
 
 onSignOut('renderJobs', () => RenderJobsStore.getState().reset());
 
-/** Sends the current view to the service and returns the job in its final state. */
+interface Rendered {
+  readonly jobId: string;
+  readonly bytes: Uint8Array;
+}
+
+/** Sends the current view to the service and returns the image, or null if the service has cancelled the job. */
 async function render(
   { capture, projectId, modelName, view, note }: RenderRequest,
   signal: AbortSignal,
   tell: (state: Partial<RenderJobState>) => void,
-): Promise<RenderJob> {
+): Promise<Rendered | null> {
   const image = await capture();
   signal.throwIfAborted();
   tell({ phase: 'sending' });
@@ -154,13 +159,33 @@ async function render(
   let job = await backendApi.renders.create(projectId, image, fields, signal);
   tell({ phase: 'rendering', jobId: job.id });
 
-  while (job.status === 'queued' || job.status === 'running') {
+  const { id } = job;
+  for (let refusals = 0; refusals < MAX_REFUSALS; ) {
+    if (job.status === 'cancelled') return null;
+    if (job.status === 'failed') throw new Error(job.error?.message || FAILURE);
+    if (job.status !== 'queued' && job.status !== 'running') {
+      const bytes = await patiently(() => imageOf(id, signal), signal);
+      if (bytes) return { jobId: id, bytes };
+      refusals += 1;
+    }
     await pause(POLL_MS, signal);
     signal.throwIfAborted();
-    const { id } = job;
     job = await patiently(() => backendApi.renders.get(id, signal), signal);
   }
-  return job;
+  throw new Error(FAILURE);
+}
+
+/**
+ * Returns the image of a job, or null if the service refuses it because it isn't ready. Newer versions of the
+ * service may have further states before the final one, so only the image shows that a job is done.
+ */
+async function imageOf(jobId: string, signal: AbortSignal): Promise<Uint8Array | null> {
+  try {
+    return await backendApi.renders.image(jobId, signal);
+  } catch (error) {
+    if (error instanceof ApiError && error.status >= 400 && error.status < 500) return null;
+    throw error;
+  }
 }
 
 /** Repeats a request for a job if it fails, because short failures of the service must not lose the render. */
