@@ -1,10 +1,11 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync } from 'node:fs';
+import { closeSync, existsSync, fsyncSync, mkdirSync, openSync, readFileSync } from 'node:fs';
 import { readdir, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { sha256Of } from '../../../node/sha256';
 import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import { replaceFile } from '../../files/replaceFile';
+import { callIdentity } from './callIdentity';
 import { calledFunction } from './functionTools';
 
 /** Time in ms after which a result is removed. No run waits that long for it. */
@@ -33,7 +34,11 @@ export class CallJournal {
   /** Runs a call, unless it was started before. In that case, returns the recorded result. */
   async once(request: ToolExecRequest, run: () => Promise<ToolExecResult>): Promise<ToolExecResult> {
     if (calledFunction(request)?.repeatable) return run();
-    const path = join(this.#folder, nameOf(request.ctx?.run_id), nameOf(request.call_id));
+    const folder = join(this.#folder, nameOf(request.ctx?.run_id));
+    // Earlier versions named the files only after the id of the call.
+    const older = join(folder, nameOf(request.call_id));
+    if (existsSync(older)) return resultIn(readFileSync(older, 'utf8'));
+    const path = join(folder, nameOf(callIdentity(request)));
     const before = begin(path);
     if (before) return before;
     const result = await run();

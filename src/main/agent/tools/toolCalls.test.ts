@@ -1,7 +1,8 @@
-import { existsSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from 'node:fs';
 import fs from 'node:fs/promises';
 import { join } from 'node:path';
 import { afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { sha256Of } from '../../../node/sha256';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
 import { posixTest } from '../../../shell/testing/systems';
 import { createProjectRoots } from '../../projectFolders/projectRoots';
@@ -15,12 +16,23 @@ afterEach(() => void vi.useRealTimers());
 
 posixTest('a call that is sent twice runs once', async () => {
   const { call, home } = openAgent();
-  const relay = () => call('shell_call', { commands: ['echo ran | tee -a runs'] }, { call_id: 'same' });
-  const [first, second] = await Promise.all([relay(), relay()]);
+  const commands = ['echo ran | tee -a runs'];
+  const relay = (payload: Record<string, unknown> = { commands, timeout_ms: 9000 }) =>
+    call('shell_call', payload, { call_id: 'same' });
+  const [first, second] = await Promise.all([relay(), relay({ timeout_ms: 9000, commands })]);
   expect(first).toMatchObject({ ok: true, result: { output: [{ stdout: 'ran\n' }] } });
   expect(second).toBe(first);
   expect(await relay()).toBe(first);
   expect(readFileSync(join(home, 'runs'), 'utf8')).toBe('ran\n');
+});
+
+posixTest('another command with the same call id runs as well', async () => {
+  const { call } = openAgent();
+  const echo = (text: string) => call('shell_call', { commands: [`echo ${text}`] }, { call_id: 'same' });
+  expect([await echo('one'), await echo('two')]).toMatchObject([
+    { result: { output: [{ stdout: 'one\n' }] } },
+    { result: { output: [{ stdout: 'two\n' }] } },
+  ]);
 });
 
 test.each([
@@ -154,6 +166,17 @@ describe('after a crash', () => {
     const again = JSON.stringify(await new CallJournal(folder).once(request, run));
     expect(again).toMatch(/"width":8.*no longer available/);
     expect(again).not.toContain('PIXELS');
+  });
+
+  test('a result that an earlier version has stored is found', async () => {
+    const folder = temporaryFolder();
+    const request = picture('work', 'app_batch');
+    const [run, call] = ['r', 'work'].map((id) => sha256Of(id).slice(0, 32));
+    mkdirSync(join(folder, 'tool-calls', `${run}`), { recursive: true });
+    writeFileSync(join(folder, 'tool-calls', `${run}`, `${call}`), '{"ok":true,"result":"stored"}');
+    const again = vi.fn();
+    expect(await new CallJournal(folder).once(request, again)).toEqual({ ok: true, result: 'stored' });
+    expect(again).not.toHaveBeenCalled();
   });
 
   test('read-only calls run again', async () => {

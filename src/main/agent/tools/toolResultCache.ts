@@ -1,5 +1,6 @@
 import { isRecord } from '../../../shared/isRecord';
 import type { ToolExecRequest, ToolExecResult } from '../../../shared/records/tools';
+import { callIdentity } from './callIdentity';
 import { calledFunction } from './functionTools';
 
 const LIFETIME_MS = 600_000;
@@ -23,8 +24,7 @@ export class ToolResultCache {
   #bytes = 0;
 
   resultOf(request: ToolExecRequest, run: () => Promise<ToolExecResult>): Promise<ToolExecResult> {
-    // Some services number the calls of each run from the beginning.
-    const id = `${request.ctx?.run_id} ${request.call_id}`;
+    const id = callIdentity(request);
     const known = this.#entries.get(id);
     if (known) {
       this.#entries.delete(id);

@@ -10,13 +10,12 @@ import type { ChatClient } from '../ChatClient';
  */
 export function missedRequest(client: ChatClient, runId: string): RunFrame | undefined {
   const events = bufferedEvents(runId);
-  const results = resultsIn(events);
   return events.find(
     (event) =>
       event.type === 'tool.exec_request' &&
       !client.takenCalls.has(callKey(event)) &&
       (!event.machine_id || event.machine_id === client.machineId) &&
-      !isAnswered(event, results),
+      !isAnswered(event, events),
   );
 }
 
@@ -28,17 +27,16 @@ export function isWanted(client: ChatClient, chatId: string, request: ToolExecFr
   const run = client.latest(chatId)?.runs[request.run_id];
   if (run && isFinishedRunStatus(run.status)) return false;
   if (!client.isOwnRun(chatId, request.run_id)) return false;
-  return !isAnswered(request, resultsIn(bufferedEvents(request.run_id)));
-}
-
-function resultsIn(events: readonly RunFrame[]): ReadonlySet<string> {
-  return new Set(events.flatMap((event) => (event.type === 'tool.result' ? event.call_id : [])));
+  return !isAnswered(request, bufferedEvents(request.run_id));
 }
 
 /**
  * Whether a call has a result. All actions of a computer call may share a single result, which has the id of
- * that call.
+ * that call. A result before the request belongs to an earlier call with the same id.
  */
-function isAnswered({ call_id }: { readonly call_id: string }, results: ReadonlySet<string>): boolean {
-  return results.has(call_id) || results.has(call_id.replace(/\/[^/]*$/, ''));
+function isAnswered({ call_id, seq = 0 }: ToolExecFrame, events: readonly RunFrame[]): boolean {
+  const ids = [call_id, call_id.replace(/\/[^/]*$/, '')];
+  return events.some(
+    (event) => event.type === 'tool.result' && ids.includes(event.call_id) && (event.seq ?? 0) > seq,
+  );
 }

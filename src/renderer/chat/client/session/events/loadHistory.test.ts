@@ -293,6 +293,17 @@ describe('tool calls after a reload', () => {
     expect(since()).toBe('5');
   });
 
+  it('run even if an earlier call had the same id', async () => {
+    const exec = vi.fn(async () => ({ ok: true as const, result: 'done' }));
+    vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
+    await chats.open();
+    const second = { ...request('same'), payload: { commands: ['ls'] } };
+    chats.socket.receive(...eventsOf('r', runStarted('x'), request('same'), result('same'), second));
+    await vi.waitFor(() =>
+      expect(exec).toHaveBeenCalledWith(expect.objectContaining({ payload: second.payload })),
+    );
+  });
+
   it('are not run if their run has ended', async () => {
     const exec = vi.fn();
     vi.stubGlobal('dolva', fakeCore({ tools: { exec } }).api);
