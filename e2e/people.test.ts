@@ -121,6 +121,25 @@ test('an invited user opens the project from the start page, and both users see 
   await person.sees('“wood.txt” is on another computer.');
 });
 
+test('a user who opens a copy of a shared folder is led to its project, and the text typed meanwhile moves there', async () => {
+  his = await App.start({ env });
+  const { machine, person } = his;
+  const folder = join(machine.home, 'Harbour House');
+  mkdirSync(folder);
+  await his.signIn(printedCode(), BEN, 'Ben Stone');
+  await his.openFolder(folder);
+  await person.sees('Is this the folder of “Harbour House”?');
+  await person.page.keyboard.type('Dear Ada');
+  const ownProjects = async () => (await service.call('GET', '/api/v1/projects', undefined, ben)).body.items;
+  expect(await ownProjects()).toHaveLength(2);
+  await person.press('Open that project');
+  await expect.poll(ownProjects, { timeout: 10_000 }).toMatchObject([{ id: project.id }]);
+  await person.hasFocusOn('Dear Ada');
+  await person.press('Chat history');
+  await person.click('List');
+  await person.sees('Harbour House contains 1 file');
+});
+
 test('a colleague can’t open a folder of this computer to its agent by adding it to the project', async () => {
   const computer = await openOnBensComputer();
   const { person, machine } = computer;

@@ -39,6 +39,7 @@ const SERVICE = {
 let core: FakeDolva;
 
 beforeEach(() => {
+  vi.spyOn(toast, 'dismiss').mockReturnValue(1);
   core = fakeDolva({
     explorer: {
       openRoot: async (path) => ({ ok: true, root: path, name: path.split('/').at(-1) ?? '', key: path }),
@@ -288,6 +289,44 @@ test('a project from another computer gets the chosen folder, and no other folde
   expect(projectsElsewhere(projects(), folders().recents, 'here')).toEqual([]);
   expect(core.calls.filter(({ method }) => method === 'unsent.move')).toEqual([]);
 });
+
+test.each([
+  ['deleted if it is still empty', {}, [{ role: 'owner' }], 1],
+  ['kept if it has instructions by now', { instructions: 'Use feet.' }, [{ role: 'owner' }], 0],
+  ['kept if it has members by now', {}, [{ role: 'owner' }, { role: 'member' }], 0],
+])(
+  'after a copied folder is opened with the project that it belongs to, its own one is %s',
+  async (_, since, roles, deletions) => {
+    const own = { ...projectOf('new', '/work/shed'), name: 'shed' };
+    const members = [{ role: 'owner' }];
+    const service = fakeService({
+      ...SERVICE,
+      'GET /projects/house': () => ({
+        ...projectOf('house'),
+        sources: [{ machine_id: 'there', path: '/ada/Shed', kind: 'folder' }],
+      }),
+      'POST /projects': () => own,
+      'GET /projects/new': () => own,
+      'GET /projects/new/members': () => ({
+        items: members.map((role) => ({ ...role, id: '1', email: 'a@b.c' })),
+      }),
+      'DELETE /projects/new': () => null,
+    });
+    const question = vi.spyOn(toast, 'message').mockReturnValue(1);
+    await folders().openPath('/work/shed');
+    expect(folders().folder?.projectId).toBe('new');
+    await vi.waitFor(() =>
+      expect(question).toHaveBeenCalledWith(expect.stringContaining('“house”'), expect.anything()),
+    );
+    Object.assign(own, since);
+    members.splice(0, 1, ...roles);
+    const action = question.mock.lastCall?.[1]?.action as unknown as { onClick(): void };
+    action.onClick();
+    await vi.waitFor(() => expect(folders().folder).toMatchObject({ status: 'ready', projectId: 'house' }));
+    await new Promise((resolve) => setTimeout(resolve));
+    expect(service.count('DELETE /projects/new')).toBe(deletions);
+  },
+);
 
 test('a source that nobody has opened here is ignored, and stays at the service', async () => {
   const members = [{ role: 'owner' }, { role: 'member' }].map((role) => ({

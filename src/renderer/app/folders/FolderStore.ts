@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { createStore } from 'zustand/vanilla';
 import type { Stop } from '../../../shared/lifecycle';
+import type { ProjectSummary } from '../../../shared/protocol/rest';
 import { fileNameOf } from '../../kit/text/text';
 import { onSignOut } from '../auth/resetAllStores';
 import { coreErrorMessage } from '../backend/coreErrorMessage';
@@ -23,6 +24,7 @@ import { createProjectFolder } from './createProjectFolder';
 import { forgetDetailSearch, searchDetails } from './detailSearch';
 import { closeRoot, openFailure, openRoot } from './explorerRoot';
 import { type FolderPlace, folderSources, projectForFolder } from './folderProject';
+import { isEmptyProject, offerOtherProject, withdrawOtherProject } from './offerOtherProject';
 import { pathKey } from './pathKey';
 import { readTextsByKey } from './readTextsByKey';
 import { type RecentFolder, type Recents, readRecents, seeded, touched, withoutFolder } from './recents';
@@ -33,7 +35,10 @@ export interface OpenFolder extends FolderPlace {
   readonly projectId: string | null;
   /** Project of the folder at its former path. A moved folder is linked to it again. */
   readonly formerProjectId?: string | null;
-  /** Earlier project of the folder that the user can't open any more. What was written there moves here. */
+  /**
+   * Earlier project of the folder that the user can't open any more, or that was empty. What the user was writing
+   * there moves here.
+   */
   readonly lostProjectId?: string;
   readonly status: 'binding' | 'ready' | 'error' | 'missing';
   /** Message for the status `error`; otherwise null. */
@@ -46,6 +51,8 @@ export interface MovedFolder {
   readonly path: string;
   readonly name: string;
   readonly projectId?: string | null;
+  /** Empty project of the folder, which this one replaces. */
+  readonly emptyProjectId?: string;
 }
 
 export interface FoldersData {
@@ -111,6 +118,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
 
   /** Closes the tabs and chats of the old folder, and shows the next folder or the start page. */
   function show(folder: OpenFolder | null, keepChats = false): void {
+    withdrawOtherProject();
     unbindWorkbenchSession();
     folders.next();
     tabsRestored = Promise.resolve();
@@ -159,7 +167,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     const knownProjectId = folder.projectId ?? folder.formerProjectId ?? null;
     const found = await projectForFolder({ folder, knownProjectId, mapped, isRetry, still, remember });
     if (found === null) return;
-    const { projectId, lostProjectId } = found;
+    const { projectId, lostProjectId = folder.lostProjectId } = found;
 
     await remember(projectId);
     await touch(folder, projectId);
@@ -175,7 +183,15 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       return;
     }
     changeFolder({ status: 'ready', projectId, lostProjectId });
-    rememberService(folder.key, lostProjectId !== undefined).catch(reportUnsaved);
+    // The latest notice is in front of the others, and only the second one asks for an answer.
+    rememberService(folder.key, found.lostProjectId !== undefined)
+      .catch(reportUnsaved)
+      .then(() =>
+        offerOtherProject(folder, projectId, get().recents, still, (other) => {
+          openInstead(folder, projectId, other).catch(reportUnlinked);
+        }),
+      )
+      .catch(reportUnlinked);
     // If the session were bound earlier, it would be saved without the tabs that are still being restored.
     const bindSession = () => still() && bindWorkbenchSession(folder.path, projectId);
     void tabsRestored.then(bindSession, bindSession);
@@ -183,6 +199,25 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     reindex(projectId).catch(() => {
       // The service keeps its old list of files until the next successful indexing.
     });
+  }
+
+  /** Opens the folder with another project. Deletes its own one if that is still empty. */
+  async function openInstead(
+    folder: FolderPlace,
+    ownProjectId: string,
+    other: ProjectSummary,
+  ): Promise<void> {
+    const isEmpty = await isEmptyProject(ownProjectId, folder).catch(() => false);
+    await get().relocate(folder.path, {
+      path: '',
+      name: other.name,
+      projectId: other.id,
+      ...(isEmpty && { emptyProjectId: ownProjectId }),
+    });
+    const { folder: opened } = get();
+    if (isEmpty && opened?.status === 'ready' && opened.projectId === other.id) {
+      await ProjectsStore.getState().deleteProject(ownProjectId);
+    }
   }
 
   /**
@@ -335,10 +370,17 @@ export const FolderStore = createStore<Folders>()((set, get) => {
       }
       const { root, name, key } = opened;
       const formerProjectId = from?.projectId ?? null;
-      // The chats of the open folder stay visible. On the start page there are none until the folder is
-      // linked.
-      const projectId = get().folder?.projectId ?? null;
-      const moved = { path: root, name, key, projectId, formerProjectId };
+      // The chats of the open folder stay visible, unless it is opened with another project.
+      const isSameProject = formerProjectId === get().folder?.projectId;
+      const projectId = isSameProject ? formerProjectId : null;
+      const moved = {
+        path: root,
+        name,
+        key,
+        projectId,
+        formerProjectId,
+        lostProjectId: from?.emptyProjectId,
+      };
       show({ ...moved, status: 'binding', error: null }, projectId !== null);
       const still = folders.current();
       if (from?.path && pathKey(from.path) !== pathKey(root)) {
@@ -382,6 +424,10 @@ ProjectsStore.subscribe(({ loaded }, before) => {
   // The projects could be loaded again, so the service is reachable.
   if (loaded && !before.loaded && folder?.status === 'error') void bind();
 });
+
+function reportUnlinked(error: unknown): void {
+  console.error('The other project of a folder could not be found or opened', error);
+}
 
 function reportUnsaved(error: unknown): void {
   console.error('The settings could not keep a folder', error);
