@@ -1,8 +1,8 @@
 import type { WordNode } from './wordFile';
 
 /**
- * Takes values from parsed nodes to the elements that the library renders from them. Only class names get through. A
- * paragraph that continues on the next page becomes several elements.
+ * Takes values from parsed nodes to the elements that the library renders from them. Only class names get
+ * through. A paragraph that continues on the next page becomes several elements.
  */
 export class NodeMarks<Value> {
   readonly #values: Value[] = [];

@@ -1,8 +1,9 @@
 import JSZip from 'jszip';
 
 /**
- * Some content is stored twice: as newer programs write it, and as a fallback for older ones. The library only reads the
- * fallback, and not everywhere, so this leaves nothing else. Returns whether anything had to be changed.
+ * Some content is stored twice: as newer programs write it, and as a fallback for older ones. The library
+ * only reads the fallback, and not everywhere, so this leaves nothing else. Returns whether anything had to
+ * be changed.
  */
 export function keepFallbacks(root: Element): boolean {
   const pairs = root.querySelectorAll('AlternateContent');
@@ -14,8 +15,8 @@ export function keepFallbacks(root: Element): boolean {
 }
 
 /**
- * Returns a Word file whose parts contain only fallbacks, or null if it had none before. The library can't read a file
- * in which a picture has one.
+ * Returns a Word file whose parts contain only fallbacks, or null if it had none before. The library can't
+ * read a file in which a picture has one.
  */
 export async function withOnlyFallbacks(bytes: Uint8Array): Promise<Uint8Array | null> {
   const archive = await JSZip.loadAsync(bytes);

@@ -5,8 +5,8 @@ const PAGE_FONT = 'dolva-page-number';
 const COUNT_FONT = 'dolva-page-count';
 
 /**
- * Writes the tick or the chosen entry of an older form field into the text. Files contain them only as data of the
- * field.
+ * Writes the tick or the chosen entry of an older form field into the text. Files contain them only as data
+ * of the field.
  */
 export function showChoice(field: Element): void {
   const start = field.closest('r');
@@ -19,7 +19,9 @@ export function showChoice(field: Element): void {
   if (text) start.before(runLike(start, 't', text));
 }
 
-/** Marks the number in a field such as `PAGE`, so that `showPageNumbers` can write the one of the shown page. */
+/**
+ * Marks the number in a field such as `PAGE`, so that `showPageNumbers` can write the one of the shown page.
+ */
 export function markPageNumber(field: Element): void {
   const isSimple = field.localName === 'fldSimple';
   const instruction = isSimple ? attributeOf(field, 'instr') : field.textContent;

@@ -1,8 +1,8 @@
 import { attributeOf } from './xml';
 
 /**
- * Names all headers and footers in each section. A section that names none continues those of the section before, and
- * the library doesn't.
+ * Names all headers and footers in each section. A section that names none continues those of the section
+ * before, and the library doesn't.
  */
 export function completeHeaders(root: Element): void {
   const references = new Map<string, Element>();

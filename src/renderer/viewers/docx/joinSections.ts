@@ -2,8 +2,8 @@ import { NodeMarks } from './NodeMarks';
 import type { WordFile, WordNode, WordSection } from './wordFile';
 
 /**
- * Finds the sections that continue on the page of the section before, for example with more columns. The library begins
- * a new page for each section. Returns a function that joins the rendered pages.
+ * Finds the sections that continue on the page of the section before, for example with more columns. The
+ * library begins a new page for each section. Returns a function that joins the rendered pages.
  */
 export function joinSections({ parts }: WordFile): (elements: readonly HTMLElement[]) => void {
   const marks = new NodeMarks<object>('dolva-continued');

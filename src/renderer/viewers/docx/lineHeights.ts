@@ -6,8 +6,8 @@ const SINGLE = 1.2;
 const TEXT_SIZE = 11;
 
 /**
- * Corrects the line heights of a document. The library takes the size of the font for the height of a single line, and
- * adds both where a document only states the least height.
+ * Corrects the line heights of a document. The library takes the size of the font for the height of a single
+ * line, and adds both where a document only states the least height.
  */
 export function correctLineHeights({ parts, stylesPart }: WordFile): void {
   const styles = (stylesPart?.styles ?? []).flatMap((style) => style.styles.map(({ values }) => values));

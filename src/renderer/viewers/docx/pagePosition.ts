@@ -13,8 +13,9 @@ export interface Offset {
 const SHARE_BEFORE: Readonly<Record<string, number>> = { center: 0.5, right: 1, outside: 1, bottom: 1 };
 
 /**
- * Returns CSS that places an element as Word does. The page must be the element that positions it, and have passed
- * `exposeMargins`. What isn't placed on the page keeps its position in the text, and is moved by its distance.
+ * Returns CSS that places an element as Word does. The page must be the element that positions it, and have
+ * passed `exposeMargins`. What isn't placed on the page keeps its position in the text, and is moved by its
+ * distance.
  */
 export function positionOnPage(x: Offset, y: Offset): Readonly<Record<string, string>> {
   const left = alongPage(x, 'left', 'right');

@@ -1,6 +1,6 @@
 import { type Offset, positionOnPage } from './pagePosition';
 import { RIGHT_HALF } from './shapeCss';
-import { EMU, isOn } from './vml';
+import { EMU, isInCell, isOn } from './vml';
 import { nodesOf, type WordFile, type WordNode } from './wordFile';
 
 /** What the library doesn't read of a picture. */
@@ -52,7 +52,7 @@ function offsetOf(anchor: Element | null, axis: 'H' | 'V', size: 'cx' | 'cy'): O
   const part = (name: string) => anchor?.querySelector(`:scope > ${name}`);
   const length = (value: string | null | undefined) => `${Number(value ?? 0) / EMU}pt`;
   return {
-    from: part(`position${axis}`)?.getAttribute('relativeFrom') ?? 'page',
+    from: isInCell(anchor) ? 'cell' : (part(`position${axis}`)?.getAttribute('relativeFrom') ?? 'page'),
     align: part(`position${axis} > align`)?.textContent ?? null,
     distance: length(part(`position${axis} > posOffset`)?.textContent),
     size: length(part('extent')?.getAttribute(size)),

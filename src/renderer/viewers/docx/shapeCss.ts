@@ -1,5 +1,5 @@
 import { positionOnPage } from './pagePosition';
-import { type Box, colourOf, isOn, lengthOf, numberOf, pairOf, styleOf } from './vml';
+import { type Box, colourOf, isInCell, isOn, lengthOf, numberOf, pairOf, styleOf } from './vml';
 
 /** Distance in points from the left margin from which a floating object stands on the right of the text. */
 export const RIGHT_HALF = 120;
@@ -36,16 +36,17 @@ export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Cs
   const axis = (name: 'horizontal' | 'vertical') => {
     const align = style.get(`mso-position-${name}`) ?? 'absolute';
     const from = style.get(`mso-position-${name}-relative`) ?? 'text';
-    const text = name === 'horizontal' ? 'column' : 'paragraph';
+    const text = isInCell(shape) ? 'cell' : name === 'horizontal' ? 'column' : 'paragraph';
     return {
       align: align === 'absolute' ? null : align,
-      from: from === 'text' ? text : (AREAS[from] ?? from),
+      from: from === 'text' || text === 'cell' ? text : (AREAS[from] ?? from),
     };
   };
   const [x, y] = [axis('horizontal'), axis('vertical')];
   const wrap = shape.querySelector(':scope > wrap')?.getAttribute('type') ?? 'none';
   // The text of a header doesn't flow around a drawing that is placed on the page.
-  if (wrap === 'none' || (isInHeader && y.from !== 'paragraph')) {
+  const isBesideText = y.from === 'paragraph' || y.from === 'cell';
+  if (wrap === 'none' || (isInHeader && !isBesideText)) {
     return {
       position: 'absolute',
       'z-index': String(Number.parseInt(style.get('z-index') ?? '', 10) || 0),
@@ -59,7 +60,7 @@ export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Cs
   if (wrap === 'topAndBottom') return { 'margin-left': pt(frame.left), ...size };
   const isRight = x.align === 'right' || frame.left > RIGHT_HALF;
   const [side, other] = isRight ? ['right', 'left'] : ['left', 'right'];
-  const top = y.from === 'paragraph' ? pt(Math.max(0, frame.top)) : '0';
+  const top = isBesideText ? pt(Math.max(0, frame.top)) : '0';
   return { float: side, [`margin-${other}`]: pt(GAP), 'margin-top': top, ...size };
 }
 
@@ -101,7 +102,10 @@ export const lettersCss = (shape: Element): Css => ({
 const strokeWidth = (shape: Element) => lengthOf(shape.getAttribute('strokeweight') ?? '0.75pt');
 const strokeColour = (shape: Element) => colourOf(shape.getAttribute('strokecolor'), 'black');
 
-/** Returns CSS that draws a straight line, with its arrowheads, from one corner of its frame to the opposite one. */
+/**
+ * Returns CSS that draws a straight line, with its arrowheads, from one corner of its frame to the opposite
+ * one.
+ */
 export function lineCss(shape: Element, { width, height }: Box): Css {
   const flip = styleOf(shape).get('flip') ?? '';
   const [x1, y1] = pairOf(shape.getAttribute('from'), Number.parseFloat);

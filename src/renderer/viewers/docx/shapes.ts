@@ -9,8 +9,9 @@ const LINES = ['20', '32'];
 const LETTER_WIDTH = 0.65;
 
 /**
- * Turns the shapes of a part into text boxes, the only shapes whose text the library draws, and `drawShapes` turns these
- * into elements of the page. A group becomes a box that contains its members. Returns whether anything had to be changed.
+ * Turns the shapes of a part into text boxes, the only shapes whose text the library draws, and `drawShapes`
+ * turns these into elements of the page. A group becomes a box that contains its members. Returns whether
+ * anything had to be changed.
  */
 export function completeShapes(root: Element, missing: Element[]): boolean {
   const boxes = new ShapeBoxes(root, missing);

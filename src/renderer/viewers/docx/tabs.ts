@@ -1,7 +1,10 @@
 import { NodeMarks } from './NodeMarks';
 import { nodesOf, type WordFile, type WordStyle, type WordTab } from './wordFile';
 
-/** Tab stops are this far apart after the last one that a paragraph has itself, unless the document says otherwise. */
+/**
+ * Tab stops are this far apart after the last one that a paragraph has itself, unless the document says
+ * otherwise.
+ */
 const DEFAULT_DISTANCE = '36pt';
 /** What the library draws for a tab. */
 const TAB = '\u2003';
@@ -26,8 +29,8 @@ interface TabStop {
 const pixels = (length: string) => Number.parseFloat(length) * PIXELS;
 
 /**
- * Reads the tab stops of all paragraphs. Returns a function that finds those of the rendered elements, and then places
- * the tabs of each page that has been laid out.
+ * Reads the tab stops of all paragraphs. Returns a function that finds those of the rendered elements, and
+ * then places the tabs of each page that has been laid out.
  */
 export function readTabStops(file: WordFile) {
   const marks = new NodeMarks<readonly TabStop[]>('dolva-tabs');
@@ -50,7 +53,9 @@ export function readTabStops(file: WordFile) {
   };
 }
 
-/** Returns a function that finds the tab stops of a style, including those of the styles on which it is based. */
+/**
+ * Returns a function that finds the tab stops of a style, including those of the styles on which it is based.
+ */
 function styleReader(styles: readonly WordStyle[]) {
   const byId = new Map(styles.map((style) => [style.id, style]));
   const known = new Map<string, readonly WordTab[]>();
@@ -86,7 +91,10 @@ function markTabs(elements: readonly HTMLElement[]): void {
   }
 }
 
-/** Measures all texts before it moves any, because each measurement after a change would lay out the page again. */
+/**
+ * Measures all texts before it moves any, because each measurement after a change would lay out the page
+ * again.
+ */
 function placeTabs(
   page: HTMLElement,
   stopsOf: ReadonlyMap<Element, readonly TabStop[]>,

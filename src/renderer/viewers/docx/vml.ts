@@ -1,6 +1,6 @@
 /*
- * Reads VML, the older language for drawings in Word files. Word also writes it beside newer drawings, for programs
- * that don't know these.
+ * Reads VML, the older language for drawings in Word files. Word also writes it beside newer drawings, for
+ * programs that don't know these.
  */
 
 /** Unit of lengths in newer drawings, per point. */
@@ -60,6 +60,10 @@ export const isOn = (element: Element | null | undefined, name: string, fallback
   const value = element?.getAttribute(name);
   return value ? /^(t|true|1|on)$/.test(value) : fallback;
 };
+
+/** Whether an object is in a table, where Word measures its position from the cell. */
+export const isInCell = (object: Element | null): boolean =>
+  object?.closest('tc, txbxContent')?.localName === 'tc';
 
 /** Returns position and size of a shape, in the unit of the callback. Lines state their ends instead. */
 export function boxOf(shape: Element, read: (text: string) => number): Box {

@@ -21,8 +21,8 @@ export interface TableCellRange extends CellArea {
 }
 
 /**
- * Returns the selected cells. The text covers whole cells, unless the selection lies within a single one. It comes
- * from the rows, because only the cells in view are in the page.
+ * Returns the selected cells. The text covers whole cells, unless the selection lies within a single one. It
+ * comes from the rows, because only the cells in view are in the page.
  */
 export function tableCellRange(
   range: Range,
@@ -59,8 +59,8 @@ export function coversTable(range: Range, root: Element): boolean {
 }
 
 /**
- * Returns the cells between the one where a selection begins and the one where it ends, as a spreadsheet does. The
- * browser selects whole lines of text between them, and so cells of all columns.
+ * Returns the cells between the one where a selection begins and the one where it ends, as a spreadsheet
+ * does. The browser selects whole lines of text between them, and so cells of all columns.
  */
 export function selectedArea(range: Range, root: Element): CellArea | null {
   let start = cellAround(range.startContainer, root);

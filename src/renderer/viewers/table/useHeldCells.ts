@@ -4,8 +4,8 @@ import { type CellArea, cellAround, coversTable, isSingle, selectedArea } from '
 
 interface HeldCells {
   /**
-   * Rows and columns of the cells where the selection begins and ends. These cells must stay in the page when they
-   * are scrolled out of view, or the browser moves the ends of the selection to other cells.
+   * Rows and columns of the cells where the selection begins and ends. These cells must stay in the page when
+   * they are scrolled out of view, or the browser moves the ends of the selection to other cells.
    */
   readonly rows: readonly number[];
   readonly columns: readonly number[];
