@@ -44,7 +44,18 @@ export const numberIn = (typed: string): number | null =>
 /** Matches feet, inches or both. A dash is only allowed between them. */
 const IMPERIAL = /^(?:([^'"a-z]+)(?:'|ft))?(?: ?-? ?([^'"a-z]+)(?:"|in))?$/;
 const METRIC = /^(.*?) ?(mm|cm|m)?$/;
-const IN_A_METRE = { mm: 1000, cm: 100, m: 1 } as const;
+
+/** Nobody types thousandths of a millimetre, so "2.800" is 2800 as Germans write it. */
+function withoutGroups(millimetres: string): string {
+  if (POINT_GROUPS.test(millimetres)) return millimetres.replaceAll('.', '');
+  return COMMA_GROUPS.test(millimetres) ? millimetres.replaceAll(',', '') : millimetres;
+}
+
+/**
+ * Matches numbers that were probably meant in metres, such as 2,75 and 12.50. In millimetres, they would make a
+ * wall of 3 mm. Only larger lengths such as 57.5 have a decimal in millimetres.
+ */
+const NEEDS_UNIT = /^\d?[.,]\d|[.,]\d\d|\//;
 
 function unsignedLengthIn(text: string): number | null {
   const [isImperial, feet = '0', inches = '0'] = (text !== '' && IMPERIAL.exec(text)) || [];
@@ -53,18 +64,17 @@ function unsignedLengthIn(text: string): number | null {
     const restInches = unsignedIn(inches.trim());
     return wholeFeet === null || restInches === null ? null : wholeFeet * 0.3048 + restInches * 0.0254;
   }
-  const [, amount = '', unit = 'mm'] = METRIC.exec(text) ?? [];
-  // Nobody types thousandths of a millimetre, so "2.800" is 2800 as Germans write it.
-  const isGrouped = unit === 'mm' && POINT_GROUPS.test(amount);
-  const plain = isGrouped ? amount.replaceAll('.', '') : amount;
-  const number = unsignedIn(unit === 'm' ? ungrouped(plain) : plain);
-  // The pattern allows no other unit.
-  return number === null ? null : number / IN_A_METRE[unit as keyof typeof IN_A_METRE];
+  const [, amount = '', unit] = METRIC.exec(text) ?? [];
+  if (unit === 'm') return unsignedIn(ungrouped(amount));
+  const plain = unit === 'cm' ? amount : withoutGroups(amount);
+  const number = unsignedIn(plain);
+  if (number === null || (!unit && number !== 0 && NEEDS_UNIT.test(plain))) return null;
+  return number / (unit === 'cm' ? 100 : 1000);
 }
 
 /**
  * Reads texts such as 3000, 3,000 mm, 3.5m, 350cm, 11'6" and 5'-3 1/2", and returns the length in metres.
- * Returns null for anything else.
+ * Returns null for anything else, and for numbers such as 2.75, which need a unit.
  */
 export const lengthIn = (typed: string): number | null => signed(tidied(typed), unsignedLengthIn);
 
@@ -88,10 +98,17 @@ export type TypedKind = keyof typeof KINDS;
 
 export const valueIn = (kind: TypedKind, typed: string): number | null => KINDS[kind].read(typed);
 
+/** Returns a message if the text is a length that only lacks its unit, otherwise null. */
+export function missingUnitMessage(typed: string): string | null {
+  const metres = lengthIn(typed) === null ? lengthIn(`${typed}m`) : null;
+  return metres === null ? null : `Lengths are in mm: type ${metres}m for metres, or ${metres}mm`;
+}
+
 /** Shows a message that says which input is valid. */
 export function explainInvalidInput(kind: TypedKind, typed: string): void {
+  const missingUnit = kind === 'length' ? missingUnitMessage(typed) : null;
   // The id keeps the message from appearing twice when the same text is entered again.
-  toast.message(`"${typed}" is not ${KINDS[kind].name}`, { id: 'typed' });
+  toast.message(missingUnit ?? `"${typed}" is not ${KINDS[kind].name}`, { id: 'typed' });
 }
 
 /** Returns the typed value, or null. An invalid text is reported to the user, but an empty one isn't. */

@@ -253,6 +253,12 @@ export class DrawingToolSession<State> {
     // A click needs the current snap index, not one from before the last change.
     const snapped = this.#snapped(tool, pointer, what !== 'move');
     const value = this.#typedValue;
+    const { typed } = this.#progress;
+    if (what === 'down' && value === null && typed !== null && /\d/.test(typed) && canType(tool)) {
+      // The click would otherwise draw any length, although the user has typed one.
+      explainInvalidInput(tool.types ?? 'length', typed);
+      return;
+    }
     const isRectangle = tool.drawsRectangle?.() === true;
     // The next rectangle may begin at the same corner.
     if (!isRectangle) this.#progress.side = null;
@@ -267,7 +273,7 @@ export class DrawingToolSession<State> {
       this.#commit(tool, value);
       return;
     }
-    // A click discards typed text that isn't a valid value.
+    // A click discards a lone sign, such as a full stop that was pressed by mistake.
     if (what === 'down') this.#progress.typed = null;
     tool[what](aimed);
     this.#show();
@@ -458,10 +464,8 @@ export class DrawingToolSession<State> {
 
 const canType = <State>(tool: DrawingTool<State>) => tool.commitTyped !== undefined && tool.anchor() !== null;
 
-/** Shows a message about a typed length that is too short. Users often type "9,5" and mean 9.5 m. */
+/** Shows a message about a typed length that is too short. Users often type "9" and mean 9 m. */
 function explainMinimum({ noun, length }: NonNullable<DrawingTool<unknown>['minimum']>, typed: string): void {
-  const unit = /^[\d.,]+$/.test(typed)
-    ? ` Numbers are in mm: type ${typed.replace(',', '.')}m for metres.`
-    : '';
+  const unit = /^\d+$/.test(typed) ? ` Numbers are in mm: type ${typed}m for metres.` : '';
   toast.message(`A ${noun} must be at least ${lengthText(length)} long.${unit}`, { id: 'typed' });
 }

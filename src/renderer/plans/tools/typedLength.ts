@@ -12,12 +12,12 @@ export function typedValue(kind: TypedKind, typed: string): number | null {
 }
 
 /**
- * Whether a key is part of a typed value. Letters are, but only after the first digit; before that they are
- * shortcuts of the tool.
+ * Whether a key is part of a typed value. After the first digit, all signs are, because "3000;45" without its
+ * semicolon would be 300 m. So are the letters of units and "x"; all others are shortcuts of the tool.
  */
 export function isValueKey(kind: TypedKind, key: string, isTyping: boolean): boolean {
   if (/^[\d.,]$/.test(key) || (key === '-' && kind === 'angle')) return true;
-  return isTyping && /^[-'"/°mcftin ]$/i.test(key);
+  return isTyping && /^(?:\P{L}|[mcftinx])$/iu.test(key);
 }
 
 /** Returns the point at a distance from `from` in the direction of `to`, or null if the points coincide. */

@@ -94,10 +94,12 @@ export function NumberField(props: NumberFieldProps) {
     ...rest
   } = props;
   const { toText, read } = infoUnits[unit];
-  const draft = useDraft(value === null ? null : toText(value), placeholder, (text) => {
+  const shown = value === null ? null : toText(value);
+  const draft = useDraft(shown, placeholder, (text) => {
     if (text.trim() === '') return onClear ? onClear() : false;
     const typed = read(text);
-    return typed !== null && onCommit(typed);
+    // A text such as "2.8m" would stay visible if the value were sent without being changed.
+    return typed !== null && toText(typed) !== shown && onCommit(typed);
   });
   return (
     <input

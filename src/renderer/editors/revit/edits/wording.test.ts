@@ -60,7 +60,7 @@ test('each warning is shown once, and a view on a sheet is not a warning', () =>
 test.for([
   ['mm', '2 500 mm', 2.5],
   ['mm', '12.4', 0.012],
-  ['mm', '1,5', 0.002],
+  ['mm', '1,5', undefined],
   ['mm', 'abc mm', undefined],
   ['number', '1,234.5 m²', 1234.5],
   ['number', '1 234,5', 1234.5],

@@ -54,7 +54,7 @@ function bar(tool: string, values: PlacementValues = {}, more: Partial<OptionCon
 }
 
 test.each<['mm' | 'deg' | 'plain', string, shown: number, number | null]>([
-  ['mm', '2,5', 3, 0.0025],
+  ['mm', '2,5', 3, null],
   ['mm', '3500 mm', 3, 3.5],
   ['mm', '3000', 3, null],
   ['mm', '3,000', 2.6, 3],

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { toast } from 'sonner';
 import { useShallow } from 'zustand/react/shallow';
+import { missingUnitMessage } from '../../../kit/text/typedNumber';
 import { runningRevitTool } from '../commands/table';
 import { useRevit, useRevitStore } from '../editorContext';
 import type { RevitPlacementRowContext, RevitToolSpec } from '../editorTypes';
@@ -67,7 +68,8 @@ export function RevitPlacementProperties() {
                   onCommit={(text, option) => {
                     const value = typedPlacementValue(row.kind, text, option);
                     if (value === undefined) {
-                      toast.error(`"${text}" is not a value Revit accepts for ${row.name}`);
+                      const missingUnit = row.kind === 'mm' ? missingUnitMessage(text) : null;
+                      toast.error(missingUnit ?? `"${text}" is not a value Revit accepts for ${row.name}`);
                       return;
                     }
                     // Another tool may be running by now, and its values must not be changed.

@@ -14,7 +14,8 @@ const placement = (tool: string, values: RevitPlacementState['values']): RevitPl
 });
 
 test.for([
-  ['mm', '3.5', 0.004, '4 mm'],
+  ['mm', '12.7', 0.013, '13 mm'],
+  ['mm', '2,75', undefined, ''],
   ['mm', '2,400', 2.4, '2400 mm'],
   ['mm', 'abc', undefined, ''],
   ['deg', '12.345°', 12.345, '12.35°'],

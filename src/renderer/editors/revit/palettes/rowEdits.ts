@@ -1,4 +1,4 @@
-import { lengthText } from '../../../kit/text/typedNumber';
+import { lengthText, missingUnitMessage } from '../../../kit/text/typedNumber';
 import type { RevitDocState, RevitEditSpec, RevitNamed } from '../editorTypes';
 import { parseRevitParamValue } from '../edits/paramValues';
 import { type RevitParamRow, shortDegrees } from './params/paramRows';
@@ -21,7 +21,10 @@ export function editOfRow(
       return text === '1' ? { ...set, value: 1, display: 'Yes' } : { ...set, value: 0, display: 'No' };
     default: {
       const value = parseRevitParamValue(kind, text);
-      if (value === undefined) throw new RangeError(`"${text}" is not a number Revit accepts for ${name}`);
+      if (value === undefined) {
+        const missingUnit = kind === 'mm' ? missingUnitMessage(text) : null;
+        throw new RangeError(missingUnit ?? `"${text}" is not a number Revit accepts for ${name}`);
+      }
       return { ...set, value, display: typeof value === 'number' ? shown(kind, value, param.unit) : value };
     }
   }

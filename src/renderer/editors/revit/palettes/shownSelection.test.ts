@@ -122,6 +122,7 @@ test.for([
 
 test('invalid numbers are rejected', () => {
   expect(() => editOfRow(row('number'), 'abc')).toThrow('"abc" is not a number Revit accepts for Some');
+  expect(() => editOfRow(row('mm'), '2,75')).toThrow('Lengths are in mm: type 2.75m for metres, or 2.75mm');
 });
 
 test('an edit leaves out elements that lack the parameter', () => {

@@ -275,12 +275,17 @@ test('a typed length that is too short for a wall is explained, and the wall can
   hand.take(wallTool, 'single');
   hand.click(A);
   hand.move(4, 0);
-  hand.key('9', ',', '5', 'Enter');
+  hand.key('9', 'Enter');
   expect(message).toHaveBeenCalledWith(
-    'A wall must be at least 10 mm long. Numbers are in mm: type 9.5m for metres.',
+    'A wall must be at least 10 mm long. Numbers are in mm: type 9m for metres.',
     expect.anything(),
   );
-  hand.key('9', ',', '5', 'm', 'Enter');
+  hand.key('9', ',', '5', 'Enter');
+  expect(message).toHaveBeenLastCalledWith(
+    'Lengths are in mm: type 9.5m for metres, or 9.5mm',
+    expect.anything(),
+  );
+  hand.key('m', 'Enter');
   expect(runsOf(hand)).toEqual([[[0, 0, 9.5, 0]]]);
 });
 
