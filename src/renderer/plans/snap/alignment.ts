@@ -6,6 +6,11 @@ import { cellBlock, POINT_KINDS, type SnapIndex, snapCellIndex, snapPointsInCell
 
 /** Maximum distance in metres between the pointer and a point with which it is aligned. */
 const ALIGNMENT_REACH = 30;
+/**
+ * Distance in metres by which corners of a wall's faces count as farther away. The end of the wall's axis is
+ * beside them, and is usually meant.
+ */
+const CORNER_HANDICAP = 1;
 
 interface AlignmentContext {
   readonly index: SnapIndex | null;
@@ -14,6 +19,8 @@ interface AlignmentContext {
   readonly anchor: PlanPoint | null;
   /** Points that are not in the index. */
   readonly extra: readonly PlanPoint[];
+  /** Whether the pointer is aligned with the anchor only. */
+  readonly onlyAnchor: boolean;
   /** Returns the point at a round angle from the anchor, if the pointer is near one. */
   readonly atRoundAngle: () => PlanPoint | null;
 }
@@ -47,10 +54,11 @@ export function alignPointer(pointer: PlanPoint, context: AlignmentContext): Ali
   let beside: PlanPoint | null = null;
   let toAbove = ALIGNMENT_REACH;
   let toBeside = ALIGNMENT_REACH;
-  for (const distant of distantPoints(pointer, angle, context)) {
+  for (const { isCorner, ...distant } of distantPoints(pointer, angle, context)) {
     const point = toBuilding(distant);
-    const distance = pointDistance(point, raw);
-    if (distance < reach) continue;
+    const toPoint = pointDistance(point, raw);
+    if (toPoint < reach) continue;
+    const distance = isCorner ? toPoint + CORNER_HANDICAP : toPoint;
     if (distance < toAbove && Math.abs(point.x - x) <= reach) [above, toAbove] = [point, distance];
     if (distance < toBeside && Math.abs(point.y - y) <= reach) [beside, toBeside] = [point, distance];
   }
@@ -96,8 +104,9 @@ function axisThroughAnchor(
 function* distantPoints(
   raw: PlanPoint,
   angle: number,
-  { index, reach, extra }: AlignmentContext,
-): Iterable<PlanPoint> {
+  { index, reach, extra, onlyAnchor }: AlignmentContext,
+): Iterable<PlanPoint & { readonly isCorner?: boolean }> {
+  if (onlyAnchor) return;
   yield* extra;
   if (!index || reach >= ALIGNMENT_REACH) return;
   for (const [x, y] of cellsAlong(raw, angle, index.cell, reach)) {
@@ -105,7 +114,10 @@ function* distantPoints(
     if (cell < 0) continue;
     for (const at of snapPointsInCell(index, cell)) {
       const kind = POINT_KINDS[index.pk[at] ?? 0];
-      if (kind === 'endpoint' || kind === 'connector') yield { x: index.px[at] ?? 0, y: index.py[at] ?? 0 };
+      const isCorner = kind === 'corner';
+      if (isCorner || kind === 'endpoint' || kind === 'connector') {
+        yield { x: index.px[at] ?? 0, y: index.py[at] ?? 0, isCorner };
+      }
     }
   }
 }

@@ -17,7 +17,8 @@ import {
 import { pointDistance } from '../../../shared/geometry/rings';
 import type { SegmentKind, SnapCurve } from './snapTypes';
 
-export type PointKind = 'endpoint' | 'midpoint' | 'center' | 'connector' | 'vertex';
+/** A "corner" is a corner of a wall's faces, beside the wall's axis. */
+export type PointKind = 'endpoint' | 'midpoint' | 'center' | 'connector' | 'vertex' | 'corner';
 
 /** Receives the snap points and segments of an element. */
 export interface SnapSink {
@@ -57,7 +58,7 @@ function addBuildingPart(element: PlanElement, sink: SnapSink): void {
   if (wall || element.type === 'Wall') {
     for (const ring of cut) {
       if (wall?.arc) addCurvedFaces(sink, closed(ring));
-      else addChain(sink, closed(ring), 'face', 'endpoint');
+      else addChain(sink, closed(ring), 'face', 'corner');
     }
   }
   if (annotation?.kind === 'line') {
@@ -225,7 +226,7 @@ function arcThrough(points: PlanRing): Arc | null {
 function addCurvedFaces(sink: SnapSink, ring: PlanRing): void {
   const around = [...ring.slice(-2, -1), ...ring, ...ring.slice(1, 2)];
   ring.slice(0, -1).forEach((point, at) => {
-    if (turnAt(around, at + 1) > SMOOTH_TURN) sink.point('endpoint', point);
+    if (turnAt(around, at + 1) > SMOOTH_TURN) sink.point('corner', point);
   });
   addCurve(sink, 'face', ring, null);
 }

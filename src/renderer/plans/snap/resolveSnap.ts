@@ -106,9 +106,17 @@ class Resolution {
     return { ...chosen, guides: [...guides, ...line], candidates, index: at };
   }
 
-  #isEnabled(kind: SwitchedSnapKind): boolean {
+  /** Whether snaps are on and the user hasn't chosen a single kind for this pick. */
+  get #isSnapping(): boolean {
     const { override, enabled } = this.#context;
-    return override ? kind === override : enabled.has(kind);
+    return !override && enabled.size > 0;
+  }
+
+  #isEnabled(kind: SwitchedSnapKind): boolean {
+    const { override, enabled, onlyDirection } = this.#context;
+    if (override) return kind === override;
+    // The nearest point of a line gives no direction that the user could mean.
+    return enabled.has(kind) && !(onlyDirection && kind === 'nearest');
   }
 
   #distance(point: PlanPoint): number {
@@ -137,13 +145,9 @@ class Resolution {
   }
 
   #addExtra({ x, y, firstWithin, ...found }: ExtraSnap): void {
-    const { override, enabled } = this.#context;
     const point = { x, y };
     const isFirst =
-      firstWithin !== undefined &&
-      !override &&
-      enabled.size > 0 &&
-      this.#distance(point) * this.#scale <= firstWithin;
+      firstWithin !== undefined && this.#isSnapping && this.#distance(point) * this.#scale <= firstWithin;
     if (isFirst) this.#add({ ...found, point, isFirst });
     else this.#addPoint({ ...found, point });
   }
@@ -180,7 +184,7 @@ class Resolution {
       // Most points are too far away. Checking the distance first keeps them cheap.
       if (this.#distance(point) > this.#reach * CONNECTOR_REACH) continue;
       const stored = POINT_KINDS[index.pk[at] ?? 0] ?? 'vertex';
-      const kind = stored === 'vertex' ? 'endpoint' : stored;
+      const kind = stored === 'vertex' || stored === 'corner' ? 'endpoint' : stored;
       const connector = index.connectors.get(at);
       const element = index.elements[index.pe[at] ?? 0] ?? '';
       this.#addPoint({ kind, point, element, ...(connector && { connector }) });
@@ -254,19 +258,24 @@ class Resolution {
     });
   }
 
-  /** Aligns the pointer with distant points, unless there is a better candidate. */
+  /**
+   * Aligns the pointer with distant points, unless there is a better candidate. If only the direction counts, an
+   * axis through the anchor comes before all candidates: a corner near the axis would make a wall slightly crooked.
+   */
   #findAlignment(): void {
+    if (this.#ortho) return;
+    const { anchor, extra = [], onlyDirection = false } = this.#context;
     const hasBetter = this.#candidates.some(({ kind }) => SNAP_PRIORITY[kind] <= SNAP_PRIORITY.center);
-    if (this.#ortho || hasBetter || !this.#isEnabled('alignment')) return;
-    const { anchor, extra = [] } = this.#context;
+    if (onlyDirection ? !this.#isSnapping : hasBetter || !this.#isEnabled('alignment')) return;
     const alignment = alignPointer(this.#raw, {
       index: this.#index,
       reach: this.#reach,
       anchor,
       extra,
+      onlyAnchor: onlyDirection,
       atRoundAngle: () => this.#atRoundAngle()?.point ?? null,
     });
-    if (alignment) this.#add({ kind: 'alignment', ...alignment });
+    if (alignment) this.#add({ kind: 'alignment', ...alignment, isFirst: onlyDirection });
   }
 
   #withoutCandidates(): SnapResult {

@@ -47,6 +47,9 @@ export const SNAP_PRIORITY: Readonly<Record<SnapKind, number>> = {
   grid: 9,
 };
 
+/** Snap distance in CSS pixels. */
+export const SNAP_REACH = 10;
+
 /**
  * Setting for a single pick: only one kind of snap, or "off" for none. The key for "none" removes the
  * override.
@@ -98,6 +101,16 @@ export interface ExtraSnap extends PlanPoint {
   readonly connector?: PlanConnector;
 }
 
+/**
+ * Returns the snap for the point at which a shape began. Once a click there would close the shape, the point comes
+ * before all others: the corners of a wall that ends there are only centimetres away.
+ */
+export const startSnap = (start: PlanPoint, canClose: boolean): ExtraSnap => ({
+  ...start,
+  kind: 'endpoint',
+  ...(canClose && { firstWithin: SNAP_REACH }),
+});
+
 export interface SnapContext {
   readonly tolerancePx: number;
   /** CSS pixels per metre. */
@@ -106,6 +119,8 @@ export interface SnapContext {
   readonly anchor: PlanPoint | null;
   /** Whether to stay horizontal or vertical from the anchor. */
   readonly ortho: boolean;
+  /** Whether only the direction from the anchor counts, because the user has typed the distance. */
+  readonly onlyDirection?: boolean;
   readonly angleStepDeg: number;
   readonly enabled: ReadonlySet<SwitchedSnapKind>;
   readonly override: SnapOverride | null;

@@ -250,8 +250,8 @@ test('walls drawn along or across a turned building are parallel to it, and a si
   // The pointer is further from the line than the snap distance.
   expect(directionTo(9, 1.8)).toEqual([37, 'Along the building']);
   expect(directionTo(9, 4.2, { angleStepDeg: 5 })).toEqual([55, '55°']);
-  // The pointer is also aligned with a corner of a wall, whose faces lie 0.1 m above and below its axis.
-  const aligned = inSite(15.04, 8 + 0.1 * Math.cos(angle));
+  // The pointer is also aligned with the axis of a wall, although a corner of its face is closer to the pointer.
+  const aligned = inSite(15.04, 8);
   expect(resolveSnap(building, inSite(15, 8.08), { ...USUAL, anchor: inSite(15.04, 2) })).toMatchObject({
     label: 'Intersection of alignments',
     point: { x: expect.closeTo(aligned.x, 5), y: expect.closeTo(aligned.y, 5) },
@@ -263,6 +263,16 @@ test('walls drawn along or across a turned building are parallel to it, and a si
     label: 'Horizontal alignment',
     point: at(anchor.x + 5, anchor.y),
   });
+});
+
+test('a typed length follows the axis through the anchor, not a corner near the axis', () => {
+  const typed = { ...USUAL, anchor: at(-3, 0.07), onlyDirection: true };
+  const pointer = at(0.02, 0.02);
+  expect(resolveSnap(index, pointer, typed).point).toEqual(at(0.02, 0.07));
+  expect(resolveSnap(index, pointer, { ...typed, cycle: 1 }).point).toEqual(at(0, 0));
+  expect(resolveSnap(index, pointer, { ...typed, override: 'endpoint' }).point).toEqual(at(0, 0));
+  expect(resolveSnap(index, pointer, { ...typed, anchor: at(-3, 0.5) }).point).toEqual(at(0, 0));
+  expect(resolveSnap(index, pointer, { ...typed, enabled: new Set() }).point).toEqual(pointer);
 });
 
 test('Shift keeps the point on an axis, on which it still snaps', () => {

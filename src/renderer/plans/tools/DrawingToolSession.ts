@@ -6,7 +6,13 @@ import { type DrawingSurface, toScreenPixels } from '../draw/screen';
 import type { PlanPointer, ScreenPoint, ToolPointerHandlers } from '../planTypes';
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';
 import { angleStepForZoom, resolveSnap } from '../snap/resolveSnap';
-import { SNAP_KINDS, type SnapContext, type SnapOverride, type SnapResult } from '../snap/snapTypes';
+import {
+  SNAP_KINDS,
+  SNAP_REACH,
+  type SnapContext,
+  type SnapOverride,
+  type SnapResult,
+} from '../snap/snapTypes';
 import { canvasScale } from './canvasScale';
 import type {
   DrawingTool,
@@ -20,8 +26,6 @@ import type {
 } from './toolTypes';
 import { isValueKey, pointTowards, typedValue } from './typedLength';
 
-/** Snap distance in CSS pixels. */
-const SNAP_REACH = 10;
 /** Distance in CSS pixels that the pointer may move before the snap chosen with Tab is reset. */
 const TAB_REACH = 4;
 /** Distance in CSS pixels that the pointer must move while Shift is held before Shift locks the direction. */
@@ -370,6 +374,7 @@ export class DrawingToolSession<State> {
       scale,
       anchor: tool.anchor(),
       ortho,
+      onlyDirection: this.#typedValue !== null && tool.types !== 'angle' && !tool.drawsRectangle?.(),
       angleStepDeg: angleStep > 0 ? angleStep : angleStepForZoom(scale),
       enabled: new Set(off ? [] : SNAP_KINDS.filter((kind) => kinds[kind] !== false)),
       override,

@@ -1,6 +1,7 @@
 import type { PlanPoint } from '../../../../shared/cad/plan';
 import { pointDistance } from '../../../../shared/geometry/rings';
 import type { DrawingSurface } from '../../../plans/draw/screen';
+import { startSnap } from '../../../plans/snap/snapTypes';
 import { drawSideLengths } from '../../../plans/tools/dimensionLines';
 import type { RevitTool, RevitToolContext } from '../editorTypes';
 import { LineDraft, type PlanLine } from './LineDraft';
@@ -108,7 +109,7 @@ export function createLineChain(
       },
       typedTowards: draft.typedTowards,
       drawsRectangle: () => isRectangle() && draft.anchor !== null,
-      extraSnaps: () => (start ? [{ ...start, kind: 'endpoint' }] : []),
+      extraSnaps: () => (start ? [startSnap(start, start !== draft.anchor)] : []),
       command(id) {
         if (id === 'place.line' || id === 'place.rectangle') {
           reset();

@@ -1,4 +1,5 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
+import { startSnap } from '../../../../plans/snap/snapTypes';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes } from '../../../../plans/tools/previewShapes';
@@ -102,7 +103,7 @@ function drawsSplines(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
       return true;
     },
     anchor: () => points.at(-1) ?? null,
-    extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
+    extraSnaps: () => points.slice(0, 1).map((point) => startSnap(point, points.length >= 3)),
     overlay(surface) {
       if (!cursor || points.length === 0) return;
       const curve = smoothSpline([...points, cursor], false);

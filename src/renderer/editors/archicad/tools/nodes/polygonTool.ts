@@ -1,6 +1,7 @@
 import type { PlanPoint, PlanRing } from '../../../../../shared/cad/plan';
 import { pointDistance, signedArea } from '../../../../../shared/geometry/rings';
 import { drawSnapMarker } from '../../../../plans/draw/overlays';
+import { startSnap } from '../../../../plans/snap/snapTypes';
 import { doubleClickDetector, nearPoint } from '../../../../plans/tools/clicks';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
@@ -160,7 +161,7 @@ function createPolygonTool(
       return true;
     },
     anchor: () => points.at(-1) ?? null,
-    extraSnaps: () => (isFree ? points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })) : []),
+    extraSnaps: () => (isFree ? points.slice(0, 1).map((point) => startSnap(point, points.length >= 3)) : []),
     overlay(surface) {
       if (cursor) drawPreviewShapes(surface, pending(cursor), 'edit');
       if (points[0]) drawSnapMarker(surface, points[0]);

@@ -4,6 +4,7 @@ import { pointDistance, signedArea } from '../../../../../shared/geometry/rings'
 import { shortcutKey } from '../../../../../shared/shortcutKey';
 import { countedNoun } from '../../../../kit/text/text';
 import { type SpaceOutline, spaceOutline } from '../../../../plans/rooms/spaceOutline';
+import { startSnap } from '../../../../plans/snap/snapTypes';
 import { closesAt, doubleClickDetector, type PointerMoment } from '../../../../plans/tools/clicks';
 import { drawDimensionLine } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
@@ -101,6 +102,7 @@ function drawsOutlines<Name extends string, Item extends object>(
   const needsLine = () => kind.firstLine?.method === method() && line.length < 2;
   const usesWand = () =>
     points.length === 0 && !waiting && kind.wand === true && (method() === 'wand' || context.wand());
+  const canClose = () => kind.path !== 'open' && points.length >= 3;
   const isAbout = () => kind.about !== undefined && method() === kind.about;
 
   function reset(): void {
@@ -161,9 +163,8 @@ function drawsOutlines<Name extends string, Item extends object>(
   }
 
   function addCorner(point: PlanPoint, isDouble: boolean, isTyped: boolean): void {
-    const canClose = kind.path !== 'open' && points.length >= 3;
     if (isDouble && points.length >= 2) finishCorners(false);
-    else if (canClose && closesAt(points[0], point, scaleOf(context), isTyped)) finishCorners(true);
+    else if (canClose() && closesAt(points[0], point, scaleOf(context), isTyped)) finishCorners(true);
     else {
       if (points.length > 0) arcs = [...arcs, arcTo(point)];
       points = [...points, point];
@@ -301,7 +302,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       add({ x: from.x + unit.x * metres, y: from.y + unit.y * metres });
       return true;
     },
-    extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
+    extraSnaps: () => points.slice(0, 1).map((point) => startSnap(point, canClose())),
     overlay(surface) {
       drawPreviewShapes(surface, pending(), warning ? 'refused' : 'place');
       if (method() === 'rectangle') {

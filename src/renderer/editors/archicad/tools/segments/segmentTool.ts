@@ -4,6 +4,7 @@ import { pointDistance } from '../../../../../shared/geometry/rings';
 import { shortcutKey } from '../../../../../shared/shortcutKey';
 import { countedNoun } from '../../../../kit/text/text';
 import type { DrawingSurface } from '../../../../plans/draw/screen';
+import { startSnap } from '../../../../plans/snap/snapTypes';
 import { closesAt, doubleClickDetector } from '../../../../plans/tools/clicks';
 import { drawDistance } from '../../../../plans/tools/dimensionLines';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
@@ -209,7 +210,7 @@ function drawsSegments<Name extends string, Item extends Fields>(
       add({ x: last.x + unit.x * metres, y: last.y + unit.y * metres }, true);
       return true;
     },
-    extraSnaps: () => points.slice(0, 1).map((point) => ({ ...point, kind: 'endpoint' })),
+    extraSnaps: () => points.slice(0, 1).map((point) => startSnap(point, chain.length >= 2)),
     overlay(surface) {
       const shapes = [...ghostsOf(chain), ...(cursor ? pending(cursor) : [])];
       drawPreviewShapes(surface, shapes, 'place');

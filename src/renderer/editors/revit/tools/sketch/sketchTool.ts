@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { numberOr } from '../../../../../shared/read';
 import { countLabel } from '../../../../kit/text/text';
+import { startSnap } from '../../../../plans/snap/snapTypes';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import type {
   RevitSketch,
@@ -281,8 +282,11 @@ function createSketchTool(
     },
     extraSnaps() {
       const ends = (sketch()?.segments ?? []).flatMap(({ a, b }) => [a, b]);
-      const all = pen.chainStart ? [...ends, pen.chainStart] : ends;
-      return all.map((point) => ({ ...point, kind: 'endpoint' }));
+      const start = pen.chainStart;
+      return [
+        ...ends.map((point) => ({ ...point, kind: 'endpoint' as const })),
+        ...(start ? [startSnap(start, !pen.hasOnlyBegun)] : []),
+      ];
     },
     overlay(surface) {
       const drawn = sketch();
