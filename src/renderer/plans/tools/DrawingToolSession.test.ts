@@ -27,7 +27,9 @@ class LineTool implements DrawingTool<EditorState> {
   start = () => this.refusal;
   down(pointer: ToolPointer) {
     this.points.push(pointer.point);
-    if (this.points.length > 1) this.context.placed([`line ${this.points.length - 1}`]);
+    if (this.points.length === 1) return;
+    this.context.creates();
+    this.context.placed([`line ${this.points.length - 1}`]);
   }
   move(pointer: ToolPointer) {
     this.last = pointer;
@@ -224,6 +226,30 @@ test('a click discards an invalid length, and sets the direction of a valid one'
   editor.type('1', 'm');
   editor.click(9, 0);
   expect(editor.tool?.points.at(-1)).toEqual({ x: 3, y: 0 });
+});
+
+test('a click after an incomplete or unclear length draws nothing', () => {
+  editor.click(0, 0);
+  editor.type('3', '0', '0', '0', ';', '4', '5');
+  editor.click(2, 0);
+  expect(editor.tool?.points).toHaveLength(1);
+  expect(notices).toHaveBeenLastCalledWith(expect.stringContaining('"3000;45" is not a length'), {
+    id: 'typed',
+  });
+  expect(editor.ui.at(-1)?.typed).toBe('3000;45');
+});
+
+test('a double click creates one element, unless a key was pressed in between', () => {
+  editor.click(0, 0);
+  editor.click(0, 0);
+  expect(editor.tool?.points).toHaveLength(2);
+  editor.click(0, 0);
+  expect(editor.tool?.points).toHaveLength(2);
+  editor.type(' ');
+  editor.click(0, 0);
+  expect(editor.tool?.points).toHaveLength(3);
+  editor.click(1, 0);
+  expect(editor.tool?.points).toHaveLength(4);
 });
 
 test('Escape discards the typed text, then the points, and then ends the tool and selects what it has placed', () => {

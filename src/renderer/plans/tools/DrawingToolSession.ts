@@ -14,6 +14,7 @@ import {
   type SnapResult,
 } from '../snap/snapTypes';
 import { canvasScale } from './canvasScale';
+import { isDoubleClick, type PointerMoment } from './clicks';
 import type {
   DrawingTool,
   ToolCanvasBinding,
@@ -45,6 +46,8 @@ interface Progress {
   /** Position of the pointer when Shift was pressed, or null if Shift isn't held. */
   shiftedAt: ScreenPoint | null;
   pointer: PlanPointer | null;
+  /** Last press that has created an element, unless a key was pressed since. */
+  createdBy: PointerMoment | null;
   snap: SnapResult | null;
   placed: readonly string[];
   published: ToolUiState | null;
@@ -58,6 +61,7 @@ const initialProgress = (): Progress => ({
   tabbedAt: null,
   shiftedAt: null,
   pointer: null,
+  createdBy: null,
   snap: null,
   placed: [],
   published: null,
@@ -86,6 +90,9 @@ export class DrawingToolSession<State> {
       typedValue: () => this.#typedValue,
       publish: () => this.#publish(),
       redraw: () => this.#redraw(),
+      creates: () => {
+        this.#progress.createdBy = this.#progress.pointer;
+      },
       placed: (guids) => {
         this.#progress.placed = [...new Set([...this.#progress.placed, ...guids])];
         host.setLastPlaced(this.#progress.placed);
@@ -150,6 +157,8 @@ export class DrawingToolSession<State> {
   /** Handles a key. Returns whether it was used. */
   onKey(event: KeyboardEvent): boolean {
     const tool = this.#tool;
+    // A held key is repeated during a double click.
+    if (!event.repeat) this.#progress.createdBy = null;
     if (!tool || event.ctrlKey || event.metaKey || event.altKey) return false;
     if (event.key === 'Tab') {
       if (!tool.tab?.()) {
@@ -190,7 +199,12 @@ export class DrawingToolSession<State> {
   }
 
   readonly handlers: ToolPointerHandlers = {
-    down: (pointer) => this.#handle(pointer, 'down'),
+    down: (pointer) => {
+      const { createdBy } = this.#progress;
+      // The second press of a double click would create the same element again.
+      if (createdBy && isDoubleClick(createdBy, pointer)) this.#progress.createdBy = pointer;
+      else this.#handle(pointer, 'down');
+    },
     move: (pointer) => this.#handle(pointer, 'move'),
     up: (pointer) => {
       this.#handle(pointer, 'up');

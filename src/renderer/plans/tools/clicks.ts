@@ -40,6 +40,10 @@ export function dragDetector(): DragDetector {
   };
 }
 
+/** Whether a press follows another one so closely that the two are a double click. */
+export const isDoubleClick = (first: PointerMoment, second: PointerMoment): boolean =>
+  second.time - first.time < DOUBLE_CLICK_MS && pointDistance(first.screen, second.screen) < DOUBLE_CLICK_PX;
+
 /**
  * Returns a function that is called for every press and returns whether the press completes a double click. A
  * third press starts a new count.
@@ -47,10 +51,7 @@ export function dragDetector(): DragDetector {
 export function doubleClickDetector(): (press: PointerMoment) => boolean {
   let last: PointerMoment | null = null;
   return (press) => {
-    const isDouble =
-      last !== null &&
-      press.time - last.time < DOUBLE_CLICK_MS &&
-      pointDistance(last.screen, press.screen) < DOUBLE_CLICK_PX;
+    const isDouble = last !== null && isDoubleClick(last, press);
     last = isDouble ? null : press;
     return isDouble;
   };

@@ -96,6 +96,8 @@ export interface ToolContext {
   typedValue(): number | null;
   publish(): void;
   redraw(): void;
+  /** Called when the tool begins to create an element. A double click doesn't create a second one. */
+  creates(): void;
   /** Reports the elements that the tool has placed. */
   placed(guids: readonly string[]): void;
   exit(): void;

@@ -10,6 +10,9 @@ type Held = Partial<Pick<PlanPointer, 'shift' | 'alt' | 'ctrl' | 'hit'>>;
 
 /** Operates the drawing tools of an editor in tests, without a visible plan. */
 export abstract class PlanHand<State extends { readonly toolUi: ToolUiState | null }> {
+  /** Time of the next events in ms. Two clicks at the same time and place are a double click. */
+  time = 0;
+
   abstract readonly store: Pick<StoreApi<State>, 'getState'>;
   abstract readonly tools: Pick<DrawingToolSession<State>, 'handlers' | 'onKey' | 'bindCanvas'>;
 
@@ -21,8 +24,8 @@ export abstract class PlanHand<State extends { readonly toolUi: ToolUiState | nu
 
   pointer(x: number, y: number, held: Held = {}): PlanPointer {
     const screen = { x: x * SCALE, y: -y * SCALE };
-    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null, time: 0 };
-    return { plan: { x, y }, screen, ...none, ...held };
+    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null };
+    return { plan: { x, y }, screen, time: this.time, ...none, ...held };
   }
 
   move(x: number, y: number, held: Held = {}): void {

@@ -17,7 +17,7 @@ const FIELDS = 'input, textarea';
 
 const nothing = () => {};
 /** Used if no tool is running that could record the placement. */
-const NOWHERE = { placed: nothing, publish: nothing, redraw: nothing };
+const NOWHERE = { creates: nothing, placed: nothing, publish: nothing, redraw: nothing };
 
 /** Field for typing a text note, shown on the plan at the position and size of the note. */
 export function RevitTextEditor() {

@@ -49,7 +49,9 @@ test('a typed length is measured towards the pointer, or in the direction of the
 test('a rectangle creates four walls, clockwise in whichever direction it is drawn', () => {
   hand.take(wallTool);
   hand.tools.command('place.rectangle');
-  hand.click([0, 3], [4, 0], [4, 0], [0, 3]);
+  hand.click([0, 3], [4, 0]);
+  hand.time += 1000;
+  hand.click([4, 0], [0, 3]);
   const corners = hand.placed.map(({ points }) => points);
   expect(corners).toEqual([
     [[0, 3], [4, 3], [4, 0], [0, 0]], // biome-ignore format: a ring a line

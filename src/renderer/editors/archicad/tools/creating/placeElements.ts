@@ -116,6 +116,7 @@ export async function placeElements<Name extends string, Item extends Fields>(
     ...(isKept && { isKept }),
     ...(hostIds.length > 0 && { hostIds }),
   };
+  context.creates();
   const result = await context.edits.runCreate(spec, place.databaseId);
   const created = result.created.filter((id) => id !== null);
   context.placed(created);

@@ -96,6 +96,7 @@ test('a user keynote requires its key', () => {
   clickOn('1');
   hand.tools.command('place.keynoteElement');
   hand.tools.command('place.leader');
+  hand.time += 1000;
   clickOn('1');
   // Rooms have no keynotes, so this click does nothing.
   clickOn('5');

@@ -133,7 +133,7 @@ test('a refused note is reopened once no other tool is in use', async () => {
   expect(state().activeViewId).toBe('plan:0');
 
   hand.refuses = false;
-  commitNote({ store: hand.store, edits: hand.edits, placed() {}, publish() {}, redraw() {} });
+  commitNote({ store: hand.store, edits: hand.edits, creates() {}, placed() {}, publish() {}, redraw() {} });
   expect(hand.created[1]).toBe(hand.created[0]);
   await new Promise((resolve) => setTimeout(resolve));
   expect(state().textEdit).toBeNull();
@@ -158,7 +158,7 @@ test.each([
     view,
   } as const;
   state().setTextEdit(note);
-  commitNote({ store: hand.store, edits: hand.edits, placed() {}, publish() {}, redraw() {} });
+  commitNote({ store: hand.store, edits: hand.edits, creates() {}, placed() {}, publish() {}, redraw() {} });
   expect(state().textEdit).toBeNull();
   expect(hand.edited).toEqual(text ? [{ edit: { type: 'text', text }, ids: ['7'] }] : []);
 });
@@ -171,7 +171,14 @@ test('a note that somebody has changed in Revit since it was opened is not overw
   const place = { at, widthMm: null, id: '7', viewId: 20, story: 0, view };
   state().setTextEdit({ ...place, mode: 'edit', value: 'Beech', original: 'Oak' });
   const enter = () =>
-    commitNote({ store: hand.store, edits: hand.edits, placed() {}, publish() {}, redraw() {} });
+    commitNote({
+      store: hand.store,
+      edits: hand.edits,
+      creates() {},
+      placed() {},
+      publish() {},
+      redraw() {},
+    });
   enter();
   expect(texts).toEqual(['Edit Text: this note now says “Ash” in Revit. Enter replaces it, Esc keeps it.']);
   await expect.poll(() => state().textEdit?.value).toBe('Beech');

@@ -240,6 +240,7 @@ test('a run ends if Revit refuses a segment', async () => {
   hand.click([0, 8], [3, 8]);
   await expect.poll(() => state().toolUi?.phase).toBe('start');
   hand.refuses = false;
+  hand.time += 1000;
   hand.click([3, 8], [3, 10]);
   expect(labels()).toEqual(['Create Duct', 'Create Duct']);
 });

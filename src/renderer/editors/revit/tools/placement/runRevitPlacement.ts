@@ -67,7 +67,7 @@ export function revitAnnotationOp<Data extends Fields>(
 }
 
 /** The parts of a tool's context that a placement needs. */
-export type Place = Pick<RevitToolContext, 'edits' | 'placed' | 'publish' | 'redraw'>;
+export type Place = Pick<RevitToolContext, 'edits' | 'creates' | 'placed' | 'publish' | 'redraw'>;
 
 /** Sends a placement to Revit. `onDone` is called with true if it was applied or is waiting for the agent. */
 export function runRevitPlacement(
@@ -75,6 +75,7 @@ export function runRevitPlacement(
   spec: RevitCreateSpec,
   onDone?: (isDone: boolean, outcome: RevitOutcome) => void,
 ): void {
+  context.creates();
   void context.edits.runCreate(spec).then(({ status, created, outcome }) => {
     const ids = spec.primary.flatMap((key) => created.get(key) ?? []);
     if (status === 'applied' && ids.length > 0) context.placed(ids.map(String));
