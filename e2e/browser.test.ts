@@ -52,6 +52,8 @@ beforeEach(async () => {
       const next = "this.href = this.title || this.href; this.title = '/new'";
       const look = 'style="position:fixed;inset:0;background:#000080"';
       response.end(`<a href="${searchParams.get('first')}" onclick="${next}" ${look}>Look</a>`);
+    } else if (pathname === '/starter') {
+      response.end(`<iframe src="ms-word:ofe" hidden></iframe><a href="/new" ${FILLING}>New page</a>`);
     } else if (name === '') {
       response.end(`<title>Who are you?</title><form action="/enter"><input name="name" ${FILLING}></form>`);
     } else {
@@ -262,11 +264,15 @@ test('a local page shows its new version, but keeps what the user has filled in'
   await seesPage('Oak');
 });
 
-test("a link to an external program doesn't change the web page", async () => {
-  const shown = await openSite('twice?first=ssh://host');
+test.each([
+  ['link', 'ssh://host'],
+  ['hidden frame', '/starter'],
+])('a web page that tries to start another program with a %s still takes clicks', async (_, first) => {
+  const shown = await openSite(`twice?first=${first}`);
   const colour = async () => (await webPicture(shown.person)).colour;
   await expect.poll(colour, { timeout: 10_000 }).toBe('0,0,128,255');
   await clickWebPage(shown.person);
+  await shown.person.sees('This page can’t start other programs here.');
   // After this time, the browser engine would have asked the user in an invisible dialog.
   await new Promise((wait) => setTimeout(wait, 3000));
   await clickWebPage(shown.person);

@@ -1,5 +1,5 @@
 import type { GuestApi } from '../shared/guestWire';
-import { blockProgramLinks } from './blockProgramLinks';
+import { blockPrograms } from './blockPrograms';
 import { clicked, followClicks } from './clicks';
 import { followCursor } from './cursor';
 import { followDrops } from './drops';
@@ -18,7 +18,7 @@ function follow(): void {
   followStates();
 }
 follow();
-blockProgramLinks();
+blockPrograms();
 
 let isAlive = false;
 const followLife = () =>

@@ -18,6 +18,8 @@ export type GuestMessage =
   | readonly ['print']
   /** The user dropped files on a part of the page that doesn't accept any. */
   | readonly ['drop-refused']
+  /** The page tried to start another program. */
+  | readonly ['program-blocked']
   /** The title of the page has changed. */
   | readonly ['titled'];
 

@@ -18,6 +18,11 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
     caret: (box) => view.post('caret', zoomed(box)),
     print: () => view.print(world),
     'drop-refused': () => view.post('notice', 'Nothing here accepts files.'),
+    'program-blocked': () =>
+      view.post(
+        'notice',
+        'This page can’t start other programs here. Choose “Open in system browser” and try it there.',
+      ),
     titled: () => void view.progress.refresh().catch(ignored),
     window: (address) => view.offerWindow(address, world.sessionId),
     menu: (click) => {
