@@ -3,6 +3,7 @@ import type { RhinoCommandState } from '../../shared/cad/rhino/link';
 import { Refusal } from '../frame/bridge';
 import { Events } from '../frame/postEvent';
 import type { ChangeSet, Document } from './Document';
+import { isLayerEditable } from './records';
 
 interface Subscriber {
   readonly id: string;
@@ -92,11 +93,11 @@ export class Rhino {
     this.subscribers = this.subscribers.filter((known) => known.id !== id);
   }
 
-  /** Selects objects, except hidden and locked ones. */
+  /** Selects objects, except hidden and locked ones and those on hidden or locked layers. */
   select(document: Document, ids: readonly string[]): void {
     document.selection = [...new Set(ids)].filter((id) => {
       const thing = document.state.objects.get(id);
-      return thing && !thing.hidden && !thing.locked;
+      return thing && !thing.hidden && !thing.locked && isLayerEditable(document.state, thing.layer);
     });
     this.selections += 1;
     const selected = document.selection;

@@ -29,6 +29,12 @@ export function layerPath(state: State, id: string | null): string {
   return layer.parent === null ? layer.name : `${layerPath(state, layer.parent)}::${layer.name}`;
 }
 
+/** Whether a layer and all its parent layers are visible and unlocked. */
+export function isLayerEditable(state: State, id: string | null): boolean {
+  const layer = state.layers.find((other) => other.id === id);
+  return !layer || (layer.visible && !layer.locked && isLayerEditable(state, layer.parent));
+}
+
 export function colorOf(state: State, { layer, attributes }: Thing): RhinoColor {
   if (attributes.color_source === 'object') return attributes.object_color;
   return state.layers.find(({ id }) => id === layer)?.color ?? [0, 0, 0];

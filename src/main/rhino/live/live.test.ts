@@ -44,7 +44,7 @@ test('all pages learn what changed in Rhino, and who changed it', async () => {
   const gone = rhino.idOf('C-02');
   rhino.act('move', { ids: [moved], by: [1, 0] });
   rhino.act('delete', { ids: [gone] });
-  rhino.act('layer', { name: 'Structure', visible: false });
+  rhino.act('layer', { name: 'Roofs', visible: false });
   const { revision } = rhino.document;
   // On a slow machine the changes may arrive in several patches.
   const patches = () => pushedTo(second, 'PATCH') as readonly RhinoPatch[];

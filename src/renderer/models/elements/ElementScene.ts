@@ -185,8 +185,9 @@ export class ElementScene {
     return Array.from(ids, (id) => this.byId.get(id) ?? []).flat();
   }
 
-  pickHit(raycaster: Raycaster): PickHit | null {
-    return pickElement(this.buckets, this.elements, raycaster);
+  /** Returns the nearest visible element, or the nearest one that `accepts` allows. */
+  pickHit(raycaster: Raycaster, accepts?: (id: string) => boolean): PickHit | null {
+    return pickElement(this.buckets, this.elements, raycaster, accepts);
   }
 
   pick(raycaster: Raycaster): string | null {

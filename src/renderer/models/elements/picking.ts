@@ -21,17 +21,21 @@ const TINY = 1e-300;
  */
 const MIN_STEP = 1e-4;
 
-/** Finds the nearest face of a visible element between the near and far distances of the raycaster. */
+/**
+ * Finds the nearest face between the near and far distances of the raycaster. Hidden elements and those that
+ * `accepts` refuses are skipped.
+ */
 export function pickElement(
   buckets: readonly MeshBucket[],
   elements: readonly SceneElement[],
   { ray, near, far }: Raycaster,
+  accepts: (id: string) => boolean = () => true,
 ): PickHit | null {
   const candidates: { readonly element: SceneElement; readonly entry: number }[] = [];
   const entryInto = boxEntry(ray);
   for (const element of elements) {
     const entry = element.visible ? entryInto(element.box) : -1;
-    if (entry >= 0 && entry <= far) candidates.push({ element, entry });
+    if (entry >= 0 && entry <= far && accepts(element.id)) candidates.push({ element, entry });
   }
   candidates.sort((one, other) => one.entry - other.entry);
 

@@ -179,9 +179,9 @@ export class PatchedScene {
     return mainBoxOf(this.elements);
   }
 
-  pickHit(raycaster: Raycaster): PickHit | null {
+  pickHit(...pick: Parameters<ElementScene['pickHit']>): PickHit | null {
     return this.#joined(
-      (scene) => scene.pickHit(raycaster),
+      (scene) => scene.pickHit(...pick),
       (one, other) => (other.distance < one.distance ? other : one),
     );
   }

@@ -4,6 +4,7 @@ import { boxSelectMode } from '../../../kit/marquee';
 import type { RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
 import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from '../scene/frame';
+import { isSelectableInRhino } from '../store/visibility';
 import { previewGeometry, previewLines } from './commandPreview';
 import type { RhinoGumball } from './RhinoGumball';
 import type { RhinoViewportEngine } from './RhinoViewportEngine';
@@ -103,19 +104,24 @@ export class ViewPointer {
     this.onMarks(next);
   }
 
-  /** Returns the object at a position. A visible line takes precedence over the face on which it lies. */
+  /**
+   * Returns the object at a position that can be selected. A visible line takes precedence over the face on which
+   * it lies.
+   */
   #objectAt({ view, x, y }: Place): string | null {
     const drawn = this.editor.drawn();
     if (!drawn) return null;
     const mode = this.#state.modes[view.name];
     const raycaster = raycasterAt(view, x, y);
-    const face = mode === 'wireframe' ? null : drawn.layered.pickHit(raycaster);
+    const isSelectable = isSelectableInRhino(this.#state);
+    const face = mode === 'wireframe' ? null : drawn.layered.pickHit(raycaster, isSelectable);
     const { origin, direction } = raycaster.ray;
-    const isSeen = (point: Vector3) => {
+    const accepts = (id: string, point: Vector3) => {
+      if (!isSelectable(id)) return false;
       if (!face || mode === 'ghosted' || mode === 'xray') return true;
       return point.clone().sub(origin).dot(direction) <= face.distance + pixelAt(view, point) * SLOPE;
     };
-    const line = drawn.wires.pick(view, x, y, undefined, isSeen);
+    const line = drawn.wires.pick(view, x, y, undefined, accepts);
     return line?.id ?? face?.id ?? null;
   }
 

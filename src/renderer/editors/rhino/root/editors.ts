@@ -16,7 +16,7 @@ import { identityFrame, isSameUnit } from '../scene/frame';
 import { queuedLines } from '../scene/queuedLines';
 import { SnapFinder } from '../snaps/RhinoSnapFinder';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
-import { rhinoVisibilityFilter } from '../store/visibility';
+import { isSelectableInRhino, rhinoVisibilityFilter } from '../store/visibility';
 import { type FollowedDocument, followDocument } from './followDocument';
 import { mirrorSelection } from './mirrorSelection';
 import { type OpenedInRhino, openInRhino } from './openInRhino';
@@ -197,7 +197,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
       if (data === wanted) return;
       wanted = data;
       const ids: readonly unknown[] = Array.isArray(data?.select) ? data.select : [];
-      const known = ids.filter((id) => typeof id === 'string');
+      const known = ids.filter((id) => typeof id === 'string').filter(isSelectableInRhino(state()));
       if (known.length > 0) state().setSelected(known);
     },
     focusCommandInput: () => input.now()?.focus(),

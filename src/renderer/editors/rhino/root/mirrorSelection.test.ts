@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import type { RhinoDocStore } from '../editorTypes';
 import { createRhinoDocStore } from '../store/createRhinoDocStore';
-import { PATH, rhinoPackage } from '../testing/records';
+import { PATH, rhinoObject, rhinoPackage } from '../testing/records';
 import { mirrorSelection } from './mirrorSelection';
 
 let page: FakeDolva;
@@ -53,14 +53,23 @@ test('a user who selects faster than Rhino responds keeps the latest selection',
   expect(selected()).toEqual(['a', 'c']);
 });
 
+test("the user can't select locked objects", async () => {
+  store
+    .getState()
+    .setPackage(rhinoPackage('live', [rhinoObject('a'), rhinoObject('locked', { locked: true })]));
+  mirrored.select(['a', 'locked']);
+  expect(selected()).toEqual(['a']);
+  expect(sent()).toEqual([['a']]);
+});
+
 test.each([
   ['objects that Rhino refuses to select are not selected here either', ['a']],
   ['a selection made in Rhino meanwhile is shown', ['b']],
 ])('%s', async (_, ids) => {
-  mirrored.select(['a', 'locked']);
+  mirrored.select(['a', 'refused']);
   report(['a']);
   report(ids);
-  expect(selected()).toEqual(['a', 'locked']);
+  expect(selected()).toEqual(['a', 'refused']);
   await settle();
   expect(selected()).toEqual(ids);
 });

@@ -2,12 +2,16 @@ import type { RhinoSelectionEvent } from '../../../../shared/cad/rhino/link';
 import type { Stop } from '../../../../shared/lifecycle';
 import { CoalescedTask } from '../../kit/CoalescedTask';
 import type { RhinoDocStore } from '../editorTypes';
+import { isSelectableInRhino } from '../store/visibility';
 
 /** Time in ms within which Rhino reports a selection after its response. */
 const REPORT_MS = 200;
 
 interface MirroredSelection {
-  /** Selects objects in the tab, and in Rhino while the document is open there. */
+  /**
+   * Selects objects in the tab, and in Rhino while the document is open there. Hidden and locked objects are
+   * skipped.
+   */
   select(ids: Iterable<string>): void;
   readonly end: Stop;
 }
@@ -36,14 +40,14 @@ export function mirrorSelection(store: RhinoDocStore): MirroredSelection {
   async function send(): Promise<void> {
     await sending.run();
     if (sending.isRunning || !reported) return;
-    // Rhino doesn't select locked objects, and its own user may have selected others meanwhile.
+    // Rhino may have refused some objects, and its own user may have selected others meanwhile.
     show(reported);
     reported = null;
   }
 
   return {
     select(ids) {
-      state().setSelected(ids);
+      state().setSelected([...ids].filter(isSelectableInRhino(state())));
       void send();
     },
     end: dolva.models.onRhinoSelection((event) => {

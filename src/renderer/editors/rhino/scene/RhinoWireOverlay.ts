@@ -216,7 +216,7 @@ export class RhinoWireOverlay implements RhinoWires {
     x: number,
     y: number,
     tolerance = PICK_PIXELS,
-    isSeen: (point: Vector3) => boolean = () => true,
+    accepts: (id: string, point: Vector3) => boolean = () => true,
   ): RhinoWireHit | null {
     const projection = new ScreenProjection(view);
     let best = tolerance;
@@ -228,7 +228,7 @@ export class RhinoWireOverlay implements RhinoWires {
         if (!pass || pass.distance >= best) continue;
         const segment = [vectorAt(positions, at), vectorAt(positions, at + 3)] as const;
         const point = segment[0].clone().lerp(segment[1], pass.t);
-        if (!isSeen(point)) continue;
+        if (!accepts(id, point)) continue;
         best = pass.distance;
         hit = { id, point, segment };
       }

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { patchedRevision } from '../../../../shared/cad/revision';
 import type { RhinoDocActions, RhinoDocState, RhinoDocStore, RhinoRunnerState } from '../editorTypes';
 import { defaultDisplaySettings } from './displaySettings';
-import { isRhinoLayerOff, isShownInRhino } from './visibility';
+import { isRhinoLayerOff, isSelectableInRhino } from './visibility';
 
 const HISTORY_LINES = 200;
 
@@ -134,12 +134,12 @@ export function createRhinoDocStore(src: string): RhinoDocStore {
 const tierOf = ({ state }: NonNullable<RhinoDocState['live']>) => (state === 'live' ? 'live' : 'file');
 
 /**
- * Returns the selected objects without deleted and hidden ones. As in Rhino, hidden objects can't stay
- * selected. Otherwise the next edit would change them unseen.
+ * Returns the selected objects without deleted, hidden and locked ones. As in Rhino, these can't stay selected.
+ * Otherwise the next edit would change them.
  */
 function selectedExcept(isDeleted: (id: string) => boolean, state: RhinoDocState): RhinoDocState['selected'] {
-  const isShown = isShownInRhino(state);
-  const selected = [...state.selected].filter((id) => isShown(id) && !isDeleted(id));
+  const isSelectable = isSelectableInRhino(state);
+  const selected = [...state.selected].filter((id) => isSelectable(id) && !isDeleted(id));
   return selected.length === state.selected.size ? state.selected : new Set(selected);
 }
 

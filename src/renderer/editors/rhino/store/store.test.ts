@@ -65,22 +65,29 @@ test('the source of a document is known only after reading it', () => {
   expect(store.getState().tier).toBe('file');
 });
 
-test('hidden objects are no longer selected, but new ones that Rhino has not described yet are', () => {
+test('hidden and locked objects are no longer selected, but new ones that Rhino has not described yet are', () => {
   const { state } = open();
+  const ids = ['hidden', 'locked', 'off', 'protected', 'below', 'free'];
   state().setPackage(
     rhinoPackage(
       'live',
-      ['a', 'b', 'c'].map((id) => rhinoObject(id, { layer: id })),
+      ids.map((id) => rhinoObject(id, { layer: id })),
     ),
   );
-  state().setSelected(['a', 'b', 'c', 'new']);
+  state().setSelected([...ids, 'new']);
   state().applyPatch(
     rhinoPatch({
-      objects: [rhinoObject('a', { hidden: true })],
-      catalog: rhinoCatalog({ layers: [rhinoLayer('b', { visible: false })] }),
+      objects: [rhinoObject('hidden', { hidden: true }), rhinoObject('locked', { locked: true })],
+      catalog: rhinoCatalog({
+        layers: [
+          rhinoLayer('off', { visible: false }),
+          rhinoLayer('below', { parent: 'protected' }),
+          rhinoLayer('protected', { locked: true }),
+        ],
+      }),
     }),
   );
-  expect([...state().selected]).toEqual(['c', 'new']);
+  expect([...state().selected]).toEqual(['free', 'new']);
 });
 
 test('an object can be hidden by itself, by its layer, or because it has just been deleted', () => {

@@ -1,3 +1,4 @@
+import type { RhinoLayer, RhinoObject } from '../../../../shared/cad/rhino/document';
 import type { RhinoDocState } from '../editorTypes';
 import { queuedObjectChanges } from '../scene/queuedLines';
 
@@ -9,31 +10,53 @@ export function isRhinoLayerOff({ tier, catalog, localHiddenLayers }: Layers, id
   return isHiddenHere ?? catalog?.layers.find((layer) => layer.id === id)?.visible === false;
 }
 
-/** Returns all hidden layers, including the sublayers of layers that are turned off. */
-function hiddenLayers({ tier, catalog, localHiddenLayers }: Layers): ReadonlySet<string> {
+/** Returns a function that tells whether `matches` returns true for a layer or for one of its parent layers. */
+function onLayer(
+  { catalog }: Layers,
+  matches: (id: string, layer: RhinoLayer | undefined) => boolean,
+): (object: RhinoObject) => boolean {
   const layers = new Map(catalog?.layers.map((layer) => [layer.id, layer]));
-  const local = tier === 'live' ? new Map<string, boolean>() : localHiddenLayers;
-  const isHidden = (id: string, passed: readonly string[] = []): boolean => {
-    const { visible = true, parent = null } = layers.get(id) ?? {};
-    if (local.get(id) ?? !visible) return true;
-    return parent !== null && !passed.includes(parent) && isHidden(parent, [...passed, id]);
+  const results = new Map<string, boolean>();
+  const check = (id: string | null): boolean => {
+    if (id === null) return false;
+    const known = results.get(id);
+    if (known !== undefined) return known;
+    // Ends the search if a layer is its own ancestor.
+    results.set(id, false);
+    const layer = layers.get(id);
+    const result = matches(id, layer) || check(layer?.parent ?? null);
+    results.set(id, result);
+    return result;
   };
-  return new Set([...layers.keys(), ...local.keys()].filter((id) => isHidden(id)));
+  return ({ layer }) => check(layer);
 }
+
+type Objects = Layers & Pick<RhinoDocState, 'objects'>;
 
 /** Returns a function that tells whether Rhino shows an object, which depends on its layer as well. */
-export function isShownInRhino({
-  objects,
-  ...layers
-}: Layers & Pick<RhinoDocState, 'objects'>): (id: string) => boolean {
-  const hidden = hiddenLayers(layers);
+function isShownInRhino(state: Objects): (id: string) => boolean {
+  const local = state.tier === 'live' ? null : state.localHiddenLayers;
+  const isOnHiddenLayer = onLayer(state, (id, layer) => local?.get(id) ?? layer?.visible === false);
   return (id) => {
-    const object = objects.get(id);
-    return !object || (!object.hidden && (object.layer === null || !hidden.has(object.layer)));
+    const object = state.objects.get(id);
+    return !object || !(object.hidden || isOnHiddenLayer(object));
   };
 }
 
-type Visibility = Layers & Pick<RhinoDocState, 'objects' | 'optimisticHidden' | 'pending'>;
+/**
+ * Returns a function that tells whether Rhino lets its user select an object. Hidden and locked objects can't be
+ * selected, which protects them from all commands.
+ */
+export function isSelectableInRhino(state: Objects): (id: string) => boolean {
+  const isShown = isShownInRhino(state);
+  const isOnLockedLayer = onLayer(state, (_id, layer) => layer?.locked === true);
+  return (id) => {
+    const object = state.objects.get(id);
+    return isShown(id) && !(object && (object.locked || isOnLockedLayer(object)));
+  };
+}
+
+type Visibility = Objects & Pick<RhinoDocState, 'optimisticHidden' | 'pending'>;
 
 /**
  * Returns a function that tells whether an object is visible. Objects with a queued move are hidden, because
