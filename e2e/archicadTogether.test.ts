@@ -133,6 +133,16 @@ const rows: readonly Row[] = [
     colleague: () => archicad.act('deleteView', { id: 'WS-01' }),
     shown: ['“WS-01 Wall Detail” is no longer in the project.'],
   },
+  {
+    change: 'a new section, and that it is deleted again',
+    async before() {
+      archicad.act('createView', { type: 'Section', id: 'S-02', name: 'Stairs' });
+      await person.page.locator('::-p-aria([name="S-02 Stairs"][role="treeitem"])').click({ count: 2 });
+      await person.page.waitForSelector('::-p-aria([name="S-02 Stairs"][role="tab"])');
+    },
+    colleague: () => archicad.act('deleteView', { id: 'S-02' }),
+    shown: ['“S-02 Stairs” is no longer in the project.'],
+  },
 ];
 
 test.each(rows)('an open tab notices $change', async ({ before, colleague, after, shown }) => {
@@ -234,4 +244,31 @@ test('an edit that waits for the agent gives way to a newer value, and can be br
   await app.process.until('the wall has the newer height', () => height() === 2.7);
   await person.page.waitForFunction(() => !document.body.innerText.includes('queued'));
   expect(height()).toBe(2.7);
+});
+
+test('a plan stays on its story if another one is inserted below, and no tool goes on if the story is deleted', async () => {
+  const shownTab = (name: string) => person.page.waitForSelector(`::-p-aria([name="${name}"][role="tab"])`);
+  const drawWall = async (y: number) => {
+    await person.sees('Enter First Node of Wall');
+    await plan.click({ x: -3, y });
+    await plan.click({ x: 1, y });
+    await person.key('Enter');
+  };
+  archicad.act('insertStory', { below: 0, name: 'Cellar' });
+  await shownTab('1. Ground Floor');
+  await person.press('Wall');
+  const last = newest('Wall')?.guid;
+  await drawWall(-6);
+  await app.process.until('Archicad has the wall', () => newest('Wall')?.guid !== last);
+  expect(newest('Wall')?.floorIndex).toBe(1);
+  await settled();
+
+  archicad.act('deleteStory', { index: 1 });
+  await person.sees('“1. Ground Floor” is no longer in the project.');
+  const left = newest('Wall')?.guid;
+  await plan.click({ x: -3, y: -6 });
+  await plan.click({ x: 1, y: -6 });
+  await person.key('Enter');
+  await settled();
+  expect(newest('Wall')?.guid).toBe(left);
 });

@@ -3,10 +3,10 @@ import { type Archicad, REFUSED, Refusal } from './Archicad';
 import { create } from './commands/creation';
 import { itemOf, removeItem } from './commands/navigator';
 import { closeProject, openProject, save } from './commands/project';
-import { projectSettings, setStories } from './commands/projectSettings';
+import { deleteStory, insertStory, projectSettings, setStories } from './commands/projectSettings';
 import { apply } from './commands/transforms';
 import { changeWindow, select } from './commands/window';
-import type { Changes, Element } from './Project';
+import type { Changes, Element, Project } from './Project';
 import { moved } from './transform';
 import { type Fields, itemsOf, newGuid, numberOf, recordOf, textOf } from './values';
 
@@ -30,6 +30,11 @@ const notified = (archicad: Archicad, changes: Changes | null): Changes | null =
 /** Returns the actions that a user can perform in Archicad. */
 export function userActions(archicad: Archicad): Readonly<Record<string, Action>> {
   const change = (work: () => void) => notified(archicad, archicad.project.change(work));
+  const changeStories = (work: (project: Project) => void) => {
+    const changes = change(() => work(archicad.project));
+    archicad.tellOfEvent('ChangeProjectDB', 'StoriesEdited');
+    return changes;
+  };
   return {
     ...archicad.events.actions,
     elements: () =>
@@ -84,11 +89,10 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
       ),
     undo: () => notified(archicad, archicad.project.undo()),
     save: () => save(archicad),
-    stories: ({ stories }) => {
-      const changes = change(() => setStories(archicad.project, stories));
-      archicad.tellOfEvent('ChangeProjectDB', 'StoriesEdited');
-      return changes;
-    },
+    stories: ({ stories }) => changeStories((project) => setStories(project, stories)),
+    insertStory: ({ below, name }) =>
+      changeStories((project) => insertStory(project, numberOf(below), textOf(name, 'New Story'))),
+    deleteStory: ({ index }) => changeStories((project) => deleteStory(project, numberOf(index))),
     /** Renames or deletes an attribute such as a layer, or changes its fields. Archicad doesn't report that. */
     attribute: ({ type, name, rename, remove, ...fields }) => {
       const { project } = archicad;
@@ -101,6 +105,16 @@ export function userActions(archicad: Archicad): Readonly<Record<string, Action>
     },
     scale: ({ scale }) => void archicad.project.kept.set('scale', numberOf(scale, 100)),
     notes: (notes) => void projectSettings.SetProjectNotes?.(archicad, notes),
+    createView: ({ type, id, name }) => {
+      const { project } = archicad;
+      const view = {
+        guid: newGuid(),
+        type: textOf(type, 'Section'),
+        name: textOf(name),
+        referenceId: textOf(id),
+      };
+      project.databases = [...project.databases, view];
+    },
     deleteView: ({ id }) => {
       const view = archicad.project.databases.find(({ referenceId }) => referenceId === id);
       if (!view) throw new Refusal(REFUSED, `there is no view "${textOf(id)}"`);

@@ -6,7 +6,7 @@ import { ChangedIds, type Changes } from '../../cad/live/ChangedIds';
 import { isArchicadAway } from '../inOpenProject';
 import type { ArchicadJournal } from '../journal/ArchicadJournal';
 import type { ChangeSet } from '../journal/ChangeLog';
-import type { ArchicadPlans, PlanPatch } from '../plan/plans';
+import type { ArchicadPlans, PlanPatch, RefreshedStories } from '../plan/plans';
 
 const RETRY_MS = 5000;
 const PENDING_MS = 4000;
@@ -170,8 +170,12 @@ export class ArchicadChangeFollower {
     // Changes made during the read are covered by the next patch.
     const { revision } = this.journal.revision();
     const reach = { from: this.patchedTo, to: revision };
-    const stories = parts.has('stories') ? await this.#refreshStories() : undefined;
-    if (stories === null) {
+    const { stories, haveMoved = false } = parts.has('stories') ? await this.#refreshStories() : {};
+    if (stories && haveMoved) {
+      // Reading the whole plan takes a while. What the user draws until then must land on the right story.
+      const { patchedTo } = this;
+      const reach = { from: patchedTo, to: patchedTo };
+      this.onPatch({ elements: [], removed: [], pendingPolygons: this.#pending.size, reach, stories });
       this.journal.noteChangeOfAll();
       this.#leaveToPages();
       return;
@@ -220,8 +224,7 @@ export class ArchicadChangeFollower {
     this.onTried(patch.isKept ? null : 'unkept');
   }
 
-  /** Returns null if elements have moved with their stories. */
-  async #refreshStories(): Promise<readonly PlanStory[] | null> {
+  async #refreshStories(): Promise<Partial<RefreshedStories>> {
     const before = this.#storiesBefore;
     this.#storiesBefore = null;
     try {

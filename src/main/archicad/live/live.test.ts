@@ -1,6 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { ArchicadPlanPatch } from '../../../shared/cad/archicad/link';
-import type { PlanStory } from '../../../shared/cad/plan';
 import { Notice } from '../../../shared/lifecycle';
 import { ScriptedPage, ScriptedShell } from '../../../shell/scripted/ScriptedShell';
 import type { ArchicadJournal, JournalStatus } from '../journal/ArchicadJournal';
@@ -61,11 +60,10 @@ function begin() {
   const plans = {
     readPlanPatch: vi.fn(async (..._asked: Parameters<ArchicadPlans['readPlanPatch']>) => NO_PATCH),
     readCachedPlan: vi.fn(async () => ({ stories: [{ level: 0 }] })),
-    refreshPlanStories: vi.fn(
-      async (
-        ..._asked: Parameters<ArchicadPlans['refreshPlanStories']>
-      ): Promise<readonly PlanStory[] | null> => [{ index: 0, name: 'Ground floor', level: 0, height: 3 }],
-    ),
+    refreshPlanStories: vi.fn(async (..._asked: Parameters<ArchicadPlans['refreshPlanStories']>) => ({
+      stories: [{ index: 0, name: 'Ground floor', level: 0, height: 3 }],
+      haveMoved: false,
+    })),
     refreshPlanAttributes: vi.fn(async (..._asked: Parameters<ArchicadPlans['refreshPlanAttributes']>) => ({
       attributes: { penTable: 'Office' },
       zones: ['Z'],
@@ -174,10 +172,11 @@ test('a change of stories reads no elements', async () => {
   expect(plans.refreshPlanStories).toHaveBeenLastCalledWith(FILE, [{ level: 0 }]);
 
   // If the elements have moved with their stories, the pages must read the plan again.
-  plans.refreshPlanStories.mockResolvedValueOnce(null);
+  plans.refreshPlanStories.mockResolvedValueOnce({ stories: [], haveMoved: true });
   events.emit({ event: 'ChangeProjectDB', cause: 'StoriesEdited', sequence: 3 });
   await vi.advanceTimersByTimeAsync(100);
-  expect(patchesOf(page)).toHaveLength(2);
+  expect(patchesOf(page)).toHaveLength(3);
+  expect(patchesOf(page).at(-1)).toMatchObject({ stories: [], reach: { to: 's.0.0' } });
   expect(pushedTo(page, 'LIVE').at(-1)).toMatchObject({ patchedTo: 's.1.0', modelTo: 's.1.0' });
 });
 

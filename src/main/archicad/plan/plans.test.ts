@@ -292,11 +292,11 @@ test('lists the zones whose category has changed', async () => {
   expect(await plans.refreshPlanAttributes(path, now)).toEqual({ attributes: {}, zones: [] });
 });
 
-test('keeps the scale of the plan when stories are edited', async () => {
+test('keeps the scale of the plan and the stories of its elements when stories are edited', async () => {
   await prepare();
   const before = (await plans.readCachedPlan(path))?.stories ?? [];
   archicad.act('stories', { stories: [{ name: 'Cellar', index: -1 }, { index: 0 }] });
-  const stories = (await plans.refreshPlanStories(path, before)) ?? [];
+  const { stories } = await plans.refreshPlanStories(path, before);
   expect(stories).toMatchObject([{ name: 'Cellar', viewScale: 100 }, { name: 'Story 0' }]);
   expect((await plans.readCachedPlan(path))?.stories).toEqual(stories);
   archicad.act('stories', {
@@ -305,5 +305,14 @@ test('keeps the scale of the plan when stories are edited', async () => {
       { index: 0, level: 0.5 },
     ],
   });
-  expect(await plans.refreshPlanStories(path, stories)).toBeNull();
+  expect(await plans.refreshPlanStories(path, stories)).toMatchObject({ haveMoved: true });
+
+  const countOf = async (story: number) =>
+    (await plans.readCachedPlan(path))?.elements.filter((element) => element.story === story).length;
+  const count = await countOf(0);
+  expect(count).toBeGreaterThan(0);
+  const { stories: now } = await plans.refreshPlanStories(path, stories);
+  archicad.act('insertStory', { below: 0, name: 'Souterrain' });
+  expect(await plans.refreshPlanStories(path, now)).toMatchObject({ haveMoved: true });
+  expect([await countOf(0), await countOf(1)]).toEqual([0, count]);
 });

@@ -1,6 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import { upperGuids } from '../../../shared/cad/archicad/guids';
 import type { ArchicadPlanPatch, ArchicadViewAnswer } from '../../../shared/cad/archicad/link';
+import { findStory, withStories } from '../../../shared/cad/archicad/storyNumbers';
 import type { PlanAttributes, PlanDocument, PlanStory } from '../../../shared/cad/plan';
 import { covers, type PatchReach, patchedRevision } from '../../../shared/cad/revision';
 import { textOr } from '../../../shared/read';
@@ -61,7 +62,7 @@ export interface ArchicadPlans {
   /**
    * Returns null if elements have moved with their stories since `before`, so that the plan must be read again.
    */
-  refreshPlanStories(path: string, before: readonly PlanStory[]): Promise<readonly PlanStory[] | null>;
+  refreshPlanStories(path: string, before: readonly PlanStory[]): Promise<RefreshedStories>;
   /** `shown` has the lists that all pages have received. */
   refreshPlanAttributes(
     path: string,
@@ -81,6 +82,12 @@ export interface ArchicadPlans {
     rebuild: boolean,
     force: boolean,
   ): Promise<ArchicadViewAnswer>;
+}
+
+export interface RefreshedStories {
+  readonly stories: readonly PlanStory[];
+  /** Whether stories have another level or number, so that their elements must be read again. */
+  readonly haveMoved: boolean;
 }
 
 export function createArchicadPlans(
@@ -149,8 +156,8 @@ export function createArchicadPlans(
           (story): PlanStory => (viewScale ? { ...story, viewScale } : story),
         );
         await instances.projects.confirm(path, port);
-        if (plan) await files.writeIfPossible(path, { ...plan, stories });
-        return hasMovedStory(before, stories) ? null : stories;
+        if (plan) await files.writeIfPossible(path, withStories(plan, stories));
+        return { stories, haveMoved: hasMovedStory(before, stories) };
       });
     },
     refreshPlanAttributes(path, shown) {
@@ -183,9 +190,9 @@ export function createArchicadPlans(
 
 /** Whether a story has another level than before. All of its elements have then moved with it. */
 const hasMovedStory = (before: readonly PlanStory[], now: readonly PlanStory[]): boolean =>
-  before.some(({ index, level }) => {
-    const story = now.find((other) => other.index === index);
-    return story !== undefined && Math.abs(story.level - level) > 1e-4;
+  before.some((old) => {
+    const story = findStory(old, now);
+    return story !== undefined && (story.index !== old.index || Math.abs(story.level - old.level) > 1e-4);
   });
 
 /** Returns the lists that differ from the known ones. A list is empty if Archicad could not return it. */

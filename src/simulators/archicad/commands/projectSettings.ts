@@ -1,6 +1,6 @@
 import { REFUSED, Refusal } from '../Archicad';
 import { FLOOR_PLAN, type Project, perProject, type Story, storyOf } from '../Project';
-import { type Fields, guidFor, guidOf, numberOf, recordOf, recordsOf, textOf } from '../values';
+import { type Fields, guidFor, guidOf, newGuid, numberOf, recordOf, recordsOf, textOf } from '../values';
 import { type Command, type Commands, done } from './command';
 
 const notes = perProject(
@@ -60,7 +60,7 @@ export function setStories(project: Project, list: unknown): void {
     const height = above ? numberOf(above.level) - level : numberOf(story.height, old?.height ?? 3);
     const name = textOf(story.name);
     const dispOnSections = (story.dispOnSections ?? old?.dispOnSections) !== false;
-    return { ...storyOf({ index, name, level, height }), dispOnSections };
+    return { ...(old ?? storyOf({ index, name, level, height })), name, level, height, dispOnSections };
   });
   const kept = new Set(stories.map(({ index }) => index));
   for (const { guid, floorIndex } of project.elementsIn(FLOOR_PLAN.guid)) {
@@ -68,6 +68,48 @@ export function setStories(project: Project, list: unknown): void {
   }
   project.stories = stories;
   if (!kept.has(project.activeStory)) project.activeStory = stories[0]?.index ?? 0;
+}
+
+/**
+ * Inserts a story below another one, as a user of Archicad can. The stories above it move up, and get new
+ * numbers if the other one isn't the lowest.
+ */
+export function insertStory(project: Project, below: number, name: string): void {
+  const at = project.stories.find(({ index }) => index === below);
+  if (!at) throw new Refusal(REFUSED, 'There is no such story');
+  const inserted = { ...storyOf({ index: below, name, level: at.level, height: 3 }), ifcId: newGuid() };
+  renumberStories(
+    project,
+    project.stories.flatMap((story) =>
+      story.index < below
+        ? [story]
+        : [...(story === at ? [inserted] : []), { ...story, level: story.level + inserted.height }],
+    ),
+  );
+}
+
+/** Deletes a story with its elements, as a user of Archicad can. The stories above it get new numbers. */
+export function deleteStory(project: Project, index: number): void {
+  for (const { guid, floorIndex } of project.elementsIn(FLOOR_PLAN.guid)) {
+    if (floorIndex === index) project.remove(guid);
+  }
+  renumberStories(
+    project,
+    project.stories.filter((story) => story.index !== index),
+  );
+}
+
+/** Sets the stories, numbered from the lowest one, and moves their elements with them. */
+function renumberStories(project: Project, stories: readonly Story[]): void {
+  const lowest = Math.min(...project.stories.map(({ index }) => index));
+  const before = new Map(project.stories.map(({ index, ifcId }) => [index, ifcId]));
+  project.stories = stories.map((story, order) => ({ ...story, index: lowest + order }));
+  const now = new Map(project.stories.map(({ index, ifcId }) => [ifcId, index]));
+  for (const element of project.elementsIn(FLOOR_PLAN.guid)) {
+    const floorIndex = now.get(before.get(element.floorIndex) ?? '') ?? element.floorIndex;
+    if (floorIndex !== element.floorIndex) project.put({ ...element, floorIndex });
+  }
+  if (!project.stories.some(({ index }) => index === project.activeStory)) project.activeStory = lowest;
 }
 
 /** Returns a command that lists the named settings of one kind, of which the window uses one. */

@@ -1,4 +1,6 @@
+import { VIEW_DATABASE_TYPES } from '../../../../shared/cad/archicad/answers/viewDatabases';
 import type { ArchicadPlanPatch } from '../../../../shared/cad/archicad/link';
+import { renumberStories, withStories } from '../../../../shared/cad/archicad/storyNumbers';
 import type { PlanDocument } from '../../../../shared/cad/plan';
 import { covers, isNewerRevision, patchedRevision } from '../../../../shared/cad/revision';
 import { mergePlanPatch } from '../../../plans/mergePlanPatch';
@@ -9,14 +11,7 @@ import type {
   DatabaseViewState,
   EditorView,
 } from '../editorTypes';
-import {
-  activeView,
-  isWorksheetView,
-  planViewOf,
-  storyForPlanTab,
-  titleOfDatabase,
-  VIEW_3D,
-} from './readers';
+import { isWorksheetView, planViewOf, storyForPlanTab, titleOfDatabase, VIEW_3D } from './readers';
 import { holeFor, withoutHidden } from './selectionActions';
 
 type State = ArchicadEditorState;
@@ -72,9 +67,12 @@ export function planActions(set: SetState) {
         if (!plan) return {};
         const named = new Map(databases.map((each) => [each.databaseId, each]));
         const views = openViews.flatMap((view): EditorView[] => {
-          if (!isWorksheetView(view)) return [view];
+          // Archicad doesn't list views of other kinds, such as master layouts.
+          if (view.kind !== 'database' || !VIEW_DATABASE_TYPES.includes(view.dbKind)) return [view];
           const database = named.get(view.databaseId);
-          return database ? [{ ...view, title: titleOfDatabase(database, view.title) }] : [];
+          if (!database) return [];
+          // Other tabs have the titles of their Navigator items.
+          return [isWorksheetView(view) ? { ...view, title: titleOfDatabase(database, view.title) } : view];
         });
         return { plan: { ...plan, databases }, ...shownViews(views, activeViewId, plan) };
       }),
@@ -113,18 +111,54 @@ function shownViews(views: readonly EditorView[], activeViewId: string | null, p
   return { openViews, activeViewId: isOpen ? activeViewId : (openViews[0]?.id ?? null) };
 }
 
-function withPlan(state: State, plan: PlanDocument, prepared: State['prepared']): Change {
-  const active = activeView(state);
-  const stories = new Set(plan.stories.map(({ index }) => index));
-  const kept = state.openViews.filter((view) => view.kind !== 'plan' || stories.has(view.story));
-  const story = storyForPlanTab(active?.kind === 'plan' ? active.story : null, plan);
-  const needsPlan = story && !kept.some(({ kind }) => kind === 'plan');
-  const views = needsPlan ? [planViewOf(story), ...kept] : kept;
+type OfStories = Pick<State, 'openViews' | 'activeViewId' | 'guides' | 'story3d' | 'clipboard' | 'added'>;
+
+/**
+ * Returns everything that refers to stories by their numbers, with the numbers in the new plan. What belongs
+ * to a deleted story is left out.
+ */
+function followStories(state: State, { stories }: PlanDocument): OfStories {
+  const { openViews, activeViewId, guides, story3d, clipboard, added } = state;
+  const numberOf = renumberStories(state.plan?.stories ?? [], stories);
+  if (!numberOf) return { openViews, activeViewId, guides, story3d, clipboard, added };
+  const followed = openViews.map((view) => {
+    if (view.kind !== 'plan') return view;
+    const story = stories.find(({ index }) => index === numberOf(view.story));
+    return story && (story.index === view.story ? view : planViewOf(story));
+  });
+  const active = openViews.findIndex(({ id }) => id === activeViewId);
+  return {
+    openViews: followed.filter((view) => view !== undefined),
+    activeViewId: followed[active]?.id ?? null,
+    guides: new Map(
+      [...guides].flatMap(([old, lines]) => {
+        const story = numberOf(old);
+        return story === undefined ? [] : [[story, lines] as const];
+      }),
+    ),
+    story3d: story3d === null ? null : (numberOf(story3d) ?? null),
+    clipboard: clipboard && { ...clipboard, story: numberOf(clipboard.story) ?? clipboard.story },
+    added: new Map(
+      [...added].flatMap(([key, ghost]) => {
+        const story = numberOf(ghost.story);
+        return story === undefined ? [] : [[key, { ...ghost, story }] as const];
+      }),
+    ),
+  };
+}
+
+function withPlan(before: State, plan: PlanDocument, prepared: State['prepared']): Change {
+  const followed = followStories(before, plan);
+  const state = { ...before, ...followed };
+  const story = storyForPlanTab(null, plan);
+  const needsPlan = story && !state.openViews.some(({ kind }) => kind === 'plan');
+  const views = needsPlan ? [planViewOf(story), ...state.openViews] : state.openViews;
   const with3d = views.some(({ id }) => id === VIEW_3D.id) ? views : [...views, VIEW_3D];
   const elements = new Set(plan.elements.map(({ guid }) => guid));
   const selected = state.selected.filter((id) => elements.has(id));
   const hiddenLayers = renumberedLayers(state, plan);
   return {
+    ...followed,
     phase: 'ready',
     plan,
     prepared,
@@ -132,7 +166,7 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
     windowScale: null,
     hiddenLayers,
     pendingPolygons: 0,
-    ...shownViews(with3d, active?.id ?? null, plan),
+    ...shownViews(with3d, state.activeViewId, plan),
     selected,
     pickedHole: holeFor(state.pickedHole, selected),
     ...withoutHidden(state, { ...state, plan, hiddenLayers, selected }),
@@ -170,26 +204,26 @@ function movementsMissingIn(
   return missing.length === sent.length ? sent : missing;
 }
 
-function withPatch(state: State, patch: ArchicadPlanPatch): Change {
-  if (!state.plan) return {};
+function withPatch(before: State, patch: ArchicadPlanPatch): Change {
+  if (!before.plan) return {};
   const { elements, removed, reach, stories, attributes, pendingPolygons } = patch;
   const plan: PlanDocument = {
-    ...mergePlanPatch(state.plan, elements, removed),
-    ...(stories?.length && { stories }),
+    ...mergePlanPatch(stories?.length ? withStories(before.plan, stories) : before.plan, elements, removed),
     ...attributes,
-    revision: patchedRevision(state.plan.revision, reach),
+    revision: patchedRevision(before.plan.revision, reach),
     createdAt: new Date().toISOString(),
   };
-  const indices = new Set(plan.stories.map(({ index }) => index));
-  const kept = state.openViews.filter((view) => view.kind !== 'plan' || indices.has(view.story));
-  const lostPlan = kept.length < state.openViews.length && !kept.some(({ kind }) => kind === 'plan');
+  const followed = followStories(before, plan);
+  const state = { ...before, ...followed };
+  const views = state.openViews;
+  const lostPlan = views.length < before.openViews.length && !views.some(({ kind }) => kind === 'plan');
   const story = lostPlan ? storyForPlanTab(null, plan) : undefined;
-  const views = kept.length === state.openViews.length ? state.openViews : kept;
 
   const touched = new Set([...removed, ...elements.map(({ guid }) => guid)]);
   const selected = without(state.selected, removed);
   const hiddenLayers = renumberedLayers(state, plan);
   return {
+    ...followed,
     plan,
     hiddenLayers,
     ...shownViews(story ? [planViewOf(story), ...views] : views, state.activeViewId, plan),

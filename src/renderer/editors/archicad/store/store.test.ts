@@ -76,6 +76,22 @@ test('the tab of a deleted story is closed, and another story is opened instead'
   expect(openIds()).toEqual(['3d']);
 });
 
+test('everything stays on its story if Archicad numbers the stories anew', () => {
+  const named = (ifcId: string, index: number) => ({ ...story(index), name: ifcId, ifcId });
+  state().setPlan({ ...PLAN, stories: [named('ground', 0), named('upper', 1)] }, null);
+  const line = [
+    { x: 0, y: 0 },
+    { x: 1, y: 0 },
+  ] as const;
+  state().addGuide(1, line);
+  state().showStoryIn3d(1);
+  state().applyPatch(patch({ stories: [named('ground', 0), named('new', 1), named('upper', 2)] }));
+  expect(state()).toMatchObject({ activeViewId: 'plan:2', story3d: 2, guides: new Map([[2, [line]]]) });
+  state().setPlan({ ...PLAN, stories: [named('upper', 0)] }, null);
+  expect(openIds()).toEqual(['plan:0', '3d']);
+  expect(state().openViews[0]).toMatchObject({ title: 'upper', story: 0 });
+});
+
 test('closing the active tab activates its neighbour, and the last tab is replaced by a plan', () => {
   state().openView({ id: 'plan:0', kind: 'plan', title: 'Story 0', story: 0 });
   state().activateView('3d');

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import { createStore, type StoreApi } from 'zustand/vanilla';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
+import { findStory } from '../../../../shared/cad/archicad/storyNumbers';
 import type { PlanDocument, PlanPoint, PlanStory } from '../../../../shared/cad/plan';
 import type { Stop } from '../../../../shared/lifecycle';
 import { snapIndexFor } from '../../../plans/snap/snapIndexFor';
@@ -14,6 +15,7 @@ import type {
   ArchicadEdits,
   ArchicadToolContext,
   ArchicadToolSpec,
+  EditorView,
 } from '../editorTypes';
 import {
   activePlan,
@@ -22,6 +24,7 @@ import {
   isPlanOrWorksheetView,
   isWorksheetView,
   liveWriteBlock,
+  viewTabTitle,
 } from '../store/readers';
 import { initialDrawSettings, resolveToolValues } from './settings/toolSettings';
 import { visiblePlan } from './visiblePlan';
@@ -98,11 +101,32 @@ export function createToolSession(
 }
 
 /**
+ * Returns the view that was active until its story or drawing was deleted in Archicad. Returns null if it still
+ * exists, also if the user has closed it.
+ */
+function deletedView(now: State, before: State): EditorView | null {
+  const view = activeView(before);
+  const stories = now.plan?.stories;
+  // Closing a view doesn't change the plan.
+  if (!view || !before.plan || !stories || now.plan === before.plan) return null;
+  if (view.kind !== 'plan') return now.openViews.some(({ id }) => id === view.id) ? null : view;
+  const story = before.plan.stories.find(({ index }) => index === view.story);
+  return story && !findStory(story, stories) ? view : null;
+}
+
+/**
  * Ends the active tool if it can't be used any longer, because another view was opened or nothing can be
  * written to Archicad. The user can still complete a shape that was begun before Archicad ended.
  */
 export function endUnavailableTools(store: ArchicadEditorStore, tools: DrawingToolSession<State>): Stop {
   return store.subscribe((now, before) => {
+    const deleted = deletedView(now, before);
+    if (deleted) {
+      // The next clicks would otherwise draw in the view that is shown instead.
+      tools.stop('exit');
+      toast.message(`“${viewTabTitle(deleted, before.plan)}” is no longer in the project.`);
+      return;
+    }
     const isOtherView = now.activeViewId !== before.activeViewId;
     const isDrawing = now.drawTool !== null && commandInProgress(now);
     const mayBeBlocked = !isDrawing && (now.live !== before.live || now.toolUi !== before.toolUi);

@@ -1,4 +1,3 @@
-import { toast } from 'sonner';
 import { VIEW_DATABASE_TYPES, viewDatabasesIn } from '../../../../shared/cad/archicad/answers/viewDatabases';
 import { guidOf } from '../../../../shared/cad/archicad/guids';
 import type { ViewDatabase } from '../../../../shared/cad/plan';
@@ -6,7 +5,7 @@ import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { filledText, recordsOf } from '../../../../shared/read';
 import { readArchicad } from '../archicadReads';
 import type { ArchicadEditorStore } from '../editorTypes';
-import { activeDatabaseId, activeView } from '../store/readers';
+import { activeDatabaseId } from '../store/readers';
 
 const LIST_EVERY_MS = 5000;
 const WORKSHEET_EVERY_MS = 2000;
@@ -41,15 +40,8 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
     if (requestNumber !== latestRequest || !plan) return;
     const before = plan.databases ?? [];
     const list = viewDatabasesIn(answer);
-    if (worksheetsOf(list) === worksheetsOf(before)) return;
-    const active = activeView(state());
+    if (contentOf(list) === contentOf(before)) return;
     state().setDatabaseList(list);
-    if (active && !state().openViews.some(({ id }) => id === active.id)) {
-      // The next clicks would otherwise draw in the view that is shown instead.
-      state().setDrawTool(null);
-      state().setModifyTool(null);
-      toast.message(`“${active.title}” is no longer in the project.`);
-    }
     options.onChanged();
   }
 
@@ -95,13 +87,12 @@ export function followDatabases(store: ArchicadEditorStore, options: DatabaseLis
 
 type Entries = ReturnType<typeof recordsOf>;
 
-/** Returns a key for the worksheets of a list, regardless of their order. */
-function worksheetsOf(list: Databases): string {
-  const worksheets = list
-    .filter(({ kind }) => kind === 'Worksheet')
-    .map(({ databaseId, name, referenceId }) => JSON.stringify([databaseId, name, referenceId ?? '']));
-  return worksheets.sort().join();
-}
+/** Returns a key for the views of a list, regardless of their order. */
+const contentOf = (list: Databases): string =>
+  list
+    .map(({ databaseId, name, referenceId }) => JSON.stringify([databaseId, name, referenceId ?? '']))
+    .sort()
+    .join();
 
 /** Returns a key that changes with every change of a worksheet, or null if Archicad does not respond. */
 async function worksheetContent(path: string, databaseId: string): Promise<string | null> {

@@ -14,7 +14,15 @@ import type {
 import type { SetState } from './createRevitDocStore';
 import { withAllStale, withStaleDetails } from './detailsActions';
 import { NO_OPTIMISTIC_EDITS } from './editActions';
-import { activeRevitView, isPlanKind, REVIT_3D_VIEW, renamedView, storyPlanView, viewTitle } from './readers';
+import {
+  activeRevitView,
+  isPlanKind,
+  REVIT_3D_VIEW,
+  renamedView,
+  storyOf,
+  storyPlanView,
+  viewTitle,
+} from './readers';
 import { NO_TOOL } from './toolActions';
 
 type State = RevitDocState;
@@ -59,7 +67,8 @@ export function planActions(set: SetState) {
 
 function withPlan(state: State, plan: PlanDocument, prepared: State['prepared']): Change {
   const guids = new Set(plan.elements.map(({ guid }) => guid));
-  const openViews = viewsThatFit(state.openViews, plan);
+  const views = viewsThatFit(state, plan);
+  const openViews = [...views.openViews];
   const story = plan.stories.find(({ index }) => index === plan.activeStory) ?? plan.stories[0];
   if (openViews.length === 0) openViews.push(storyPlanView(story?.index ?? 0, plan), REVIT_3D_VIEW);
   const { optimistic, textEdit } = state;
@@ -69,7 +78,7 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
     prepared,
     error: null,
     levelProgress: null,
-    ...shownViews(openViews, state),
+    ...shownViews(openViews, views.activeViewId),
     selected: state.selected.filter((id) => guids.has(id)),
     hovered: null,
     optimistic: {
@@ -91,13 +100,15 @@ function withPatch(state: State, patch: RevitPatch): Change {
 
   const plan = patchedPlan(state.plan, patch);
   const hasNewStories = plan.stories !== state.plan.stories;
-  const openViews = hasNewStories ? viewsThatFit(state.openViews, plan) : [];
+  const { openViews, activeViewId } = hasNewStories
+    ? viewsThatFit(state, plan)
+    : { openViews: [], activeViewId: null };
   return {
     plan,
     viewPlans,
     revision: newerRevision(state.revision, revision),
     ...levelsLeft(progress),
-    ...(openViews.length > 0 && shownViews(openViews, state)),
+    ...(openViews.length > 0 && shownViews(openViews, activeViewId)),
     // Only deleted elements are deselected: an annotation in another view may be selected although no level
     // plan includes it.
     selected: without(state.selected, deleted),
@@ -218,12 +229,26 @@ function patchedViewPlans(
   return changes.length === 0 ? viewPlans : new Map([...viewPlans, ...changes]);
 }
 
-/** Returns the views whose story still exists, with its current name. */
-function viewsThatFit(views: readonly RevitOpenView[], plan: PlanDocument): RevitOpenView[] {
-  const indices = new Set(plan.stories.map(({ index }) => index));
-  return views
-    .filter(({ kind, story }) => !isPlanKind(kind) || (story !== null && indices.has(story)))
-    .map((view) => renamedView(view, plan));
+/**
+ * Returns the views whose level still exists, with its current name. When the whole model is read again, its
+ * levels may have other numbers.
+ */
+function viewsThatFit(
+  { openViews, activeViewId, plan: before }: State,
+  plan: PlanDocument,
+): Pick<State, 'openViews' | 'activeViewId'> {
+  const followed = openViews.map((view) => {
+    if (!isPlanKind(view.kind)) return view;
+    const level = storyOf(before, view.story)?.revitId;
+    const story =
+      level === undefined ? storyOf(plan, view.story) : plan.stories.find(({ revitId }) => revitId === level);
+    return story && renamedView({ ...view, story: story.index }, plan);
+  });
+  const active = openViews.findIndex(({ id }) => id === activeViewId);
+  return {
+    openViews: followed.filter((view) => view !== undefined),
+    activeViewId: followed[active]?.id ?? null,
+  };
 }
 
 /** Closes open views that Revit has deleted since they were last listed, and renames the others. */
@@ -234,12 +259,13 @@ function openViewsAmong(views: State['views'], state: State): Change {
     if (record) return { ...open, title: viewTitle(record) };
     return state.views.some(({ id }) => id === open.viewId) ? [] : open;
   });
-  return openViews.length > 0 ? shownViews(openViews, state) : {};
+  return openViews.length > 0 ? shownViews(openViews, state.activeViewId) : {};
 }
 
-function shownViews(openViews: readonly RevitOpenView[], state: State): Change {
-  const activeViewId = activeRevitView({ openViews, activeViewId: state.activeViewId })?.id ?? null;
-  return { openViews, activeViewId, ...(activeViewId !== state.activeViewId && NO_TOOL) };
+/** Keeps the given view active. If it is no longer open, another one is activated and the tool ends. */
+function shownViews(openViews: readonly RevitOpenView[], wantedId: string | null): Change {
+  const activeViewId = activeRevitView({ openViews, activeViewId: wantedId })?.id ?? null;
+  return { openViews, activeViewId, ...(activeViewId !== wantedId && NO_TOOL) };
 }
 
 const newerRevision = (known: string | null, next: string | null | undefined): string | null =>

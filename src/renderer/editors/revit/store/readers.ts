@@ -23,7 +23,8 @@ export function storyPlanView(story: number, plan: PlanDocument | null): RevitOp
 export const isPlanKind = (kind: RevitOpenView['kind'] | undefined): kind is 'plan' | 'ceiling' =>
   kind === 'plan' || kind === 'ceiling';
 
-const isStoryPlanView = ({ id }: Pick<RevitOpenView, 'id'>): boolean => id.startsWith(STORY_PLAN);
+/** Whether the view shows the plan of the model at a level. */
+export const isStoryPlanView = ({ id }: Pick<RevitOpenView, 'id'>): boolean => id.startsWith(STORY_PLAN);
 
 /** Whether the view has a plan of its own, read separately from the plan of the model. */
 export const usesViewPlan = (view: RevitOpenView | undefined): boolean =>

@@ -95,6 +95,19 @@ test('a deleted level closes its views and ends the tool running there', () => {
   expect(state()).toMatchObject({ activeViewId: '3d', tool: null });
 });
 
+test('a view stays on its level if the levels have other numbers when the model is read again', () => {
+  state().setTool('wall');
+  state().setPlan(
+    {
+      ...PLAN,
+      stories: [level(0, { revitId: 200 }), level(1, { revitId: 100 }), level(2, { revitId: 101 })],
+    },
+    null,
+  );
+  expect(openIds()).toEqual(['plan:2', '3d']);
+  expect(state()).toMatchObject({ activeViewId: 'plan:2', tool: 'wall' });
+});
+
 test('a patch replaces optimistic edits and outdated details of its elements', () => {
   const ghost = { story: 0, shapes: [], queued: false, at: 0 };
   state().addGhost({ ...ghost, key: 'shown', created: ['4'], until: 's.9.x' });

@@ -59,9 +59,13 @@ export function followNavigator(
     }
   }
 
+  function reloadTrees(): void {
+    for (const map of state().navTrees.keys()) void loadTree(map);
+  }
+
   const stopDatabases = followDatabases(store, {
     isShown,
-    onChanged: () => void loadTree('ProjectMap'),
+    onChanged: reloadTrees,
     onAnswered() {
       for (const [map, { status }] of state().navTrees) if (status === 'error') void loadTree(map);
     },
@@ -220,9 +224,8 @@ export function followNavigator(
     plan?.stories.map(({ index, name }) => `${index}. ${name}`).join('\n');
   owner.own(
     store.subscribe((now, before) => {
-      if (now.navRevision !== before.navRevision) {
-        for (const map of now.navTrees.keys()) void loadTree(map);
-      } else if (
+      if (now.navRevision !== before.navRevision) reloadTrees();
+      else if (
         now.plan?.stories !== before.plan?.stories &&
         storyNames(now) !== storyNames(before) &&
         now.navTrees.get('ProjectMap')?.status === 'ready'
