@@ -199,6 +199,19 @@ test('undoing a wall asks if a colleague has put a window into it, and a held ke
   expect(start()).toBe(places[1]);
 });
 
+test('Ctrl+Z undoes an edit that a slow Archicad has not finished yet', async () => {
+  const start = () => JSON.stringify(wall('IW-03')?.details.begCoordinate);
+  const before = start();
+  archicad.act('delay', { command: 'MoveElements', ms: 800 });
+  await plan.drag({ x: 8, y: 5 }, { x: 9, y: 5 });
+  await withControl(() => person.key('KeyZ'));
+  await person.sees('Undo waits until Archicad has finished “Drag element”.');
+  await app.process.until('the wall has moved', () => start() !== before);
+  await app.process.until('the wall is back', () => start() === before);
+  archicad.act('heal');
+  await settled();
+});
+
 test('after a deletion, a second Ctrl+Z asks before it undoes an older step', async () => {
   const start = () => JSON.stringify(wall('IW-03')?.details.begCoordinate);
   const before = start();

@@ -5,6 +5,7 @@ import {
   type ArchicadOpsOutcome,
   type ArchicadOpsRequest,
   type ArchicadOpsResult,
+  type ArchicadStepOptions,
   NO_UNDO,
 } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument, ViewDrawing } from '../../../../shared/cad/plan';
@@ -23,6 +24,8 @@ let store: ArchicadEditorStore;
 let edits: ReturnType<typeof createArchicadEdits>;
 let sent: ArchicadOpsRequest[];
 let answer: (request: ArchicadOpsRequest) => ArchicadOpsOutcome | Promise<ArchicadOpsOutcome>;
+/** Response to an undo, given the key of the step that it refers to. */
+let undoAnswer: (key: string | undefined) => ArchicadOpsOutcome;
 /** Edits stored on disk, keyed by id. */
 let kept: Record<string, unknown>;
 let messages: string[];
@@ -64,7 +67,9 @@ beforeEach(() => {
     sent.push(request);
     return answer(request);
   };
-  globalThis.dolva = fakeDolva({ archicad: { ops }, unsent: { take: async () => kept } }).api;
+  undoAnswer = () => done();
+  const undo = async (_path: string, { key }: ArchicadStepOptions = {}) => undoAnswer(key);
+  globalThis.dolva = fakeDolva({ archicad: { ops, undo }, unsent: { take: async () => kept } }).api;
   for (const kind of ['message', 'error', 'warning'] as const) {
     vi.spyOn(toast, kind).mockImplementation((text, options) => {
       messages.push(String(text));
@@ -99,13 +104,59 @@ test('a drag is shown before Archicad responds, and reverted if Archicad refuses
     expected: { revision: 's.1.a' },
     operations: [{ op: 'ac.move', ids: ['a'], by: [1, 0, 0] }],
   });
-  await edits.undo();
-  expect(messages).toEqual(['An edit is still on its way to Archicad.']);
-
   respond({ status: 'rejected', message: 'locked', failed: [{ id: 'a', message: 'locked' }] });
   await running;
   expect(state()).toMatchObject({ sentMovements: [], inflightIds: [] });
   expect(messages.at(-1)).toBe('Drag element: Archicad refused it (locked)');
+});
+
+test('each undo refers to an edit that is still running, and none to an older step if that edit fails', async () => {
+  const respond: ((outcome: ArchicadOpsOutcome) => void)[] = [];
+  answer = () => new Promise((resolve) => respond.push(resolve));
+  const undone: unknown[] = [];
+  undoAnswer = (key) => {
+    undone.push(key);
+    const other = { status: 'changed', message: 'The next step to undo is “Older”.', undo: NO_UNDO } as const;
+    return key === sent[1]?.key ? other : done();
+  };
+  const moves = ['a', 'b'].map((id) => edits.runEdit(DRAG, [id]));
+  const undos = [edits.undo(), edits.undo()];
+  await vi.waitFor(() => expect(undone).toEqual([sent[1]?.key, sent[0]?.key]));
+  for (const [index, finish] of respond.entries()) {
+    finish(index === 0 ? done() : { status: 'rejected', message: 'locked', failed: [] });
+  }
+  await Promise.all(moves);
+  expect(await undos[0]).toMatchObject({ status: 'refused', message: 'Drag element was not done' });
+  expect(await undos[1]).toMatchObject({ status: 'done' });
+  expect(state().confirm).toBeNull();
+});
+
+test('an undo waits for a creation that has not been sent yet, and says so', async () => {
+  const respond: ((outcome: ArchicadOpsOutcome) => void)[] = [];
+  answer = () => new Promise((resolve) => respond.push(resolve));
+  const undo = vi.fn(() => done());
+  undoAnswer = undo;
+  vi.useFakeTimers();
+  const spec = (key: string): CreateSpec => ({
+    op: 'create',
+    key,
+    label: 'Draw a wall',
+    kind: 'Wall',
+    items: [{}],
+    story: 0,
+    ghost: [],
+  });
+  void edits.runCreate(spec('first'));
+  void edits.runCreate(spec('second'));
+  const undone = edits.undo();
+  await vi.advanceTimersByTimeAsync(600);
+  vi.useRealTimers();
+  expect(messages).toEqual(['Undo waits until Archicad has finished “Draw a wall”.']);
+  expect(undo).not.toHaveBeenCalled();
+  respond[0]?.(done());
+  await vi.waitFor(() => expect(undo).toHaveBeenCalledWith('second'));
+  respond[1]?.(done());
+  expect(await undone).toMatchObject({ status: 'done' });
 });
 
 test.each<[selected: readonly string[], text: string]>([

@@ -61,7 +61,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     const { revision, databaseId, digest } = edit;
     const request = (expected: string | null) =>
       dolva.archicad.ops(src, {
-        key: crypto.randomUUID(),
+        key: edit.id,
         label,
         expected: { revision: expected },
         operations,
@@ -97,7 +97,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
 
   let creating = 0;
   let lastCreation: Promise<unknown> = Promise.resolve();
-  const history = createHistory(store);
+  const { noteRunning, ...history } = createHistory(store);
 
   const edits: ArchicadEdits & { readonly end: Stop } = {
     ...history,
@@ -108,7 +108,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       revision = state().live?.revision ?? null,
     ) {
       const edit: PendingEdit = {
-        id: crypto.randomUUID(),
+        id: spec.op === 'create' ? spec.key : crypto.randomUUID(),
         label: editLabel(spec, ids),
         createdAt: Date.now(),
         spec,
@@ -117,7 +117,12 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
         revision,
       };
       const plan = planOfDatabase(state(), databaseId);
-      const outcome = await attempt(edit);
+      const attempted = attempt(edit);
+      // Creations are noted as soon as they are drawn, and reservations can't be undone.
+      if (spec.op !== 'create' && spec.op !== 'ac.reserve' && spec.op !== 'ac.release') {
+        noteRunning({ key: edit.id, label: edit.label, sent: Promise.resolve(), outcome: attempted });
+      }
+      const outcome = await attempted;
       if (outcome.status === 'waiting') {
         queue.hold({ ...edit, spec: forLaterRun(spec), digest: digestOfElements(plan, edit) });
       } else queue.dropObsolete(edit, outcome);
@@ -139,10 +144,10 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       creating++;
       // Creations run one after another, so that Archicad receives them in the order in which they were
       // drawn.
-      const waiting = { src, id: spec.key, label: editLabel(spec, []), program: PROGRAM };
-      const creation = noteSlowEdit(waiting, lastCreation).then(() =>
-        edits.runEdit(spec, spec.hostIds ?? [], databaseId),
-      );
+      const label = editLabel(spec, []);
+      const sent = noteSlowEdit({ src, id: spec.key, label, program: PROGRAM }, lastCreation);
+      const creation = sent.then(() => edits.runEdit(spec, spec.hostIds ?? [], databaseId));
+      noteRunning({ key: spec.key, label, sent, outcome: creation });
       lastCreation = creation.catch(() => {});
       try {
         return creationResult(spec, await creation);

@@ -5,13 +5,26 @@ import type {
   ArchicadUndoState,
 } from '../../../../shared/cad/archicad/operations';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
-import { type EditOutcome, refusedEdit } from '../../kit/edits/outcome';
+import { type EditOutcome, refusedEdit, replyOf } from '../../kit/edits/outcome';
 import type { ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
 import { activeView, viewName } from '../store/readers';
 import { noteGroupStep } from './createdGroups';
 import { shortUndoLabel } from './labels';
 import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
 import { remapSelection } from './remapSelection';
+
+/** Time in ms after which the user is told that an undo waits for its edit. */
+const SLOW_MS = 500;
+
+/** An edit without an outcome, which the editor already shows as done. */
+export interface RunningEdit {
+  /** Key of its request and of its undo step. */
+  readonly key: string;
+  readonly label: string;
+  /** Resolves when the request has been sent. */
+  readonly sent: Promise<unknown>;
+  readonly outcome: Promise<ArchicadOutcome>;
+}
 
 /** Provides undo, redo and save. The core keeps the history, which all tabs and windows share. */
 export function createHistory(store: ArchicadEditorStore) {
@@ -32,15 +45,26 @@ export function createHistory(store: ArchicadEditorStore) {
    */
   let unwantedKey: string | null = null;
 
+  /** Edits that the next undos refer to, oldest first. */
+  let running: readonly RunningEdit[] = [];
+
+  function noteRunning(edit: RunningEdit): void {
+    running = [...running, edit];
+    const forget = () => {
+      running = running.filter((other) => other !== edit);
+    };
+    edit.outcome.then(forget, forget);
+  }
+
+  /** `edit` is the running edit that the user wants to undo, if it has no outcome yet. */
   async function step(
     direction: 'Undo' | 'Redo',
     options: ArchicadStepOptions = {},
+    edit?: RunningEdit,
   ): Promise<ArchicadOutcome> {
-    const { live, inflightIds, selected } = state();
-    const block = live?.agentBusy
-      ? 'Dolva is working in this project: undo once it finishes.'
-      : inflightIds.length > 0 && 'An edit is still on its way to Archicad.';
-    if (block) {
+    const { live, selected } = state();
+    if (live?.agentBusy) {
+      const block = 'Dolva is working in this project: undo once it finishes.';
       toast.message(block);
       return refusedEdit(block, true);
     }
@@ -51,6 +75,8 @@ export function createHistory(store: ArchicadEditorStore) {
         return { status: 'unknown', message: '' };
       },
     );
+    // An edit that failed has already told the user why, and no older step may be undone instead.
+    if (edit && !replyOf(await edit.outcome)) return refusedEdit(`${edit.label} was not done`);
     const outcome = archicadOutcome(answer, direction);
     switch (answer.status) {
       case 'ok': {
@@ -90,8 +116,29 @@ export function createHistory(store: ArchicadEditorStore) {
     }
   }
 
-  /** Undoes the next step. Asks first if the user may still mean the one that could not be undone. */
+  /**
+   * Undoes an edit that is still running. The core runs both in order, so that no later edit is undone instead.
+   */
+  async function undoRunning(edit: RunningEdit): Promise<ArchicadOutcome> {
+    running = running.filter((other) => other !== edit);
+    const text = `Undo waits until Archicad has finished “${edit.label}”.`;
+    const timer = setTimeout(() => toast.message(text, { id: edit.key }), SLOW_MS);
+    const endWaiting = () => {
+      clearTimeout(timer);
+      toast.dismiss(edit.key);
+    };
+    edit.outcome.then(endWaiting, endWaiting);
+    await edit.sent;
+    return step('Undo', { key: edit.key }, edit);
+  }
+
+  /**
+   * Undoes the last edit, or the next step if no edit is running. Asks first if the user may still mean the
+   * step that could not be undone.
+   */
   async function undo(): Promise<ArchicadOutcome> {
+    const last = running.at(-1);
+    if (last) return undoRunning(last);
     const { undo: next, ask } = state();
     if (unwantedKey === null || next.undoKey !== unwantedKey || next.undoLabel === null) return step('Undo');
     const label = `“${next.undoLabel}”`;
@@ -115,6 +162,7 @@ export function createHistory(store: ArchicadEditorStore) {
   }
 
   return {
+    noteRunning,
     readUndo,
     undo,
     redo: () => step('Redo'),
