@@ -73,17 +73,9 @@ export function createAgent(needs: AgentNeeds): Agent {
   const facts = { platform, env, helper };
   const paths = createPathPolicy(home, platform, env);
   const endedRuns = new Set<string>();
-  const { stopShells, ...shells } = createShellCalls({
-    home,
-    facts,
-    paths,
-    workspaces,
-    terminal,
-    permissions,
-    runs,
-    hasEnded: (runId) => endedRuns.has(runId),
-    onJobs: () => tellJobs(),
-  });
+  const hasEnded = (runId: string) => endedRuns.has(runId);
+  const shellNeeds = { home, facts, paths, workspaces, terminal, permissions, runs, hasEnded };
+  const { stopShells, ...shells } = createShellCalls({ ...shellNeeds, onJobs: () => tellJobs() });
   /** Shows the user what still runs, with a way to stop it. */
   const tellJobs = () => {
     const jobs = shells.jobs();
