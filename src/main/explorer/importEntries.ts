@@ -163,21 +163,25 @@ function copyNew(
     await refuseUnfinished(source);
     const before = await contentOf(source);
     const temporary = join(folder.path, unfinishedCopyName(computer));
-    const copy = cp(source, temporary, { recursive: true, verbatimSymlinks: true });
-    try {
-      await whileReachable(source, whileReachable(folder.path, copy, COPY_MS), COPY_MS);
+    const copy = async () => {
+      await cp(source, temporary, { recursive: true, verbatimSymlinks: true });
       if (markOf(await contentOf(source)) !== markOf(before)) {
         throw new ExplorerRefusal('busy', `"${basename(source)}" has changed while it was copied.`);
       }
       await keepDates(before, temporary);
-      return await naming(async () => {
-        const to = join(folder.path, await chooseName());
-        await moveOver(temporary, to);
-        return to;
-      });
+    };
+    const moveInPlace = async () => {
+      const to = join(folder.path, await chooseName());
+      await moveOver(temporary, to);
+      return to;
+    };
+    const copying = copy();
+    try {
+      await whileReachable(source, whileReachable(folder.path, copying, COPY_MS), COPY_MS);
+      return await naming(() => whileReachable(folder.path, moveInPlace(), COPY_MS));
     } catch (error) {
       // While the copy waits for a server, it can't be removed yet.
-      const removal = copy.catch(() => {}).then(() => removeCopy(temporary));
+      const removal = copying.catch(() => {}).then(() => removeCopy(temporary));
       if (!(error instanceof ExplorerRefusal && error.code === 'unreachable')) await removal;
       throw error;
     }
@@ -187,16 +191,16 @@ function copyNew(
 /** Status of an item and of everything in it, keyed by the path relative to the item. */
 type Content = ReadonlyMap<string, Stats>;
 
-async function contentOf(path: string): Promise<Content> {
+/** Returns the relative paths of everything in an item, and an empty path for the item itself. */
+async function namesIn(path: string): Promise<readonly string[]> {
   const names = [''];
   if ((await lstat(path)).isDirectory()) for await (const item of itemsBelow(path)) names.push(item.path);
-  return new Map(
-    await inBatches(
-      names.sort(),
-      STATUS_READS,
-      async (name) => [name, await lstat(join(path, name))] as const,
-    ),
-  );
+  return names.sort();
+}
+
+async function contentOf(path: string): Promise<Content> {
+  const read = async (name: string) => [name, await lstat(join(path, name))] as const;
+  return new Map(await inBatches(await namesIn(path), STATUS_READS, read));
 }
 
 /** Returns a text that changes with any file of an item. */
@@ -205,7 +209,7 @@ const markOf = (content: Content): string =>
 
 /** Waits until other programs have written all files of an item. Throws if that takes too long. */
 async function refuseUnfinished(path: string): Promise<void> {
-  const names = [...(await contentOf(path)).keys()];
+  const names = await namesIn(path);
   const states = await inBatches(names, STATUS_READS, (name) => completeStatus(join(path, name)));
   const unfinished = names[states.indexOf('busy')];
   if (unfinished === undefined) return;

@@ -1,6 +1,7 @@
 import { basename } from 'node:path';
 import { reasonOf } from '../../../node/reasonOf';
 import type { ModelIndexEntryStatus } from '../../../shared/records/models';
+import { answersWithin } from '../../../shell/answering';
 import { buildModelIndex } from '../buildModelIndex';
 import type { ModelFreshness } from '../modelIndex';
 import { INDEX_DOMAINS, type IndexPlugin, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
@@ -355,6 +356,8 @@ export class ModelEntry {
 
   async #syncNow(reason: string): Promise<void> {
     if (this.#restoreIndex()) return;
+    // A file on an unreachable server hasn't changed, and a read of each model would occupy a thread.
+    if (!(await answersWithin(this.path))) return;
     const file = await fileStateOf(this.path);
     // Any change in the folder can lead here.
     if (reason === 'file' && this.isResting && isSameFile(this.#triedFile, file)) return;

@@ -1,7 +1,7 @@
-import { access } from 'node:fs/promises';
 import { resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import type { ModelIndexStatus, PluginHold } from '../../../shared/records/models';
+import { kindAt } from '../../../shell/kindAt';
 import { DocumentMap } from '../../cad/DocumentMap';
 import { documentKey, sameDocument } from '../../cad/documents';
 import { extensionOf, isWithinPath } from '../../files/paths';
@@ -319,11 +319,7 @@ export class ProjectIndex {
   }
 }
 
-const isThere = (path: string): Promise<boolean> =>
-  access(path).then(
-    () => true,
-    () => false,
-  );
+const isThere = async (path: string): Promise<boolean> => (await kindAt(path)) !== null;
 
 const rootsOf = (path: string, roots: readonly string[]): readonly string[] =>
   roots.filter((root) => isWithinPath(resolve(path).toLowerCase(), resolve(root).toLowerCase()));
