@@ -154,6 +154,8 @@ export interface RhinoRunnerState {
   readonly preview: RhinoPreview | null;
   /** Object snap for the next point only. */
   readonly snap: RhinoSnapKind | null;
+  /** Start of the outline that is being drawn, once a click there can close it. */
+  readonly start: RhinoPoint | null;
   readonly distance?: number | undefined;
   /** Typed first side of a rectangle, along the x-axis of the construction plane. */
   readonly side?: number | undefined;
@@ -165,8 +167,8 @@ export interface RhinoPointQuestion {
   readonly prompt: string;
   readonly base?: RhinoPoint;
   readonly preview?: RhinoPreview;
-  /** Whether Enter continues without a point. Otherwise it ends the command. */
-  readonly optional?: true;
+  /** Start of an outline. A click near it and the typed text "c" both return this point. */
+  readonly start?: RhinoPoint | undefined;
   /** Whether a typed number sets a point at that distance from the base. */
   readonly typedDistance?: boolean;
   /**
@@ -178,8 +180,11 @@ export interface RhinoPointQuestion {
 
 /** Questions that a command can ask the user. They are rejected once the command has been cancelled. */
 export interface RhinoQuestions {
-  getPoint(question: RhinoPointQuestion & { readonly optional: true }): Promise<RhinoPoint | null>;
   getPoint(question: RhinoPointQuestion): Promise<RhinoPoint>;
+  /** Asks for one of several points. Returns null after Enter, and "undo" to take back the last one. */
+  getNextPoint(question: RhinoPointQuestion): Promise<RhinoPoint | 'undo' | null>;
+  /** Asks for a number, which the user can also show with points. Returns the first of them. */
+  getNumberOrPoint(question: RhinoPointQuestion, fallback: number): Promise<number | RhinoPoint>;
   getNumber(prompt: string, fallback?: number): Promise<number>;
   /** Returns a length in the model's unit. The user can also type other units. */
   getLength(prompt: string, fallback?: number): Promise<number>;
@@ -200,6 +205,10 @@ export interface RhinoRunner {
   /** Returns the point that a click would produce, with the typed distance and angle applied. */
   constrain(point: RhinoPoint): RhinoPoint;
   enter(): void;
+  /** Takes back the last point, or cancels the command if it can't continue without it. */
+  undo(): void;
+  /** Returns a point on the nearer axis of a plane through the last point, as long as the command allows it. */
+  straighten(point: RhinoPoint, plane: CPlane): RhinoPoint;
   /** Passes typed text to the command. Returns whether the text was valid. */
   submit(text: string): boolean;
   cancel(): void;
@@ -214,8 +223,10 @@ export interface RhinoCommandContext {
   selection(): readonly string[];
   /** Selects objects in the tab, and in Rhino if the document is open there. */
   select(ids: Iterable<string>): void;
-  readonly undo: () => Promise<unknown>;
-  readonly redo: () => Promise<unknown>;
+  /** Undoes the last edit. While a command is waiting for input, takes back its last point instead. */
+  undo(): unknown;
+  /** Repeats the edit that was undone. Does nothing while a command is waiting for input. */
+  redo(): unknown;
   readonly save: () => Promise<unknown>;
   zoomExtents(): void;
   zoomSelected(): void;
@@ -236,13 +247,14 @@ export interface RhinoSnapHit {
   /** Position in the view, in pixels. */
   readonly x: number;
   readonly y: number;
-  readonly id: string;
+  /** The object, or null for the start of the outline that is being drawn. */
+  readonly id: string | null;
 }
 
 /** The kinds of points to which the pointer snaps. The running command can ask for another kind. */
 export interface RhinoSnapSettings {
   readonly osnaps: ReadonlySet<RhinoSnapKind>;
-  readonly runner: Pick<RhinoRunnerState, 'snap' | 'base'>;
+  readonly runner: Pick<RhinoRunnerState, 'snap' | 'base' | 'start'>;
 }
 
 export interface RhinoSnapFinder {

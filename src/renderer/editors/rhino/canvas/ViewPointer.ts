@@ -59,6 +59,8 @@ const DRAGGED_MS = 2000;
 export class ViewPointer {
   readonly #preview = previewLines();
   #press: (SelectionBand & { readonly moved: boolean }) | null = null;
+  /** Where the right button was pressed, as long as this may become a click. */
+  #rightPress: { readonly x: number; readonly y: number } | null = null;
   /** Where the user grabbed a handle, until the pointer has been far enough away. */
   #grabbedAt: { readonly x: number; readonly y: number } | null = null;
   #dragged: ReturnType<RhinoGumball['update']> = null;
@@ -127,24 +129,33 @@ export class ViewPointer {
 
   /**
    * Returns the point at a position: on an object if the pointer snaps to one, otherwise on the construction
-   * plane. Returns null until the model is loaded, because its unit and its origin aren't known before.
+   * plane. With Shift, the point stays on an axis through the last one, unless it snaps to a certain point of an
+   * object. Returns null until the model is loaded, because its unit and its origin aren't known before.
    */
-  #pointAt({ view, x, y }: Place): { readonly point: RhinoPoint; readonly snap: RhinoSnapHit | null } | null {
+  #pointAt(
+    { view, x, y }: Place,
+    { shiftKey }: Pick<Press, 'shiftKey'>,
+  ): { readonly point: RhinoPoint; readonly snap: RhinoSnapHit | null } | null {
     const drawn = this.editor.drawn();
     if (!drawn) return null;
     const { frame } = drawn;
     const { runner } = this.#state;
     const snap = this.editor.snaps.find(view, x, y, drawn, this.#state);
-    if (snap) return { point: snap.point, snap };
+    if (snap && !(shiftKey && runner.base && snap.kind === 'near')) return { point: snap.point, snap };
     const through = runner.base ? rhinoToViewer(frame, runner.base) : drawingPlaneOrigin(view.name, frame);
-    const point = this.engine.planePoint(view, x, y, through);
-    return point && { point: viewerToRhino(frame, point), snap: null };
+    const onPlane = this.engine.planePoint(view, x, y, through);
+    if (!onPlane) return null;
+    const point = viewerToRhino(frame, onPlane);
+    const plane = rhinoViewCPlanes[view.name];
+    return { point: shiftKey ? this.editor.runner.straighten(point, plane) : point, snap: null };
   }
 
   move(name: RhinoViewName, event: Press): void {
     const place = this.#placeOf(name, event);
     if (!place) return;
     const { x, y } = place;
+    // A drag with the right button turns or moves the view.
+    if (this.#rightPress && isDrag(this.#rightPress, x, y)) this.#rightPress = null;
     if (this.handles.dragging) {
       const start = this.#grabbedAt;
       if (start && Math.hypot(x - start.x, y - start.y) <= HANDLE_PIXELS) return;
@@ -159,13 +170,13 @@ export class ViewPointer {
     } else {
       // Finding the object under the pointer searches the whole model, so this runs only once per frame.
       cancelAnimationFrame(this.#frame);
-      this.#frame = requestAnimationFrame(() => this.#point(place, event.buttons > 0));
+      this.#frame = requestAnimationFrame(() => this.#point(place, event));
     }
   }
 
-  #point(place: Place, isPressed: boolean): void {
+  #point(place: Place, event: Press): void {
     const { runner } = this.editor;
-    const at = this.#pointAt(place);
+    const at = this.#pointAt(place, event);
     this.#state.setPointer(at?.point ?? null);
     if (runner.wantsPoint) {
       this.#mark({ snap: at?.snap ? { ...at.snap, view: place.view.name } : null });
@@ -173,7 +184,7 @@ export class ViewPointer {
       return;
     }
     this.#mark({ snap: null });
-    if (!isPressed) this.#state.setHovered(this.#objectAt(place));
+    if (event.buttons === 0) this.#state.setHovered(this.#objectAt(place));
   }
 
   /** Updates the preview after the running command has asked another question or has ended. */
@@ -210,14 +221,15 @@ export class ViewPointer {
     const place = this.#placeOf(name, event);
     if (!place) return false;
     if (event.button === 0 && this.#state.placing) {
-      this.#pickForPanel(place);
+      this.#pickForPanel(place, event);
       return false;
     }
     this.activate(name);
-    if (event.button !== 0) return false;
     const { x, y } = place;
+    this.#rightPress = event.button === 2 ? { x, y } : null;
+    if (event.button !== 0) return false;
     if (this.editor.runner.wantsPoint) {
-      void this.#clickPoint(place);
+      void this.#clickPoint(place, event);
       return false;
     }
     const handle = this.handles.hit(place.view, x, y);
@@ -228,15 +240,15 @@ export class ViewPointer {
     return true;
   }
 
-  async #clickPoint(place: Place): Promise<void> {
+  async #clickPoint(place: Place, event: Press): Promise<void> {
     const { src, runner } = this.editor;
-    const at = this.#pointAt(place);
+    const at = this.#pointAt(place, event);
     this.#showPreview(null);
     this.#mark({ snap: null });
     if (!at) return;
     const { point, snap } = at;
     const question = this.#state.runner;
-    if (snap?.kind !== 'near' || this.#state.tier !== 'live') {
+    if (snap?.kind !== 'near' || snap.id === null || this.#state.tier !== 'live') {
       runner.click(point);
       return;
     }
@@ -248,6 +260,10 @@ export class ViewPointer {
   }
 
   up(name: RhinoViewName, event: Press): void {
+    if (event.button === 2 && this.#rightPress) {
+      this.#rightPress = null;
+      if (this.editor.runner.asks) this.editor.pressEnter();
+    }
     if (event.button !== 0) return;
     if (this.handles.dragging) {
       void this.#endDrag(event.altKey);
@@ -323,7 +339,7 @@ export class ViewPointer {
     return [...found];
   }
 
-  #pickForPanel(place: Place): void {
+  #pickForPanel(place: Place, event: Press): void {
     const { placing, selected, activeView, setPlacing, setFocusPoint } = this.#state;
     setPlacing(null);
     if (placing === 'match' || placing === 'match-material') {
@@ -334,7 +350,7 @@ export class ViewPointer {
       void this.editor.edits.run('Match properties', [{ op: 'rh.match', source, ids, what }]);
       return;
     }
-    const point = this.#pointAt(place)?.point;
+    const point = this.#pointAt(place, event)?.point;
     if (!point) return;
     if (placing === 'focus') setFocusPoint(point);
     else {
@@ -351,12 +367,15 @@ export class ViewPointer {
 const drawingPlaneOrigin = (view: RhinoViewName, frame: RhinoFrame): Vector3 =>
   view === 'Front' || view === 'Right' ? new Vector3() : rhinoToViewer(frame, rhinoViewCPlanes[view].origin);
 
+const isDrag = (from: { readonly x: number; readonly y: number }, x: number, y: number) =>
+  Math.hypot(x - from.x, y - from.y) >= DRAG_PIXELS;
+
 function draggedTo<Pulled extends SelectionBand & { readonly moved: boolean }>(
   press: Pulled,
   x1: number,
   y1: number,
 ): Pulled {
-  const moved = press.moved || Math.hypot(x1 - press.x0, y1 - press.y0) >= DRAG_PIXELS;
+  const moved = press.moved || isDrag({ x: press.x0, y: press.y0 }, x1, y1);
   return { ...press, x1, y1, moved };
 }
 

@@ -9,6 +9,8 @@ import { useRhino, useRhinoState } from '../editorContext';
 import type { RhinoDocState, RhinoHistoryLine } from '../editorTypes';
 
 const NO_NAMES: readonly string[] = [];
+/** Matches feet without inches, which may follow after a space. */
+const FEET = /'[^"]*$/;
 
 /** Shows the command history, the current prompt, and a field for commands and values. */
 export function RhinoCommandLine() {
@@ -19,16 +21,22 @@ export function RhinoCommandLine() {
   const [text, setText] = useState('');
   const completion = completionOf(text, names);
 
+  function submit(): void {
+    setText('');
+    commands.submit(narrowText(text));
+  }
+
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
     if (event.nativeEvent.isComposing) return;
-    switch (event.key) {
+    // As in Rhino, a space ends an answer. Elsewhere, it separates words.
+    const isAnswered = event.key === ' ' && runner.asks && !FEET.test(text);
+    switch (isAnswered ? 'Enter' : event.key) {
       case 'Tab':
         if (!completion || event.shiftKey) return;
         setText(completion);
         break;
       case 'Enter':
-        setText('');
-        commands.submit(narrowText(text));
+        submit();
         // Releases the keyboard, so that keys such as Undo apply to the document. The next letter focuses the
         // field again.
         event.currentTarget.blur();
@@ -65,7 +73,13 @@ export function RhinoCommandLine() {
             {prompt}:
           </span>
         </Hint>
-        <div className="relative h-full min-w-0 flex-1">
+        <form
+          className="relative h-full min-w-0 flex-1"
+          onSubmit={(event) => {
+            event.preventDefault();
+            submit();
+          }}
+        >
           {completion && (
             <span aria-hidden="true" className="absolute inset-0 flex items-center overflow-hidden">
               <span className="invisible whitespace-pre">{text}</span>
@@ -84,7 +98,7 @@ export function RhinoCommandLine() {
             onKeyDown={onKeyDown}
             onKeyPress={onKeyPress}
           />
-        </div>
+        </form>
         {isRhinoBusy && <RunningCommandButtons />}
       </div>
     </section>

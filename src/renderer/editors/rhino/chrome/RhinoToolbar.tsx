@@ -87,10 +87,10 @@ export function RhinoToolbar({ editor, tab }: RhinoToolbarProps) {
   );
   return (
     <ViewerToolbar role="toolbar" aria-label="Rhino">
-      <ToolbarTool label="Undo" disabled={!canEdit} onClick={() => void edits.undo()}>
+      <ToolbarTool label="Undo" disabled={!canEdit} onClick={() => void context.undo()}>
         <Undo2 aria-hidden="true" />
       </ToolbarTool>
-      <ToolbarTool label="Redo" disabled={!canEdit} onClick={() => void edits.redo()}>
+      <ToolbarTool label="Redo" disabled={!canEdit} onClick={() => void context.redo()}>
         <Redo2 aria-hidden="true" />
       </ToolbarTool>
       <ToolbarTool

@@ -10,7 +10,7 @@ import type {
 } from '../editorTypes';
 import { idleRunner } from '../store/createRhinoDocStore';
 import { cplaneCoordinates, cplaneOffset } from './cplane';
-import { constrainPoint, parseRhinoPoint, rhinoLengthIn } from './typedPoint';
+import { constrainPoint, onNearerAxis, parseRhinoPoint, rhinoLengthIn } from './typedPoint';
 
 /** Thrown at the pending question of a command that was cancelled. */
 class CommandCancelled extends Error {
@@ -22,9 +22,15 @@ class CommandCancelled extends Error {
 }
 
 type Question =
-  | (Pick<RhinoPointQuestion, 'optional' | 'typedDistance' | 'typedSides'> & {
+  | (Pick<RhinoPointQuestion, 'typedDistance' | 'typedSides'> & {
       readonly kind: 'point';
-      readonly answer: (point: RhinoPoint | null) => void;
+      readonly answer: (point: RhinoPoint) => void;
+      /** Called for Enter. Without it, Enter cancels the command. */
+      readonly onEnter?: () => void;
+      /** Called to take back the last point. Without it, this cancels the command. */
+      readonly onUndo?: () => void;
+      /** Called with a typed number. Without it, the number is a distance. */
+      readonly onNumber?: (value: number) => void;
     })
   | {
       readonly kind: 'number' | 'length';
@@ -43,7 +49,8 @@ interface Run {
   reject: () => void;
 }
 
-type Prompt = Pick<RhinoRunnerState, 'prompt'> & Partial<Pick<RhinoRunnerState, 'base' | 'preview'>>;
+type Prompt = Pick<RhinoRunnerState, 'prompt'> &
+  Partial<Pick<RhinoRunnerState, 'base' | 'preview' | 'start'>>;
 
 export class RhinoCommandRunner implements RhinoRunner {
   plane: CPlane = rhinoViewCPlanes.Top;
@@ -108,18 +115,24 @@ export class RhinoCommandRunner implements RhinoRunner {
         this.#publish({ ...idleRunner, name: run.name, ...prompt });
       });
 
-    function getPoint(question: RhinoPointQuestion & { readonly optional: true }): Promise<RhinoPoint | null>;
-    function getPoint(question: RhinoPointQuestion): Promise<RhinoPoint>;
-    function getPoint({ prompt, base, preview, ...rest }: RhinoPointQuestion): Promise<RhinoPoint | null> {
-      return ask({ prompt, base: base ?? null, preview: preview ?? null }, (answer) => ({
-        ...rest,
-        kind: 'point',
-        answer: (point: RhinoPoint | null) => {
-          run.last = point ?? run.last;
-          answer(point);
-        },
-      }));
-    }
+    const askPoint = <Other = never>(
+      { prompt, base, preview, start, ...rest }: RhinoPointQuestion,
+      others?: (
+        answer: (value: Other) => void,
+      ) => Partial<Pick<Question & { readonly kind: 'point' }, 'onEnter' | 'onUndo' | 'onNumber'>>,
+    ) =>
+      ask<RhinoPoint | Other>(
+        { prompt, base: base ?? null, preview: preview ?? null, start: start ?? null },
+        (answer) => ({
+          ...rest,
+          ...others?.(answer),
+          kind: 'point',
+          answer: (point) => {
+            run.last = point;
+            answer(point);
+          },
+        }),
+      );
     const askValue =
       (kind: 'number' | 'length'): RhinoQuestions['getNumber'] =>
       (prompt, fallback) =>
@@ -129,7 +142,17 @@ export class RhinoCommandRunner implements RhinoRunner {
           answer,
         }));
     return {
-      getPoint,
+      getPoint: (question) => askPoint(question),
+      getNextPoint: (question) =>
+        askPoint<'undo' | null>(question, (answer) => ({
+          onEnter: () => answer(null),
+          onUndo: () => answer('undo'),
+        })),
+      getNumberOrPoint: ({ prompt, ...question }, fallback) =>
+        askPoint<number>({ ...question, prompt: `${prompt} <${fallback}>` }, (answer) => ({
+          onEnter: () => answer(fallback),
+          onNumber: answer,
+        })),
       getNumber: askValue('number'),
       getLength: askValue('length'),
       getObjects: (prompt) => ask<void>({ prompt }, (answer) => ({ kind: 'objects', answer })),
@@ -154,10 +177,24 @@ export class RhinoCommandRunner implements RhinoRunner {
   enter(): void {
     const question = this.#run?.question;
     if (question?.kind === 'objects') question.answer();
-    else if (question?.kind === 'point' && question.optional) question.answer(null);
+    else if (question?.kind === 'point' && question.onEnter) question.onEnter();
     else if (question && 'fallback' in question && question.fallback !== undefined)
       question.answer(question.fallback);
     else if (question) this.cancel();
+  }
+
+  undo(): void {
+    const question = this.#run?.question;
+    if (question?.kind === 'point' && question.onUndo) question.onUndo();
+    else this.cancel();
+  }
+
+  straighten(point: RhinoPoint, plane: CPlane): RhinoPoint {
+    const { base } = this.#state;
+    const question = this.#run?.question;
+    // The opposite corner of a rectangle must not lie on an axis through the first one.
+    const isCorner = question?.kind === 'point' && question.typedSides !== undefined;
+    return base && !isCorner ? onNearerAxis(base, point, plane) : point;
   }
 
   submit(text: string): boolean {
@@ -182,13 +219,26 @@ export class RhinoCommandRunner implements RhinoRunner {
     }
   }
 
-  #takePoint(
-    { answer, typedDistance, typedSides }: Question & { readonly kind: 'point' },
-    text: string,
-  ): boolean {
+  #takePoint(question: Question & { readonly kind: 'point' }, text: string): boolean {
+    const { answer, typedDistance, typedSides, onNumber, onUndo } = question;
+    const { base, start } = this.#state;
+    const word = text.trim().toLowerCase();
+    if (onUndo && (word === 'u' || word === 'undo')) {
+      onUndo();
+      return true;
+    }
+    if (start && (word === 'c' || word === 'close')) {
+      answer(start);
+      return true;
+    }
+    // A comma separates coordinates, also where a number is possible.
+    const number = onNumber && !text.includes(',') ? numberIn(text) : null;
+    if (number !== null) {
+      onNumber?.(number);
+      return true;
+    }
     const typed = parseRhinoPoint(text, this.#base, this.plane, this.unit());
     if (!typed) return false;
-    const { base } = this.#state;
     switch (typed.kind) {
       case 'point':
         answer(typed.point);
@@ -196,9 +246,12 @@ export class RhinoCommandRunner implements RhinoRunner {
       case 'distance':
         if (typedSides && base) this.#takeSide(base, typed.distance, typedSides, answer);
         else if (typedDistance && base) answer(cplaneOffset(base, this.plane, typed.distance, 0));
+        else if (typed.distance === 0) answer(this.plane.origin);
+        else if (!this.#base) return false;
         else this.#publish({ ...this.#state, distance: typed.distance });
         break;
       case 'angle':
+        if (!this.#base) return false;
         this.#publish({ ...this.#state, angle: typed.angle });
         break;
       case 'snap':

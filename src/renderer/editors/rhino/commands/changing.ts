@@ -1,8 +1,9 @@
 import { MathUtils, Matrix4 } from 'three';
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import type { RhinoObjectOp } from '../../../../shared/cad/rhino/operations';
 import type { RhinoCommandContext, RhinoQuestions } from '../editorTypes';
 import { toRhinoMatrix, transformAbout } from '../scene/frame';
-import { cplaneNormal, translationBetween, vector } from './cplane';
+import { cplaneAngle, cplaneNormal, distanceBetween, translationBetween, vector } from './cplane';
 import type { RhinoCommand } from './drawing';
 
 type Ids = readonly string[];
@@ -49,29 +50,62 @@ export const moveObjects = changing('move', async (ids, ask, { edit }) => {
   await edit('Move', [{ op: 'rh.transform', ids, matrix, copy: false }]);
 });
 
-export const copyObjects = changing('copy', async (ids, ask, { edit }) => {
+export const copyObjects = changing('copy', async (ids, ask, { edit, undo }) => {
   const base = await ask.getPoint({ prompt: 'Point to move from' });
   const prompt = 'Point to copy to. Press Enter when done';
+  const copies: ReturnType<typeof edit>[] = [];
   for (;;) {
-    const to = await ask.getPoint({ prompt, base, optional: true });
-    if (!to) return;
-    const matrix = toRhinoMatrix(translationBetween(base, to));
-    // Not awaited, so that the user can click the next point while Rhino is still copying.
-    void edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]);
+    const to = await ask.getNextPoint({ prompt, base });
+    if (to === 'undo') {
+      const last = copies.pop();
+      if (!last) return;
+      if ((await last).status === 'done') await undo();
+    } else if (to) {
+      const matrix = toRhinoMatrix(translationBetween(base, to));
+      // Not awaited, so that the user can click the next point while Rhino is still copying.
+      copies.push(edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]));
+    } else return;
   }
 });
 
+/** Asks for a number, which the user can type or show with two points. `measure` compares their positions. */
+async function askOrMeasure(
+  ask: RhinoQuestions,
+  prompt: string,
+  fallback: number,
+  base: RhinoPoint,
+  measure: (first: RhinoPoint, second: RhinoPoint) => number,
+): Promise<number> {
+  const question = { prompt: `${prompt} or first reference point`, base };
+  const first = await ask.getNumberOrPoint(question, fallback);
+  if (typeof first === 'number') return first;
+  const preview = () => [[base, first]];
+  const second = await ask.getPoint({ prompt: 'Second reference point', base, preview });
+  const measured = measure(first, second);
+  if (!Number.isFinite(measured)) throw new Error('Pick reference points away from the center');
+  return measured;
+}
+
 export const rhinoRotateCommand = changing('rotate', async (ids, ask, context) => {
   const center = await ask.getPoint({ prompt: 'Center of rotation' });
-  const angle = MathUtils.degToRad(await ask.getNumber('Angle in degrees', 90));
-  const turn = new Matrix4().makeRotationAxis(cplaneNormal(context.plane()), angle);
+  const angle = await askOrMeasure(ask, 'Angle in degrees', 90, center, (first, second) => {
+    const plane = context.plane();
+    return cplaneAngle(center, second, plane) - cplaneAngle(center, first, plane);
+  });
+  const turn = new Matrix4().makeRotationAxis(cplaneNormal(context.plane()), MathUtils.degToRad(angle));
   const matrix = toRhinoMatrix(transformAbout(center, turn));
   await context.edit('Rotate', [{ op: 'rh.transform', ids, matrix }]);
 });
 
 export const rhinoScaleCommand = changing('scale', async (ids, ask, { edit }) => {
   const base = await ask.getPoint({ prompt: 'Base point' });
-  const factor = await ask.getNumber('Scale factor', 2);
+  const factor = await askOrMeasure(
+    ask,
+    'Scale factor',
+    2,
+    base,
+    (first, second) => distanceBetween(base, second) / distanceBetween(base, first),
+  );
   if (factor === 0) throw new Error('The scale factor must not be 0');
   const matrix = toRhinoMatrix(transformAbout(base, new Matrix4().makeScale(factor, factor, factor)));
   await edit('Scale', [{ op: 'rh.transform', ids, matrix }]);

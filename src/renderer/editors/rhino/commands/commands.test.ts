@@ -24,6 +24,7 @@ function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Pr
   );
   const sent: { readonly label: string; readonly operations: readonly RhinoOp[] }[] = [];
   const nothing = async () => {};
+  const undone = vi.fn();
   const context: RhinoCommandContext = {
     runner,
     plane: () => rhinoViewCPlanes[state().activeView],
@@ -34,7 +35,7 @@ function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Pr
     },
     selection: () => [...state().selected],
     select: (ids) => state().setSelected(ids),
-    undo: nothing,
+    undo: async () => undone(),
     redo: nothing,
     save: nothing,
     zoomExtents() {},
@@ -47,6 +48,7 @@ function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Pr
     state,
     runner,
     sent,
+    undone,
     commands,
     operations: () => sent.flatMap(({ operations }) => operations),
     work(view: RhinoViewName) {
@@ -99,6 +101,9 @@ test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operati
   ['Top', ['line', O, '10', '<90', [1, 1, 0]], { to: [0, 10, 0] }],
   ['Top', ['polyline', O, [1, 0, 0], [1, 1, 0], ''], { kind: 'polyline', points: [O, [1, 0, 0], [1, 1, 0]] }],
   ['Top', ['curve', O, [1, 0, 0], ''], { kind: 'curve', points: [O, [1, 0, 0]], interpolate: true }],
+  ['Top', ['polyline', '0', [4, 0, 0], [4, 3, 0], 'c'], { points: [O, [4, 0, 0], [4, 3, 0], O] }],
+  ['Top', ['polyline', 'w0', [4, 0, 0], [4, 3, 0], O], { points: [O, [4, 0, 0], [4, 3, 0], O] }],
+  ['Top', ['polyline', O, [4, 0, 0], [9, 9, 0], 'u', [4, 3, 0], ''], { points: [O, [4, 0, 0], [4, 3, 0]] }],
   // The model is in feet.
   ['Top', ['line', O, `10'6"`, [1, 0, 0]], { to: [10.5, 0, 0] }],
   ['Top', ['line', O, '3.048m', [1, 0, 0]], { to: [10, 0, 0] }],
@@ -125,6 +130,13 @@ test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operati
 test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[]]>([
   [['move', O, [1, 2, 3]], [{ matrix: [1, 0, 0, 1, 0, 1, 0, 2, 0, 0, 1, 3, 0, 0, 0, 1], copy: false }]],
   [['rotate', [1, 0, 0], ''], [{ matrix: [0, -1, 0, 1, 1, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 1] }]],
+  [
+    ['rotate', [1, 0, 0], [3, 0, 0], [1, 5, 0]],
+    [{ matrix: [0, -1, 0, 1, 1, 0, 0, -1, 0, 0, 1, 0, 0, 0, 0, 1] }],
+  ],
+  [['rotate', O, '180'], [{ matrix: [-1, 0, 0, 0, 0, -1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1] }]],
+  [['rotate', O, O, [1, 0, 0]], []],
+  [['scale', [1, 0, 0], '3,0', [1, 4, 0]], [{ matrix: [2, 0, 0, -1, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1] }]],
   [['scale', [1, 0, 0], ''], [{ matrix: [2, 0, 0, -1, 0, 2, 0, 0, 0, 0, 2, 0, 0, 0, 0, 1] }]],
   [['mirror', O, [0, 1, 0]], [{ matrix: [-1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1, 0, 0, 0, 0, 1], copy: true }]],
   [['mirror', O, O], []],
@@ -157,9 +169,30 @@ test('all copies are measured from the same point, until the user presses Enter'
   expect(tab.runner.running).toBe(false);
 });
 
+test('undo takes back the last point or the last copy, and cancels a command without them', async () => {
+  const tab = openTab(['a']);
+  await tab.do('polyline', O, [1, 0, 0]);
+  tab.runner.undo();
+  await settle();
+  expect(tab.state().runner).toMatchObject({ name: 'polyline', base: O });
+  tab.runner.undo();
+  await settle();
+  expect(tab.runner.running).toBe(false);
+
+  await tab.do('copy', O, [1, 0, 0]);
+  tab.runner.undo();
+  await settle();
+  expect(tab.undone).toHaveBeenCalledOnce();
+  expect(tab.state().runner.name).toBe('copy');
+  tab.runner.undo();
+  await settle();
+  expect(tab.undone).toHaveBeenCalledOnce();
+  expect(tab.runner.running).toBe(false);
+});
+
 test('invalid input is rejected, and the question stays open', async () => {
   const tab = openTab();
-  await tab.do('line', '@5,0', 'cen');
+  await tab.do('line', '@5,0', '5', 'cen');
   expect(tab.state().runner).toMatchObject({ prompt: 'Start of line', snap: 'center' });
   await tab.do(O);
   expect(tab.state().runner).toMatchObject({ prompt: 'End of line', base: O, snap: null });
@@ -167,6 +200,7 @@ test('invalid input is rejected, and the question stays open', async () => {
   expect(tab.state().runner.prompt).toBe('Height <2.5>');
   expect(tab.state().history.filter(({ kind }) => kind === 'error')).toEqual([
     { text: 'Unknown input: @5,0', kind: 'error' },
+    { text: 'Unknown input: 5', kind: 'error' },
     { text: 'Unknown input: ab', kind: 'error' },
   ]);
   expect(tab.sent).toEqual([]);

@@ -1,4 +1,4 @@
-import { Matrix4, Vector3 } from 'three';
+import { MathUtils, Matrix4, Vector3 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import type { CPlane } from '../editorTypes';
 
@@ -33,6 +33,15 @@ export function cplaneCoordinates(
 ): { readonly u: number; readonly v: number } {
   const across = vector(to).sub(vector(from));
   return { u: across.dot(vector(plane.x)), v: across.dot(vector(plane.y)) };
+}
+
+/**
+ * Returns the direction from one point to another in a construction plane, in degrees from its x-axis. NaN if
+ * they lie at the same place of the plane.
+ */
+export function cplaneAngle(from: RhinoPoint, to: RhinoPoint, plane: CPlane): number {
+  const { u, v } = cplaneCoordinates(from, to, plane);
+  return u === 0 && v === 0 ? Number.NaN : MathUtils.radToDeg(Math.atan2(v, u));
 }
 
 /** Returns the corners of a rectangle in the plane. The other corner is projected onto the plane. */

@@ -31,19 +31,24 @@ export const drawLine = drawing('Line', async (ask) => {
   return { op: 'rh.create', kind: 'line', from, to };
 });
 
-/** Asks for points until the user presses Enter. Returns null for a single point. */
+/**
+ * Asks for points until the user presses Enter or returns to the first point. Returns null for a single point.
+ */
 async function askPoints(ask: RhinoQuestions, prompt: string): Promise<readonly RhinoPoint[] | null> {
-  const points = [await ask.getPoint({ prompt })];
-  for (let base = points[0]; base; ) {
-    const next = await ask.getPoint({
+  const start = await ask.getPoint({ prompt });
+  const points = [start];
+  for (let base = points.at(-1); base; base = points.at(-1)) {
+    const canClose = points.length > 2;
+    const next = await ask.getNextPoint({
       prompt: 'Next point. Press Enter when done',
       base,
-      optional: true,
+      start: canClose ? start : undefined,
       preview: (cursor) => [[...points, cursor]],
     });
-    if (!next) break;
-    points.push(next);
-    base = next;
+    if (next === null) break;
+    if (next === 'undo') points.pop();
+    else points.push(next);
+    if (canClose && next !== 'undo' && distanceBetween(next, start) === 0) break;
   }
   return points.length > 1 ? points : null;
 }

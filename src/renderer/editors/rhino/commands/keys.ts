@@ -14,8 +14,8 @@ const command = (
 const hasSelection = ({ store, runner }: RhinoTabEditor) =>
   !runner.running && store.getState().selected.size > 0;
 
-const undo = command('undo', 'Undo', ['Mod+Z'], ({ edits }) => void edits.undo());
-const redo = command('redo', 'Redo', ['Mod+Shift+Z', 'Mod+Y'], ({ edits }) => void edits.redo());
+const undo = command('undo', 'Undo', ['Mod+Z'], ({ context }) => void context.undo());
+const redo = command('redo', 'Redo', ['Mod+Shift+Z', 'Mod+Y'], ({ context }) => void context.redo());
 const save = command('save', 'Save in Rhino', ['Mod+S'], ({ edits }) => void edits.save());
 
 const COMMANDS: readonly Command<RhinoTabEditor>[] = [
@@ -39,7 +39,14 @@ const COMMANDS: readonly Command<RhinoTabEditor>[] = [
   command('selectAll', 'Select All', ['Mod+A'], ({ context }) => context.selectAll()),
   command('deselect', 'Deselect', ['Escape'], ({ context }) => context.select([]), hasSelection),
   command('delete', 'Delete', ['Delete', 'Backspace'], deleteSelection, hasSelection),
-  command('enter', 'Enter', ['Enter'], ({ commands }) => commands.submit(''), canEnter),
+  command('enter', 'Enter', ['Enter'], (editor) => editor.pressEnter(), canEnter),
+  command(
+    'answer',
+    'Enter',
+    ['Space'],
+    (editor) => editor.pressEnter(),
+    ({ runner }) => runner.asks,
+  ),
 ];
 
 /**

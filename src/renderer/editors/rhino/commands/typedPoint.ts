@@ -64,7 +64,8 @@ export function parseRhinoPoint(
     const v = Math.sin(turn) * distance;
     return { kind: 'point', point: cplaneOffset(last ?? plane.origin, plane, u, v) };
   }
-  const coordinates = COORDINATES.exec(entry);
+  // A single zero is the origin, or the last point if it is relative.
+  const coordinates = COORDINATES.exec(entry === '0' ? '0,0' : entry);
   if (!coordinates) return null;
   const x = Number(coordinates[1]);
   const y = Number(coordinates[2]);
@@ -72,6 +73,12 @@ export function parseRhinoPoint(
   if (isWorld) return { kind: 'point', point: [x, y, z] };
   const from = isRelative && last ? last : plane.origin;
   return { kind: 'point', point: cplaneOffset(from, plane, x, y, z) };
+}
+
+/** Returns the projection of a point onto the nearer axis of a construction plane through `base`. */
+export function onNearerAxis(base: RhinoPoint, point: RhinoPoint, plane: CPlane): RhinoPoint {
+  const { u, v } = cplaneCoordinates(base, point, plane);
+  return Math.abs(u) >= Math.abs(v) ? cplaneOffset(base, plane, u, 0) : cplaneOffset(base, plane, 0, v);
 }
 
 /** Moves a point so that it has the typed distance and angle from the base, or the typed side of a rectangle. */

@@ -32,6 +32,8 @@ export interface RhinoTabEditor extends RhinoEditor, Pick<FollowedDocument, 'loa
   /** Selects the objects for which the tab was opened, once per request. */
   selectWanted(data: DocumentTab['data']): void;
   focusCommandInput(): void;
+  /** Submits the text in the command line, or answers the running command like Enter if there is none. */
+  pressEnter(): void;
   readonly end: Stop;
 }
 
@@ -153,8 +155,8 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     runner,
     select,
     edit: edits.run,
-    undo: edits.undo,
-    redo: edits.redo,
+    undo: () => (runner.asks ? runner.undo() : edits.undo()),
+    redo: () => (runner.asks ? undefined : edits.redo()),
     save: edits.save,
     plane: () => rhinoViewCPlanes[state().activeView],
     selection: () => [...state().selected],
@@ -201,6 +203,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
       if (known.length > 0) state().setSelected(known);
     },
     focusCommandInput: () => input.now()?.focus(),
+    pressEnter: () => input.now()?.form?.requestSubmit(),
     bindCommandInput: input.bind,
     end: owner.end,
   };

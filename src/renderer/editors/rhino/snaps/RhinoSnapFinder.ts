@@ -56,15 +56,22 @@ export class SnapFinder implements RhinoSnapFinder {
     { wires, frame }: RhinoDrawnLines,
     { osnaps, runner }: RhinoSnapSettings,
   ): RhinoSnapHit | null {
+    const { snap, base, start } = runner;
+    const projection = new ScreenProjection(view);
+    if (start && !snap && projection.project(rhinoToViewer(frame, start).toArray(), 0)) {
+      const { x: startX, y: startY } = projection;
+      // Comes before all objects, so that an outline can always be closed.
+      if (Math.hypot(startX - x, startY - y) < SNAP_RADIUS) {
+        return { point: start, kind: 'end', x: startX, y: startY, id: null };
+      }
+    }
     const line = wires.pick(view, x, y, SNAP_RADIUS);
     if (!line) return null;
     const { id } = line;
     this.#wanted = id;
     void this.#loading.run();
-    const { snap, base } = runner;
     const accepts = (kind: RhinoSnapKind) => (snap ? kind === snap : osnaps.has(kind));
 
-    const projection = new ScreenProjection(view);
     let nearest: RhinoSnapHit | null = null;
     let center: RhinoSnapHit | null = null;
     let reach = SNAP_RADIUS;

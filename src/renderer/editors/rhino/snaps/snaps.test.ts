@@ -44,15 +44,16 @@ interface Look {
   readonly kinds: readonly RhinoSnapKind[];
   readonly oneShot?: RhinoSnapKind;
   readonly base?: RhinoPoint;
+  readonly start?: RhinoPoint;
 }
 
-const look = (finder: SnapFinder, { at: [x, y], kinds, oneShot, base }: Look) =>
+const look = (finder: SnapFinder, { at: [x, y], kinds, oneShot, base, start }: Look) =>
   finder.find(
     top,
     x,
     y,
     { wires, frame: MILLIMETRES },
-    { osnaps: new Set(kinds), runner: { snap: oneShot ?? null, base: base ?? null } },
+    { osnaps: new Set(kinds), runner: { snap: oneShot ?? null, base: base ?? null, start: start ?? null } },
   );
 
 test.each<[string, Look, object | null]>([
@@ -64,6 +65,11 @@ test.each<[string, Look, object | null]>([
   ],
   ['only the typed kind', { at: [205, 100], kinds: ['near'], oneShot: 'mid' }, { kind: 'mid' }],
   ['nothing if the typed kind is not found', { at: [250, 100], kinds: ['near'], oneShot: 'end' }, null],
+  [
+    'the start of the outline that is drawn, even if an end is nearer',
+    { at: [295, 100], kinds: ['end'], start: [4500, 0, 0] },
+    { kind: 'end', point: [4500, 0, 0], x: 290 },
+  ],
   ['nothing if no line is near', { at: [200, 87], kinds: ['near'] }, null],
   [
     'the foot of a perpendicular',

@@ -12,6 +12,7 @@ export const idleRunner: RhinoRunnerState = {
   base: null,
   preview: null,
   snap: null,
+  start: null,
 };
 
 const EMPTY: Omit<RhinoDocState, 'src'> = {
