@@ -27,7 +27,7 @@ export async function openArchicadHouse({
   const archicad = await startArchicadSimulator({ project });
   onEnd(() => archicad.stop());
   if (size) await person.page.setViewport(size);
-  await person.click('House.pln');
+  await person.press('House.pln', 'treeitem');
   await person.sees(/^Live$/m);
   const plan = await ShownPlan.of(app, project);
   return { app, person, project, archicad, plan };

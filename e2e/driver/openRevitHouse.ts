@@ -23,7 +23,7 @@ export async function openRevitHouse({ app: given, onEnd = onTestFinished, begin
   const revit = await startRevitSimulator({ project, home: app.machine.home });
   onEnd(() => revit.stop());
   begin(revit);
-  await person.click('House.rvt');
+  await person.press('House.rvt', 'treeitem');
   await person.sees(/^Live$/m);
   const plan = await ShownPlan.of(app, project);
   return { app, person, project, revit, plan };
