@@ -116,9 +116,11 @@ function stateBefore(edit: RevitEditSpec, id: string, { details, plan }: Known):
       case 'pin':
         // A record without a unique id is incomplete, so its `pinned` may be a default.
         return record && record.unique_id !== '' ? { pinned: record.pinned } : {};
+      case 'delete':
+        // Pinned elements are left out before, so Revit must refuse those that were pinned in the meantime.
+        return { pinned: false };
       case 'workset':
       case 'text':
-      case 'delete':
         return {};
     }
   }

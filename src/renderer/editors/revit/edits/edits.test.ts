@@ -151,6 +151,17 @@ test('deleting doors also deletes their tags, but other dependent elements only 
   expect(state()).toMatchObject({ selected: ['2'], optimistic: { hidden: new Set() } });
 });
 
+test('pinned elements are kept while the others are deleted, also if Revit has not yet returned their details', async () => {
+  known = { 1: { pinned: true }, 2: {} };
+  await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['1', '2']);
+  expect(sent).toMatchObject([{ operations: [{ element_ids: [2], before_expected: [{ pinned: false }] }] }]);
+  await edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['1']);
+  expect(sent).toHaveLength(1);
+  const kept = '1 element is pinned and was not deleted. Unpin first (UP).';
+  expect(toasts.texts).toEqual([kept, kept]);
+  expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['1', '3', '8']);
+});
+
 test('the question whether to delete many elements ends when they are deselected', () => {
   const many = Array.from({ length: 21 }, (_, at) => `${at}`);
   state().setSelected(many);

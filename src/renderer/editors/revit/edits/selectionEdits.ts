@@ -10,7 +10,8 @@ import type { EditQueue } from '../../kit/edits/EditQueue';
 import { refusedEdit } from '../../kit/edits/outcome';
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
-import { activeRevitView, revitElementsById } from '../store/readers';
+import { readRevitDetails } from '../revitReads';
+import { activeRevitView, lacksDetails, revitElementsById } from '../store/readers';
 import { buildRevitEditBatch } from './batches';
 import { type EditDesk, elementCount, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
 import { revitEditLabel } from './labels';
@@ -52,14 +53,22 @@ export function createSelectionEdits(
   const { store } = desk;
   const state = () => store.getState();
 
-  async function run(edit: RevitEditSpec, ids: Ids, key: string): Promise<RevitOutcome> {
+  async function run(edit: RevitEditSpec, chosen: Ids, key: string): Promise<RevitOutcome> {
     const notNow = (message: string) => {
       toast.message(message);
       return refusedEdit(message, true);
     };
-    if (ids.length === 0) return notNow('Select elements first');
+    if (chosen.length === 0) return notNow('Select elements first');
     if (!desk.canEdit) {
-      return notNow(`${revitEditLabel(edit, ids)}: edits need the desktop app with Revit open`);
+      return notNow(`${revitEditLabel(edit, chosen)}: edits need the desktop app with Revit open`);
+    }
+    const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
+    const ids = without(chosen, pinned);
+    if (pinned.length > 0) {
+      const verbs = pinned.length === 1 ? ['is', 'was'] : ['are', 'were'];
+      const message = `${elementCount(pinned)} ${verbs[0]} pinned and ${verbs[1]} not deleted. Unpin first (UP).`;
+      toast.message(message, { duration: LONG_TOAST_MS });
+      if (ids.length === 0) return refusedEdit(message);
     }
     const again = () => void run(edit, ids, key);
     const op = { id: key, label: revitEditLabel(edit, ids), spec: edit, ids, createdAt: Date.now() };
@@ -71,6 +80,18 @@ export function createSelectionEdits(
       if (edit.type === 'delete') state().setSelected(without(state().selected, ids));
     } else queue.dropObsolete(op, outcome);
     return outcome;
+  }
+
+  /** Returns the pinned elements, because Revit's interface for programs would delete them, too. */
+  async function pinnedElements(ids: Ids): Promise<Ids> {
+    const unread = ids.filter((id) => lacksDetails(state(), id));
+    let read: Awaited<ReturnType<typeof readRevitDetails>> | null = null;
+    if (unread.length > 0) {
+      state().beginOp(ids);
+      read = await readRevitDetails(desk.src, unread, []).catch(() => null);
+      state().endOp(ids);
+    }
+    return ids.filter((id) => (read?.elements.get(id) ?? state().details.get(id)?.record)?.pinned);
   }
 
   /**
