@@ -104,7 +104,7 @@ test('a linear dimension uses the axis closest to the perpendicular of its refer
   hand.take(linear);
   hand.click(at(0.1), at(2.9), [5, 2]);
   expect(hand.created[0]?.label).toBe('Create Linear Dimension');
-  expect(dataOf(hand)?.line).toEqual({ a: [5, 1.0866], b: [5, 3.5115] });
+  expect(dataOf(hand)?.line).toEqual({ a: [5, 1.08660254], b: [5, 3.511473671] });
 });
 
 test('references on the same line give no dimension, and stay picked until Escape', () => {

@@ -10,9 +10,13 @@ export const valueText = (value: unknown, fallback = ''): string => String(value
 /** Rounds to a tenth of a millimetre. */
 export const roundLength = (metres: number): number => roundTo(metres, 4) || 0;
 
+/**
+ * Returns the coordinates of a point, or of a direction. They are much more precise than lengths: with tenths of a
+ * millimetre, walls of a turned building wouldn't be parallel, and Revit couldn't dimension their distance.
+ */
 export const planXY = ({ x, y }: PlanPoint): readonly [x: number, y: number] => [
-  roundLength(x),
-  roundLength(y),
+  roundTo(x, 9),
+  roundTo(y, 9),
 ];
 
 export function placementTypeRef(
