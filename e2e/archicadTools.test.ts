@@ -100,6 +100,15 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   await person.fill('Thickness', '200');
   await person.key('Enter');
   await process.until('the wall is thicker', () => newest('Wall').begThickness === 0.2);
+  await person.fill('Thickness', '0,25');
+  await person.key('Enter');
+  await person.sees('Lengths are in mm: type 0.25m for metres');
+  await person.fill('Thickness', '0.2m');
+  await person.key('Enter');
+  // The unit stands beside the field.
+  const thickness = await person.page.waitForSelector('::-p-aria([name="Thickness"][role="textbox"])');
+  await expect.poll(() => thickness?.evaluate((field) => 'value' in field && field.value)).toBe('200');
+  expect(sent('ModifyWalls')).toBe(1);
   expect(sent('CreateWalls')).toBe(1);
 });
 

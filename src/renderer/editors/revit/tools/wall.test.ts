@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import { spyOnToasts } from '../../../dev/spyOnToasts';
 import type { RevitTypeRecord } from '../editorTypes';
 import { ToolHand } from './testing/ToolHand';
+import { straightWall } from './testing/walls';
 import { structuralWallTool, wallShapes, wallTool } from './wall';
 
 let hand: ToolHand;
@@ -31,6 +32,15 @@ test('a chain continues from wall to wall until it is closed', async () => {
   expect(hand.created[0]).toMatchObject({ dependsOn: [], viewId: 20, story: 0 });
   await Promise.resolve();
   expect(state().lastPlaced).toEqual(['1000', '1001', '1002']);
+});
+
+test('a chain is closed at its start, although another corner is closer to the pointer', () => {
+  hand = new ToolHand([straightWall('1', { x: 0, y: 0.15 }, { x: -4, y: 0.15 })]);
+  hand.snaps = true;
+  hand.take(wallTool);
+  hand.click([0, 0], [4, 0], [4, 3], [0.02, 0.09]);
+  expect(hand.placed.at(-1)?.line).toEqual({ a: [4, 3], b: [0, 0] });
+  expect(state().toolUi?.phase).toBe('start');
 });
 
 test('a typed length is measured towards the pointer, or in the direction of the previous wall', () => {
