@@ -405,7 +405,8 @@ async function runUnderLock(
     const isNeeded = mode === 'redo' && history.nextRedo?.openings?.size;
     const openings = isNeeded ? await readOpeningsByPosition(archicad, createdBy(sequence.ran)) : before;
     const touched = uniqueIds([...operations.flatMap(archicadOpTouchedIds), ...createdBy(sequence.ran)]);
-    const left = await readElementsAsLeft(archicad, touched);
+    // An Archicad that has just failed may keep the user waiting again.
+    const left = await readElementsAsLeft(archicad, sequence.failure ? [] : touched);
     return { ...sequence, openings, left };
   };
   const task = async (holder: ArchicadHolder) => {

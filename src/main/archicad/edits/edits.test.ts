@@ -158,6 +158,7 @@ test.each<[does: string, edit: ArchicadOp, details: object, asks: boolean]>([
   ['a wall with a new height is turned', height, { endCoordinate: { x: 9, y: 9 } }, false],
   ['Archicad only notes a change of a moved wall', move(id), {}, false],
   ['a copy gets another height', copy(id), { height: 2.5 }, true],
+  ['Archicad notes a change of a copy, perhaps of its properties', copy(id), {}, true],
 ])('undo asks only if it overwrites a change: %s', async (_does, edit, details, asks) => {
   const project = await openForEditing();
   const { archicad } = project;
@@ -166,6 +167,26 @@ test.each<[does: string, edit: ArchicadOp, details: object, asks: boolean]>([
   const made = [...archicad.house.elements.keys()].find((guid) => !before.includes(guid)) ?? id;
   archicad.act('change', { ids: [made], details });
   expect(await project.undo()).toMatchObject({ status: asks ? 'changed' : 'ok' });
+});
+
+test('undo doesn’t mistake an edit that can’t be undone for someone else’s change', async () => {
+  const project = await openForEditing();
+  await project.edit(move(id));
+  await project.edit(move(id), { op: 'ac.delete', ids: [door('D-02')] });
+  expect(await project.undo()).toMatchObject({ status: 'not_undoable' });
+  expect(await project.undo()).toMatchObject({ status: 'ok' });
+});
+
+test('undo asks before it moves an element of a worksheet that somebody has just moved back', async () => {
+  const project = await openForEditing();
+  const { archicad, edits, file } = project;
+  const databaseId = archicad.house.databases.find(({ type }) => type === 'Worksheet')?.guid ?? '';
+  const [line] = archicad.house.elementsIn(databaseId).filter(({ type }) => type === 'Line');
+  const operations = [move(line?.guid ?? '')];
+  const request = { key: 'k', label: 'Move', expected: { revision: null }, databaseId, operations };
+  expect(await edits.runArchicadOps(file, request)).toMatchObject({ status: 'ok' });
+  archicad.act('undo');
+  expect(await project.undo()).toMatchObject({ status: 'changed' });
 });
 
 test.each([

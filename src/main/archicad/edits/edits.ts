@@ -14,6 +14,7 @@ import { inOpenProject } from '../inOpenProject';
 import type { ArchicadHolder } from '../instances';
 import { type AppliedOutcome, type ApplyParts, applyOpsStep } from './applyStep';
 import { archicadEditContext, archicadEditFailure, checkOpsFresh, type EditContext } from './editContext';
+import type { EditedArchicad } from './kinds/operationKind';
 import { createProjectFileActions, type ProjectFileActions } from './projectFile';
 import { archicadOpTouchedIds, editedArchicad } from './sequence';
 import { isChangedSinceLeft } from './undo/elementsAsLeft';
@@ -83,9 +84,12 @@ export function createArchicadEditing(
   ): Promise<{ readonly losses: UndoLosses; readonly isChanged: boolean | null }> => {
     const read = async ({ port }: ArchicadHolder) => {
       const archicad = editedArchicad(port, databaseId !== undefined);
+      const compare = (edited: EditedArchicad) => isChangedSinceLeft(edited, operations, left);
       return {
         losses: await readUndoLosses(archicad, operations),
-        isChanged: await isChangedSinceLeft(archicad, operations, left),
+        isChanged: await (databaseId === undefined
+          ? compare(archicad)
+          : archicad.inWorksheet(databaseId, compare)),
       };
     };
     const found = await inOpenProject(parts.instances.projects, file, read, 'high', 'undoing a step');
@@ -169,8 +173,11 @@ export function createArchicadEditing(
           history.drop(step);
           return unable('not_undoable', `Dolva cannot undo “${label}”: ${lapsed}.`, history);
         }
-        if (outcome.status === 'ok') history.undone(step, applied.openings, applied.left);
-        else if (rest) history.leaveToUndo(step, rest, applied.left);
+        if (outcome.status === 'ok') {
+          history.undone(step, applied.openings, applied.left);
+          history.forgetLeft(outcome.result.failed.map(({ id }) => id));
+        }
+        if (rest) history.leaveToUndo(step, rest, applied.left);
         history.rename(replaced);
         return withUndoState(outcome, history);
       }),

@@ -116,7 +116,7 @@ export class UndoHistory {
 
   /** `openings` are the doors and windows of the walls that the undo has deleted. */
   undone(step: UndoStep, openings: WallOpenings, left: ElementsAsLeft): void {
-    this.drop(step);
+    this.#remove(step);
     this.#redo = [...this.#redo, entryOf({ ...step, cleanup: [], openings, left })];
   }
 
@@ -125,7 +125,7 @@ export class UndoHistory {
    * are updated to them. `openings` are the doors and windows of recreated walls.
    */
   redone(step: UndoStep, again: UndoStep | null, openings: WallOpenings): void {
-    this.drop(step);
+    this.#remove(step);
     if (!again) return;
     this.#add(again);
     const ids = recreatedIds(step, again, openings);
@@ -133,7 +133,28 @@ export class UndoHistory {
       this.#redo = this.#redo.map((entry) => ({ ...entry, step: afterRedo(entry.step, ids) }));
   }
 
+  /** Discards a step that can't be undone or redone. */
   drop(step: UndoStep): void {
+    this.#remove(step);
+    this.forgetLeft(step.ids);
+  }
+
+  /**
+   * Call this for elements that keep changes of the editor although a step is no longer in the history. The
+   * other steps would mistake these changes for those of others.
+   */
+  forgetLeft(ids: readonly string[]): void {
+    if (ids.length === 0) return;
+    const forgotten = new Set(ids);
+    const withoutThem = (entry: Entry): Entry => {
+      const left = new Map([...entry.step.left].filter(([id]) => !forgotten.has(id)));
+      return { ...entry, step: { ...entry.step, left } };
+    };
+    this.#undo = this.#undo.map(withoutThem);
+    this.#redo = this.#redo.map(withoutThem);
+  }
+
+  #remove(step: UndoStep): void {
     const isOther = (entry: Entry) => entry.step !== step;
     this.#leave(...[...this.#undo, ...this.#redo].filter((entry) => !isOther(entry)));
     this.#undo = this.#undo.filter(isOther);

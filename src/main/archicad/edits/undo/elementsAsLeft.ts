@@ -11,7 +11,7 @@ type Fields = Readonly<Record<string, unknown>>;
 export type ElementsAsLeft = ReadonlyMap<string, Fields>;
 
 /** Maximum number of elements that are read after a step. Reading more would delay the next step noticeably. */
-const MAX_ELEMENTS = 500;
+const MAX_ELEMENTS = 100;
 
 const DETAILS = ['type', 'id', 'floorIndex', 'layerIndex', 'drawIndex', 'details'] as const;
 
@@ -48,18 +48,22 @@ const GEOMETRY = new Set([
 ]);
 
 /**
- * Returns an empty map if there are too many elements, or if Archicad can't be asked. The journal then decides
- * whether others have changed the elements.
+ * Reads elements of the active window. Returns nothing if there are too many of them, or if Archicad can't be
+ * asked. The journal then decides whether others have changed them.
  */
 export async function readElementsAsLeft(
   archicad: EditedArchicad,
   ids: readonly string[],
 ): Promise<ElementsAsLeft> {
   if (ids.length === 0 || ids.length > MAX_ELEMENTS) return new Map();
-  return readDetails(archicad, uniqueIds(ids), DETAILS).catch((error: unknown) => {
-    console.warn('[archicad] elements not read after a step', error);
+  try {
+    const entries = await readDetails(archicad, uniqueIds(ids), DETAILS);
+    // Archicad may leave out details of elements in other windows.
+    return new Map([...entries].filter(([, { fromOtherDatabase }]) => fromOtherDatabase !== true));
+  } catch (error) {
+    console.warn('[archicad] elements of a step not read', error);
     return new Map();
-  });
+  }
 }
 
 /**
@@ -77,9 +81,8 @@ export async function isChangedSinceLeft(
     for (const id of archicadOpTouchedIds(op)) {
       const before = left.get(id);
       const current = now.get(id);
-      const part = before && overwrittenBy(op, before);
-      // A deletion can't be overwritten.
-      if (part && current && comparableText(part) !== comparableText(overwrittenBy(op, current))) return true;
+      const part = before && current && overwrittenBy(op, before);
+      if (part && comparableText(part) !== comparableText(overwrittenBy(op, current))) return true;
       // An element also has properties and other data that its details don't contain.
       if (!part || op.op === 'ac.delete') isCertain = false;
     }
