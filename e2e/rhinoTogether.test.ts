@@ -77,6 +77,21 @@ test.each<[change: string, colleague: (line: string) => unknown, center: readonl
   },
 );
 
+test('an object that a colleague moves between the two points of a move is moved only once', async () => {
+  const { person } = app;
+  const [line] = objects();
+  const before = centerOf(line?.id) ?? [];
+  rhino.act('select', { ids: [line?.id] });
+  await person.sees('1 selected');
+  await person.page.keyboard.type('move\n0,0\n');
+  await person.sees('Point to move to:');
+  rhino.act('move', { ids: [line?.id], by: [0, 2, 0] });
+  await person.sees('Rhino changed 1 object (Move)');
+  await person.page.keyboard.type('w0,1\n');
+  await person.sees('Move: changed in Rhino since you started. Try again.');
+  expect(centerOf(line?.id)).toEqual([before[0], (before[1] ?? 0) + 2, before[2]]);
+});
+
 test('a line that is drawn while Rhino opens the model again is created', async () => {
   const { person, process } = app;
   // Otherwise the model would return to the unit of its file, which cancels the command.

@@ -9,7 +9,12 @@ import type {
 } from '../../../shared/cad/rhino/document';
 import type { RhinoModelFrame } from '../../../shared/cad/rhino/glb';
 import type { RhinoCommandState, RhinoLiveState, RhinoPatch } from '../../../shared/cad/rhino/link';
-import type { RhinoOp, RhinoOpsReply, RhinoPlaneAxes } from '../../../shared/cad/rhino/operations';
+import type {
+  RhinoExpectation,
+  RhinoOp,
+  RhinoOpsReply,
+  RhinoPlaneAxes,
+} from '../../../shared/cad/rhino/operations';
 import type { RhinoPanels } from '../../../shared/cad/rhino/panels';
 import type { Notice, Stop } from '../../../shared/lifecycle';
 import type { ReadonlyStore } from '../../kit/readonlyStore';
@@ -220,6 +225,7 @@ export interface RhinoCommandContext {
   /** Returns the construction plane of the active view. */
   plane(): CPlane;
   readonly edit: RhinoEdits['run'];
+  readonly now: RhinoEdits['now'];
   selection(): readonly string[];
   /** Selects objects in the tab, and in Rhino if the document is open there. */
   select(ids: Iterable<string>): void;
@@ -277,8 +283,13 @@ export interface RhinoSnapFinder {
 export type RhinoOutcome = EditOutcome<RhinoOpsReply>;
 
 export interface RhinoEdits {
-  /** Sends the operations as one batch. */
-  run(label: string, operations: readonly RhinoOp[]): Promise<RhinoOutcome>;
+  /**
+   * Sends the operations as one batch. Rhino refuses them if somebody else has changed their objects after
+   * `since`, which is the current state of the document by default.
+   */
+  run(label: string, operations: readonly RhinoOp[], since?: RhinoExpectation | null): Promise<RhinoOutcome>;
+  /** Returns the current state of the document, to pass it to `run` once the user has finished. */
+  now(): RhinoExpectation | null;
   undo(): Promise<EditOutcome>;
   redo(): Promise<EditOutcome>;
   save(): Promise<EditOutcome>;

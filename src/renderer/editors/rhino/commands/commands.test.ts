@@ -28,6 +28,7 @@ function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Pr
   const context: RhinoCommandContext = {
     runner,
     plane: () => rhinoViewCPlanes[state().activeView],
+    now: () => null,
     edit: async (label, operations) => {
       sent.push({ label, operations });
       await answer;

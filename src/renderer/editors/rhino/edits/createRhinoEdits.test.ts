@@ -124,6 +124,23 @@ test('after a lost response, the edit is sent again with the same key', async ()
   expect(toasts.texts).toEqual([]);
 });
 
+test('Rhino learns when an edit began, and a typed value that it refuses can replace the newer one', async () => {
+  const since = edits.now();
+  state().setLive(rhinoLive({ counter: 9 }));
+  answer = ({ expected }) =>
+    expected?.counter === 9
+      ? { status: 'ok', result: {} }
+      : { status: 'stale', message: 'The model has changed.', ids: ['a'] };
+  await edits.run('Delete', remove('a'), since);
+  await edits.run('Rename', [{ op: 'rh.attributes', ids: ['a'], set: { name: 'Oak' } }], since);
+  expect(toasts.texts).toEqual(
+    ['Delete', 'Rename'].map((label) => `${label}: changed in Rhino since you started. Try again.`),
+  );
+  expect(sent.map(({ expected }) => expected)).toEqual([since, since]);
+  toasts.press('Retry');
+  expect(sent.at(-1)).toMatchObject({ label: 'Rename', expected: { counter: 9 } });
+});
+
 test("a drawn object that Rhino can't accept is kept for a retry", async () => {
   const point = [{ op: 'rh.create', kind: 'point', point: [0, 0, 0] }] as const;
   state().setLive(rhinoLive({ state: 'offline' }));

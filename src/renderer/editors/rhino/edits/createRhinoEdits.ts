@@ -1,5 +1,10 @@
 import { toast } from 'sonner';
-import type { RhinoOp, RhinoOpsReply, RhinoOpsResult } from '../../../../shared/cad/rhino/operations';
+import type {
+  RhinoExpectation,
+  RhinoOp,
+  RhinoOpsReply,
+  RhinoOpsResult,
+} from '../../../../shared/cad/rhino/operations';
 import { Owner, type Stop } from '../../../../shared/lifecycle';
 import { coreErrorMessage } from '../../../app/backend/coreErrorMessage';
 import { createOpenings } from '../../kit/edits/createOpenings';
@@ -28,6 +33,8 @@ const isLost = ({ status }: RhinoOpsResult) => status === 'unknown';
 const isUnseen = ({ status }: RhinoOpsResult) => status === 'offline' || status === 'dialog';
 
 const isNew = ({ op }: RhinoOp) => op === 'rh.create';
+/** Whether an operation sets values that the user may have typed. They can also replace newer values. */
+const setsValues = ({ op }: RhinoOp) => op === 'rh.attributes' || op === 'rh.usertext';
 const hasLengths = (operation: RhinoOp) => isNew(operation) || operation.op === 'rh.transform';
 
 const canTakeEdits = ({ tier, live, command }: RhinoDocState) =>
@@ -52,9 +59,15 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     return request.catch((error: unknown) => ({ status: 'unknown', message: coreErrorMessage(error) }));
   }
 
-  function send({ id, label, operations }: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
+  function now(): RhinoExpectation | null {
     const { live } = state();
-    const expected = live && { session: live.session, counter: live.counter };
+    return live && { session: live.session, counter: live.counter };
+  }
+
+  function send(
+    { id, label, operations }: RhinoQueuedEdit,
+    expected: RhinoExpectation | null,
+  ): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const batch = { key: id, label, operations, ...(expected && { expected }) };
     const response = repeatIfLost(() => ask(dolva.rhino.ops(src, batch)), isLost);
     return noteSlowEdit({ src, id, label, program: 'Rhino' }, response);
@@ -78,7 +91,8 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     again?: () => void,
   ): EditOutcome<never> {
     const message = messageOf(label, result);
-    if (again && (isLost(result) || isUnseen(result))) {
+    const isOverwriting = result.status === 'stale' && operations.every(setsValues);
+    if (again && (isLost(result) || isUnseen(result) || isOverwriting)) {
       // Drawn objects exist nowhere else. Other edits belong to the session in which the user made them.
       offerRetry(message, again, label, operations.some(isNew) ? owner : opening());
     } else showFailure({ document: owner, src, label }, message);
@@ -88,7 +102,10 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   /** Sends an edit, and hides the objects that it deletes before Rhino responds. */
-  async function apply(edit: RhinoQueuedEdit): Promise<RhinoOpsResult<RhinoOpsReply>> {
+  async function apply(
+    edit: RhinoQueuedEdit,
+    since: RhinoExpectation | null = now(),
+  ): Promise<RhinoOpsResult<RhinoOpsReply>> {
     const unit = state().catalog?.unit_scale_m;
     if (edit.unit && unit && !isSameUnit(edit.unit, unit) && edit.operations.some(hasLengths)) {
       const message = 'the unit of the model has changed since. Do it again in the new one.';
@@ -97,7 +114,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
     const deleted = deletedBy(edit.operations);
     const selected = deleted.filter((id) => state().selected.has(id));
     state().hideOptimistically(deleted);
-    const answer = await send(edit);
+    const answer = await send(edit, since);
     if (answer.status !== 'ok') {
       state().clearOptimistic(deleted);
       // They are still selected in Rhino, unless the user has selected others meanwhile.
@@ -149,7 +166,7 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   owner.own(queue.end);
   owner.own(store.subscribe(() => queue.offer()));
 
-  async function run(edit: RhinoQueuedEdit): Promise<RhinoOutcome> {
+  async function run(edit: RhinoQueuedEdit, since = now()): Promise<RhinoOutcome> {
     if (!isOpenInRhino(state())) {
       // Only drawn objects are worth a retry. Everything else is quickly repeated by hand.
       const { label, operations } = edit;
@@ -157,12 +174,14 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
       else showFailure({ document: owner, src, label }, NOT_OPEN);
       return refusedEdit(NOT_OPEN, true);
     }
-    const answer = await apply(edit);
+    const answer = await apply(edit, since);
     if (answer.status === 'busy') queue.hold(edit);
     else if (answer.status === 'command_running') {
       queue.hold({ ...edit, waitsFor: 'command' }, 'the command in Rhino ends');
     }
-    const outcome = outcomeOf(edit, answer, () => void run(edit));
+    // After a refusal, the user has been told about the newer state and may replace it.
+    const again = () => void run(edit, answer.status === 'stale' ? now() : since);
+    const outcome = outcomeOf(edit, answer, again);
     queue.dropObsolete(edit, outcome);
     return outcome;
   }
@@ -184,15 +203,11 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   return {
-    run: (label, operations) =>
-      run({
-        id: crypto.randomUUID(),
-        createdAt: Date.now(),
-        label,
-        operations,
-        waitsFor: 'agent',
-        unit: state().catalog?.unit_scale_m ?? null,
-      }),
+    run(label, operations, since) {
+      const edit = { id: crypto.randomUUID(), createdAt: Date.now(), label, operations } as const;
+      return run({ ...edit, waitsFor: 'agent', unit: state().catalog?.unit_scale_m ?? null }, since);
+    },
+    now,
     undo: () => runAction('Undo', dolva.rhino.undo),
     redo: () => runAction('Redo', dolva.rhino.redo),
     save: () => runAction('Save', dolva.rhino.save),

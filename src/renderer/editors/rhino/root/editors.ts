@@ -155,6 +155,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     runner,
     select,
     edit: edits.run,
+    now: edits.now,
     undo: () => (runner.asks ? runner.undo() : edits.undo()),
     redo: () => (runner.asks ? undefined : edits.redo()),
     save: edits.save,
