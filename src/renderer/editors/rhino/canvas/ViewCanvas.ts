@@ -46,7 +46,7 @@ export class ViewCanvas {
   readonly #renderer = new WebGLRenderer({ antialias: true, alpha: true, preserveDrawingBuffer: true });
   readonly #scene = new Scene();
   readonly #materials = modeMaterials();
-  readonly #backface = new MeshBasicMaterial({ side: BackSide });
+  readonly #backface = new MeshBasicMaterial({ side: BackSide, transparent: true });
   readonly #look = new DisplayLook();
   #grids: ReadonlyMap<RhinoViewName, Group> = new Map();
   #zAxis: LineSegments | null = null;
@@ -148,7 +148,11 @@ export class ViewCanvas {
         this.#pass(view, { faces: 'own', lines: true, wires: mode === 'shaded' });
     }
     if (settings?.colorBackfaces && mode !== 'wireframe') {
+      // Back faces are as transparent as the faces, so that the model behind them stays visible.
+      const isOwn = mode === 'shaded' || mode === 'rendered';
+      const opacity = isOwn ? 1 - settings.transparency / 100 : this.#materials[mode].opacity;
       this.#backface.color.set(settings.backface);
+      Object.assign(this.#backface, { opacity, depthWrite: opacity === 1, depthTest: mode !== 'xray' });
       this.#pass(view, { faces: this.#backface, over: true });
     }
   }
