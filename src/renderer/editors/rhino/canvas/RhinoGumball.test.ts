@@ -84,3 +84,19 @@ test.each<[string, RhinoGumballHandle, from: Place, to: Place, moved: RhinoPoint
   handles.end();
   expect(handles.dragging).toBe(false);
 });
+
+test.each<[RhinoGumballHandle, text: string, to: Place, moved: RhinoPoint | null]>([
+  [{ kind: 'move', axis: 0 }, '500', [336, 130], [2500, 500, 0]],
+  [{ kind: 'move', axis: 0 }, '500', [296, 100], [1500, 500, 0]],
+  [{ kind: 'move', axis: 0 }, '+0.5m', [296, 100], [2500, 500, 0]],
+  [{ kind: 'scale', axis: 0 }, '3', [320, 100], [4000, 500, 0]],
+  [{ kind: 'scale', axis: 0 }, '0', [320, 100], null],
+  [{ kind: 'rotate', axis: 2 }, '90', [240, 40], [500, 1000, 0]],
+  [{ kind: 'rotate', axis: 2 }, 'x', [240, 40], null],
+])('a drag with %o and the typed value %s counts as typed', (handle, text, to, moved) => {
+  handles.begin(top, handle, 316, 100);
+  handles.update(...to);
+  const point = new Vector3(2000, 500, 0);
+  const transform = handles.typed(text, 0.001);
+  expect(transform && point.applyMatrix4(transform).toArray().map(Math.round)).toEqual(moved);
+});

@@ -6,6 +6,7 @@ import {
   Line,
   LineBasicMaterial,
   type Material,
+  MathUtils,
   Matrix4,
   Mesh,
   MeshBasicMaterial,
@@ -14,6 +15,8 @@ import {
   Vector3,
 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import { numberIn } from '../../../kit/text/typedNumber';
+import { rhinoLengthIn } from '../commands/typedPoint';
 import type { RhinoEngine, RhinoFrame, RhinoView } from '../editorTypes';
 import { identityFrame, rhinoDirToViewer, rhinoToViewer, transformAbout } from '../scene/frame';
 import { ScreenProjection } from '../scene/wirePicking';
@@ -81,6 +84,8 @@ interface Drag {
   readonly start: Vector3;
   /** Position on the axis where the drag started. */
   readonly startT: number;
+  /** Distance or angle of the last movement, whose sign a typed value takes over. */
+  amount: number;
 }
 
 /** The handles that move, scale and rotate the selection. They have the same size in all views. */
@@ -219,32 +224,63 @@ export class RhinoGumball {
     const { axis } = AXES[handle.axis];
     const start =
       handle.kind === 'rotate' ? (this.#onPlane(view, axis, x, y) ?? new Vector3(1, 0, 0)) : new Vector3();
-    this.#drag = { handle, view, start, startT: this.#along(view, axis, x, y) };
+    this.#drag = { handle, view, start, startT: this.#along(view, axis, x, y), amount: 0 };
   }
 
   /** Returns the transform since the start of the drag, in model coordinates. */
   update(x: number, y: number): Matrix4 | null {
-    if (!this.#drag || !this.#world) return null;
-    const { handle, view, start, startT } = this.#drag;
+    if (!this.#drag) return null;
+    const amount = this.#amountAt(this.#drag, x, y);
+    if (amount === null) return null;
+    this.#drag.amount = amount;
+    return this.#transformBy(amount);
+  }
+
+  /**
+   * Returns the transform for a value that the user types during the drag: a distance, a factor or an angle in
+   * degrees. Without a sign, it follows the direction of the drag. Null if the text is not valid.
+   */
+  typed(text: string, unit: number | undefined): Matrix4 | null {
+    if (!this.#drag) return null;
+    const { handle, amount } = this.#drag;
+    const value = handle.kind === 'move' ? rhinoLengthIn(text, unit) : numberIn(text);
+    if (value === null) return null;
+    if (handle.kind === 'scale') return value > 0 ? this.#transformBy(value) : null;
+    const signed = amount < 0 && !/^\s*[-+]/.test(text) ? -value : value;
+    return this.#transformBy(handle.kind === 'rotate' ? MathUtils.degToRad(signed) : signed);
+  }
+
+  /** Returns the distance, factor or angle of the drag, or null if the pointer misses the plane of a rotation. */
+  #amountAt({ handle, view, start, startT }: Drag, x: number, y: number): number | null {
     const { axis } = AXES[handle.axis];
     switch (handle.kind) {
-      case 'move': {
-        const distance = (this.#along(view, axis, x, y) - startT) / this.#frame.scale;
-        return new Matrix4().makeTranslation(axis.world.clone().multiplyScalar(distance));
-      }
+      case 'move':
+        return (this.#along(view, axis, x, y) - startT) / this.#frame.scale;
       case 'scale': {
         // A drag that starts at the centre would scale by a huge factor, so it has no effect.
         const isMiddle = Math.abs(startT) < this.engine.pixelAt(view, this.#center);
-        const factor = isMiddle ? 1 : Math.max(MIN_SCALE, this.#along(view, axis, x, y) / startT);
-        const factors = new Vector3(1, 1, 1).addScaledVector(axis.world, factor - 1);
-        return transformAbout(this.#world, new Matrix4().makeScale(factors.x, factors.y, factors.z));
+        return isMiddle ? 1 : Math.max(MIN_SCALE, this.#along(view, axis, x, y) / startT);
       }
       case 'rotate': {
         const point = this.#onPlane(view, axis, x, y);
-        if (!point) return null;
-        const angle = Math.atan2(start.clone().cross(point).dot(axis.drawn), start.dot(point));
-        return transformAbout(this.#world, new Matrix4().makeRotationAxis(axis.world, angle));
+        return point && Math.atan2(start.clone().cross(point).dot(axis.drawn), start.dot(point));
       }
+    }
+  }
+
+  #transformBy(amount: number): Matrix4 | null {
+    if (!this.#drag || !this.#world) return null;
+    const { handle } = this.#drag;
+    const { world } = AXES[handle.axis].axis;
+    switch (handle.kind) {
+      case 'move':
+        return new Matrix4().makeTranslation(world.clone().multiplyScalar(amount));
+      case 'scale': {
+        const factors = new Vector3(1, 1, 1).addScaledVector(world, amount - 1);
+        return transformAbout(this.#world, new Matrix4().makeScale(factors.x, factors.y, factors.z));
+      }
+      case 'rotate':
+        return transformAbout(this.#world, new Matrix4().makeRotationAxis(world, amount));
     }
   }
 

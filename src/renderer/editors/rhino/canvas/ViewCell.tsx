@@ -30,7 +30,7 @@ export interface ViewCellProps {
  * all cells.
  */
 export function ViewCell({ ref, name, marks, pointer, maximised, onMaximise }: ViewCellProps) {
-  const { band, snap } = marks;
+  const { band, snap, typed } = marks;
   const settings = useRhinoState(({ display }) => display[name]);
   const isHidden = maximised !== null && maximised !== name;
   const isAlone = maximised === name;
@@ -75,6 +75,15 @@ export function ViewCell({ ref, name, marks, pointer, maximised, onMaximise }: V
             style={{ left: snap.x, top: snap.y }}
           >
             <span className="absolute top-1.5 left-2.5 text-[#ff5a1f] text-xs leading-none">{snap.kind}</span>
+          </span>
+        )}
+        {typed?.view === name && (
+          <span
+            role="status"
+            className="pointer-events-none absolute z-10 translate-x-3 translate-y-3 rounded-sm border bg-raised px-1.5 text-ink text-sm tabular-nums"
+            style={{ left: typed.x, top: typed.y }}
+          >
+            {typed.text}
           </span>
         )}
       </section>

@@ -1,5 +1,7 @@
-import { Vector3 } from 'three';
+import { type Matrix4, Vector3 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
+import type { RhinoExpectation } from '../../../../shared/cad/rhino/operations';
+import { typesCharacter } from '../../../kit/commands/keys';
 import { boxSelectMode } from '../../../kit/marquee';
 import type { RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
@@ -24,12 +26,34 @@ export interface SelectionBand {
 export interface PointerMarks {
   readonly band: SelectionBand | null;
   readonly snap: (RhinoSnapHit & { readonly view: RhinoViewName }) | null;
+  /** Value that the user types while dragging a handle, and the position of the pointer. */
+  readonly typed: TypedValue | null;
 }
 
-export const noMarks: PointerMarks = { band: null, snap: null };
+interface TypedValue {
+  readonly view: RhinoViewName;
+  readonly x: number;
+  readonly y: number;
+  readonly text: string;
+}
+
+export const noMarks: PointerMarks = { band: null, snap: null, typed: null };
 
 type Press = Pick<MouseEvent, 'clientX' | 'clientY' | 'button' | 'buttons'> &
   Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'altKey'>;
+
+/** A handle that the user is dragging. */
+interface Grab {
+  readonly view: RhinoViewName;
+  /** Where the handle was pressed. */
+  readonly from: { readonly x: number; readonly y: number };
+  readonly x: number;
+  readonly y: number;
+  /** Whether the pointer has been far enough away to move anything. */
+  readonly isMoved: boolean;
+  /** State of the document when the drag began. */
+  readonly since: RhinoExpectation | null;
+}
 
 interface Place {
   readonly view: RhinoView;
@@ -61,9 +85,8 @@ export class ViewPointer {
   #press: (SelectionBand & { readonly moved: boolean }) | null = null;
   /** Where the right button was pressed, as long as this may become a click. */
   #rightPress: { readonly x: number; readonly y: number } | null = null;
-  /** Where the user grabbed a handle, until the pointer has been far enough away. */
-  #grabbedAt: { readonly x: number; readonly y: number } | null = null;
-  #dragged: ReturnType<RhinoGumball['update']> = null;
+  #grab: Grab | null = null;
+  #dragged: Matrix4 | null = null;
   #frame = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #marks = noMarks;
@@ -101,7 +124,8 @@ export class ViewPointer {
 
   #mark(marks: Partial<PointerMarks>): void {
     const next = { ...this.#marks, ...marks };
-    if (next.band === this.#marks.band && next.snap === this.#marks.snap) return;
+    const isSame = (key: keyof PointerMarks) => next[key] === this.#marks[key];
+    if (isSame('band') && isSame('snap') && isSame('typed')) return;
     this.#marks = next;
     this.onMarks(next);
   }
@@ -156,14 +180,11 @@ export class ViewPointer {
     const { x, y } = place;
     // A drag with the right button turns or moves the view.
     if (this.#rightPress && isDrag(this.#rightPress, x, y)) this.#rightPress = null;
-    if (this.handles.dragging) {
-      const start = this.#grabbedAt;
-      if (start && Math.hypot(x - start.x, y - start.y) <= HANDLE_PIXELS) return;
-      this.#grabbedAt = null;
-      this.#dragged = this.handles.update(x, y);
-      const { wires, frame } = this.editor.scene();
-      wires?.setSelectionMatrix(this.#dragged && rhinoMatrixToViewer(frame, this.#dragged));
-      this.engine.requestRender();
+    if (this.#grab) {
+      const { from, isMoved } = this.#grab;
+      const isFar = Math.hypot(x - from.x, y - from.y) > HANDLE_PIXELS;
+      this.#grab = { ...this.#grab, x, y, isMoved: isMoved || isFar };
+      this.#showDrag(this.#marks.typed?.text);
     } else if (this.#press) {
       this.#press = draggedTo(this.#press, x, y);
       if (this.#press.moved) this.#mark({ band: this.#press });
@@ -172,6 +193,19 @@ export class ViewPointer {
       cancelAnimationFrame(this.#frame);
       this.#frame = requestAnimationFrame(() => this.#point(place, event));
     }
+  }
+
+  /** Draws the selection as the drag would leave it, by the typed value or else by the pointer. */
+  #showDrag(text = ''): void {
+    if (!this.#grab) return;
+    const { view, x, y, isMoved } = this.#grab;
+    const byPointer = isMoved ? this.handles.update(x, y) : null;
+    const unit = this.#state.catalog?.unit_scale_m;
+    this.#dragged = text === '' ? byPointer : this.handles.typed(text, unit);
+    this.#mark({ typed: text === '' ? null : { view, x, y, text } });
+    const { wires, frame } = this.editor.scene();
+    wires?.setSelectionMatrix(this.#dragged && rhinoMatrixToViewer(frame, this.#dragged));
+    this.engine.requestRender();
   }
 
   #point(place: Place, event: Press): void {
@@ -235,7 +269,7 @@ export class ViewPointer {
     const handle = this.handles.hit(place.view, x, y);
     if (handle) {
       this.handles.begin(place.view, handle, x, y);
-      this.#grabbedAt = { x, y };
+      this.#grab = { view: name, from: { x, y }, x, y, isMoved: false, since: this.editor.edits.now() };
     } else this.#press = { view: name, x0: x, y0: y, x1: x, y1: y, moved: false };
     return true;
   }
@@ -265,7 +299,7 @@ export class ViewPointer {
       if (this.editor.runner.asks) this.editor.pressEnter();
     }
     if (event.button !== 0) return;
-    if (this.handles.dragging) {
+    if (this.#grab) {
       void this.#endDrag(event.altKey);
       return;
     }
@@ -278,34 +312,55 @@ export class ViewPointer {
   }
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
-    if (event.key !== 'Escape' || !(this.#press || this.handles.dragging)) return;
+    if (!(this.#press || this.#grab)) return;
+    if (event.key === 'Escape') this.cancel();
+    else if (!this.#grab || !this.#typeValue(event)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
-    this.cancel();
   };
+
+  /** Handles a key that is pressed while a handle is dragged. Returns whether it belongs to a typed value. */
+  #typeValue(event: KeyboardEvent): boolean {
+    const { text = '' } = this.#marks.typed ?? {};
+    if (event.key === 'Enter') {
+      if (text !== '') void this.#endDrag(event.altKey);
+    } else if (event.key === 'Backspace') this.#showDrag(text.slice(0, -1));
+    else if (typesCharacter(event)) this.#showDrag(text + event.key);
+    else return false;
+    return true;
+  }
 
   /** Cancels a drag or a selection rectangle without any change. */
   cancel(): void {
-    if (this.handles.dragging) {
-      this.handles.end();
+    if (this.#grab) {
+      this.#release();
       this.#resetDraggedLines();
     }
     this.#press = null;
     this.#mark({ band: null });
   }
 
+  #release(): void {
+    this.#grab = null;
+    this.handles.end();
+    this.#mark({ typed: null });
+  }
+
   async #endDrag(copy: boolean): Promise<void> {
     const matrix = this.#dragged;
     const ids = [...this.#state.selected];
+    const { since } = this.#grab ?? {};
+    const { typed } = this.#marks;
+    if (typed && !matrix) this.#state.log(`Unknown input: ${typed.text}`, 'error');
     this.#dragged = null;
-    this.handles.end();
+    this.#release();
     clearTimeout(this.#timer);
     if (matrix === null || ids.length === 0) {
       this.#resetDraggedLines();
       return;
     }
     const transform = { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy } as const;
-    const { status } = await this.editor.edits.run('Transform', [transform]);
+    const { status } = await this.editor.edits.run('Transform', [transform], since);
     // The dragged lines keep their position until the new shape arrives.
     if (status === 'done' && !copy) this.#timer = setTimeout(() => this.#resetDraggedLines(), DRAGGED_MS);
     else this.#resetDraggedLines();
