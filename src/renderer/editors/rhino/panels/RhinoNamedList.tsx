@@ -2,7 +2,7 @@ import { Plus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { RhinoIconButton, RhinoPanelToolbar } from '../sidebar/kit/frame';
-import { NameInput } from '../sidebar/kit/NameInput';
+import { NameInput, type NameInputProps } from '../sidebar/kit/NameInput';
 import { type RhinoMenuItem, useRhinoMenu } from '../sidebar/kit/RhinoContextMenu';
 
 export interface RhinoNamedRow {
@@ -84,7 +84,7 @@ export interface AddByNameProps {
   readonly disabled?: boolean;
   /** Additional buttons. */
   readonly children?: ReactNode;
-  onSubmit(name: string): void;
+  readonly onSubmit: NameInputProps['onSubmit'];
 }
 
 /** A toolbar whose first button asks for a name. */

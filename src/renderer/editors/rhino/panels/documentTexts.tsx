@@ -1,8 +1,10 @@
+import { useRef } from 'react';
 import { toast } from 'sonner';
 import { useTypedText } from '../../kit/useTypedText';
 import { useRhinoState } from '../editorContext';
 import { RhinoPanelBody, RhinoPanelTitle } from '../sidebar/kit/frame';
 import { KeyedText } from '../sidebar/kit/KeyedText';
+import { useNewKey } from '../sidebar/kit/useNewKey';
 import { useRhinoPanelData } from '../sidebar/useRhinoPanelData';
 import { LivePanel } from './LivePanel';
 import { mergeText } from './mergeText';
@@ -33,30 +35,60 @@ export function RhinoNotesPanel() {
 
 export function RhinoDocumentTextPanel() {
   const { data, change, changeBy } = useRhinoPanelData('document_text');
-  const write = (key: string, text: string) =>
-    void change('Document text', [{ op: 'rh.doctext', set: { [key]: text } }]);
-  function add(key: string): void {
-    const hasKey = (texts: typeof data) => texts?.some((text) => text.key === key) === true;
-    if (hasKey(data)) toast.message(`The key “${key}” exists already.`);
-    else {
-      void changeBy('Document text', (now) =>
-        hasKey(now) ? null : [{ op: 'rh.doctext', set: { [key]: '' } }],
-      );
+  const keys = data?.map(({ key }) => key) ?? [];
+  const { newKey, rows, add: showNew, drop } = useNewKey('document', keys);
+  /** The last edit. The text of a new key must not be sent before the key. */
+  const lastEdit = useRef<Promise<unknown>>(Promise.resolve());
+  /** Texts that were written here. `data` may not contain them yet. */
+  const written = useRef(new Map<string, string>());
+
+  function add(key: string, isByKeyboard: boolean): void {
+    if (keys.includes(key)) {
+      toast.message(`The key “${key}” exists already.`);
+      return;
     }
+    const adding = changeBy('Document text', (now) =>
+      now.some((text) => text.key === key) ? null : [{ op: 'rh.doctext', set: { [key]: '' } }],
+    );
+    lastEdit.current = adding;
+    showNew(key, isByKeyboard, adding);
   }
+
+  /** Replaces a text, unless somebody else has changed it in Rhino since it was shown here. */
+  function write(key: string, before: string, text: string): Promise<boolean> {
+    const writing = lastEdit.current.then(() =>
+      changeBy('Document text', (now) => {
+        const current = now.find((each) => each.key === key)?.value ?? before;
+        const isKnown = current === before || current === written.current.get(key);
+        if (isKnown) written.current.set(key, text);
+        return isKnown ? [{ op: 'rh.doctext', set: { [key]: text } }] : null;
+      }),
+    );
+    lastEdit.current = writing;
+    return writing;
+  }
+
+  function remove(key: string): void {
+    drop();
+    void change('Document text', [{ op: 'rh.doctext', remove: [key] }]);
+  }
+
+  const texts = data && newKey !== null ? [...data, { key: newKey, value: '' }] : data;
   return (
     <LivePanel title="Document User Text" data={data}>
       <AddByName title="Add a key" placeholder="Key" onSubmit={add} />
       <RhinoPanelBody>
-        {data?.map(({ key, value }) => (
-          <KeyedText
-            key={key}
-            name={key}
-            value={value}
-            onCommit={(text) => write(key, text)}
-            onRemove={() => void change('Document text', [{ op: 'rh.doctext', remove: [key] }])}
-          />
-        ))}
+        <div ref={rows}>
+          {texts?.map(({ key, value }) => (
+            <KeyedText
+              key={key}
+              name={key}
+              value={value}
+              onCommit={(text) => write(key, value, text)}
+              onRemove={() => remove(key)}
+            />
+          ))}
+        </div>
       </RhinoPanelBody>
     </LivePanel>
   );

@@ -73,7 +73,7 @@ function NameAndLayer({ records, live, set }: SelectionAttributes) {
           label="Name"
           value={name}
           disabled={!live}
-          onCommit={(text) => set('Rename', { name: text })}
+          onCommit={(text, since) => set('Rename', { name: text }, since)}
         />
       </RhinoPanelRow>
       <RhinoPanelRow label="Layer">
@@ -147,7 +147,7 @@ function Looks({ records, attributes, ready, set }: SelectionAttributes) {
           step={0.1}
           value={commonValue(attributes, (one) => one.linetype_scale)}
           disabled={disabled}
-          onCommit={(value) => set('Linetype scale', { linetype_scale: value })}
+          onCommit={(value, since) => set('Linetype scale', { linetype_scale: value }, since)}
         />
       </RhinoPanelRow>
       <RhinoPanelRow label="Print Color">
@@ -195,7 +195,7 @@ function Looks({ records, attributes, ready, set }: SelectionAttributes) {
           label="Hyperlink"
           value={attributes.length === 0 ? '' : commonValue(attributes, (one) => one.url)}
           disabled={disabled}
-          onCommit={(url) => set('Hyperlink', { url })}
+          onCommit={(url, since) => set('Hyperlink', { url }, since)}
         />
       </RhinoPanelRow>
     </>
@@ -255,7 +255,9 @@ function IsocurveDensity({ records, attributes, ready, set }: SelectionAttribute
           digits={0}
           value={density}
           disabled={!canChange || density === -1}
-          onCommit={(value) => set('Isocurve density', { wire_density: Math.max(0, Math.round(value)) })}
+          onCommit={(value, since) =>
+            set('Isocurve density', { wire_density: Math.max(0, Math.round(value)) }, since)
+          }
         />
       </RhinoPanelRow>
       <RhinoCheckRow

@@ -1,11 +1,13 @@
 import { Plus } from 'lucide-react';
 import { useState } from 'react';
 import { toast } from 'sonner';
+import { isAccepted } from '../../../kit/edits/outcome';
 import { useRhino, useRhinoState } from '../../editorContext';
 import { RhinoIconButton, RhinoPanelToolbar } from '../../sidebar/kit/frame';
 import { KeyedText } from '../../sidebar/kit/KeyedText';
 import { NameInput } from '../../sidebar/kit/NameInput';
 import { PanelSearch } from '../../sidebar/kit/PanelSearch';
+import { useNewKey } from '../../sidebar/kit/useNewKey';
 import { useSelectedObjects } from './useRhinoSelection';
 import { userTextRows } from './userText';
 
@@ -16,13 +18,20 @@ export function RhinoUserTextPage() {
   const [isAdding, setAdding] = useState(false);
   const [search, setSearch] = useState('');
   const ids = records.map(({ id }) => id);
-  const write = (key: string, text: string) =>
-    void edits.run('User text', [{ op: 'rh.usertext', ids, set: { [key]: text } }]);
+  const keys = records.flatMap(({ user_text }) => Object.keys(user_text));
+  const { newKey, rows, add: showNew, drop } = useNewKey(ids.join(), keys);
   /** Adds an empty text to objects without the key. The others keep their texts. */
-  function add(key: string): void {
+  function add(key: string, isByKeyboard: boolean): void {
     const without = records.filter(({ user_text }) => !Object.hasOwn(user_text, key)).map(({ id }) => id);
     if (without.length === 0) toast.message(`The key “${key}” exists already.`);
-    else void edits.run('User text', [{ op: 'rh.usertext', ids: without, set: { [key]: '' } }]);
+    else {
+      const adding = edits.run('User text', [{ op: 'rh.usertext', ids: without, set: { [key]: '' } }]);
+      showNew(key, isByKeyboard, adding.then(isAccepted));
+    }
+  }
+  function remove(key: string): void {
+    drop();
+    void edits.run('User text', [{ op: 'rh.usertext', ids, remove: [key] }]);
   }
   return (
     <>
@@ -41,16 +50,20 @@ export function RhinoUserTextPage() {
           <NameInput label="Key" onSubmit={add} onDone={() => setAdding(false)} />
         </div>
       )}
-      {userTextRows(records, search).map(({ key, value }) => (
-        <KeyedText
-          key={key}
-          name={key}
-          value={value}
-          disabled={!isLive}
-          onCommit={(text) => write(key, text)}
-          onRemove={() => void edits.run('User text', [{ op: 'rh.usertext', ids, remove: [key] }])}
-        />
-      ))}
+      <div ref={rows}>
+        {userTextRows(records, search, newKey).map(({ key, value }) => (
+          <KeyedText
+            key={key}
+            name={key}
+            value={value}
+            disabled={!isLive}
+            onCommit={(text, since) =>
+              void edits.run('User text', [{ op: 'rh.usertext', ids, set: { [key]: text } }], since)
+            }
+            onRemove={() => remove(key)}
+          />
+        ))}
+      </div>
     </>
   );
 }

@@ -54,4 +54,8 @@ test('a text that only some objects have is shown as varying', () => {
   expect(userTextRows(objects, '')).toEqual([{ key: 'A', value: 'one' }, varying]);
   expect(userTextRows(objects, ' FIRE')).toEqual([]);
   expect(userTextRows(objects, 'ONE')).toHaveLength(1);
+  expect(userTextRows(objects, 'one', 'B')).toEqual([
+    { key: 'A', value: 'one' },
+    { key: 'B', value: '' },
+  ]);
 });

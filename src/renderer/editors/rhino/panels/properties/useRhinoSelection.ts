@@ -2,7 +2,7 @@ import { useEffect, useMemo, useRef, useState } from 'react';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
 import type { RhinoObject, RhinoObjectDetails } from '../../../../../shared/cad/rhino/document';
-import type { RhinoAttributeChanges } from '../../../../../shared/cad/rhino/operations';
+import type { RhinoAttributeChanges, RhinoExpectation } from '../../../../../shared/cad/rhino/operations';
 import { CoalescedTask } from '../../../kit/CoalescedTask';
 import { useRhino, useRhinoState } from '../../editorContext';
 
@@ -74,8 +74,10 @@ export interface SelectionAttributes {
   readonly isTooLarge: boolean;
   /** Whether the attributes can be changed. */
   readonly ready: boolean;
-  /** Changes the attributes of all selected objects. */
-  set(label: string, changes: RhinoAttributeChanges): void;
+  /**
+   * Changes the attributes of all selected objects, unless somebody else has changed the objects after `since`.
+   */
+  set(label: string, changes: RhinoAttributeChanges, since?: RhinoExpectation | null): void;
 }
 
 export function useRhinoSelectionAttributes(): SelectionAttributes {
@@ -105,6 +107,7 @@ export function useRhinoSelectionAttributes(): SelectionAttributes {
     live,
     isTooLarge: live && records.length > MAX_DETAILS,
     ready: live && attributes.length > 0,
-    set: (label, changes) => void edits.run(label, [{ op: 'rh.attributes', ids, set: changes }]),
+    set: (label, changes, since) =>
+      void edits.run(label, [{ op: 'rh.attributes', ids, set: changes }], since),
   };
 }

@@ -7,15 +7,20 @@ export interface UserTextRow {
   readonly value: string | null;
 }
 
-/** Returns the keys of all objects, filtered by the search text in key or value. */
+/**
+ * Returns the keys of all objects, filtered by the search text in key or value. `newKey` is always included, even
+ * if no object has it yet.
+ */
 export function userTextRows(
   objects: readonly Pick<RhinoObject, 'user_text'>[],
   search: string,
+  newKey: string | null = null,
 ): readonly UserTextRow[] {
   const wanted = search.trim().toLowerCase();
   const keys = new Set(objects.flatMap((object) => Object.keys(object.user_text)));
-  return [...keys]
-    .sort()
+  const rows = [...keys]
     .map((key) => ({ key, value: commonValue(objects, ({ user_text }) => user_text[key] ?? null) }))
     .filter((row) => [row.key, row.value ?? ''].some((text) => text.toLowerCase().includes(wanted)));
+  if (newKey !== null && !keys.has(newKey)) rows.push({ key: newKey, value: '' });
+  return rows.sort((one, other) => (one.key < other.key ? -1 : 1));
 }

@@ -1,4 +1,5 @@
 import { X } from 'lucide-react';
+import type { DraftInputProps } from './DraftInput';
 import { RhinoTextInput } from './fields';
 
 export interface KeyedTextProps {
@@ -6,13 +7,13 @@ export interface KeyedTextProps {
   /** Null if the selected objects have different texts. */
   readonly value: string | null;
   readonly disabled?: boolean;
-  onCommit(text: string): void;
+  onCommit: DraftInputProps['onCommit'];
   onRemove(): void;
 }
 
 /** A text field with its key, and a button that removes both. */
 export const KeyedText = ({ name, value, disabled = false, onCommit, onRemove }: KeyedTextProps) => (
-  <div className="group flex min-h-6 items-center gap-1.5 px-2 text-sm">
+  <div data-key={name} className="group flex min-h-6 items-center gap-1.5 px-2 text-sm">
     <span title={name} className="w-26 shrink-0 truncate text-ink-2">
       {name}
     </span>

@@ -6,19 +6,21 @@ export interface NameInputProps {
   readonly label: string;
   /**
    * Called with the new name when the field loses the focus, unless the name is unchanged or the user pressed
-   * Escape.
+   * Escape. `isByKeyboard` tells whether the user has finished the name with a key.
    */
-  onSubmit(name: string): void;
+  onSubmit(name: string, isByKeyboard: boolean): void;
   onDone(): void;
 }
 
 /** A field for renaming an item in place, or for naming a new one. */
 export function NameInput({ name = '', label, onSubmit, onDone }: NameInputProps) {
-  const isCancelled = useRef(false);
+  const endedBy = useRef<string>(null);
 
   function onKeyDown(event: KeyboardEvent<HTMLInputElement>): void {
-    if (event.nativeEvent.isComposing || (event.key !== 'Enter' && event.key !== 'Escape')) return;
-    isCancelled.current = event.key === 'Escape';
+    // The field of a new item disappears, so Tab has no next field.
+    const keys = name === '' && !event.shiftKey ? ['Enter', 'Escape', 'Tab'] : ['Enter', 'Escape'];
+    if (event.nativeEvent.isComposing || !keys.includes(event.key)) return;
+    endedBy.current = event.key;
     event.preventDefault();
     event.currentTarget.blur();
   }
@@ -37,7 +39,8 @@ export function NameInput({ name = '', label, onSubmit, onDone }: NameInputProps
       onKeyDown={onKeyDown}
       onBlur={({ target }) => {
         const typed = target.value.trim();
-        if (!isCancelled.current && typed !== '' && typed !== name) onSubmit(typed);
+        const isCancelled = endedBy.current === 'Escape';
+        if (!isCancelled && typed !== '' && typed !== name) onSubmit(typed, endedBy.current !== null);
         onDone();
       }}
     />

@@ -1,9 +1,10 @@
 import { ChevronDown, ChevronUp } from 'lucide-react';
 import { useEffect, useEffectEvent, useRef } from 'react';
 import type { RhinoColor } from '../../../../../shared/cad/rhino/document';
+import type { RhinoExpectation } from '../../../../../shared/cad/rhino/operations';
 import { cn } from '../../../../kit/cn';
 import { readTyped } from '../../../../kit/text/typedNumber';
-import { DraftInput } from './DraftInput';
+import { DraftInput, type DraftInputProps } from './DraftInput';
 import { RhinoPanelRow } from './frame';
 import { hexToRgb, rgbToHex } from './values';
 
@@ -13,7 +14,7 @@ export interface RhinoTextInputProps {
   readonly label: string;
   readonly placeholder?: string | undefined;
   readonly disabled?: boolean;
-  onCommit(text: string): void;
+  readonly onCommit: DraftInputProps['onCommit'];
 }
 
 export const RhinoTextInput = ({ label, ...rest }: RhinoTextInputProps) => (
@@ -33,7 +34,8 @@ export interface RhinoNumberInputProps {
   readonly digits?: number;
   readonly disabled?: boolean;
   readonly placeholder?: string | undefined;
-  onCommit(value: number): void;
+  /** Called with the value and, if it was typed, with the state of the document when the user began to type. */
+  onCommit(value: number, since?: RhinoExpectation | null): void;
 }
 
 export function RhinoNumberInput({
@@ -46,13 +48,13 @@ export function RhinoNumberInput({
   onCommit,
 }: RhinoNumberInputProps) {
   const sent = useRef({ value: 0, until: 0 });
-  function send(next: number): void {
+  function send(next: number, since?: RhinoExpectation | null): void {
     sent.current = { value: next, until: Date.now() + ANSWER_MS };
-    onCommit(next);
+    onCommit(next, since);
   }
-  function take(text: string): void {
+  function take(text: string, since: RhinoExpectation | null): void {
     const typed = readTyped('number', text);
-    if (typed !== null && typed !== value) send(typed);
+    if (typed !== null && typed !== value) send(typed, since);
   }
   function stepBy(by: number): void {
     if (value !== null) send((Date.now() < sent.current.until ? sent.current.value : value) + by);
