@@ -9,6 +9,7 @@ import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator
 import { App } from './driver/App';
 import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
+import { sharedApp } from './driver/sharedApp';
 
 const WALL = { x: 7, y: 5 };
 
@@ -178,3 +179,69 @@ test.each([
     }
   },
 );
+
+test('in Rhino, locked layers are protected, and outlines are drawn with the usual clicks and keys', async () => {
+  const app = await sharedApp();
+  const { person, process, machine } = app;
+  const { keyboard, mouse } = person.page;
+  await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
+  const project = join(app.folder, 'House.3dm');
+  await saveDocumentFile(project, seedState());
+  const rhino = await startRhinoSimulator({ project, home: machine.home });
+  onTestFinished(() => rhino.stop());
+  rhino.act('layer', { name: 'Ground Floor::Walls', locked: true });
+  const objects = () => [...rhino.document.state.objects.values()];
+  const locked = rhino.document.state.layers.find((layer) => layer.locked)?.id;
+  const walls = objects().filter(({ layer }) => layer === locked);
+  await person.click('House.3dm');
+  await person.sees(/^Live$/m);
+  const view = await person.page.waitForSelector('[data-rhino-view=Top]');
+  const box = (await view?.boundingBox()) ?? expect.fail('there is no view from above');
+
+  const deleteAll = async () => {
+    await mouse.move(box.x + 3, box.y + 40);
+    await mouse.down();
+    await mouse.move(box.x + box.width - 3, box.y + box.height - 3, { steps: 3 });
+    await mouse.up();
+    await person.key('Delete');
+    return objects().length;
+  };
+  // The model may not be drawn yet. Text dots have no lines by which they could be selected.
+  await expect.poll(deleteAll, { timeout: 15_000, interval: 1000 }).toBeLessThan(walls.length + 9);
+  expect(objects()).toEqual(expect.arrayContaining(walls));
+
+  rhino.act('delete', { ids: objects().map(({ id }) => id) });
+  await person.sees(/Rhino changed \d+ objects \(Delete\)/);
+  // The lines disappear a moment later. Until then, clicks snap to them.
+  await wait(1000);
+  const click = (x: number, y: number, button: 'left' | 'right' = 'left') =>
+    mouse.click(box.x + box.width / 2 + x, box.y + box.height / 2 + y, { button });
+  const drawn = async () => {
+    await process.until('Rhino has the polyline', () => objects().length > 0);
+    const [polyline] = objects();
+    rhino.act('delete', { ids: [polyline?.id] });
+    return polyline?.shape.kind === 'curve' ? polyline.shape.points : [];
+  };
+  await keyboard.type('polyline\n');
+  await click(-60, 60);
+  await click(60, 60);
+  await click(0, 0);
+  await keyboard.down('Control');
+  await person.key('KeyZ');
+  await keyboard.up('Control');
+  await click(60, -60);
+  await click(-57, 58);
+  const outline = await drawn();
+  expect(outline).toHaveLength(4);
+  expect(outline[3]).toEqual(outline[0]);
+
+  await keyboard.type('polyline\n');
+  await click(-60, 60);
+  await keyboard.down('Shift');
+  await click(60, 56);
+  await keyboard.up('Shift');
+  await click(60, 56, 'right');
+  const [from, to, ...others] = await drawn();
+  expect(others).toEqual([]);
+  expect(to?.[1]).toBe(from?.[1]);
+});
