@@ -109,6 +109,15 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   const thickness = await person.page.waitForSelector('::-p-aria([name="Thickness"][role="textbox"])');
   await expect.poll(() => thickness?.evaluate((field) => 'value' in field && field.value)).toBe('200');
   expect(sent('ModifyWalls')).toBe(1);
+
+  // The field still shows 200 when the user types it again.
+  archicad.act('delay', { command: 'ModifyWalls', ms: 800, times: 1 });
+  for (const text of ['300', '200']) {
+    await person.fill('Thickness', text);
+    await person.key('Enter');
+  }
+  await process.until('Archicad has got both values', () => sent('ModifyWalls') === 3);
+  await process.until('the last one counts', () => newest('Wall').begThickness === 0.2);
   expect(sent('CreateWalls')).toBe(1);
 });
 

@@ -23,6 +23,8 @@ interface Draft {
   /** Whether the text has been committed. It stays visible until the value changes. */
   readonly isSent: boolean;
   readonly isEmptied?: boolean;
+  /** Whether the field doesn't show the value of the previous text yet. */
+  readonly isAhead?: boolean;
 }
 
 /**
@@ -37,9 +39,10 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
   value: string | null,
   /**
    * If this returns true or a promise for true, the text stays visible until the value changes. Otherwise the
-   * field shows the value again.
+   * field shows the value again. `isAhead` says that the value of the previous text has not arrived yet, so that
+   * even a text that equals the value is a change.
    */
-  onCommit: (typed: string) => unknown,
+  onCommit: (typed: string, isAhead: boolean) => unknown,
 ): TypedText<Element> {
   const shown = value ?? '';
   /** The field in which the user types. */
@@ -96,8 +99,9 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
       onChange({ target }) {
         const { value: text } = target;
         typedIn.current = target;
-        setDraft({ text, isSent: false });
-        send.current = text === shown ? null : () => onCommit(text);
+        const isAhead = draft?.isSent === true || draft?.isAhead === true;
+        setDraft({ text, isSent: false, isAhead });
+        send.current = text === shown && !isAhead ? null : () => onCommit(text, isAhead);
       },
       onBlur: () => isTyping && commit(),
       onKeyDown(event) {
@@ -107,7 +111,7 @@ export function useTypedText<Element extends Field = HTMLInputElement>(
         if (value === null && currentTarget.value === '' && isErasing && !event.repeat) {
           typedIn.current = currentTarget;
           setDraft({ text: '', isSent: false, isEmptied: true });
-          send.current = () => onCommit('');
+          send.current = () => onCommit('', false);
         }
         const isLineBreak = key === 'Enter' && currentTarget.tagName === 'TEXTAREA';
         if (nativeEvent.isComposing || isLineBreak || (key !== 'Enter' && key !== 'Escape')) return;

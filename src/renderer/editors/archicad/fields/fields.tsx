@@ -12,10 +12,17 @@ export const VARIES_TEXT = '<varies>';
 type Committed = Promise<boolean> | boolean | undefined;
 
 /** `commit` is called once, when the field loses the focus with a changed text. */
-function useDraft(shown: string | null, placeholder: string, commit: (draft: string) => Committed) {
+function useDraft(
+  shown: string | null,
+  placeholder: string,
+  commit: (draft: string, isAhead: boolean) => Committed,
+) {
   const varies = shown === null && placeholder === VARIES_TEXT;
   const text = shown ?? '';
-  const { typed, isEmptied, field } = useTypedText(varies ? null : text, (draft) => commit(draft) ?? true);
+  const { typed, isEmptied, field } = useTypedText(
+    varies ? null : text,
+    (draft, isAhead) => commit(draft, isAhead) ?? true,
+  );
   return {
     ...field,
     placeholder: shown === null && !isEmptied ? placeholder : undefined,
@@ -95,11 +102,11 @@ export function NumberField(props: NumberFieldProps) {
   } = props;
   const { toText, read } = infoUnits[unit];
   const shown = value === null ? null : toText(value);
-  const draft = useDraft(shown, placeholder, (text) => {
+  const draft = useDraft(shown, placeholder, (text, isAhead) => {
     if (text.trim() === '') return onClear ? onClear() : false;
     const typed = read(text);
-    // A text such as "2.8m" would stay visible if the value were sent without being changed.
-    return typed !== null && toText(typed) !== shown && onCommit(typed);
+    // If the text says the same as the value in another way, such as "2.8m", the field shows the value again.
+    return typed !== null && (isAhead || toText(typed) !== shown) && onCommit(typed);
   });
   return (
     <input
