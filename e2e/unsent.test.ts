@@ -66,6 +66,35 @@ test('unsent messages are kept after leaving the project, reloading the page and
   await expect.poll(written).toBe('and then');
 });
 
+test('messages of a window that is closed wait for the user in another window, also after a restart', async () => {
+  const { machine, person } = app;
+  await app.write('Run the command "sleep 5"');
+  await person.press('Approve');
+  await person.sees('Running command');
+  const other = await app.openSecondWindow();
+  await other.click('Harbour House');
+  await other.sees('Running command');
+  await other.page.locator(BOX).click();
+  await other.page.keyboard.type('list');
+  await other.key('Enter');
+  await other.sees('Steer');
+  await other.page.keyboard.type('An unsent thought');
+  await new Promise((rest) => setTimeout(rest, 500));
+  await other.page.close({ runBeforeUnload: true });
+  await person.page.bringToFront();
+  await expect.poll(written).toBe('An unsent thought');
+  await person.sees('is done');
+  await person.sees('Send now');
+  expect(await person.shown()).not.toContain('Harbour House contains');
+
+  await app.quit();
+  app = await App.start({ machine });
+  await app.person.click('Harbour House');
+  await expect.poll(written).toBe('An unsent thought');
+  await app.person.press('Send now');
+  await app.person.sees('Harbour House contains');
+});
+
 test('a message is kept if the app quits while the page is busy', async () => {
   const { machine } = app;
   const { page } = app.person;

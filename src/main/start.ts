@@ -218,6 +218,9 @@ function createCore(
   unsent.onProblem.on((problem) => {
     for (const { page } of windows.mainWindows()) page.push('UNSENT_PROBLEM', problem);
   });
+  unsent.onLeft.on(() => {
+    for (const { page } of windows.mainWindows()) page.push('UNSENT_LEFT');
+  });
   return {
     shell,
     owner,

@@ -52,6 +52,27 @@ test('two windows can use the same key without overwriting each other’s messag
   expect([next.take(first.page, 'p'), next.take(second.page, 'p')]).toEqual([{ c: 'One' }, { c: 'Two' }]);
 });
 
+test('what a closed window has left goes to the next window that claims it, also after a restart', () => {
+  const [first, second, third] = [1, 2, 3].map(() => windows.createMain());
+  if (!first || !second || !third) throw new Error('The windows are missing.');
+  const unsent = new UnsentMessages(folder);
+  const told = vi.fn();
+  unsent.onLeft.on(told);
+  unsent.keep(first.page, 'p', 'c', 'One');
+  unsent.keep(second.page, 'p', 'c', 'Two');
+  const restarted = new UnsentMessages(folder);
+  expect(restarted.claim(third.page, 'p', 'c')).toEqual({ own: 'One', left: ['Two'] });
+
+  first.destroy();
+  expect(told).toHaveBeenCalledOnce();
+  for (let times = 0; times < 2; times++) {
+    expect(unsent.claim(second.page, 'p', 'c')).toEqual({ own: 'Two', left: ['One'] });
+  }
+  expect(unsent.claim(third.page, 'p', 'c')).toEqual({ own: null, left: [] });
+  unsent.keep(second.page, 'p', 'c', 'Both');
+  expect(new UnsentMessages(folder).claim(third.page, 'p', 'c')).toEqual({ own: 'Both', left: [] });
+});
+
 test('messages about a document move with it and its folders', () => {
   const { page } = windows.createMain();
   const unsent = new UnsentMessages(folder);

@@ -13,7 +13,8 @@ import { join } from 'node:path';
 import { diskReason } from '../node/reasonOf';
 import { sha256Of } from '../node/sha256';
 import { Notice } from '../shared/lifecycle';
-import { fieldsOf } from '../shared/read';
+import { fieldsOf, itemsOf } from '../shared/read';
+import type { ClaimedMessages } from '../shared/records/app';
 import { isHeld, moveOverSync } from '../shell/moveOverSync';
 import type { ShellPage } from '../shell/shell';
 import type { HandlersOf } from './handlers/handler';
@@ -22,8 +23,13 @@ import type { HandlersOf } from './handlers/handler';
 interface Unsent {
   readonly key: string;
   message: unknown;
-  /** Page that is editing the message. A message must not appear in two windows, or both could send it. */
+  /**
+   * Page that is editing the message, or null since the app started. A message must not appear in two windows, or
+   * both could send it.
+   */
   holder: ShellPage | null;
+  /** Whether the holder has the message from a window that was closed while others stayed open. */
+  isLeft?: boolean;
 }
 
 interface Kept {
@@ -45,15 +51,19 @@ export class UnsentMessages {
    * saved.
    */
   readonly onProblem = new Notice<[problem: string | null]>();
+  /** Emitted when a window has closed that may have left messages to the others. */
+  readonly onLeft = new Notice();
   readonly #folder: string;
   readonly #places = new Map<string, Unsent[]>();
   readonly #unsaved = new Set<string>();
+  readonly #followed = new WeakSet<ShellPage>();
   /** Places whose file couldn't be opened yet. It must not be replaced before its messages are read. */
   readonly #unread = new Set<string>();
   #again: NodeJS.Timeout | undefined;
 
   readonly handlers: HandlersOf<'unsent'> = {
-    UNSENT_TAKE: ({ page }, place) => this.take(page, String(place)),
+    UNSENT_TAKE: ({ page }, place, except) => this.take(page, String(place), itemsOf(except)),
+    UNSENT_CLAIM: ({ page }, place, key) => this.claim(page, String(place), String(key)),
     UNSENT_MOVE: (_from, fromPath, toPath) => this.move(String(fromPath), String(toPath)),
     UNSENT_KEEP: ({ page }, place, key, message) => this.keep(page, String(place), String(key), message),
   };
@@ -62,12 +72,11 @@ export class UnsentMessages {
     this.#folder = join(userDataFolder, 'unsent');
   }
 
-  /** Returns the messages of a place, except those that another open page is editing. */
-  take(page: ShellPage, place: string): Readonly<Record<string, unknown>> {
-    const messages = this.#messagesOf(place);
+  /** Returns the messages of a place, except those under some keys and those that another open page is editing. */
+  take(page: ShellPage, place: string, except: readonly unknown[] = []): Readonly<Record<string, unknown>> {
+    const messages = this.#messagesOf(place).filter(({ key }) => !except.includes(key));
     for (const message of messages) {
-      const isFree = message.holder === null || message.holder.destroyed;
-      if (isFree && !ownOf(messages, page, message.key)) message.holder = page;
+      if (isFree(message) && !ownOf(messages, page, message.key)) this.#hand(message, page);
     }
     return Object.fromEntries(
       messages.filter(({ holder }) => holder === page).map(({ key, message }) => [key, message]),
@@ -75,16 +84,49 @@ export class UnsentMessages {
   }
 
   /**
-   * Saves a message before it returns, unless the disk refuses. Null deletes the page's own message, but not
-   * one of another window.
+   * Hands a page all messages under a key, except those that another open page is editing. `own` is what the page
+   * itself was editing, and `left` contains what closed windows have left. The next call of `keep` replaces both.
+   */
+  claim(page: ShellPage, place: string, key: string): ClaimedMessages {
+    const messages = this.#messagesOf(place).filter((message) => message.key === key);
+    for (const message of messages) if (isFree(message)) this.#hand(message, page);
+    const held = messages.filter(({ holder }) => holder === page);
+    // After a restart, the first message continues where its window was.
+    const own = held.find(({ isLeft }) => !isLeft);
+    return {
+      own: own?.message ?? null,
+      left: held.filter((message) => message !== own).map(({ message }) => message),
+    };
+  }
+
+  #hand(message: Unsent, page: ShellPage): void {
+    message.isLeft = message.holder !== null;
+    message.holder = page;
+    this.#follow(page);
+  }
+
+  #follow(page: ShellPage): void {
+    if (this.#followed.has(page)) return;
+    this.#followed.add(page);
+    page.onDestroyed.once(() => this.onLeft.emit());
+  }
+
+  /**
+   * Saves a message before it returns, unless the disk refuses. Null deletes the page's own messages, but not
+   * those of another window.
    */
   keep(page: ShellPage, place: string, key: string, message: unknown): void {
     const messages = this.#messagesOf(place);
-    const own = ownOf(messages, page, key);
+    const [own, ...claimed] = messages.filter((kept) => kept.key === key && kept.holder === page);
     if (!own && message === null) return;
-    if (!own) messages.push({ key, message, holder: page });
-    else if (message === null) messages.splice(messages.indexOf(own), 1);
-    else own.message = message;
+    this.#follow(page);
+    if (own) Object.assign(own, { message, isLeft: false });
+    else messages.push({ key, message, holder: page });
+    const replaced = message === null ? [own, ...claimed] : claimed;
+    this.#places.set(
+      place,
+      messages.filter((kept) => !replaced.includes(kept)),
+    );
     this.#unsaved.add(place);
     this.#saveAll();
   }
@@ -234,6 +276,8 @@ function movedPlace(place: string, fromPath: string, toPath: string): string | n
     ? before + toPath + path.slice(fromPath.length)
     : null;
 }
+
+const isFree = ({ holder }: Unsent) => holder === null || holder.destroyed;
 
 const ownOf = (messages: readonly Unsent[], page: ShellPage, wanted: string) =>
   messages.find(({ key, holder }) => key === wanted && holder === page);

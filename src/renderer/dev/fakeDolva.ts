@@ -37,7 +37,11 @@ export function fakeDolva(answers: FakeResponses = {}): FakeDolva {
   const given: Record<string, Record<string, unknown> | undefined> = {
     ...(answers as Record<string, Record<string, unknown> | undefined>),
     store: { ...store, ...answers.store },
-    unsent: { take: async () => ({}), ...answers.unsent },
+    unsent: {
+      take: async () => ({}),
+      claim: async () => ({ own: null, left: [] }),
+      ...answers.unsent,
+    },
   };
 
   for (const row of Object.values(CHANNELS)) {

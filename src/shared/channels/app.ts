@@ -2,6 +2,7 @@ import type {
   AppDisplay,
   AppInfo,
   BrowserShortcut,
+  ClaimedMessages,
   ClosingRequest,
   MenuCommand,
   NativeStatus,
@@ -51,7 +52,9 @@ export const settingsChannels = {
 
 // biome-ignore format: each row stays on one line, so that the list reads as a table.
 export const unsentChannels = {
-  UNSENT_TAKE: request('dolva:unsent:take', 'unsent', 'take', of<(place: string) => Readonly<Record<string, unknown>>>()),
+  UNSENT_TAKE: request('dolva:unsent:take', 'unsent', 'take', of<(place: string, except?: readonly string[]) => Readonly<Record<string, unknown>>>()),
+  UNSENT_CLAIM: request('dolva:unsent:claim', 'unsent', 'claim', of<(place: string, key: string) => ClaimedMessages>()),
+  UNSENT_LEFT: push('dolva:unsent:left', 'unsent', 'onLeft', of<() => void>()),
   UNSENT_MOVE: send('dolva:unsent:move', 'unsent', 'move', of<(fromPath: string, toPath: string) => void>()),
   UNSENT_KEEP: send('dolva:unsent:keep', 'unsent', 'keep', of<(place: string, key: string, message: unknown) => void>()),
   UNSENT_PROBLEM: push('dolva:unsent:problem', 'unsent', 'onProblem', of<(problem: string | null) => void>()),

@@ -74,6 +74,14 @@ export interface CopiedFile {
   readonly mode: 'copy' | 'move';
 }
 
+/** Unsent messages under one key, which a page gets to edit or send. */
+export interface ClaimedMessages {
+  /** Message that the page itself was editing, or null. */
+  readonly own: unknown;
+  /** Messages that were being edited in windows that are closed now. */
+  readonly left: readonly unknown[];
+}
+
 /** Change in one window that the other windows show as well. */
 export type WindowNews =
   | { readonly kind: 'setting'; readonly key: string; readonly value: unknown }

@@ -107,6 +107,8 @@ export interface ChatSessions {
   loadEarlier(chatId: string, runId: string): Promise<void>;
   reconnectChat(chatId: string): void;
   reconnectAll(): void;
+  /** Shows what was not sent in a window that has just been closed. */
+  adoptUnsent(): void;
   /** Closes a project that the user has lost access to. */
   checkAccess(projectId: string): Promise<void>;
   flushFrames(): void;

@@ -106,6 +106,7 @@ class Computer {
       core.cache.resultOf(request, () => core.journal.once(request, () => run(request)));
     const unsent = {
       take: async (place: string) => structuredClone(core.unsent.take(page, place)),
+      claim: async (place: string, key: string) => structuredClone(core.unsent.claim(page, place, key)),
       keep: (place: string, key: string, message: unknown) => core.unsent.keep(page, place, key, message),
     };
     const log = new AnswerLog(this.#userData);

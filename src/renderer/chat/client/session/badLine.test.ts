@@ -14,6 +14,7 @@ import { createChatSessions } from './createChatSessions';
 /** A connection that carries a number of frames in either direction, and breaks at the next one. */
 class BadLine extends NodeWebSocket {
   framesLeft = 0;
+  isBroken = false;
 
   override send(text: string): void {
     if (this.#carries()) super.send(text);
@@ -25,6 +26,7 @@ class BadLine extends NodeWebSocket {
 
   #carries(): boolean {
     if (this.framesLeft-- > 0) return true;
+    this.isBroken = true;
     this.terminate();
     return false;
   }
@@ -79,7 +81,10 @@ it('loses and duplicates nothing', async () => {
       openWebSocket(address) {
         const line = new BadLine(address);
         line.framesLeft = 1 + ((connections++ * 7) % 23);
-        line.on('close', () => setTimeout(() => store.getState().reconnectAll()));
+        line.on('close', () => {
+          // The client has already replaced a line that it closed itself.
+          if (line.isBroken) setTimeout(() => store.getState().reconnectAll());
+        });
         return line as unknown as WebSocket;
       },
     },

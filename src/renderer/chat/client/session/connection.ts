@@ -1,7 +1,7 @@
 import type { ServiceFrame } from '../../../../shared/protocol/frames';
 import { ChatSocket, callKey } from '../ChatSocket';
 import type { ChatSessions, ChatSocketInfo, ChatSocketStatus } from '../sessionTypes';
-import { restoreUnsent } from '../unsent/unsentOfChat';
+import { adoptUnsent, restoreUnsent } from '../unsent/unsentOfChat';
 import { updateComputerUse } from './agent/computerUse';
 import { toolExecContextFor } from './agent/toolExecContext';
 import { isWanted, missedRequest } from './agent/toolRequests';
@@ -34,6 +34,7 @@ export function connectionActions(
   | 'reconnectChat'
   | 'checkAccess'
   | 'reconnectAll'
+  | 'adoptUnsent'
 > {
   client.runEnded.on((chatId) => disconnectLater(client, chatId));
   client.environment.onNewToken(() => {
@@ -101,6 +102,13 @@ export function connectionActions(
     reconnectAll() {
       for (const socket of client.sockets.values()) socket.reconnectNow();
     },
+
+    adoptUnsent() {
+      for (const { chatId } of client.sessions()) {
+        // Other chats get their messages when they are opened again.
+        if (!client.hiddenChats.has(chatId)) adoptUnsent(client, chatId).catch(reportFailure);
+      }
+    },
   };
 }
 
@@ -138,6 +146,8 @@ async function openChat(client: ChatClient, chatId: string, projectId: string | 
   if (!client.session(chatId)) {
     client.write(newChatSession(chatId, projectId));
     await Promise.all([restoreUnsent(client, chatId), client.answers.load()]);
+  } else {
+    await adoptUnsent(client, chatId);
   }
   const session = client.session(chatId);
   if (!session?.messagesLoaded && !session?.loading) await loadHistory(client, chatId);

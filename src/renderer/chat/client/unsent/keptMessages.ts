@@ -1,3 +1,5 @@
+import type { ClaimedMessages } from '../../../../shared/records/app';
+
 /**
  * Time in ms after which changed messages are stored by the core. They survive a reload and a restart there.
  */
@@ -11,14 +13,34 @@ export function messagesKey(userId: string, projectId: string | null): string {
   return `${userId} ${projectId ?? ''}`;
 }
 
-/** Returns the stored messages, or none if the core fails: the user must be able to write in any case. */
-export async function takeMessages(place: string): Promise<Readonly<Record<string, unknown>>> {
+/**
+ * Returns the stored messages, except those under some keys. Returns none if the core fails: the user must be able
+ * to write in any case.
+ */
+export async function takeMessages(
+  place: string,
+  except: readonly string[] = [],
+): Promise<Readonly<Record<string, unknown>>> {
   flushMessages();
   try {
-    return await dolva.unsent.take(place);
+    return await dolva.unsent.take(place, except);
   } catch (error) {
     console.error('The unsent messages could not be read', error);
     return {};
+  }
+}
+
+/**
+ * Returns the message that this page was editing under a key, and those that closed windows have left. The next
+ * message that is stored under the key replaces them all.
+ */
+export async function claimMessages(place: string, key: string): Promise<ClaimedMessages> {
+  flushMessages();
+  try {
+    return await dolva.unsent.claim(place, key);
+  } catch (error) {
+    console.error('The unsent messages of a chat could not be read', error);
+    return { own: null, left: [] };
   }
 }
 

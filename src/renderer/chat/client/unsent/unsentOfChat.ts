@@ -1,12 +1,13 @@
 import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { fieldsOf, itemsOf, textOr } from '../../../../shared/read';
+import type { ClaimedMessages } from '../../../../shared/records/app';
 import type { ChatClient } from '../session/ChatClient';
 import { toWireAttachment } from '../session/composer/attachments';
 import { loadPreviews } from '../session/composer/previews';
 import { unconfirmedIn } from '../session/sending/delivery';
 import { localMessageId, nextMessageTime } from '../session/sessionRecords';
 import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
-import { keepMessage, messagesKey, takeMessages } from './keptMessages';
+import { claimMessages, keepMessage, messagesKey } from './keptMessages';
 import { readContent, readQueued, storedContent, storedQueued } from './storedMessage';
 
 /** What is stored on disk for a chat: the content of the composer, and messages without a confirmation. */
@@ -55,25 +56,59 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
  * Restores what was not sent when the page was closed. Messages without a confirmation are shown in the chat
  * again, and the first connection finds out whether they have arrived.
  */
-export async function restoreUnsent(client: ChatClient, chatId: string): Promise<void> {
-  const userId = client.environment.userId();
-  const projectId = client.session(chatId)?.projectId ?? null;
-  if (userId === null) return;
+export function restoreUnsent(client: ChatClient, chatId: string): Promise<void> {
+  return claim(client, chatId, ({ own, left }) => {
+    restore(client, chatId, own);
+    for (const message of left) restore(client, chatId, message, true);
+  });
+}
+
+/**
+ * Shows what a window was editing that has just been closed. Its messages wait for the user, who has not seen them
+ * in this window before.
+ */
+export function adoptUnsent(client: ChatClient, chatId: string): Promise<void> {
+  return claim(client, chatId, ({ left }) => {
+    if (left.length === 0) return;
+    for (const message of left) restore(client, chatId, message, true);
+    // A new connection finds out whether the messages have arrived.
+    if (unconfirmedIn(client, client.session(chatId)).length > 0) client.sockets.get(chatId)?.reconnectNow();
+  });
+}
+
+/** Resolves when the latest messages that were claimed are shown. Before that, another claim would repeat them. */
+let lastClaim = Promise.resolve();
+
+function claim(client: ChatClient, chatId: string, show: (claimed: ClaimedMessages) => void): Promise<void> {
   const { signIn } = client;
-  const stored = fieldsOf((await takeMessages(messagesKey(userId, projectId)))[chatId]);
-  if (client.signIn !== signIn) return;
+  const run = async () => {
+    const userId = client.environment.userId();
+    const projectId = client.session(chatId)?.projectId ?? null;
+    if (userId === null || client.signIn !== signIn) return;
+    const claimed = await claimMessages(messagesKey(userId, projectId), chatId);
+    if (client.signIn === signIn) show(claimed);
+  };
+  lastClaim = lastClaim.then(run, run);
+  return lastClaim;
+}
+
+function restore(client: ChatClient, chatId: string, message: unknown, isLeft = false): void {
+  const stored = fieldsOf(message);
   const content = readContent(stored);
   const waiting = itemsOf(stored.queue).flatMap((entry) => readQueued(entry) ?? []);
+  const runs = Object.values(client.session(chatId)?.runs ?? {});
   const starts = itemsOf(stored.starts).flatMap((start) => {
-    const [id, message] = itemsOf(start);
-    const read = readQueued(message);
-    return typeof id === 'string' && read ? [[id, read] as const] : [];
+    const [id, sent] = itemsOf(start);
+    const read = readQueued(sent);
+    const hasArrived = runs.some(({ client_run_id }) => client_run_id === id);
+    return typeof id === 'string' && read && !hasArrived ? [[id, read] as const] : [];
   });
-  const queuedBehind = textOr(stored.queuedBehind, null);
+  const queuedBehind = isLeft ? null : textOr(stored.queuedBehind, null);
   // Without a run to wait for, the messages must not be sent after the next one.
-  const queue = queuedBehind === null ? waiting.map((entry) => ({ ...entry, isHeld: true })) : waiting;
+  const queue =
+    queuedBehind === null ? waiting.map((entry) => ({ ...entry, steer: false, isHeld: true })) : waiting;
   if (queue.length > 0 && queuedBehind !== null) client.seenRuns.set(chatId, [queuedBehind]);
-  for (const [id, content] of starts) client.unconfirmed.set(id, { status: 'sent', content });
+  for (const [id, sent] of starts) client.unconfirmed.set(id, { status: 'sent', content: sent });
   client.change(chatId, (session) => {
     // The user may already have begun to type.
     const isFree = !session.draft && session.attachments.length === 0;
@@ -84,7 +119,10 @@ export async function restoreUnsent(client: ChatClient, chatId: string): Promise
     return {
       ...(isFree && content),
       queue: [...(!isFree && isWritten ? [displaced] : []), ...queue, ...session.queue],
-      messages: [...session.messages, ...starts.map(([id, message]) => shown(id, message, session, userId))],
+      messages: [
+        ...session.messages,
+        ...starts.map(([id, sent]) => shown(id, sent, session, client.environment.userId())),
+      ],
     };
   });
   void loadPreviews(client, chatId, content.attachments);
@@ -94,7 +132,7 @@ function shown(
   clientRunId: string,
   { message, attachments }: QueuedMessage,
   session: ChatSession,
-  userId: string,
+  userId: string | null,
 ): ChatMessage {
   return {
     id: localMessageId(clientRunId),

@@ -33,7 +33,15 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
     if (projectId) ProjectsStore.getState().ensureChatTabs(projectId);
   }, [projectId, tabs.length]);
   useEffect(() => {
-    if (projectId) void restoreNewChats(projectId);
+    if (!projectId) return;
+    void restoreNewChats(projectId);
+    // Another window was closed, and may have left a new chat with a draft.
+    return dolva.unsent.onLeft(async () => {
+      const isCurrent = await ProjectsStore.getState()
+        .loadChats(projectId)
+        .catch(() => null);
+      if (isCurrent) await restoreNewChats(projectId);
+    });
   }, [projectId]);
 
   return (

@@ -28,8 +28,10 @@ export async function restoreNewChats(projectId: string): Promise<void> {
   const { lostProjectId } = FolderStore.getState().folder ?? {};
   const lostPlace = lostProjectId === undefined ? null : draftPlace(lostProjectId);
   const lostMessages = lostPlace === null ? {} : await takeMessages(lostPlace);
-  const messages = await takeMessages(place);
-  const { tabsProjectId, restoreDraftTab, chatsByProject } = ProjectsStore.getState();
+  const chatIds = ProjectsStore.getState().chatsByProject[projectId]?.map(({ id }) => id);
+  // The windows that open the other chats get what was written there.
+  const messages = await takeMessages(place, chatIds);
+  const { tabsProjectId, restoreDraftTab } = ProjectsStore.getState();
   if (tabsProjectId !== projectId) return;
 
   const restore = (tabKey: string, content: ComposerContent) => {
@@ -43,10 +45,9 @@ export async function restoreNewChats(projectId: string): Promise<void> {
     keepMessage(from, key, null);
     restore(tabKey, content);
   };
-  const isDeleted = (chatId: string) => chatsByProject[projectId]?.every(({ id }) => id !== chatId);
   for (const [key, stored] of Object.entries(messages)) {
     if (key.startsWith('draft:')) restore(key, readContent(stored));
-    else if (isDeleted(key)) adopt(place, key, stored);
+    else if (chatIds) adopt(place, key, stored);
   }
   if (lostPlace === null) return;
   for (const [key, stored] of Object.entries(lostMessages)) adopt(lostPlace, key, stored);

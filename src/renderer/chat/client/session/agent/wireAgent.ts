@@ -98,6 +98,7 @@ export function wireAgent(store: StoreApi<ChatSessions>, environment: Environmen
       if (message.kind === 'answer') store.getState().takeAnswer(message.id, message.answer);
     }),
   );
+  owner.own(dolva.unsent.onLeft(() => store.getState().adoptUnsent()));
   owner.own(environment.page.onLeave(flushMessages));
   owner.own(environment.page.onOnline(() => store.getState().reconnectAll()));
   return owner.end;

@@ -18,6 +18,7 @@ export async function catchUp(client: ChatClient, chatId: string, socket: ChatSo
   if (connection.ended) return;
   if (isDone) {
     repeatAnswers(client, chatId, socket);
+    resumeWaiting(client, chatId, socket);
     return;
   }
   const timer = setTimeout(() => void catchUp(client, chatId, socket), ASK_AGAIN_MS);
@@ -41,9 +42,7 @@ export async function readMissedRuns(client: ChatClient, chatId: string): Promis
     const run = session?.runs[id];
     return !run || isActiveRunStatus(run.status) !== isActiveRunStatus(status);
   });
-  if (hasMissedRun || client.incomplete.has(chatId)) return loadHistory(client, chatId);
-  resumeWaiting(client, chatId);
-  return true;
+  return hasMissedRun || client.incomplete.has(chatId) ? loadHistory(client, chatId) : true;
 }
 
 /**

@@ -11,7 +11,6 @@ import type { ChatSession } from '../../sessionTypes';
 import { updateComputerUse } from '../agent/computerUse';
 import { missedRequest } from '../agent/toolRequests';
 import type { ChatClient } from '../ChatClient';
-import { resumeWaiting } from '../sending/resumeWaiting';
 import { clientRunIdOf } from '../sessionRecords';
 import { withMessages } from './messages';
 import { loadRunPictures, releaseDropped } from './pictures';
@@ -52,10 +51,7 @@ export async function loadHistory(client: ChatClient, chatId: string): Promise<b
     const older = runs.items.slice(HISTORY_RUN_LIMIT).map((record): LoadedRun => ({ record, page: null }));
     take(client, before, session, messages.items.map(readMessage), [...loaded, ...older]);
     const isWhole = loaded.every(({ page }) => page !== null);
-    if (isWhole) {
-      client.incomplete.delete(chatId);
-      resumeWaiting(client, chatId);
-    }
+    if (isWhole) client.incomplete.delete(chatId);
     return isWhole;
   } catch (error) {
     if (client.loads.get(chatId) === load) {

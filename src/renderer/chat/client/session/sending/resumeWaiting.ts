@@ -1,3 +1,4 @@
+import type { ChatSocket } from '../../ChatSocket';
 import { isFinishedRunStatus } from '../../runs/runStatus';
 import type { ChatSession } from '../../sessionTypes';
 import type { ChatClient } from '../ChatClient';
@@ -19,10 +20,10 @@ export function rememberSeenRuns(client: ChatClient, chatId: string): void {
 }
 
 /**
- * Sends the waiting messages of a chat whose history is complete again. If the chat has gone on since, holds them
- * back, and the user decides.
+ * Sends the waiting messages of a chat. Called when the history is complete again, as far as it was loaded since
+ * the connection opened. If the chat has gone on in the meantime, holds them back, and the user decides.
  */
-export function resumeWaiting(client: ChatClient, chatId: string): void {
+export function resumeWaiting(client: ChatClient, chatId: string, socket: ChatSocket): void {
   const seen = client.seenRuns.get(chatId);
   const session = client.latest(chatId);
   if (!seen || !session) return;
@@ -37,8 +38,7 @@ export function resumeWaiting(client: ChatClient, chatId: string): void {
   }
   // The message before the queue may have been lost.
   if (seen.some((id) => client.unconfirmed.has(id))) client.change(chatId, withHeldQueue);
-  const socket = client.sockets.get(chatId);
-  if (socket) sendWaiting(client, chatId, socket);
+  sendWaiting(client, chatId, socket);
   if (last && isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
 }
 

@@ -18,7 +18,7 @@ beforeEach(async () => {
     workspace: { ensure },
     fs: { readFileBuffer: async () => new Uint8Array(3) },
     unsent: {
-      take: async (place) => structuredClone(Object.fromEntries(kept.get(place) ?? [])),
+      claim: async (place, key) => ({ own: structuredClone(kept.get(place)?.get(key)), left: [] }),
       keep: (place, key, message) => void kept.set(place, (kept.get(place) ?? new Map()).set(key, message)),
     },
   });
@@ -688,13 +688,15 @@ describe('after a restart', () => {
     const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
     chats.stored.runs = [later, runRecord('r1', 'completed')];
     await restart();
-    expect(chats.session).toMatchObject({
-      draft: 'Four',
-      queue: [
-        { message: 'Two', isHeld: true },
-        { message: 'Three', isHeld: true },
-      ],
-    });
+    await vi.waitFor(() =>
+      expect(chats.session).toMatchObject({
+        draft: 'Four',
+        queue: [
+          { message: 'Two', isHeld: true },
+          { message: 'Three', isHeld: true },
+        ],
+      }),
+    );
     expect(starts()).toEqual([]);
     expect(chats.calls).toContainEqual(['message', expect.stringContaining('the chat has gone on')]);
   });
