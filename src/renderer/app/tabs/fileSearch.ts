@@ -99,12 +99,13 @@ function computerOf(path: string): string | null {
 }
 
 /**
- * Whether a file may be read only because a text mentions it. Windows signs in to the computer of a path with the
- * user's account, and its name could contain what an agent has read. So the computer must be this one, or one
- * with the text's own folder or the project.
+ * Whether a file may be read only because a text or a step of the agent mentions it. Windows signs in to the
+ * computer of a path with the user's account, and its name could contain what an agent has read. So the computer
+ * must be this one, or one with the text's own folder, the chat's folder or the project.
  */
 export function isOnKnownComputer(reference: string, textFolder = ''): boolean {
-  const known = [null, ...[textFolder, ...chatFolders.contextOf().projectRoots].map(computerOf)];
+  const { workspace, projectRoots } = chatFolders.contextOf();
+  const known = [null, ...[textFolder, workspace?.root ?? '', ...projectRoots].map(computerOf)];
   return [reference, cleanTarget(reference)].every((path) => known.includes(computerOf(path)));
 }
 

@@ -328,11 +328,11 @@ describe('tool calls after a reload', () => {
   });
 });
 
-it('loads the images that the events refer to', async () => {
+it('loads the images that the events refer to, but none from unknown computers', async () => {
   const readImageDataUrl = async (path: string) =>
     path === '/gone.png' ? null : 'data:image/png;base64,AAAA';
   vi.stubGlobal('dolva', fakeCore({ fs: { readImageDataUrl } }).api);
-  const images = ['/gone.png', '/1.png', '/2.png'].map((path) => ({ path }));
+  const images = ['/gone.png', '//evil.example/z.png', '/1.png', '/2.png'].map((path) => ({ path }));
   chats.stored.runs.push(runRecord('r', 'completed'));
   chats.stored.events.push(
     ...eventsOf(

@@ -1,4 +1,5 @@
 import type { ToolExecResult } from '../../../../../shared/records/tools';
+import { isOnKnownComputer } from '../../../../app/tabs/fileSearch';
 import type { ToolExecFrame } from '../../ChatSocket';
 import { pictureSize } from '../../runs/toolEvents';
 import { setStepScreenshot, setStepShots, toolStepOfCall } from '../../runs/toolSteps';
@@ -80,7 +81,9 @@ function pictureAddress(image: unknown): string | null {
   return URL.createObjectURL(new Blob([bytes], { type }));
 }
 
+/** Returns null for an image that can't be read, or that a member of a shared chat has on another computer. */
 async function readPicture(path: string): Promise<string | null> {
+  if (!isOnKnownComputer(path)) return null;
   try {
     return pictureAddress(await dolva.fs.readImageDataUrl(path));
   } catch {
