@@ -163,21 +163,6 @@ test('after answering a card with the mouse, the user can continue to type', asy
   await person.key('Backspace');
 });
 
-test('a click just after a card has appeared doesn’t answer it', async () => {
-  const { person } = app;
-  await app.write('run echo larch');
-  await person.page.waitForFunction(() => {
-    const buttons = [...document.querySelectorAll('button')];
-    const approve = buttons.find(({ textContent }) => textContent === 'Approve');
-    approve?.click();
-    return approve !== undefined;
-  });
-  await wait(1000);
-  expect(await person.shown()).toContain('Waiting for you');
-  await person.press('Approve');
-  await person.sees('echo larch is done');
-});
-
 test('Enter answers a card in a chat that was behind another one, but only after a pause', async () => {
   const { person } = app;
   await person.press('New chat');

@@ -11,6 +11,30 @@ const DESTRUCTIVE: readonly RegExp[] = [
 const INSTALL =
   /\b(?:brew|apt|apt-get|dnf|pip3?|npm|winget|choco|cargo|gem|go)\s+(?:-\S+\s+)*(?:install|i|add|upgrade)\b|\bmsiexec\b/i;
 
+/** Programs that send what they are given, with the arguments that make some of them do so. */
+const SENDERS = [
+  'curl|wget|nc|ncat|netcat|socat|telnet|ssh|scp|sftp|ftp|rsync|rclone|mailx?|mutt|sendmail',
+  'dig|host|nslookup|ping|resolve-dnsname|iwr|irm|invoke-(?:webrequest|restmethod)|send-mailmessage',
+  'start-bitstransfer|git\\s+(?:-c\\s+\\S+\\s+|-\\S+\\s+)*(?:push|send-email)',
+  '(?:xdg-open|open|start|start-process|explorer)(?=\\s[^\\n;&|]*\\b(?!file:)[a-z]{3,}:)',
+].join('|');
+/** What may stand before the name of a program: the end of the last command, and programs that run others. */
+const BEFORE =
+  '(?:^|[\\n;&|({`"\']|\\b(?:sudo|env|exec|time|nohup|command|xargs|then|do|else)\\s|-exec\\s)[^\\S\\n]*(?:-u\\s+\\S+\\s+|-\\S+\\s+|\\w+=\\S*\\s+)*';
+const SENDING = new RegExp(`${BEFORE}(?:[^\\s;&|(){}"'\`]*[\\\\/])?(?:${SENDERS})(?:\\.exe)?(?=\\s|$)`, 'im');
+
+/** Calls in scripts that reach other computers. */
+const SENDING_CALLS: readonly RegExp[] = [
+  // Python.
+  /\b(?:import|from)\s[^\n;]*\b(?:urllib(?!\.parse)|requests|http|httpx|aiohttp|smtplib|ftplib|socket|paramiko)\b/,
+  // Node.
+  /\bfetch\(|\b(?:https?|net|tls|dgram|dns)\.(?:request|get|connect|createConnection|createSocket|lookup|resolve)\w*\(|\bnew WebSocket\(/,
+  // PowerShell and Bash.
+  /\bNet\.(?:WebClient|Http|Sockets|Mail|Dns)\b|\/dev\/(?:tcp|udp)\//i,
+  // Programs that scripts start.
+  /\b(?:system|popen|run|call|check_\w+|exec\w*|spawn\w*)\(\s*\[?\s*f?["'`](?:curl|wget|nc|ssh|scp|rsync)\b/i,
+];
+
 const REDIRECTION = /(?<![02-9=-])>(?!&|\s*(?:\/dev\/null|\$null))/i;
 /** Text in quotes, and what may contain a quote that begins no such text: escaped characters and comments. */
 const QUOTED = /\\[\s\S]|(?<!\S)#.*|"(?:[^"\\]|\\[\s\S])*"|'[^']*'/g;
@@ -24,14 +48,22 @@ const NESTED_SHELL = /\b(?:\w*sh|powershell)(?:\.exe)?\s(?:.*\s)?-\w*c|\bcmd(?:\
  */
 export function riskOf(command: string, script = ''): string {
   const code = `${command}\n${script}`;
-  if (DESTRUCTIVE.some((pattern) => pattern.test(code)) || redirects(command)) return 'destructive_shell';
+  const bare = withoutQuotedOperators(command);
+  const has = (patterns: readonly RegExp[]) => patterns.some((pattern) => pattern.test(code));
+  const isDestructive = has(DESTRUCTIVE) || REDIRECTION.test(bare);
+  const isSending = has(SENDING_CALLS) || SENDING.test(bare);
+  if (isSending) return isDestructive ? 'destructive_sending_shell' : 'sending_shell';
+  if (isDestructive) return 'destructive_shell';
   return INSTALL.test(command) ? 'install' : 'shell';
 }
 
-/** Whether a command writes output to a file. In quotes, ">" is usually a comparison in a script. */
-function redirects(command: string): boolean {
-  if (NESTED_SHELL.test(command)) return REDIRECTION.test(command);
+/**
+ * Removes the signs from quoted text that would separate commands or write to a file outside of it. In quotes,
+ * they usually belong to a pattern or to a comparison in a script.
+ */
+function withoutQuotedOperators(command: string): string {
+  if (NESTED_SHELL.test(command)) return command;
   // Text in double quotes may contain commands. On Windows, a backslash before a quote doesn't escape it.
-  const isCode = (part: string) => part.startsWith('\\') || /^"[\s\S]*(?:[\\`]|\$\()/.test(part);
-  return REDIRECTION.test(command.replace(QUOTED, (part) => (isCode(part) ? part : ' ')));
+  const isCode = (part: string) => part.startsWith('\\') || /^"[\s\S]*(?:\\"|`|\$\()/.test(part);
+  return command.replace(QUOTED, (part) => (isCode(part) ? part : part.replace(/["'`;&|(){}<>\n]/g, ' ')));
 }

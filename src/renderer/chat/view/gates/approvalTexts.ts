@@ -32,6 +32,30 @@ const REQUESTS: ReadonlyMap<string, ApprovalTexts> = new Map([
     'destructive_shell',
     { heading: 'Dolva wants to run a command that may delete or overwrite files.', primary: 'Run command' },
   ],
+  [
+    'sending_shell',
+    {
+      heading: 'Dolva wants to run a command that may send data to other computers.',
+      primary: 'Run command',
+    },
+  ],
+  [
+    'destructive_sending_shell',
+    {
+      heading:
+        'Dolva wants to run a command that may delete or overwrite files, and send data to other computers.',
+      primary: 'Run command',
+    },
+  ],
+]);
+
+const DELIBERATE: ReadonlySet<string> = new Set([
+  'destructive_shell',
+  'sending_shell',
+  'destructive_sending_shell',
+  'install',
+  'plugin',
+  'replace_file',
 ]);
 
 /** Returns the system permission that an approval is about, or null if only the user decides. */
@@ -44,7 +68,7 @@ export function permissionOf(kind: string): PermissionKind | null {
  * answer it.
  */
 export function needsDeliberateAnswer(kind: string): boolean {
-  return ['destructive_shell', 'install', 'plugin', 'replace_file'].includes(kind);
+  return DELIBERATE.has(kind);
 }
 
 export function approvalTexts(kind: string, platform: string): ApprovalTexts {
