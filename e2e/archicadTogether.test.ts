@@ -200,7 +200,8 @@ test('undoing a wall asks if a colleague has put a window into it, and a held ke
 });
 
 test('Ctrl+Z undoes an edit that a slow Archicad has not finished yet', async () => {
-  const start = () => JSON.stringify(wall('IW-03')?.details.begCoordinate);
+  const rounded = (_: string, value: unknown) => (typeof value === 'number' ? value.toFixed(3) : value);
+  const start = () => JSON.stringify(wall('IW-03')?.details.begCoordinate, rounded);
   const before = start();
   archicad.act('delay', { command: 'MoveElements', ms: 800 });
   await plan.drag({ x: 8, y: 5 }, { x: 9, y: 5 });

@@ -116,7 +116,8 @@ function deletedView(now: State, before: State): EditorView | null {
 
 /**
  * Ends the active tool if it can't be used any longer, because another view was opened or nothing can be
- * written to Archicad. The user can still complete a shape that was begun before Archicad ended.
+ * written to Archicad. The user can still complete a shape that was begun before Archicad ended. Tells the user
+ * if another view was opened because the active one was deleted.
  */
 export function endUnavailableTools(store: ArchicadEditorStore, tools: DrawingToolSession<State>): Stop {
   return store.subscribe((now, before) => {
