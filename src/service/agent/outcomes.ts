@@ -26,7 +26,9 @@ export function failureOutcome<Answer>(
   if (code === 'path_not_allowed') {
     const [, target] = /, a link to (.+)$/s.exec(message) ?? [];
     const place = target === undefined ? 'It is' : `It leads to ${target}, which is`;
-    return { failure: `${place} outside this project. Attach it to your message so that I can use it.` };
+    return {
+      failure: `${place} outside this project. Attach it to your message so that I can use it. For a new file, attach its folder.`,
+    };
   }
   // Error messages of tools begin with the tool's name, which means nothing to the user.
   return { failure: message.replace(/^\w+: /, '') };
