@@ -19,24 +19,32 @@ const USERS = [
 ];
 
 /**
- * Query for the groups of changed elements, given as the first list, that no element is in any more. The second
- * list has the groups that elements are in now. Archicad doesn't list its groups; those of Revit are elements.
+ * Queries for the groups and library parts of changed elements, given as the first list, that no element uses any
+ * more. The second list has those that the changed elements use now. Archicad lists neither, so they are only known
+ * from the elements.
  */
-const EMPTIED_GROUPS = `
+const UNUSED = [
+  ['group_ref', 'group:%'],
+  ['type_ref', 'lib:%'],
+].map(
+  ([column, ids]) => `
   WITH changed (id) AS (SELECT value FROM json_each(?1))
-  SELECT DISTINCT group_ref FROM entities WHERE native_id IN changed AND group_ref LIKE 'group:%'
-    AND group_ref NOT IN (SELECT value FROM json_each(?2))
-    AND group_ref NOT IN (
-      SELECT group_ref FROM entities WHERE group_ref IS NOT NULL AND native_id NOT IN changed
-    )`;
+  SELECT DISTINCT ${column} FROM entities WHERE native_id IN changed AND ${column} LIKE '${ids}'
+    AND ${column} NOT IN (SELECT value FROM json_each(?2))
+    AND ${column} NOT IN (
+      SELECT ${column} FROM entities WHERE ${column} IS NOT NULL AND native_id NOT IN changed
+    )`,
+);
 
 /** Query for the elements that have values of deleted properties. The list has the properties that still exist. */
 const WITH_DELETED_PROPERTIES = `
   SELECT DISTINCT e.native_id FROM prop_keys k JOIN props p USING (kid) JOIN entities e USING (eid)
   WHERE k.project = 1 AND k.key NOT IN (SELECT value FROM json_each(?))`;
 
-const groupsIn = (batches: readonly IndexBatch[]): readonly string[] =>
-  batches.flatMap(({ entities = [] }) => entities.flatMap(({ group }) => group ?? []));
+const groupsAndTypesIn = (batches: readonly IndexBatch[]): readonly string[] =>
+  batches.flatMap(({ entities = [] }) =>
+    entities.flatMap(({ group, type }) => [group ?? [], type ?? []].flat()),
+  );
 
 export interface ChangedRows {
   /**
@@ -96,8 +104,11 @@ export async function readChanged(
     const existing = prop_keys.map(({ key }) => key);
     for (const id of await ids(WITH_DELETED_PROPERTIES, existing)) users.add(id);
   }
-  const emptied = await ids(EMPTIED_GROUPS, [...read, ...gone], groupsIn(batches));
-  if (emptied.length > 0) batches.push({ domain: 'elements', deleted: emptied });
+  const used = groupsAndTypesIn(batches);
+  for (const sql of UNUSED) {
+    const deleted = await ids(sql, [...read, ...gone], used);
+    if (deleted.length > 0) batches.push({ domain: 'elements', deleted });
+  }
   // Catalogue entries, whose ids have a colon, have just been read.
   return { batches, dependent: [...users].filter((id) => !read.has(id) && !id.includes(':')) };
 }

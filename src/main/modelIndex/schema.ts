@@ -184,11 +184,8 @@ CREATE TABLE changes (
 CREATE VIRTUAL TABLE search USING fts5 (name, body, tokenize = "unicode61 remove_diacritics 2");
 `;
 
-/**
- * Empties the index, so that the model is read again. Older indexes lack the materials of elements with a single
- * material, many properties, and the numbers in user texts.
- */
-const VERSION_2 = [
+/** Empties the index, so that the model is read again. */
+const EMPTY = [
   'meta',
   'entities',
   'prop_keys',
@@ -211,10 +208,14 @@ const VERSION_2 = [
   .join('\n');
 
 /** Stored as SQLite's `user_version`. */
-export const MODEL_INDEX_SCHEMA_VERSION = 2;
+export const MODEL_INDEX_SCHEMA_VERSION = 3;
 
-/** Migrations to each version. The first one starts from an empty file. */
-export const MIGRATIONS: readonly string[] = [VERSION_1, VERSION_2];
+/**
+ * Migrations to each version. The first one starts from an empty file. Version 2 added the materials of elements
+ * with a single material, many properties, and the numbers in user texts. Version 3 added library parts and the
+ * faces of walls.
+ */
+export const MIGRATIONS: readonly string[] = [VERSION_1, EMPTY, EMPTY];
 
 if (MIGRATIONS.length !== MODEL_INDEX_SCHEMA_VERSION) {
   throw new Error('model index: MIGRATIONS and MODEL_INDEX_SCHEMA_VERSION disagree');

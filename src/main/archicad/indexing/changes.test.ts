@@ -25,6 +25,9 @@ test('the index is the same as a new one after every change', async () => {
     'a wall gets another id and layer': () => act('change', { ids: ['IW-02'], id: 'IW-99', layerIndex: 2 }),
     'a wall gets another story': () => act('change', { ids: ['IW-03'], floorIndex: 1 }),
     'a door is deleted': () => act('delete', { ids: ['D-03'] }),
+    'a door gets another library part': () =>
+      act('change', { ids: ['D-02'], details: { libPart: { name: 'Folding Door' } } }),
+    'the only door of its type is deleted': () => act('delete', { ids: ['D-02'] }),
     'a wall is deleted': () => act('delete', { ids: ['IW-04'] }),
     'a wall is copied': () => act('draw', { like: ['IW-05'], by: [0, 0.5] }),
     'a room is drawn again': () => {

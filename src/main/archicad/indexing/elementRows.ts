@@ -1,6 +1,6 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
 import { numberOr } from '../../../shared/read';
-import type { IndexGeometry, IndexShape } from '../../modelIndex/batch';
+import type { IndexEntity, IndexGeometry, IndexShape } from '../../modelIndex/batch';
 import { ringOf } from '../values';
 import type { Fields } from './ArchicadCommandSession';
 import type { Quantities } from './parameters';
@@ -55,10 +55,18 @@ export function planElementIndexFields(element: PlanElement): Fields {
   };
 }
 
-/** Returns the id of the composite or library part that the element is made of. */
-export function elementTypeRef({ composite, object, opening }: PlanElement): string | null {
-  const part = object?.libPart ?? opening?.libPart;
-  return catalogueId('comp', composite) ?? (part ? `lib:${part}` : null);
+/** Returns the id of the composite, profile or library part that the element is made of. */
+export function elementTypeRef(element: PlanElement): string | null {
+  const { composite, profile } = element;
+  return (
+    catalogueId('comp', composite) ?? catalogueId('profile', profile) ?? libraryPart(element)?.id ?? null
+  );
+}
+
+/** Returns the library part of an object, door or window. Archicad doesn't list the parts that a project uses. */
+export function libraryPart({ object, opening }: PlanElement): IndexEntity | null {
+  const name = object?.libPart ?? opening?.libPart;
+  return name ? { id: `lib:${name}`, kind: 'type', class: 'LibraryPart', name } : null;
 }
 
 export function elementGeometry(

@@ -114,6 +114,23 @@ test('indexes a house and its later changes', async () => {
   });
 });
 
+test('counts elements of each type as the model has them', async () => {
+  const { home, archicad, connect } = await openHouse();
+  const store = storeInProcess();
+  onTestEnd(() => store.stop());
+  const index = join(home, 'House.sqlite');
+  await buildModelIndex(store, index, await connect(), () => {}, new AbortController().signal);
+  const sql = `SELECT t.name, count(*) FROM entities e LEFT JOIN entities t ON t.native_id = e.type_ref
+    WHERE e.category IN ('Door', 'Window') GROUP BY t.name`;
+  const counts = new Map<string, number>();
+  for (const { type, details } of archicad.house.elementsIn(FLOOR_PLAN.guid)) {
+    if (type !== 'Door' && type !== 'Window') continue;
+    const { name } = details.libPart as { readonly name: string };
+    counts.set(name, (counts.get(name) ?? 0) + 1);
+  }
+  expect(new Map((await store.query(index, { sql })).rows as [string, number][])).toEqual(counts);
+});
+
 test('indexes renamed, added and deleted stories, even if the project wasn’t being followed', async () => {
   const { home, archicad, connect } = await openHouse();
   const session = await connect();

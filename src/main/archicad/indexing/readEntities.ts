@@ -17,6 +17,7 @@ import {
   elementRelationRows,
   elementShapes,
   elementTypeRef,
+  libraryPart,
   planElementIndexFields,
   skinsByMaterial,
 } from './elementRows';
@@ -104,13 +105,18 @@ export async function readEntities(
 
   const rows = new ElementRows(await project.propertyKeys(), await project.systems());
   const geometry: IndexGeometry[] = [];
-  const groups = new Set<string>();
+  /** Groups and library parts by their ids. They are only known from the elements that use them. */
+  const used = new Map<string, IndexEntity>();
   for (const id of found) {
     const element = elements.get(id);
     if (!element) continue;
     const { classifications, categories = [], properties, option, group } = assigned.of(id);
     const groupId = group ? `group:${group}` : null;
-    if (groupId) groups.add(groupId);
+    if (groupId) {
+      used.set(groupId, { id: groupId, kind: 'group', class: 'Group', name: 'Group', unique_id: group });
+    }
+    const part = libraryPart(element);
+    if (part) used.set(part.id, part);
     const measured = quantities.get(id);
     const stamp = stamps?.get(id) ?? elementShapeStamp(element);
     rows.entities.push({
@@ -149,9 +155,6 @@ export async function readEntities(
   }
 
   const missing = ids.filter((id) => !elements.has(id));
-  const groupEntities = [...groups].map((id): IndexEntity => {
-    return { id, kind: 'group', class: 'Group', name: 'Group', unique_id: id.slice('group:'.length) };
-  });
   const each = <Row>(read: (id: string, element: PlanElement) => readonly Row[]): readonly Row[] =>
     found.flatMap((id) => {
       const element = elements.get(id);
@@ -160,8 +163,8 @@ export async function readEntities(
   const batch: IndexBatch = {
     domain: 'elements',
     full: isFull,
-    subjects: [...found, ...groups],
-    entities: [...rows.entities, ...groupEntities],
+    subjects: [...found, ...used.keys()],
+    entities: [...rows.entities, ...used.values()],
     prop_keys: [...rows.keys.values()],
     props: rows.props,
     geometry,
