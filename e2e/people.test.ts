@@ -140,6 +140,27 @@ test('a user who opens a copy of a shared folder is led to its project, and the 
   await person.sees('Harbour House contains 1 file');
 });
 
+test('a user who stops the work of a colleague is asked first, and the colleague sees who it was', async () => {
+  const { person } = await openOnBensComputer();
+  await person.press('Chat history');
+  await person.click('List');
+  await person.sees('Harbour House contains 1 file');
+  await app.write('Run the command "echo pine >> wood.txt"');
+  await app.person.sees('Run command');
+  await person.sees('Waiting for Ada Byron');
+  await his?.write('list');
+  await person.press('Steer');
+  await person.sees('Stop the work for Ada Byron?');
+  await person.press('Cancel');
+  await wait(500);
+  expect(await app.person.shown()).not.toContain('Stopped');
+  await person.press('Steer');
+  await person.sees('Stop the work for Ada Byron?');
+  await person.press('Stop');
+  await app.person.sees('Stopped by Ben Stone after');
+  await person.sees('Copy of the house is empty');
+});
+
 test('a colleague can’t open a folder of this computer to its agent by adding it to the project', async () => {
   const computer = await openOnBensComputer();
   const { person, machine } = computer;

@@ -156,10 +156,11 @@ export class ActiveRun implements ChatPlace {
     this.#end({ type: 'run.failed', error, duration_ms: this.#clock.durationMs });
   }
 
-  cancel(): void {
+  /** @param userId the user who stops the run, if known */
+  cancel(userId = this.userId): void {
     const running = [...this.#unanswered.values()].filter(({ type }) => type === 'tool.exec_request');
     this.#interrupted = new Set(running.map(({ call_id }) => call_id));
-    this.#end({ type: 'run.cancelled' });
+    this.#end({ type: 'run.cancelled', ...(userId !== this.userId && { stopped_by: userId }) });
   }
 
   /**

@@ -93,7 +93,7 @@ function answer(service: Service, client: Client, frame: ClientFrame): void {
       service.activeRuns.start(client, frame);
       return;
     case 'run.cancel':
-      if (run?.id === frame.run_id) run.cancel();
+      if (run?.id === frame.run_id) run.cancel(client.userId);
       return;
     case 'run.resume':
       // Missed events were sent when the page connected, so only an unknown run needs a response.

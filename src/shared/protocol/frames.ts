@@ -266,7 +266,11 @@ export type RunEvent =
       readonly understood?: boolean;
     }
   | { readonly type: 'run.failed'; readonly error: RunError; readonly duration_ms?: number }
-  | { readonly type: 'run.cancelled' };
+  | {
+      readonly type: 'run.cancelled';
+      /** Another user than the one who began the run. Hosted services may not name that user. */
+      readonly stopped_by?: string;
+    };
 
 export type RunFrame = RunEvent & RunEnvelope;
 

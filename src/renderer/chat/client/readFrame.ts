@@ -98,6 +98,7 @@ const FRAMES: Readonly<Record<string, Fields>> = {
     error: or(partOf({ code: words, message: words }), { code: '', message: '' }),
     duration_ms: number,
   },
+  'run.cancelled': { stopped_by: text },
 };
 
 const ENVELOPE: Fields = {

@@ -37,6 +37,8 @@ export interface AgentRun {
   readonly computer_active: boolean;
   /** Whether the user has stopped the run. It continues until the service reports its end. */
   readonly stopping?: boolean;
+  /** Another user who has stopped the run. */
+  readonly stopped_by?: string;
   /** Whether the agent waits for another user, or for this user on another computer. */
   readonly waits_elsewhere?: boolean;
   /** Installation that the agent works on. Missing until an event names it. */

@@ -51,5 +51,6 @@ export const runEvents = {
       'failed',
     ),
 
-  'run.cancelled': (run) => finishRun(run, 'cancelled'),
+  'run.cancelled': (run, { stopped_by }) =>
+    finishRun(stopped_by === undefined ? run : { ...run, stopped_by }, 'cancelled'),
 } satisfies EventHandlers<'run'>;

@@ -17,6 +17,7 @@ import { JobsStrip } from './JobsStrip';
 import { withFileNames } from './mentions';
 import { composerSelector } from './selectors';
 import { useChatChoices } from './useChatChoices';
+import { useStopQuestion } from './useStopQuestion';
 
 export interface ChatViewProps {
   readonly chatId: string;
@@ -67,6 +68,7 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
   const state = useStore(ChatSessionStore, useShallow(composerSelector(chatId)));
   const workers = useMemo(() => JSON.parse(state.workersKey) as readonly WorkingAgent[], [state.workersKey]);
   const choices = useChatChoices(chatId, projectId);
+  const [askToStop, stopQuestion] = useStopQuestion(chatId);
   const chats = ChatSessionStore.getState();
   const { cutOffRun } = state;
   return (
@@ -115,11 +117,12 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
           if (!state.running) onSend();
           void chats.sendMessage(chatId);
         }}
-        onCancel={() => chats.cancelRun(chatId)}
+        onCancel={() => askToStop(() => chats.cancelRun(chatId))}
         onRemoveQueued={(id) => chats.removeQueued(chatId, id)}
         onEditQueued={(id) => chats.editQueued(chatId, id)}
-        onSteerQueued={(id) => chats.steerQueued(chatId, id)}
+        onSteerQueued={(id) => askToStop(() => chats.steerQueued(chatId, id))}
       />
+      {stopQuestion}
     </div>
   );
 }

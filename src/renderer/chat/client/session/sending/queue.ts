@@ -52,16 +52,18 @@ function queuedIn(session: ChatSession | undefined, queuedId: string): QueuedMes
 
 /**
  * Sends the next queued message after a run. If the run didn't complete, only a message that was meant to
- * replace it is sent.
+ * replace it is sent. Another user who stops their own run doesn't hold back the messages of this one.
  */
 function sendNextQueued(client: ChatClient, chatId: string, endedRun: AgentRun): void {
-  if (endedRun.status !== 'completed') client.change(chatId, withHeldQueue);
+  const isOthersStop = endedRun.status === 'cancelled' && client.isOwnRun(chatId, endedRun.id) === false;
+  const goesOn = endedRun.status === 'completed' || isOthersStop;
+  if (!goesOn) client.change(chatId, withHeldQueue);
   // The history must first show whether the messages are still needed.
   if (client.seenRuns.has(chatId)) return;
   const session = client.latest(chatId);
   const next = session?.queue.find(({ isHeld }) => !isHeld);
   if (!session || !next || session.activeRunId !== null || session.sending) return;
-  if (endedRun.status === 'completed' || next.steer) sendQueued(client, chatId, next).catch(reportFailure);
+  if (goesOn || next.steer) sendQueued(client, chatId, next).catch(reportFailure);
 }
 
 async function sendQueued(client: ChatClient, chatId: string, entry: QueuedMessage): Promise<void> {

@@ -326,6 +326,14 @@ describe('messages written during a run', () => {
     await vi.waitFor(() => expect(sent()).toEqual(['One', 'Three', 'Four', 'Two']));
   });
 
+  it('are sent after another user has stopped their own run', async () => {
+    chats.socket.receive(...eventsOf('theirs', runStarted('elsewhere', 'm1', 'you')));
+    await write('Two');
+    chats.socket.receive({ type: 'run.cancelled', run_id: 'theirs', seq: 9 });
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(sent()).toEqual(['Two']));
+  });
+
   it("stay in the queue if they can't be sent", async () => {
     await write('One');
     confirm('r1');
