@@ -12,7 +12,7 @@ const PAUSE_MS = 1200;
  * that changes the model runs only if no other character comes shortly before or after its two letters.
  */
 export class ShortcutTyping {
-  #timer: ReturnType<typeof setTimeout> | undefined;
+  #waiting: { readonly timer: ReturnType<typeof setTimeout>; readonly command: () => void } | null = null;
   /** Times in ms of the last three characters. */
   #times: readonly number[] = [];
   #isSentence = false;
@@ -26,7 +26,10 @@ export class ShortcutTyping {
     return this.#isSentence;
   }
 
-  /** Runs the command of the last two letters, unless another character, a key or a click follows. */
+  /**
+   * Runs the command of the last two letters, unless another character or a key follows. A click in the drawing
+   * runs it at once, any other click cancels it.
+   */
   runAlone(command: () => void): void {
     const [second = 0, first = 0, before = Number.NEGATIVE_INFINITY] = this.#times.toReversed();
     const wait = Math.max(WAIT_MS, (second - first) * SLOW_FACTOR);
@@ -34,18 +37,22 @@ export class ShortcutTyping {
       this.#startSentence();
       return;
     }
-    this.#timer = setTimeout(() => {
-      this.#timer = undefined;
-      command();
-    }, wait);
+    this.#waiting = { command, timer: setTimeout(() => this.runNow(), wait) };
+  }
+
+  /** Runs the waiting command without waiting any longer. */
+  runNow(): void {
+    const command = this.#waiting?.command;
+    this.cancel();
+    command?.();
   }
 
   /** Cancels the waiting command. Returns whether there was one. */
   cancel(): boolean {
-    const wasWaiting = this.#timer !== undefined;
-    clearTimeout(this.#timer);
-    this.#timer = undefined;
-    return wasWaiting;
+    const waiting = this.#waiting;
+    if (waiting) clearTimeout(waiting.timer);
+    this.#waiting = null;
+    return waiting !== null;
   }
 
   /** Ends a sentence and cancels the waiting command. */

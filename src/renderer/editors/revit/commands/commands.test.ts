@@ -20,7 +20,7 @@ let tool: { anchor(): object | null } | null;
 /** Whether the running tool can undo a step of its own sketch; undefined if it has no sketch. */
 let sketching: boolean | undefined;
 let press: (key: string, held?: string, keyCode?: number) => boolean;
-let click: () => void;
+let click: (isInDrawing: boolean) => void;
 
 const state = () => store.getState();
 const type = (letters: string) => letters.split('').every((letter) => press(letter));
@@ -50,8 +50,8 @@ beforeEach(() => {
   const tools = called('tools.', { active: () => tool, onKey: () => false, pressed: () => sketching });
   // Keyboard shortcuts use only these parts of an editor.
   const editor = { src: '/house.rvt', store, tools, edits: called('') } as unknown as RevitEditor;
-  const { onKey, forget } = createRevitKeys(editor);
-  click = forget;
+  const { onKey, onClick } = createRevitKeys(editor);
+  click = onClick;
   press = (key, held = '', keyCode = 0) =>
     onKey({
       key,
@@ -210,13 +210,22 @@ test.each<[what: string, act: () => void]>([
       press('z', 'ctrl');
     },
   ],
-  ['a click', () => type('de') && click()],
+  ['a click beside the drawing', () => type('de') && click(false)],
   ['another selection', () => type('de') && state().setSelected(['8'])],
 ])('%s deletes nothing', (_what, act) => {
   state().setSelected(['7']);
   act();
   vi.advanceTimersByTime(2000);
   expect(calls.filter((call) => !call.startsWith('tools.'))).toEqual([]);
+});
+
+test('a click in the drawing runs the shortcut typed just before it, once', () => {
+  state().setSelected(['7']);
+  type('de');
+  click(true);
+  expect(calls).toEqual(['deleteSelection']);
+  vi.advanceTimersByTime(2000);
+  expect(calls).toHaveLength(1);
 });
 
 test('letters are shortcuts again after a pause, and slow letters wait longer', () => {

@@ -16,21 +16,28 @@ const MODIFIERS: ReadonlySet<string> = new Set(['Shift', 'Control', 'Alt', 'Meta
 
 /** Handles keys pressed in the editor, or while no other element has the focus. */
 export function useRevitKeys(frame: RefObject<HTMLElement | null>, editor: RevitEditor): void {
-  const { onKey, forget } = useMemo(() => createRevitKeys(editor), [editor]);
+  const { onKey, onClick, forget } = useMemo(() => createRevitKeys(editor), [editor]);
   useTabKeys(frame, onKey);
   useEffect(() => {
-    window.addEventListener('pointerdown', forget, true);
+    // The drawing gets the click afterwards, so the selection is still the one for which the letters were typed.
+    const onPointerDown = ({ target }: PointerEvent) => {
+      const isDrawing = target instanceof HTMLCanvasElement && frame.current?.contains(target) === true;
+      onClick(isDrawing);
+    };
+    window.addEventListener('pointerdown', onPointerDown, true);
     return () => {
-      window.removeEventListener('pointerdown', forget, true);
+      window.removeEventListener('pointerdown', onPointerDown, true);
       forget();
     };
-  }, [forget]);
+  }, [frame, onClick, forget]);
 }
 
 export interface RevitKeys {
   /** Returns whether it used the key. */
   onKey(event: KeyboardEvent): boolean;
-  /** Forgets typed letters, and cancels a command that still waits. Called for every click. */
+  /** Runs a command that still waits if the user clicks in the drawing. Forgets typed letters for every click. */
+  onClick(isInDrawing: boolean): void;
+  /** Forgets typed letters, and cancels a command that still waits. */
   forget(): void;
 }
 
@@ -129,7 +136,12 @@ export function createRevitKeys(editor: RevitEditor): RevitKeys {
     return false;
   }
 
-  return { onKey, forget };
+  function onClick(isInDrawing: boolean): void {
+    if (isInDrawing) typing.runNow();
+    forget();
+  }
+
+  return { onKey, onClick, forget };
 }
 
 function showNext({ store, tools, alternates }: RevitEditor): boolean {
