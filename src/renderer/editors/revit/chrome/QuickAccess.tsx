@@ -40,7 +40,7 @@ type Asked = Pick<RevitDocState, 'phase' | 'agentBusy' | 'inflight'> & {
 };
 
 function quickAccessState(
-  { id, label, shortcut }: Pick<QuickAccessItem, 'id' | 'label' | 'shortcut'>,
+  { id, label, shortcut, saves }: Pick<QuickAccessItem, 'id' | 'label' | 'shortcut' | 'saves'>,
   { phase, live, agentBusy, inflight }: Asked,
 ): { readonly disabled: boolean; readonly title: string } {
   const name = nameWithKeys(label, shortcut);
@@ -48,7 +48,8 @@ function quickAccessState(
   if (phase !== 'ready') return refused('the model is still loading');
   if (live?.state !== 'live') return refused(NOT_OPEN);
   if (agentBusy) return refused('Dolva is working in this model');
-  if (inflight > 0) return refused('an edit is being applied in Revit');
+  // Undo and redo wait for the edit.
+  if (saves && inflight > 0) return refused('an edit is being applied in Revit');
   if (id === 'qa.sync' && live.workshared === false) return refused(NOT_SHARED);
   const isShared = id === 'qa.save' && live.workshared === true;
   return {

@@ -16,18 +16,23 @@ export function createRevitEdits(store: RevitDocStore): RevitEditsController & {
   const hold = (op: RevitPendingOp) => pending.hold(op);
   const selection = createSelectionEdits(desk, reads, pending);
   const placements = createPlacements(desk, reads, hold);
-  const { runEdit, deleteSelection, rotateSelection } = selection;
-  const { runCreate, createdBy } = placements;
+  const { noteNewEdit, ...history } = createRevitHistory(desk);
+  const byUser =
+    <Args extends readonly unknown[], Result>(edit: (...args: Args) => Result) =>
+    (...args: Args): Result => {
+      noteNewEdit();
+      return edit(...args);
+    };
   return {
-    runEdit,
-    deleteSelection,
-    rotateSelection,
-    runCreate,
-    createdBy,
+    runEdit: byUser(selection.runEdit),
+    deleteSelection: byUser(selection.deleteSelection),
+    rotateSelection: byUser(selection.rotateSelection),
+    runCreate: byUser(placements.runCreate),
+    createdBy: placements.createdBy,
     ...reads,
     applyPending: (id) => pending.apply(id),
     discardPending: (id) => pending.discard(id),
-    ...createRevitHistory(desk),
+    ...history,
     ...createViewOverrides(store),
     end: desk.owner.end,
   };

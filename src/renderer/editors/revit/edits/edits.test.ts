@@ -333,30 +333,62 @@ test('one question about a sheet covers two annotations, and another sheet is as
   expect([sent.length, question()]).toEqual([3, undefined]);
 });
 
-test('an undo succeeds only once Revit has reported it', async () => {
-  const event = (kind: RevitEvent['kind'], transactions: string[]) =>
-    page.push('models.onRevitEvent', { path: PATH, t: '', kind, transactions, ids: [1], revision: 's.5.a' });
-  const undone = edits.undo();
-  expect(await edits.undo()).toMatchObject({ status: 'refused', isUnseen: true });
-  expect(page.calls.filter(({ method }) => method === 'revit.undo')).toHaveLength(1);
-  event('change', ['Move']);
-  event('undo', ['Move', 'Pin']);
-  expect(toasts.texts).toEqual(['Undoing in Revit…', 'Undid: Move, Pin']);
-  expect(await undone).toMatchObject({ status: 'done' });
+const tellOf = (kind: RevitEvent['kind'], transactions: string[]) =>
+  page.push('models.onRevitEvent', { path: PATH, t: '', kind, transactions, ids: [1], revision: 's.5.a' });
+const undoRequests = () => page.calls.filter(({ method }) => method === 'revit.undo').length;
 
-  // A second request could undo two steps as soon as Revit can undo again.
+test('undo steps run one after the other, each once Revit has reported the one before', async () => {
+  const steps = [edits.undo(), edits.undo(), edits.undo()];
+  expect(undoRequests()).toBe(1);
+  tellOf('change', ['Move']);
+  // Revit can report the step before it responds to the request.
+  tellOf('undo', ['Move', 'Pin']);
+  expect(toasts.texts).toEqual(['Undoing in Revit…', 'Undid: Move, Pin']);
+  await vi.waitFor(() => expect(undoRequests()).toBe(2));
+  tellOf('undo', ['Rotate']);
+  await vi.waitFor(() => expect(undoRequests()).toBe(3));
+  tellOf('undo', ['Rename']);
+  expect(await Promise.all(steps)).toMatchObject([
+    { status: 'done' },
+    { status: 'done' },
+    { status: 'done' },
+  ]);
+});
+
+test('a step that Revit does not report ends the steps after it, and no other is requested meanwhile', async () => {
   vi.useFakeTimers();
-  const late = edits.undo();
+  const [late, next] = [edits.undo(), edits.undo()];
   await vi.advanceTimersByTimeAsync(8000);
-  expect(toasts.texts.at(-1)).toBe('Revit has not undone anything yet');
+  expect(toasts.texts.at(-1)).toBe('Revit has not undone anything yet. 1 more step cancelled');
+  expect(await next).toMatchObject({ status: 'refused', isUnseen: true });
+  // A second request could undo two steps as soon as Revit can undo again.
   expect(await edits.undo()).toMatchObject({ status: 'refused', isUnseen: true });
-  event('undo', ['Rotate']);
+  tellOf('undo', ['Rotate']);
   expect(await late).toMatchObject({ status: 'done' });
 
   const lost = edits.undo();
   await vi.advanceTimersByTimeAsync(30_000);
   expect(await lost).toMatchObject({ status: 'unknown' });
-  expect(page.calls.filter(({ method }) => method === 'revit.undo')).toHaveLength(3);
+  expect(undoRequests()).toBe(2);
+});
+
+test.each<[what: string, result: () => RevitOpsResult, goesOn: boolean, requests: number]>([
+  ['waits for an edit that is on its way, and undoes it', () => done(), false, 1],
+  ['is cancelled if Revit refuses that edit', () => STALE, false, 0],
+  ['is cancelled if the user goes on editing', () => done(), true, 0],
+])('undo %s', async (_what, result, goesOn, requests) => {
+  let respond = () => {};
+  const response = new Promise<void>((resolve) => {
+    respond = resolve;
+  });
+  answer = () => response.then(result);
+  const edited = [edits.runEdit(MOVE, ['1'])];
+  void edits.undo();
+  expect(undoRequests()).toBe(0);
+  if (goesOn) edited.push(edits.runEdit(MOVE, ['2']));
+  respond();
+  await Promise.all(edited);
+  expect(undoRequests()).toBe(requests);
 });
 
 test.each<[string, Partial<RevitEvent>, boolean]>([
@@ -384,14 +416,6 @@ test.each<[string, Partial<RevitEvent>, boolean]>([
   await list();
   expect(['1', '2'].filter((id) => lacksDetails(state(), id))).toEqual(isAll ? ['1', '2'] : ['1']);
   expect(sent).toHaveLength(isAll ? 2 : 1);
-});
-
-test('undo is refused during a placement, because it would revert the edit before', async () => {
-  vi.spyOn(dolva.revit, 'call').mockReturnValue(new Promise(() => {}));
-  void edits.runCreate(wall({ viewId: 70 }));
-  await vi.waitFor(() => expect(state().optimistic.added.size).toBe(1));
-  expect(await edits.undo()).toMatchObject({ status: 'refused', isUnseen: true });
-  expect(toasts.texts).toEqual(['Another edit is still on its way to Revit']);
 });
 
 test('an edit that Revit did not apply is not reported as done', async () => {

@@ -1,6 +1,7 @@
 import { toast } from 'sonner';
 import type { RevitEvent } from '../../../../shared/cad/revit/link';
 import type { Stop } from '../../../../shared/lifecycle';
+import { countLabel } from '../../../kit/text/text';
 import { refusedEdit } from '../../kit/edits/outcome';
 import type { RevitEditsController, RevitOutcome } from '../editorTypes';
 import type { EditDesk } from './desk';
@@ -20,13 +21,19 @@ const NOTHING_TOAST_MS = 3000;
 
 const normalPath = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
-type History = Pick<RevitEditsController, 'undo' | 'redo' | 'save' | 'workshared'>;
+interface History extends Pick<RevitEditsController, 'undo' | 'redo' | 'save' | 'workshared'> {
+  /** Cancels undo and redo steps that still wait, because they would undo an edit that the user begins now. */
+  noteNewEdit(): void;
+}
 
-/** An undo or redo step requested from Revit. */
+const NAMES = { undo: 'Undo', redo: 'Redo' } as const;
+
+/** An undo or redo step that the user has requested. */
 interface Step {
   readonly kind: 'undo' | 'redo';
   readonly resolve: (outcome: RevitOutcome) => void;
-  stopWaiting: Stop;
+  /** Time of the request in ISO format if it concerns an edit that was still on its way to Revit. */
+  readonly undoesEditSince: string | null;
 }
 
 /** Handles undo, redo and saving, and records the events that Revit reports. */
@@ -35,36 +42,67 @@ export function createRevitHistory(desk: EditDesk): History {
   const state = () => store.getState();
   /** The step that Revit has been asked for but has not reported yet. */
   let openStep: Step | null = null;
+  let stopWaiting: Stop = () => {};
+  let isOverdue = false;
+  /** Steps that wait for the open one, or for an edit. They run one after the other. */
+  let nextSteps: readonly Step[] = [];
 
   const settle = (outcome: RevitOutcome) => {
-    openStep?.stopWaiting();
+    stopWaiting();
     openStep?.resolve(outcome);
     openStep = null;
+    isOverdue = false;
   };
+
+  /** Cancels the steps that still wait. Returns their number. */
+  function cancelNextSteps(reason: string): number {
+    const cancelled = nextSteps;
+    nextSteps = [];
+    for (const { resolve } of cancelled) resolve(refusedEdit(reason, true));
+    return cancelled.length;
+  }
 
   const notNow = (message: string) => {
     toast.message(message);
     return refusedEdit(message, true);
   };
 
-  async function step(kind: 'undo' | 'redo'): Promise<RevitOutcome> {
-    const [name, doing] = kind === 'undo' ? ['Undo', 'Undoing'] : ['Redo', 'Redoing'];
-    if (!desk.canEdit) return notNow(`${name} needs the desktop app with Revit open`);
-    const { agentBusy, inflight, inflightCreates } = state();
-    if (agentBusy) return notNow('Dolva is working in this model: undo waits for the run to finish');
-    const message = 'Another edit is still on its way to Revit';
-    // No message here: the toast of the previous step is still visible.
-    if (openStep) return refusedEdit(message, true);
-    if (inflight + inflightCreates > 0) return notNow(message);
-    toast.loading(`${doing} in Revit…`, { id: UNDO });
+  async function step(kind: Step['kind']): Promise<RevitOutcome> {
+    if (!desk.canEdit) return notNow(`${NAMES[kind]} needs the desktop app with Revit open`);
+    if (state().agentBusy) return notNow('Dolva is working in this model: undo waits for the run to finish');
+    // No message here: the toast of the overdue step is still visible.
+    if (isOverdue) return refusedEdit('Revit has not reported the step before', true);
+    const { inflightIds, inflightCreates } = state();
+    const isEditing = inflightIds.length + inflightCreates > 0;
+    if (isEditing) toast.loading(`${NAMES[kind]} waits until Revit has applied the last edit…`, { id: UNDO });
     return new Promise((resolve) => {
-      const request: Step = { kind, resolve, stopWaiting: () => {} };
-      openStep = request;
-      void post(request, name);
+      const undoesEditSince = isEditing ? new Date().toISOString() : null;
+      nextSteps = [...nextSteps, { kind, resolve, undoesEditSince }];
+      beginNextStep();
     });
   }
 
-  async function post(request: Step, name: string): Promise<void> {
+  function beginNextStep(): void {
+    const [next, ...others] = nextSteps;
+    const { inflight, inflightCreates, history: entries } = state();
+    if (!next || openStep || inflight + inflightCreates > 0) return;
+    const { kind, undoesEditSince } = next;
+    const lastEdit = entries.findLast((entry) => entry.source === 'editor' && entry.kind === 'ops');
+    const isApplied = lastEdit?.result === 'applied' || lastEdit?.result === 'replayed';
+    // Otherwise Revit would undo the edit before it.
+    if (undoesEditSince !== null && !(isApplied && lastEdit.t >= undoesEditSince)) {
+      const message = `${NAMES[kind]} cancelled, because Revit did not confirm the last edit`;
+      toast.message(message, { id: UNDO });
+      cancelNextSteps(message);
+      return;
+    }
+    openStep = next;
+    nextSteps = others;
+    toast.loading(`${kind === 'undo' ? 'Undoing' : 'Redoing'} in Revit…`, { id: UNDO });
+    void post(next);
+  }
+
+  async function post(request: Step): Promise<void> {
     const { kind } = request;
     state().beginOp();
     const result = await desk.ask(() => dolva.revit[kind](src, 1));
@@ -72,21 +110,26 @@ export function createRevitHistory(desk: EditDesk): History {
     // Revit may have reported the step before it responded.
     if (openStep !== request) return;
     if (result.status !== 'ok') {
-      const message = revitStatusMessage(result, name);
+      const message = revitStatusMessage(result, NAMES[kind]);
       toast.error(message, { id: UNDO });
+      cancelNextSteps(message);
       settle(revitOutcome(result, message));
       return;
     }
     if (result.result.posted === false) {
       const message = `Nothing to ${kind}`;
       toast.message(message, { id: UNDO, duration: NOTHING_TOAST_MS });
+      cancelNextSteps(message);
       settle(refusedEdit(message));
       return;
     }
-    request.stopWaiting = desk.later(CONFIRM_MS, () => {
+    stopWaiting = desk.later(CONFIRM_MS, () => {
+      isOverdue = true;
       const message = `Revit has not ${kind === 'undo' ? 'undone' : 'redone'} anything yet`;
-      toast.message(message, { id: UNDO, duration: LATE_MS });
-      request.stopWaiting = desk.later(LATE_MS, () => settle({ status: 'unknown', message }));
+      const cancelled = cancelNextSteps(message);
+      const others = cancelled > 0 ? `. ${countLabel(cancelled, 'more step')} cancelled` : '';
+      toast.message(message + others, { id: UNDO, duration: LATE_MS });
+      stopWaiting = desk.later(LATE_MS, () => settle({ status: 'unknown', message }));
     });
   }
 
@@ -106,10 +149,21 @@ export function createRevitHistory(desk: EditDesk): History {
       settle({ status: 'done', reply: { posted: true, revision_after: revision } });
       const [{ step = 'the last change' } = {}] = revitHistoryRows(state().history);
       toast.success(`${kind === 'undo' ? 'Undid' : 'Redid'}: ${step}`, { id: UNDO });
+      beginNextStep();
     }
   }
 
-  owner.own(() => settle({ status: 'unknown', message: 'The document was closed' }));
+  owner.own(
+    store.subscribe(({ inflight, inflightCreates }) => {
+      // The result of an edit is recorded right after the edit has ended.
+      if (inflight + inflightCreates === 0 && nextSteps.length > 0) queueMicrotask(beginNextStep);
+    }),
+  );
+  owner.own(() => {
+    const message = 'The document was closed';
+    cancelNextSteps(message);
+    settle({ status: 'unknown', message });
+  });
   owner.own(
     dolva.models.onRevitEvent((event) => {
       if (event.path === src) takeEvent(event);
@@ -119,6 +173,10 @@ export function createRevitHistory(desk: EditDesk): History {
   const history: History = {
     undo: () => step('undo'),
     redo: () => step('redo'),
+    noteNewEdit() {
+      const message = 'Undo cancelled, because you went on editing';
+      if (cancelNextSteps(message) > 0) toast.message(message, { id: UNDO });
+    },
     workshared() {
       const { live, status } = state();
       const document = status?.documents?.find(({ path }) => normalPath(path) === normalPath(src));

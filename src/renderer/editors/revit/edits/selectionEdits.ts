@@ -7,7 +7,7 @@ import type {
 } from '../../../../shared/cad/revit/operations';
 import { roundTo } from '../../../../shared/geometry/roundTo';
 import type { EditQueue } from '../../kit/edits/EditQueue';
-import { refusedEdit } from '../../kit/edits/outcome';
+import { type RefusedPart, refusedEdit } from '../../kit/edits/outcome';
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
@@ -53,22 +53,14 @@ export function createSelectionEdits(
   const { store } = desk;
   const state = () => store.getState();
 
-  async function run(edit: RevitEditSpec, chosen: Ids, key: string): Promise<RevitOutcome> {
+  async function run(edit: RevitEditSpec, ids: Ids, key: string): Promise<RevitOutcome> {
     const notNow = (message: string) => {
       toast.message(message);
       return refusedEdit(message, true);
     };
-    if (chosen.length === 0) return notNow('Select elements first');
+    if (ids.length === 0) return notNow('Select elements first');
     if (!desk.canEdit) {
-      return notNow(`${revitEditLabel(edit, chosen)}: edits need the desktop app with Revit open`);
-    }
-    const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
-    const ids = without(chosen, pinned);
-    if (pinned.length > 0) {
-      const verbs = pinned.length === 1 ? ['is', 'was'] : ['are', 'were'];
-      const message = `${elementCount(pinned)} ${verbs[0]} pinned and ${verbs[1]} not deleted. Unpin first (UP).`;
-      toast.message(message, { duration: LONG_TOAST_MS });
-      if (ids.length === 0) return refusedEdit(message);
+      return notNow(`${revitEditLabel(edit, ids)}: edits need the desktop app with Revit open`);
     }
     const again = () => void run(edit, ids, key);
     const op = { id: key, label: revitEditLabel(edit, ids), spec: edit, ids, createdAt: Date.now() };
@@ -80,18 +72,6 @@ export function createSelectionEdits(
       if (edit.type === 'delete') state().setSelected(without(state().selected, ids));
     } else queue.dropObsolete(op, outcome);
     return outcome;
-  }
-
-  /** Returns the pinned elements, because Revit's interface for programs would delete them, too. */
-  async function pinnedElements(ids: Ids): Promise<Ids> {
-    const unread = ids.filter((id) => lacksDetails(state(), id));
-    let read: Awaited<ReturnType<typeof readRevitDetails>> | null = null;
-    if (unread.length > 0) {
-      state().beginOp(ids);
-      read = await readRevitDetails(desk.src, unread, []).catch(() => null);
-      state().endOp(ids);
-    }
-    return ids.filter((id) => (read?.elements.get(id) ?? state().details.get(id)?.record)?.pinned);
   }
 
   /**
@@ -125,18 +105,40 @@ export function createSelectionEdits(
       if (origin) await edits.runEdit({ type: 'rotate', angleDeg, origin }, ids);
       else toast.message('The selection has no extents to rotate about yet');
     },
-    async attempt(edit, ids, key, again) {
+    async attempt(edit, chosen, key, again) {
+      applyOptimistically(edit, chosen);
+      state().beginOp(chosen);
+      const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
+      const ids = without(chosen, pinned);
+      const result = ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
+      state().endOp(chosen);
+      const refused = pinned.length > 0 ? keepPinned(edit, pinned) : [];
+      if (!result) return { status: 'partly', reply: {}, refused };
       const label = revitEditLabel(edit, ids);
-      applyOptimistically(edit, ids);
-      state().beginOp(ids);
-      const result = await desk.change(buildRevitEditBatch(edit, ids, state(), key));
-      state().endOp(ids);
       if (result.status === 'ok') settle(edit, ids, label, result.result);
       else revert(edit, ids);
       if (result.status !== 'ok' && result.status !== 'busy') refuse(edit, ids, label, result, again);
-      return revitOutcome(result, revitStatusMessage(result, label));
+      const outcome = revitOutcome(result, revitStatusMessage(result, label));
+      return outcome.status === 'done' && refused.length > 0
+        ? { ...outcome, status: 'partly', refused }
+        : outcome;
     },
   };
+
+  /** Returns the elements that are pinned. Programs can delete them, although users of Revit can't. */
+  async function pinnedElements(ids: Ids): Promise<Ids> {
+    const unread = ids.filter((id) => lacksDetails(state(), id));
+    const read = unread.length > 0 ? await readRevitDetails(desk.src, unread, []).catch(() => null) : null;
+    return ids.filter((id) => (read?.elements.get(id) ?? state().details.get(id)?.record)?.pinned);
+  }
+
+  function keepPinned(edit: RevitEditSpec, pinned: Ids): readonly RefusedPart[] {
+    revert(edit, pinned);
+    const [are, were] = pinned.length === 1 ? ['is', 'was'] : ['are', 'were'];
+    const message = `${elementCount(pinned)} ${are} pinned and ${were} not deleted. Unpin first (UP).`;
+    toast.message(message, { duration: LONG_TOAST_MS });
+    return pinned.map((id) => ({ id, message }));
+  }
 
   function applyOptimistically(edit: RevitEditSpec, ids: Ids): void {
     const { details, optimistic, selected, setOptimistic, setSelected } = state();
