@@ -11,13 +11,27 @@ const changed = <Value>(value: Value, change: Change<Value>): Value => ({
   ...(typeof change === 'function' ? change(value) : change),
 });
 
+/**
+ * Returns the key in `placementByTool` for the last placement of a tool with these categories. Tools for several
+ * kinds of components share their settings, but not their type.
+ */
+export const placementKey = ({
+  tool,
+  categories,
+}: Pick<RevitPlacementState, 'tool' | 'categories'>): string => [tool, ...categories].join(' ');
+
 /** Actions for the ribbon, the running tool and its settings, and dialogs. */
 export function toolActions(set: SetState) {
   /** Also stores the settings for the next start of the tool. */
   const withPlacement = (
     { placementByTool }: Pick<RevitDocState, 'placementByTool'>,
     placement: RevitPlacementState,
-  ) => ({ placement, placementByTool: new Map(placementByTool).set(placement.tool, placement) });
+  ) => ({
+    placement,
+    placementByTool: new Map(placementByTool)
+      .set(placement.tool, placement)
+      .set(placementKey(placement), placement),
+  });
   return {
     setRibbonTab: (ribbonTab) => set(() => ({ ribbonTab })),
     setTool: (tool) => set(() => (tool === null ? NO_TOOL : { tool, areaSelect: false })),

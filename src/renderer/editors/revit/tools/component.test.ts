@@ -47,6 +47,20 @@ test('a component is placed at the click, and Space aligns it to the wall and th
   expect(hand.created[0]).toMatchObject({ label: 'Place Desk: 60 cm' });
 });
 
+test('the Component tool offers furniture before columns, and not the type of the Column tool', async () => {
+  const column = { ...typeOf('OST_Columns'), id: 4, is_default: true };
+  const start = async (ribbonId: string, typeId: number) => {
+    hand.tools.start(revitToolSpecFor(ribbonId) as RevitToolSpec);
+    await expect.poll(() => state().placement?.type?.id).toBe(typeId);
+  };
+  hand.types = [column, typeOf('OST_Planting')];
+  await start('arch.component', 5);
+  hand.types = [column];
+  await start('arch.column', 4);
+  hand.types = [column, typeOf('OST_Furniture'), { ...typeOf('OST_Planting'), id: 6 }];
+  await start('arch.component', 5);
+});
+
 test('elements drawn before Revit has listed the types are placed afterwards, even if the tool has ended', async () => {
   hand.types = [typeOf('OST_Columns')];
   hand.take(revitToolSpecFor('arch.column') as RevitToolSpec, { INSTANCE_ELEVATION_PARAM: 0.1 });

@@ -23,6 +23,7 @@ import { isLevelBased } from './placement/startRevitPlacement';
 import { createTypedPlacement } from './placement/typedPlacement';
 import { identityParameters, planXY, roundLength, setPlacementValues } from './placement/values';
 
+/** Columns come last, because they have a tool of their own. */
 const COMPONENTS = [
   'OST_Furniture',
   'OST_FurnitureSystems',
@@ -35,9 +36,9 @@ const COMPONENTS = [
   'OST_ElectricalFixtures',
   'OST_LightingFixtures',
   'OST_DuctTerminal',
-  'OST_Columns',
   'OST_Planting',
   'OST_Entourage',
+  'OST_Columns',
 ] as const;
 
 const toolFor = (

@@ -143,10 +143,10 @@ test("the type is the last one used, that of the selection, Revit's default or t
     drawIndex: 0,
     typeId,
   }));
-  const hints = { plan: { elements }, selectionTypes: [], previous: null };
+  const hints = { plan: { elements }, selectionTypes: [], previousId: undefined, categories: [] };
   expect(revitPickType(types, hints)).toBe(usual);
   expect(revitPickType(types, { ...hints, selectionTypes: [9, 2] })).toBe(first);
-  expect(revitPickType(types, { ...hints, selectionTypes: [2], previous: { type: face } })).toBe(face);
+  expect(revitPickType(types, { ...hints, selectionTypes: [2], previousId: face.id })).toBe(face);
   expect(revitPickType([face], hints)).toBe(face);
   expect(revitPickType([], hints)).toBeNull();
 });

@@ -9,6 +9,7 @@ import type {
   RevitToolSpec,
 } from '../../editorTypes';
 import { isTypeOffered, revitPlaceableType } from '../../store/placeableType';
+import { placementKey } from '../../store/toolActions';
 import type { PlacementDefaults } from './defaults';
 import { nextRevitGridName, nextRevitLevelName, nextRevitRoomNumber } from './names';
 import { revitCurrentLevel, selectionTypeIds } from './plan';
@@ -50,7 +51,8 @@ export function startRevitPlacement(
   const selectionTypes = selectionTypeIds(context);
   const isOffered = ({ category }: RevitPlaceableType) => isTypeOffered(category, categories);
 
-  const type = remembered?.type && isOffered(remembered.type) ? remembered.type : null;
+  const lastType = state().placementByTool.get(placementKey({ tool, categories }))?.type ?? null;
+  const type = lastType && isOffered(lastType) ? lastType : null;
   const model = modelDefaults(context);
   const fresh = settings?.values?.(model, type?.dims ?? {}) ?? {};
   const proposed = Object.fromEntries(
@@ -69,7 +71,8 @@ export function startRevitPlacement(
     const picked = revitPickType(types, {
       plan: state().plan,
       selectionTypes,
-      previous: present?.type ? present : (remembered ?? null),
+      previousId: (present?.type ?? lastType)?.id,
+      categories,
     });
     if (present) use(picked, present);
     onTypes?.(types, picked);
@@ -196,24 +199,27 @@ export const isLevelBased = ({ placement }: Pick<RevitPlaceableType, 'placement'
 interface TypeHints {
   readonly plan: Pick<PlanDocument, 'elements'> | null;
   readonly selectionTypes: readonly number[];
-  readonly previous: Pick<RevitPlacementState, 'type'> | null;
+  readonly previousId: number | undefined;
+  readonly categories: readonly string[];
 }
 
 /**
  * Chooses a type: the last one used, that of the selection, Revit's default, or the most common one in the
- * model.
+ * model. The last two are taken from the first category that has types.
  */
 export function revitPickType(
   types: readonly RevitPlaceableType[],
-  { plan, selectionTypes, previous }: TypeHints,
+  { plan, selectionTypes, previousId, categories }: TypeHints,
 ): RevitPlaceableType | null {
   const byId = new Map(types.map((type) => [type.id, type]));
-  for (const id of [previous?.type?.id, ...selectionTypes]) {
+  for (const id of [previousId, ...selectionTypes]) {
     const known = id === undefined ? undefined : byId.get(id);
     if (known) return known;
   }
   const onLevels = types.filter(isLevelBased);
-  const usual = onLevels.length > 0 ? onLevels : types;
+  const placeable = onLevels.length > 0 ? onLevels : types;
+  const first = categories.find((key) => placeable.some(({ category }) => category === key));
+  const usual = first ? placeable.filter(({ category }) => category === first) : placeable;
   const uses = new Map<number, number>();
   for (const { typeId } of plan?.elements ?? []) {
     if (typeId !== undefined) uses.set(typeId, (uses.get(typeId) ?? 0) + 1);
