@@ -71,7 +71,7 @@ test('a document shows its saved file, follows Rhino while it is open there, and
   await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
   const project = join(app.folder, 'House.3dm');
   await saveDocumentFile(project, seedState());
-  await person.click('House.3dm');
+  await person.press('House.3dm', 'treeitem');
   await person.sees('Showing the saved file. Rhino 8 is not installed on this computer.');
 
   /** Draws a selection box around everything in the top view, and checks what is then selected in Rhino. */
@@ -136,7 +136,7 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   await saveDocumentFile(project, { ...seedState(), objects: new Map() });
   rhino = await startRhinoSimulator({ project, home: machine.home });
   const { document } = rhino;
-  await person.click('House.3dm');
+  await person.press('House.3dm', 'treeitem');
   await person.sees(/^Live$/m);
 
   const known = new Set<string>();

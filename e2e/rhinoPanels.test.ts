@@ -20,7 +20,7 @@ test('text typed in a panel reaches Rhino however the field is left, and can be 
   const project = join(machine.home, 'Harbour House', 'House.3dm');
   await saveDocumentFile(project, seedState());
   rhino = await startRhinoSimulator({ project, home: machine.home });
-  await person.click('House.3dm');
+  await person.press('House.3dm', 'treeitem');
   await person.sees(/^Live$/m);
   const { document } = rhino;
   const press = (role: string, name: string) =>

@@ -20,7 +20,7 @@ beforeAll(async () => {
   rhino = await startRhinoSimulator({ project, home: machine.home });
   rhino.act('draw', { kind: 'line', from: [0, 0, 0], to: [10_000, 0, 0], name: 'Axis' });
   rhino.act('save');
-  await person.click('House.3dm');
+  await person.press('House.3dm', 'treeitem');
   await person.sees(/^Live$/m);
 });
 afterAll(async () => {

@@ -193,7 +193,7 @@ test('in Rhino, locked layers are protected, and outlines are drawn with the usu
   const objects = () => [...rhino.document.state.objects.values()];
   const locked = rhino.document.state.layers.find((layer) => layer.locked)?.id;
   const walls = objects().filter(({ layer }) => layer === locked);
-  await person.click('House.3dm');
+  await person.press('House.3dm', 'treeitem');
   await person.sees(/^Live$/m);
   const view = await person.page.waitForSelector('[data-rhino-view=Top]');
   const box = (await view?.boundingBox()) ?? expect.fail('there is no view from above');
