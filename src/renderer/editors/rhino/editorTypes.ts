@@ -161,6 +161,8 @@ export interface RhinoRunnerState {
   readonly snap: RhinoSnapKind | null;
   /** Start of the outline that is being drawn, once a click there can close it. */
   readonly start: RhinoPoint | null;
+  /** Unit vector of the line through `base` on which the next point lies, such as for a height. */
+  readonly axis: RhinoPoint | null;
   readonly distance?: number | undefined;
   /** Typed first side of a rectangle, along the x-axis of the construction plane. */
   readonly side?: number | undefined;
@@ -174,6 +176,8 @@ export interface RhinoPointQuestion {
   readonly preview?: RhinoPreview;
   /** Start of an outline. A click near it and the typed text "c" both return this point. */
   readonly start?: RhinoPoint | undefined;
+  /** Unit vector of the line through `base` on which clicked points lie. */
+  readonly axis?: RhinoPoint;
   /** Whether a typed number sets a point at that distance from the base. */
   readonly typedDistance?: boolean;
   /**
@@ -190,7 +194,8 @@ export interface RhinoQuestions {
   getNextPoint(question: RhinoPointQuestion): Promise<RhinoPoint | 'undo' | null>;
   /** Asks for a number, which the user can also show with points. Returns the first of them. */
   getNumberOrPoint(question: RhinoPointQuestion, fallback: number): Promise<number | RhinoPoint>;
-  getNumber(prompt: string, fallback?: number): Promise<number>;
+  /** Like `getNumberOrPoint`, for a length in the model's unit. */
+  getLengthOrPoint(question: RhinoPointQuestion, fallback: number): Promise<number | RhinoPoint>;
   /** Returns a length in the model's unit. The user can also type other units. */
   getLength(prompt: string, fallback?: number): Promise<number>;
   /** Waits until the user has selected objects. */
@@ -206,6 +211,11 @@ export interface RhinoRunner {
   /** Construction plane of the active view, set by the views. */
   plane: CPlane;
   run(name: string, procedure: (ask: RhinoQuestions) => Promise<void>): Promise<void>;
+  /**
+   * Handles an input once all earlier ones are done. Rhino may still be computing the point of the last click.
+   * Inputs that wait when the command ends are ignored.
+   */
+  inOrder(input: () => unknown): Promise<void>;
   click(point: RhinoPoint): void;
   /** Returns the point that a click would produce, with the typed distance and angle applied. */
   constrain(point: RhinoPoint): RhinoPoint;

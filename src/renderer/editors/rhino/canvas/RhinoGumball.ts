@@ -20,6 +20,7 @@ import { rhinoLengthIn } from '../commands/typedPoint';
 import type { RhinoEngine, RhinoFrame, RhinoView } from '../editorTypes';
 import { identityFrame, rhinoDirToViewer, rhinoToViewer, transformAbout } from '../scene/frame';
 import { ScreenProjection } from '../scene/wirePicking';
+import { alongAxis } from './viewCameras';
 
 // Sizes in pixels, the same in all views.
 const SHAFT = 90;
@@ -201,14 +202,8 @@ export class RhinoGumball {
    * Returns the position of the pointer along an axis, relative to the centre. Returns 0 if the axis points
    * at the viewer.
    */
-  #along(view: RhinoView, { drawn: a }: Axis, x: number, y: number): number {
-    const { origin, direction: d } = this.engine.ray(view, x, y);
-    const w = this.#center.clone().sub(origin);
-    const ad = a.dot(d);
-    const dd = d.dot(d);
-    const aa = a.dot(a);
-    const denominator = aa * dd - ad * ad;
-    return Math.abs(denominator) < 1e-9 ? 0 : (ad * d.dot(w) - dd * a.dot(w)) / denominator;
+  #along(view: RhinoView, { drawn }: Axis, x: number, y: number): number {
+    return alongAxis(this.engine.ray(view, x, y), this.#center, drawn) ?? 0;
   }
 
   /**

@@ -80,8 +80,7 @@ export function ViewCell({ ref, name, marks, pointer, maximised, onMaximise }: V
         {typed?.view === name && (
           <span
             role="status"
-            className="pointer-events-none absolute z-10 translate-x-3 translate-y-3 rounded-sm border bg-raised px-1.5 text-ink text-sm tabular-nums"
-            style={{ left: typed.x, top: typed.y }}
+            className="pointer-events-none absolute bottom-3 left-1/2 z-10 -translate-x-1/2 rounded-sm border bg-raised px-2 py-0.5 text-ink text-sm tabular-nums"
           >
             {typed.text}
           </span>

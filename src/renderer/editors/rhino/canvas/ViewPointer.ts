@@ -5,12 +5,18 @@ import { typesCharacter } from '../../../kit/commands/keys';
 import { boxSelectMode } from '../../../kit/marquee';
 import type { RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
-import { rhinoMatrixToViewer, rhinoToViewer, toRhinoMatrix, viewerToRhino } from '../scene/frame';
+import {
+  rhinoDirToViewer,
+  rhinoMatrixToViewer,
+  rhinoToViewer,
+  toRhinoMatrix,
+  viewerToRhino,
+} from '../scene/frame';
 import { isSelectableInRhino } from '../store/visibility';
 import { previewGeometry, previewLines } from './commandPreview';
 import type { RhinoGumball } from './RhinoGumball';
 import type { RhinoViewportEngine } from './RhinoViewportEngine';
-import { pixelAt, raycasterAt } from './viewCameras';
+import { alongAxis, pixelAt, raycasterAt } from './viewCameras';
 import { rhinoViewCPlanes } from './viewPresets';
 
 /** A selection rectangle, from its start to the pointer. */
@@ -26,15 +32,8 @@ export interface SelectionBand {
 export interface PointerMarks {
   readonly band: SelectionBand | null;
   readonly snap: (RhinoSnapHit & { readonly view: RhinoViewName }) | null;
-  /** Value that the user types while dragging a handle, and the position of the pointer. */
-  readonly typed: TypedValue | null;
-}
-
-interface TypedValue {
-  readonly view: RhinoViewName;
-  readonly x: number;
-  readonly y: number;
-  readonly text: string;
+  /** Value that the user types while dragging a handle. */
+  readonly typed: { readonly view: RhinoViewName; readonly text: string } | null;
 }
 
 export const noMarks: PointerMarks = { band: null, snap: null, typed: null };
@@ -165,6 +164,20 @@ export class ViewPointer {
     const { frame } = drawn;
     const { runner } = this.#state;
     const snap = this.editor.snaps.find(view, x, y, drawn, this.#state);
+    if (runner.base && runner.axis) {
+      // The pointer shows a height: that of a certain point of an object, or else its own.
+      const base = rhinoToViewer(frame, runner.base);
+      const axis = rhinoDirToViewer(runner.axis);
+      const isAtPoint = snap !== null && snap.kind !== 'near';
+      const along = isAtPoint
+        ? rhinoToViewer(frame, snap.point).sub(base).dot(axis)
+        : alongAxis(this.engine.ray(view, x, y), base, axis);
+      if (along === null) return null;
+      return {
+        point: viewerToRhino(frame, base.addScaledVector(axis, along)),
+        snap: isAtPoint ? snap : null,
+      };
+    }
     if (snap && !(shiftKey && runner.base && snap.kind === 'near')) return { point: snap.point, snap };
     const through = runner.base ? rhinoToViewer(frame, runner.base) : drawingPlaneOrigin(view.name, frame);
     const onPlane = this.engine.planePoint(view, x, y, through);
@@ -202,7 +215,7 @@ export class ViewPointer {
     const byPointer = isMoved ? this.handles.update(x, y) : null;
     const unit = this.#state.catalog?.unit_scale_m;
     this.#dragged = text === '' ? byPointer : this.handles.typed(text, unit);
-    this.#mark({ typed: text === '' ? null : { view, x, y, text } });
+    this.#mark({ typed: text === '' ? null : { view, text } });
     const { wires, frame } = this.editor.scene();
     wires?.setSelectionMatrix(this.#dragged && rhinoMatrixToViewer(frame, this.#dragged));
     this.engine.requestRender();
@@ -262,8 +275,9 @@ export class ViewPointer {
     const { x, y } = place;
     this.#rightPress = event.button === 2 ? { x, y } : null;
     if (event.button !== 0) return false;
-    if (this.editor.runner.wantsPoint) {
-      void this.#clickPoint(place, event);
+    const { runner } = this.editor;
+    if (runner.wantsPoint) {
+      void runner.inOrder(() => this.#clickPoint(place, event));
       return false;
     }
     const handle = this.handles.hit(place.view, x, y);

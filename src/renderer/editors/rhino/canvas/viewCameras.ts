@@ -1,4 +1,12 @@
-import { MathUtils, OrthographicCamera, PerspectiveCamera, Raycaster, Vector2, type Vector3 } from 'three';
+import {
+  MathUtils,
+  OrthographicCamera,
+  PerspectiveCamera,
+  type Ray,
+  Raycaster,
+  Vector2,
+  type Vector3,
+} from 'three';
 import type { ViewCamera } from '../../../models/scene/viewControls';
 import type { RhinoView, RhinoViewName } from '../editorTypes';
 import { fovFromLens, rhinoViewPresets } from './viewPresets';
@@ -145,4 +153,17 @@ export function planePoint(view: RhinoView, x: number, y: number, through: Vecto
   // If a model is far from its origin, the plane may lie behind the camera. A parallel view still shows it.
   const isSeen = Number.isFinite(distance) && (distance >= 0 || view.camera instanceof OrthographicCamera);
   return isSeen ? origin.clone().addScaledVector(direction, distance) : null;
+}
+
+/**
+ * Returns the position on an axis through a point that is closest to a ray, relative to that point. Null if the
+ * axis is parallel to the ray.
+ */
+export function alongAxis({ origin, direction }: Ray, through: Vector3, axis: Vector3): number | null {
+  const offset = through.clone().sub(origin);
+  const slant = axis.dot(direction);
+  const dd = direction.dot(direction);
+  const denominator = axis.dot(axis) * dd - slant * slant;
+  if (Math.abs(denominator) < 1e-9) return null;
+  return (slant * direction.dot(offset) - dd * axis.dot(offset)) / denominator;
 }

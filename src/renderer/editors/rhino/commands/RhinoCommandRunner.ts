@@ -29,11 +29,11 @@ type Question =
       readonly onEnter?: () => void;
       /** Called to take back the last point. Without it, this cancels the command. */
       readonly onUndo?: () => void;
-      /** Called with a typed number. Without it, the number is a distance. */
-      readonly onNumber?: (value: number) => void;
+      /** Called with a typed text before it is read as a point. Returns whether it was a valid number. */
+      readonly onNumber?: (text: string) => boolean;
     })
   | {
-      readonly kind: 'number' | 'length';
+      readonly kind: 'length';
       readonly fallback: number | undefined;
       readonly answer: (value: number) => void;
     }
@@ -47,10 +47,12 @@ interface Run {
   question: Question | null;
   /** Rejects the pending question. */
   reject: () => void;
+  /** The input that is being handled, and those that wait for it. */
+  readonly inputs: (() => unknown)[];
 }
 
 type Prompt = Pick<RhinoRunnerState, 'prompt'> &
-  Partial<Pick<RhinoRunnerState, 'base' | 'preview' | 'start'>>;
+  Partial<Pick<RhinoRunnerState, 'base' | 'preview' | 'start' | 'axis'>>;
 
 export class RhinoCommandRunner implements RhinoRunner {
   plane: CPlane = rhinoViewCPlanes.Top;
@@ -84,7 +86,7 @@ export class RhinoCommandRunner implements RhinoRunner {
 
   async run(name: string, procedure: (ask: RhinoQuestions) => Promise<void>): Promise<void> {
     this.cancel();
-    const run: Run = { name, last: null, question: null, reject() {} };
+    const run: Run = { name, last: null, question: null, reject() {}, inputs: [] };
     this.#run = run;
     this.#publish({ ...idleRunner, name });
     try {
@@ -116,13 +118,13 @@ export class RhinoCommandRunner implements RhinoRunner {
       });
 
     const askPoint = <Other = never>(
-      { prompt, base, preview, start, ...rest }: RhinoPointQuestion,
+      { prompt, base, preview, start, axis, ...rest }: RhinoPointQuestion,
       others?: (
         answer: (value: Other) => void,
       ) => Partial<Pick<Question & { readonly kind: 'point' }, 'onEnter' | 'onUndo' | 'onNumber'>>,
     ) =>
       ask<RhinoPoint | Other>(
-        { prompt, base: base ?? null, preview: preview ?? null, start: start ?? null },
+        { prompt, base: base ?? null, preview: preview ?? null, start: start ?? null, axis: axis ?? null },
         (answer) => ({
           ...rest,
           ...others?.(answer),
@@ -133,13 +135,16 @@ export class RhinoCommandRunner implements RhinoRunner {
           },
         }),
       );
-    const askValue =
-      (kind: 'number' | 'length'): RhinoQuestions['getNumber'] =>
-      (prompt, fallback) =>
-        ask({ prompt: fallback === undefined ? prompt : `${prompt} <${fallback}>` }, (answer) => ({
-          kind,
-          fallback,
-          answer,
+    const askValueOrPoint =
+      (read: (text: string) => number | null): RhinoQuestions['getNumberOrPoint'] =>
+      ({ prompt, ...question }, fallback) =>
+        askPoint<number>({ ...question, prompt: `${prompt} <${fallback}>` }, (answer) => ({
+          onEnter: () => answer(fallback),
+          onNumber(text) {
+            const value = read(text);
+            if (value !== null) answer(value);
+            return value !== null;
+          },
         }));
     return {
       getPoint: (question) => askPoint(question),
@@ -148,13 +153,14 @@ export class RhinoCommandRunner implements RhinoRunner {
           onEnter: () => answer(null),
           onUndo: () => answer('undo'),
         })),
-      getNumberOrPoint: ({ prompt, ...question }, fallback) =>
-        askPoint<number>({ ...question, prompt: `${prompt} <${fallback}>` }, (answer) => ({
-          onEnter: () => answer(fallback),
-          onNumber: answer,
+      getNumberOrPoint: askValueOrPoint(numberIn),
+      getLengthOrPoint: askValueOrPoint((text) => rhinoLengthIn(text, this.unit())),
+      getLength: (prompt, fallback) =>
+        ask({ prompt: fallback === undefined ? prompt : `${prompt} <${fallback}>` }, (answer) => ({
+          kind: 'length',
+          fallback,
+          answer,
         })),
-      getNumber: askValue('number'),
-      getLength: askValue('length'),
       getObjects: (prompt) => ask<void>({ prompt }, (answer) => ({ kind: 'objects', answer })),
     };
   }
@@ -167,6 +173,20 @@ export class RhinoCommandRunner implements RhinoRunner {
     const base = this.#base;
     this.#pointer = point;
     return base ? constrainPoint(base, point, this.plane, this.#state) : point;
+  }
+
+  async inOrder(input: () => unknown): Promise<void> {
+    const run = this.#run;
+    if (!run) return;
+    run.inputs.push(input);
+    if (run.inputs.length > 1) return;
+    for (let next = run.inputs[0]; next && this.#run === run; next = run.inputs[0]) {
+      const working = next();
+      if (working instanceof Promise) await working;
+      run.inputs.shift();
+      // The command asks its next question in a microtask.
+      if (run.inputs.length > 0) await new Promise((resolve) => setTimeout(resolve));
+    }
   }
 
   click(point: RhinoPoint): void {
@@ -207,9 +227,8 @@ export class RhinoCommandRunner implements RhinoRunner {
     switch (question.kind) {
       case 'objects':
         return false;
-      case 'number':
       case 'length': {
-        const value = question.kind === 'length' ? rhinoLengthIn(text, this.unit()) : numberIn(text);
+        const value = rhinoLengthIn(text, this.unit());
         if (value === null) return false;
         question.answer(value);
         return true;
@@ -232,11 +251,7 @@ export class RhinoCommandRunner implements RhinoRunner {
       return true;
     }
     // A comma separates coordinates, also where a number is possible.
-    const number = onNumber && !text.includes(',') ? numberIn(text) : null;
-    if (number !== null) {
-      onNumber?.(number);
-      return true;
-    }
+    if (!text.includes(',') && onNumber?.(text)) return true;
     const typed = parseRhinoPoint(text, this.#base, this.plane, this.unit());
     if (!typed) return false;
     switch (typed.kind) {
@@ -251,7 +266,7 @@ export class RhinoCommandRunner implements RhinoRunner {
         else this.#publish({ ...this.#state, distance: typed.distance });
         break;
       case 'angle':
-        if (!this.#base) return false;
+        if (!this.#base || this.#state.axis) return false;
         this.#publish({ ...this.#state, angle: typed.angle });
         break;
       case 'snap':

@@ -116,6 +116,7 @@ test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operati
   ['Top', ['rectangle', O, '4', [-1, 2, 0]], { points: [O, [-4, 0, 0], [-4, 2, 0], [0, 2, 0]] }],
   ['Top', ['rectangle', O, '@4,1.25'], { points: [O, [4, 0, 0], [4, 1.25, 0], [0, 1.25, 0]] }],
   ['Top', ['box', O, [4, 3, 0], ''], { kind: 'box', min: O, max: [4, 3, 2.5] }],
+  ['Top', ['box', O, [4, 3, 0], [4, 3, 7]], { min: O, max: [4, 3, 7] }],
   ['Top', ['box', O, [4, 3, 0], '-1'], { min: [0, 0, -1], max: [4, 3, 0] }],
   ['Top', ['sphere', O, '1e3'], { kind: 'sphere', center: O, radius: 1000 }],
   ['Top', ['cylinder', O, '2', ''], { kind: 'cylinder', center: O, radius: 2, height: 4, plane: AXES }],
@@ -207,6 +208,22 @@ test('invalid input is rejected, and the question stays open', async () => {
   expect(tab.sent).toEqual([]);
 });
 
+test('quick clicks and typed points are handled in order, even if Rhino is still computing the first point', async () => {
+  const tab = openTab();
+  await tab.do('polyline');
+  let compute = () => {};
+  const computed = new Promise<void>((resolve) => {
+    compute = resolve;
+  });
+  const { runner } = tab;
+  void runner.inOrder(() => computed.then(() => runner.click(O)));
+  void runner.inOrder(() => runner.click([1, 0, 0]));
+  tab.commands.submit('2,0');
+  tab.commands.submit('');
+  compute();
+  await vi.waitFor(() => expect(tab.operations()).toMatchObject([{ points: [O, [1, 0, 0], [2, 0, 0]] }]));
+});
+
 test("a replaced command doesn't affect the command that has replaced it", async () => {
   const tab = openTab();
   let finish = () => {};
@@ -259,7 +276,7 @@ test('Enter repeats the last command, even before Rhino has responded', async ()
 
 test('the history shows the result of a command', async () => {
   const measure = async (_context: RhinoCommandContext, ask: RhinoQuestions) =>
-    `Length = ${await ask.getNumber('Length')}`;
+    `Length = ${await ask.getLength('Length')}`;
   vi.spyOn(rhinoCommandTable, 'get').mockReturnValue(measure);
   const tab = openTab();
   await tab.do('length', '5');

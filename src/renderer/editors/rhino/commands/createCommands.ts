@@ -60,7 +60,7 @@ export function createCommands(store: RhinoDocStore, context: RhinoCommandContex
       const text = typed.trim();
       // A command without a pending question has already sent its edit, so the next command can start.
       if (runner.asks) {
-        if (!runner.submit(text)) log(`Unknown input: ${text}`, 'error');
+        void runner.inOrder(() => runner.submit(text) || log(`Unknown input: ${text}`, 'error'));
       } else if (text === '') {
         if (last !== null) start(last);
       } else if (!start(text)) {

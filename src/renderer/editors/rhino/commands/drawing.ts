@@ -1,7 +1,7 @@
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import type { RhinoCreateOp } from '../../../../shared/cad/rhino/operations';
 import type { CPlane, RhinoCommandContext, RhinoQuestions } from '../editorTypes';
-import { cplaneCircle, cplaneOffset, cplaneRectangle, distanceBetween } from './cplane';
+import { cplaneCircle, cplaneNormal, cplaneOffset, cplaneRectangle, distanceBetween, vector } from './cplane';
 
 /** A command of the viewer. If it returns a string, the command history shows it as the result. */
 export type RhinoCommand = (context: RhinoCommandContext, ask: RhinoQuestions) => unknown;
@@ -102,11 +102,31 @@ export const drawRectangle = drawing('Rectangle', async (ask, context) => {
   return { op: 'rh.create', kind: 'polyline', points: cplaneRectangle(first, other, plane), closed: true };
 });
 
+/** Asks for a height above a point, which the user can type or show in the views. */
+async function askHeight(
+  ask: RhinoQuestions,
+  base: RhinoPoint,
+  plane: CPlane,
+  fallback: number,
+  outline: readonly RhinoPoint[],
+): Promise<number> {
+  const axis = cplaneNormal(plane);
+  const heightOf = (top: RhinoPoint) => vector(top).sub(vector(base)).dot(axis);
+  const preview = (top: RhinoPoint) => [
+    outline,
+    outline.map((point) => cplaneOffset(point, plane, 0, 0, heightOf(top))),
+  ];
+  const question = { prompt: 'Height', base, axis: axis.toArray(), preview };
+  const height = await ask.getLengthOrPoint(question, fallback);
+  return typeof height === 'number' ? height : heightOf(height);
+}
+
 export const rhinoBoxCommand = drawing('Box', async (ask, context) => {
   const first = await ask.getPoint({ prompt: 'First corner of base' });
   const plane = context.plane();
   const other = await askCorner(ask, 'Other corner of base', first, plane);
-  const height = await ask.getLength('Height', distanceBetween(first, other) / 2);
+  const outline = [...cplaneRectangle(first, other, plane), first];
+  const height = await askHeight(ask, other, plane, distanceBetween(first, other) / 2, outline);
   const top = cplaneOffset(other, plane, 0, 0, height);
   const corner = (pick: (...values: number[]) => number): RhinoPoint => [
     pick(first[0], top[0]),
@@ -127,6 +147,7 @@ export const rhinoCylinderConeCommand = (kind: 'cylinder' | 'cone'): RhinoComman
     const center = await ask.getPoint({ prompt: `Base of ${kind}` });
     const plane = context.plane();
     const radius = await askRadius(ask, center, plane);
-    const height = await ask.getLength('Height', radius * 2);
+    const outline = cplaneCircle(center, radius, plane);
+    const height = await askHeight(ask, center, plane, radius * 2, outline);
     return { op: 'rh.create', kind, center, radius, height, plane: axesOf(plane) };
   });

@@ -156,7 +156,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     select,
     edit: edits.run,
     now: edits.now,
-    undo: () => (runner.asks ? runner.undo() : edits.undo()),
+    undo: () => (runner.asks ? runner.inOrder(() => runner.undo()) : edits.undo()),
     redo: () => (runner.asks ? undefined : edits.redo()),
     save: edits.save,
     plane: () => rhinoViewCPlanes[state().activeView],

@@ -13,6 +13,7 @@ export const idleRunner: RhinoRunnerState = {
   preview: null,
   snap: null,
   start: null,
+  axis: null,
 };
 
 const EMPTY: Omit<RhinoDocState, 'src'> = {
