@@ -2,6 +2,7 @@ import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan'
 import { arcFromChord, normalizedAngle, pointOnCircle, segmentNormal } from '../../../shared/geometry/arcs';
 import { type Bounds2, EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { pointDistance, pointSegmentDistance } from '../../../shared/geometry/rings';
+import { railingLines } from './railingLines';
 import { simplifyPolyline } from './roomOutline';
 
 /** A straight or curved line that a part of an outline follows. */
@@ -15,7 +16,7 @@ export interface Side {
     readonly a0: number;
     readonly sweep: number;
   } | null;
-  /** Whether this is the face of a wall. */
+  /** Whether this is the face of a wall or the side of a railing. */
   readonly isFace: boolean;
 }
 
@@ -37,12 +38,14 @@ export const PARALLEL = Math.sin((3 * Math.PI) / 180);
 const MIN_RUN = 3;
 /** Largest distance in cells between the stepped trace and the straight line that replaces it. */
 const STEPS = 1.5;
+/** Minimum length in metres of a line that belongs to a rail. */
+const MIN_RAIL = 0.3;
 /** Number of neighbouring points that share one search for nearby faces. */
 const POINTS_AT_ONCE = 32;
 
 /**
- * Splits the traced outline of a region into parts that each follow the face of one wall. Where no wall is
- * near, such as around a column, the parts are straight lines along the trace.
+ * Splits the traced outline of a region into parts that each follow the face of one wall or railing. Where
+ * neither is near, such as around a column, the parts are straight lines along the trace.
  */
 export function outlineParts(
   traced: PlanRing,
@@ -51,7 +54,8 @@ export function outlineParts(
   reach: number,
 ): readonly OutlinePart[] {
   const at = (index: number) => traced.at(index % traced.length) ?? { x: 0, y: 0 };
-  return runsAlong(nearestFaces(traced, wallFaces(elements), reach)).flatMap(({ side, from, to }) => {
+  const faces = [...wallFaces(elements), ...railingSides(elements)];
+  return runsAlong(nearestFaces(traced, faces, reach)).flatMap(({ side, from, to }) => {
     if (side) return { side, start: at(from), middle: at(Math.floor((from + to) / 2)), end: at(to) };
     const points = Array.from({ length: to - from + 1 }, (_, index) => at(from + index));
     return straightParts(simplifyPolyline(points, STEPS * cell));
@@ -82,6 +86,15 @@ function wallFaces(elements: readonly PlanElement[]): readonly Side[] {
     });
   });
 }
+
+/** Returns the long lines of railings. Short ones belong to posts, which the outline of a room passes by. */
+const railingSides = (elements: readonly PlanElement[]): readonly Side[] =>
+  elements.flatMap(railingLines).flatMap((line) =>
+    line.slice(1).flatMap((b, index): Side[] => {
+      const a = line[index];
+      return a && pointDistance(a, b) > MIN_RAIL ? [{ a, b, arc: null, isFace: true }] : [];
+    }),
+  );
 
 /** Returns the nearest face for each point, or null if none is within reach. */
 function nearestFaces(points: PlanRing, faces: readonly Side[], reach: number): readonly (Side | null)[] {

@@ -1,7 +1,8 @@
 import type { PlanElement, PlanPoint, PlanRing } from '../../../shared/cad/plan';
-import { arcOffsetBand, segmentNormal } from '../../../shared/geometry/arcs';
 import { type Bounds2, EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { eachEdge, pointDistance } from '../../../shared/geometry/rings';
+import { boxRing, wallBand } from '../scene/outlines';
+import { railingLines } from './railingLines';
 
 /** The free regions between walls and other room boundaries, as a grid of square cells. */
 export interface RoomRaster {
@@ -45,7 +46,7 @@ export function buildRoomRaster(
   filter: (element: PlanElement) => boolean = isRoomBoundary,
   point: PlanPoint | null = null,
 ): RoomRaster {
-  const boundaries = elements.filter(filter);
+  const boundaries = withoutFilledOpenings(elements.filter(filter));
   const rings = boundaries.flatMap(roomBoundaryRings).filter(({ length }) => length >= 3);
   const lines = boundaries.flatMap(roomBoundaryLines).filter(({ length }) => length >= 2);
   const allBounds = [...rings, ...lines].reduce(extendBounds, EMPTY_BOUNDS);
@@ -136,31 +137,29 @@ export function roomArea({ sizes, cell }: RoomRaster, label: number): number {
   return (sizes.get(label) ?? 0) * cell * cell;
 }
 
-function roomBoundaryRings({ wall, cut, box }: PlanElement): readonly PlanRing[] {
-  if (wall && !wall.arc && pointDistance(wall.a, wall.b) > 1e-6) {
-    // Some programs don't report the positions of the faces. The wall is then centred on its axis.
-    const { a, b, width, left = width / 2, right = width / 2 } = wall;
-    const { x, y } = segmentNormal(a, b);
-    const aside = (point: PlanPoint, by: number) => ({ x: point.x + x * by, y: point.y + y * by });
-    return [[aside(a, left), aside(b, left), aside(b, -right), aside(a, -right)]];
-  }
-  if (cut?.length) return cut;
-  if (wall?.arc) return [arcOffsetBand(wall.a, wall.b, wall.arcAngle ?? 0, wall.left, wall.right)];
-  if (!box) return [];
-  const { xMin, yMin, xMax, yMax } = box;
-  return [
-    [
-      { x: xMin, y: yMin },
-      { x: xMax, y: yMin },
-      { x: xMax, y: yMax },
-      { x: xMin, y: yMax },
-    ],
-  ];
+/**
+ * Removes the doors and windows of walls that are filled without gaps. Often only an upright box is known of them,
+ * which would cover parts of the rooms in a turned building.
+ */
+function withoutFilledOpenings(boundaries: readonly PlanElement[]): readonly PlanElement[] {
+  const filled = new Set(boundaries.filter(isFilledWall).map(({ guid }) => guid));
+  return boundaries.filter(({ opening }) => !opening?.owner || !filled.has(opening.owner));
 }
 
-function roomBoundaryLines({ polyline, symbol, cut }: PlanElement): readonly PlanRing[] {
+const isFilledWall = ({ wall }: PlanElement): boolean =>
+  wall !== undefined && pointDistance(wall.a, wall.b) > 1e-6;
+
+function roomBoundaryRings(element: PlanElement): readonly PlanRing[] {
+  const { wall, cut, box } = element;
+  if (wall && isFilledWall(element)) return [wallBand(wall)];
+  if (cut?.length) return cut;
+  return box && railingLines(element).length === 0 ? [boxRing(box)] : [];
+}
+
+function roomBoundaryLines(element: PlanElement): readonly PlanRing[] {
+  const { polyline, symbol, cut } = element;
   if (polyline) return [polyline.points];
-  return symbol && !cut ? symbol.map(({ points }) => points) : [];
+  return symbol && !cut ? symbol.map(({ points }) => points) : railingLines(element);
 }
 
 type Grid = Pick<RoomRaster, 'cell' | 'x0' | 'y0' | 'w' | 'h'>;

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest';
 import type { PlanElement, PlanPoint } from '../../../shared/cad/plan';
 import { polylineWithArcs } from '../../../shared/geometry/arcs';
+import { EMPTY_BOUNDS, extendBounds } from '../../../shared/geometry/bounds';
 import { pointDistance, signedArea } from '../../../shared/geometry/rings';
 import { at } from '../testing/house';
-import { planWall } from '../testing/planOf';
+import { planDoor, planElement, planWall } from '../testing/planOf';
 import { spaceOutline } from './spaceOutline';
 
 const turned = ({ x, y }: PlanPoint, degrees: number): PlanPoint => {
@@ -51,6 +52,25 @@ test.each([0, 1, 5, 13, 22.5, 30, 37, 45, 52, 61, 71, 80, 89, 120, 163])(
     expect(ring).toHaveLength(FLOOR.length);
   },
 );
+
+test('a turned room keeps its four corners beside a new door and a railing', () => {
+  const turn = (corners: readonly PlanPoint[]) => corners.map((corner) => turned(corner, 37));
+  const boxAround = (corners: readonly PlanPoint[]) => {
+    const { minX, minY, maxX, maxY } = extendBounds(EMPTY_BOUNDS, corners);
+    return { xMin: minX, yMin: minY, xMax: maxX, yMax: maxY, zMin: 0, zMax: 2 };
+  };
+  const doorway = turn([at(1, -0.1), at(2, -0.1), at(2, 0.1), at(1, 0.1)]);
+  const rail = turn([at(4, 2.95), at(0, 2.95), at(0, 3), at(4, 3), at(4, 2.95)]);
+  const elements = [
+    ...wallsAround(turn([at(0, 0), at(4, 0), at(4, 3), at(0, 3)])).toSpliced(2, 1),
+    // Until Archicad has cut a new door, only the box around it is known.
+    { ...planDoor('door', '0', 1.5), box: boxAround(doorway) },
+    planElement('Railing', 'rail', { box: boxAround(rail), primitives: [{ k: 'pline', pts: rail, pen: 1 }] }),
+  ];
+  const { ring, area } = areaOf(elements, turned(at(2, 1), 37));
+  expect(ring).toHaveLength(4);
+  expect(area).toBeCloseTo(3.8 * 2.85, 3);
+});
 
 test.each([0, 20, 45])('curved walls result in arcs in a room rotated by %d°', (degrees) => {
   const corners = [at(0, 0), at(4, 0), at(4, 3), at(0, 3)].map((corner) => turned(corner, degrees));

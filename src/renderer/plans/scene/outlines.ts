@@ -1,4 +1,11 @@
-import type { PlanBox, PlanElement, PlanOutline, PlanPoint, PlanRing } from '../../../shared/cad/plan';
+import type {
+  PlanBox,
+  PlanElement,
+  PlanOutline,
+  PlanPoint,
+  PlanRing,
+  WallBlock,
+} from '../../../shared/cad/plan';
 import { arcOffsetBand, expandArcs, segmentBand, segmentNormal } from '../../../shared/geometry/arcs';
 import { circlePolygon, orientedRectangle, pointDistance } from '../../../shared/geometry/rings';
 
@@ -52,12 +59,16 @@ function wallOutline({ wall, wallPolygon }: PlanElement): PlanRing | null {
     if (outline.length >= 3) return outline;
   }
   if (!wall || wall.curtain) return null;
-  const { a, b, arc, arcAngle, left = wall.width / 2, right = wall.width / 2 } = wall;
-  if (!(left + right > 0 && pointDistance(a, b) > 0)) return null;
-  if (arc && arcAngle) {
-    const band = arcOffsetBand(a, b, arcAngle, left, right);
-    return band.length >= 4 ? band : null;
-  }
+  const { a, b, width, left = width / 2, right = width / 2 } = wall;
+  return left + right > 0 && pointDistance(a, b) > 0 ? wallBand(wall) : null;
+}
+
+/** Returns the area between the faces of a wall, without gaps for its doors and windows. */
+export function wallBand({ a, b, width, arc, arcAngle, ...faces }: WallBlock): PlanRing {
+  // Some programs don't report the positions of the faces. The wall is then centred on its axis.
+  const { left = width / 2, right = width / 2 } = faces;
+  const curved = arc && arcAngle ? arcOffsetBand(a, b, arcAngle, left, right) : [];
+  if (curved.length > 0) return curved;
   const { x, y } = segmentNormal(a, b);
   const beside = (point: PlanPoint, by: number) => ({ x: point.x + x * by, y: point.y + y * by });
   return [beside(a, left), beside(b, left), beside(b, -right), beside(a, -right)];
