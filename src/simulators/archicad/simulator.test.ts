@@ -12,9 +12,10 @@ import {
   tapirCall,
 } from '../../main/archicad/bridge';
 import { ifcGuid } from '../geometry/ifc';
-import { type Point, point } from '../geometry/points';
+import { type Point, point, signedArea } from '../geometry/points';
 import { partGuid } from './partDetails';
 import { type ArchicadSimulator, startArchicadSimulator } from './startArchicadSimulator';
+import { ringOf } from './values';
 
 let simulator: ArchicadSimulator;
 beforeEach(async () => {
@@ -126,6 +127,22 @@ test('a wall with a door can be created, changed and copied, and invalid positio
   expect(copiesOfElements).toMatchObject([{ elements: [{}, {}] }]);
   const openings = [...simulator.house.elements.values()].filter(({ type }) => type === 'Door');
   expect(openings.filter(({ details }) => details.centerOffset === 2)).toHaveLength(3);
+});
+
+test('a zone that Archicad finds by itself reaches into the corners between its walls', async () => {
+  const corners = [point(20, 0), point(24, 0), point(24, 3), point(20, 3)];
+  const wallsData = corners.map((begCoordinate, index) => ({
+    begCoordinate,
+    endCoordinate: corners[(index + 1) % corners.length],
+    thickness: 0.2,
+    referenceLineLocation: 'Center',
+  }));
+  await call('CreateWalls', { wallsData });
+  await call('CreateZones', { zonesData: [{ geometry: { referencePosition: point(21, 1) } }] });
+  const zone = [...simulator.house.elements.values()].findLast(({ type }) => type === 'Zone');
+  const outline = ringOf(zone?.details.polygonOutline);
+  expect(outline).toHaveLength(4);
+  expect(signedArea(outline)).toBeCloseTo(3.8 * 2.8, 3);
 });
 
 /** Creates an element, and returns the primitives of one type in Archicad's drawing of it. */

@@ -9,11 +9,16 @@ export function roomAround(at: Point, walls: readonly Ring[]): Ring | null {
   const edges = walls.flatMap((ring) =>
     ring.map((a, index) => [a, ring[(index + 1) % ring.length] ?? a] as const),
   );
-  const angles = edges
-    .flatMap(([a]) => {
-      const { x, y } = minus(a, at);
+  const corners = edges.flatMap(([a, b]) => {
+    const way = minus(b, a);
+    const crossings = edges.map(([from, to]) => hit(a, way, from, to)).filter((share) => share < 1);
+    return [a, ...crossings.map((share) => plus(a, way, share))];
+  });
+  const angles = corners
+    .flatMap((corner) => {
+      const { x, y } = minus(corner, at);
       const angle = Math.atan2(y, x);
-      return [angle - 1e-6, angle + 1e-6];
+      return [angle - 1e-7, angle + 1e-7];
     })
     .sort((a, b) => a - b);
   const seen: Point[] = [];
@@ -26,7 +31,7 @@ export function roomAround(at: Point, walls: readonly Ring[]): Ring | null {
   return withoutStraight(seen);
 }
 
-/** Returns the distance that a ray travels before it meets an edge. */
+/** Returns how many lengths of `way` a ray travels before it meets an edge. */
 function hit(from: Point, way: Point, a: Point, b: Point): number {
   const edge = minus(b, a);
   const turn = cross(way, edge);
