@@ -159,6 +159,12 @@ test('a user who stops the work of a colleague is asked first, and the colleague
   await person.press('Stop');
   await app.person.sees('Stopped by Ben Stone after');
   await person.sees('Copy of the house is empty');
+
+  await his?.write('ask me something');
+  await person.sees('Waiting for you');
+  await app.person.press('Project menu');
+  await app.person.press('Delete project', 'menuitem');
+  await app.person.sees('The agent is at work here for Ben Stone.');
 });
 
 test('a colleague can’t open a folder of this computer to its agent by adding it to the project', async () => {
@@ -209,6 +215,18 @@ test('a removed member with only a new chat learns it on returning to the window
   await person.sees('You no longer have access to “Harbour House”');
   await person.press('Copy unsent text');
   await person.sees('Unsent text copied');
+});
+
+test('the notice about a lost project closes when the user is invited and opens it again', async () => {
+  const computer = await openOnBensComputer();
+  const { person, machine } = computer;
+  await person.page.keyboard.type('My long letter');
+  await removeBen();
+  await person.page.evaluate(() => window.dispatchEvent(new Event('focus')));
+  await person.sees('You no longer have access to “Harbour House”');
+  await service.call('POST', `/api/v1/projects/${project.id}/members`, { email: BEN }, ada);
+  await computer.openFolder(join(machine.home, 'Copy of the house'));
+  await expect.poll(() => person.shown()).not.toContain('You no longer have access');
 });
 
 test('a member who was removed while the app was closed is told so, and keeps the draft', async () => {

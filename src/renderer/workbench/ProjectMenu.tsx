@@ -1,11 +1,13 @@
 import { LogOut, MessageSquarePlus, ScanSearch, Settings2, Share2, Trash2 } from 'lucide-react';
 import { type ReactElement, useState } from 'react';
+import { useStore } from 'zustand';
 import type { ProjectSummary } from '../../shared/protocol/rest';
 import { reporting } from '../app/backend/reporting';
 import { trashPlaceName } from '../app/files/platformTexts';
 import { leaveProject } from '../app/projects/leaveProject';
+import { ProjectMembersStore } from '../app/projects/ProjectMembersStore';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
-import { deleteProject } from '../chat/client/deletion';
+import { deleteProject, othersAtWork } from '../chat/client/deletion';
 import { indexProjectModels, useCanIndex } from '../chat/view/indexing/indexProjectModels';
 import { openNewChat } from '../chat/view/panel/openNewChat';
 import { ConfirmActionDialog } from '../kit/dialogs/ConfirmActionDialog';
@@ -25,9 +27,19 @@ export interface ProjectMenuProps {
 
 export function ProjectMenu({ project: { id, name, role }, trigger, align = 'start' }: ProjectMenuProps) {
   const [confirming, setConfirming] = useState(false);
+  const [busyUsers, setBusyUsers] = useState<readonly string[]>([]);
+  const people = useStore(ProjectMembersStore, (state) => state.people);
   const canIndex = useCanIndex(id);
   const isMember = role === 'member';
   const { openDialog } = UiSettingsStore.getState();
+  const confirmRemoval = () => {
+    setBusyUsers([]);
+    setConfirming(true);
+    // Without a response, the question stays as it is.
+    if (!isMember) othersAtWork(id).then(setBusyUsers, () => {});
+  };
+  const names = busyUsers.map((user) => people[user]?.full_name || people[user]?.email || 'a teammate');
+  const work = names.length > 0 ? `The agent is at work here for ${names.join(', ')}. ` : '';
 
   return (
     <>
@@ -53,7 +65,7 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
             </DropdownMenuItem>
           )}
           <DropdownMenuSeparator />
-          <DropdownMenuItem variant="destructive" onSelect={() => setConfirming(true)}>
+          <DropdownMenuItem variant="destructive" onSelect={confirmRemoval}>
             {isMember ? <LogOut /> : <Trash2 />}
             {isMember ? 'Leave project' : 'Delete project'}
           </DropdownMenuItem>
@@ -74,7 +86,7 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
           open={confirming}
           onOpenChange={setConfirming}
           title="Delete this project?"
-          description={`“${name}”, all of its chats, runs and uploaded context will be removed permanently for everyone on it. On this computer, the agent’s files and pasted pictures of these chats go to the ${trashPlaceName()}. Your files stay where they are.`}
+          description={`${work}“${name}”, all of its chats, runs and uploaded context will be removed permanently for everyone on it. On this computer, the agent’s files and pasted pictures of these chats go to the ${trashPlaceName()}. Your files stay where they are.`}
           confirmLabel="Delete"
           destructive
           onConfirm={() => reporting(deleteProject(id))}

@@ -1,10 +1,13 @@
 import { toast } from 'sonner';
 import type { ChatSummary } from '../../../shared/protocol/rest';
 import type { DeletedChats } from '../../../shared/records/tools';
+import { AuthStore } from '../../app/auth/AuthStore';
 import { backendApi } from '../../app/backend/api';
 import { AppInfoStore } from '../../app/info/AppInfoStore';
 import { ProjectsStore } from '../../app/projects/ProjectsStore';
 import { ChatSessionStore } from './ChatSessionStore';
+import { beginningOf } from './runs/ownRuns';
+import { isActiveRunStatus } from './runs/runStatus';
 import { reportFailure } from './session/ChatClient';
 import { secureMessages } from './unsent/keptMessages';
 
@@ -27,6 +30,21 @@ export async function deleteProject(projectId: string): Promise<void> {
   await ProjectsStore.getState().deleteProject(projectId);
   closeDeleted(chatIds);
   void discard({ ...traces, projectId }).catch(reportFailure);
+}
+
+/** Returns the ids of the other users for whom the agent is at work in a project. */
+export async function othersAtWork(projectId: string): Promise<readonly string[]> {
+  const { items: chats } = await backendApi.projects.chats.list(projectId);
+  const senders = await Promise.all(
+    chats.map(async ({ id }) => {
+      const run = (await backendApi.chats.runs(id)).items.find(({ status }) => isActiveRunStatus(status));
+      if (!run) return [];
+      const { items: messages } = await backendApi.chats.messages(id);
+      return beginningOf(messages, run.id)?.user_id ?? [];
+    }),
+  );
+  const userId = AuthStore.getState().user?.id;
+  return [...new Set(senders.flat())].filter((id) => id !== userId);
 }
 
 /** Finds out what this computer has of chats. Their deletion doesn't depend on it. */

@@ -39,7 +39,7 @@ export async function loseProject(
     ? `${name ? `“${name}”` : 'The project'} was deleted`
     : `You no longer have access to ${name ? `“${name}”` : 'the project'}`;
   // The service may report the loss while `checkAccess` asks for it.
-  const toastId = `lost ${id}`;
+  const toastId = lostNoticeId(id);
   if (unsent === '') {
     environment.toast.message(message, { id: toastId });
     return;
@@ -53,6 +53,9 @@ export async function loseProject(
   });
   closeAtSignOut(toastId);
 }
+
+/** Returns the id of the notice about a lost project. It is closed when the user opens the project again. */
+export const lostNoticeId = (projectId: string) => `lost ${projectId}`;
 
 function listedProject(client: ChatClient, projectId: string): ProjectSummary | undefined {
   return client.environment.projects().projects.find(({ id }) => id === projectId);

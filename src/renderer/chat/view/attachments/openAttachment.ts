@@ -1,8 +1,12 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
+import { kindOnDisk } from '../../../app/files/kindOnDisk';
+import { isInsidePath, joinPath, relativePath } from '../../../app/files/paths';
 import { showInFolder } from '../../../app/files/showInFolder';
+import { FolderStore } from '../../../app/folders/FolderStore';
 import { AppInfoStore } from '../../../app/info/AppInfoStore';
+import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { openFileTab, openModelSelection } from '../../../app/tabs/documents';
-import { openCopy } from './openCopy';
+import { reportElsewhere } from './openCopy';
 
 type OpenableAttachment = Pick<
   MessageAttachment,
@@ -13,8 +17,24 @@ type OpenableAttachment = Pick<
 export function openAttachment(attachment: OpenableAttachment): void {
   const { kind, name, local_path, elements, excerpt, machine_id } = attachment;
   const isFromHere = !machine_id || machine_id === AppInfoStore.getState().info?.machine_id;
-  if (!isFromHere) void openCopy(local_path, () => openAttachment({ ...attachment, machine_id: undefined }));
+  if (!isFromHere) void openCopyOf(attachment, machine_id);
   else if (kind === 'folder') showInFolder(local_path);
   else if (elements) openModelSelection(local_path, elements);
   else openFileTab(local_path, { title: excerpt?.source_name ?? name });
+}
+
+/**
+ * Opens the same file on this computer. Searching for its name could find another file, because the attachment may
+ * come from outside the project.
+ */
+async function openCopyOf(attachment: OpenableAttachment, machineId: string): Promise<void> {
+  const { local_path } = attachment;
+  const { details, selectedProjectId } = ProjectsStore.getState();
+  const theirs = details[selectedProjectId ?? '']?.sources.find(
+    ({ machine_id, path }) => machine_id === machineId && isInsidePath(path, local_path),
+  );
+  const { folder } = FolderStore.getState();
+  const copy = theirs && folder ? joinPath(folder.path, relativePath(theirs.path, local_path)) : local_path;
+  if ((await kindOnDisk(copy)) === null) reportElsewhere(local_path);
+  else openAttachment({ ...attachment, local_path: copy, machine_id: undefined });
 }

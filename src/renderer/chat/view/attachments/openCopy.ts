@@ -7,5 +7,9 @@ import { fileNameOf } from '../../../kit/text/text';
 export async function openCopy(path: string, open: () => void): Promise<void> {
   const found = await resolveReference(path);
   if ((await kindOnDisk(found.path)) !== null) open();
-  else toast.message(`“${fileNameOf(path)}” is on another computer.`);
+  else reportElsewhere(path);
+}
+
+export function reportElsewhere(path: string): void {
+  toast.message(`“${fileNameOf(path)}” is on another computer.`);
 }

@@ -1,9 +1,11 @@
 import { useEffect, useState } from 'react';
+import { toast } from 'sonner';
 import { useStore } from 'zustand';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { cn } from '../../../kit/cn';
 import { GlassButton } from '../../../kit/controls/GlassButton';
 import { Spinner } from '../../../kit/loading/Spinner';
+import { lostNoticeId } from '../../client/session/lostProject';
 import { ProjectIndexPanel, useProjectIndex } from '../indexing/ProjectIndexPanel';
 import { PieceBoundary } from '../PieceBoundary';
 import { ChatView } from '../thread/ChatView';
@@ -34,6 +36,7 @@ export function ChatSidebar({ projectId, onRetryBind }: ChatSidebarProps) {
   }, [projectId, tabs.length]);
   useEffect(() => {
     if (!projectId) return;
+    toast.dismiss(lostNoticeId(projectId));
     void restoreNewChats(projectId);
     // Another window was closed, and may have left a new chat with a draft.
     return dolva.unsent.onLeft(async () => {
