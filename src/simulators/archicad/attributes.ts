@@ -192,7 +192,7 @@ const tables: Readonly<Record<string, Readonly<Record<string, Fields>>>> = {
     Boundary: line('Dashed', [6, 1.5], [1, 1.5]),
     Hidden: line('Dashed', [1, 1]),
   },
-  Profile: { 'Steel I 200': {}, 'Timber 16 x 24': {} },
+  Profile: { 'Steel I 200': { width: 0.1, height: 0.2 }, 'Timber 16 x 24': { width: 0.16, height: 0.24 } },
   Surface: {
     'White Render': surface('White Render'),
     Brick: pictured(surface('Brick'), 'Brick Wall', 0.5),

@@ -195,7 +195,7 @@ export class ArchicadIndexSession implements IndexSession {
       case 'catalog':
         return readCatalogue(this.#project);
       case 'types':
-        return readTypes(this.#io);
+        return readTypes(this.#project);
       case 'views':
         return readViews(this.#io);
       case 'links':
@@ -358,7 +358,7 @@ export class ArchicadIndexSession implements IndexSession {
     return [
       await this.#document(),
       await readCatalogue(this.#project),
-      await readTypes(this.#io),
+      await readTypes(this.#project),
       await readViews(this.#io),
     ];
   }

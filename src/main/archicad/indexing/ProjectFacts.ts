@@ -3,11 +3,13 @@ import {
   classificationSystemsIn,
 } from '../../../shared/cad/archicad/answers/classifications';
 import { type PropertyDefinition, propertiesIn } from '../../../shared/cad/archicad/answers/properties';
+import type { PlanComposite } from '../../../shared/cad/plan';
 import { fieldsOf, filledOr } from '../../../shared/read';
 import type { IndexPropKey } from '../../modelIndex/batch';
 import { elementsOf, floorPlanGuids, withArchicadLock } from '../bridge';
 import type { ArchicadJournal } from '../journal/ArchicadJournal';
-import { type ArchicadCommandSession, byElement } from './ArchicadCommandSession';
+import { compositeOf, readAttributeRecords } from '../plan/attributes';
+import { type ArchicadCommandSession, byElement, type Fields } from './ArchicadCommandSession';
 import { type MepElement, readMepElements } from './mep';
 import { propertyKey } from './properties';
 import { readModificationStamps } from './versions';
@@ -27,6 +29,13 @@ export type ProjectPropertyKeys = ReadonlyMap<
   string,
   { readonly key: IndexPropKey; readonly isReadOnly: boolean }
 >;
+
+/** Composites and complex profiles, keyed by GUID. */
+export interface Structures {
+  /** All their settings, as Archicad reports them. */
+  readonly records: ReadonlyMap<string, Fields>;
+  readonly composites: ReadonlyMap<string, PlanComposite>;
+}
 
 const LIST_MS = 120_000;
 const TYPES_AT_ONCE = 2000;
@@ -108,6 +117,21 @@ export class ProjectFacts {
           return [property.guid, { key: propertyKey(property), isReadOnly }];
         }),
       );
+    });
+
+  readonly structures = (): Promise<Structures> =>
+    this.#once('structures', async () => {
+      const read = (type: 'Composite' | 'Profile') => {
+        const official = (name: string, parameters?: Fields) =>
+          this.io.list(`${name} ${type}`, [], this.io.tryOfficial(name, parameters));
+        return readAttributeRecords({ official }, type);
+      };
+      const composites = await read('Composite');
+      const profiles = await read('Profile');
+      return {
+        records: new Map([...composites, ...profiles]),
+        composites: new Map([...composites].map(([guid, record]) => [guid, compositeOf(guid, record)])),
+      };
     });
 
   readonly systems = (): Promise<readonly ClassificationSystem[]> =>

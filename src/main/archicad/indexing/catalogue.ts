@@ -8,7 +8,6 @@ import { UNDO_FAVORITE } from '../../../shared/cad/archicad/operations';
 import { fieldsOf, filledOr, numberOr, recordsOf, textOr } from '../../../shared/read';
 import type { IndexBatch, IndexEntity } from '../../modelIndex/batch';
 import { ArchicadBridgeError, withArchicadLock } from '../bridge';
-import { readProjectAttributes } from '../plan/attributes';
 import { readPlanStories } from '../plan/stories';
 import { listIn } from '../values';
 import type { ArchicadCommandSession, Fields } from './ArchicadCommandSession';
@@ -36,7 +35,7 @@ export async function readNamesVersion(project: ProjectFacts): Promise<string> {
   const { io } = project;
   const stories = await withArchicadLock(io.port, () => readPlanStories(io.port));
   const properties = [...(await project.propertyKeys()).values()].map(({ key }) => [key.key, key.name]);
-  return digestOf([stories, await readAttributes(io), await designOptions(io), properties]);
+  return digestOf([stories, await readAttributes(project), await designOptions(io), properties]);
 }
 
 /** Reads the project and its stories. `names` is the version that `readNamesVersion` returns. */
@@ -93,7 +92,8 @@ const ATTRIBUTES = [
   ['MEPSystem', 'system', 'mepsys'],
 ] as const;
 
-async function readAttributes(io: ArchicadCommandSession): Promise<readonly IndexEntity[]> {
+async function readAttributes({ io, structures }: ProjectFacts): Promise<readonly IndexEntity[]> {
+  const { records } = await structures();
   const entities: IndexEntity[] = [];
   for (const [attributeType, kind, prefix] of ATTRIBUTES) {
     const asking = io.tryTapir('GetAttributesByType', { attributeType });
@@ -103,24 +103,32 @@ async function readAttributes(io: ArchicadCommandSession): Promise<readonly Inde
       // Elements refer to their layer by its index.
       const id = prefix === 'layer' ? `layer:${numberOr(entry.index, 0)}` : catalogueId(prefix, guid);
       if (!guid || !id) continue;
-      // The settings of a layer are changed often, and change nothing at its elements.
-      const modificationTime = prefix === 'layer' ? null : entry.modificationTime;
       entities.push({
         id,
         kind,
         class: attributeType,
         name: filledOr(entry.name, null),
         unique_id: guid,
-        version: modificationTime == null ? null : String(modificationTime),
+        version: attributeVersion(attributeType, entry, records.get(guid)),
       });
     }
   }
   return entities;
 }
 
+/**
+ * Returns the version of an attribute, or null if it is unknown. Not every add-on reports modification times, so
+ * composites and complex profiles, on which the amounts of material depend, are compared with all their settings.
+ */
+function attributeVersion(type: string, { modificationTime }: Fields, record?: Fields): string | null {
+  if (record) return digestOf(record);
+  // The settings of a layer are changed often, and change nothing at its elements.
+  return type === 'Layer' || modificationTime == null ? null : String(modificationTime);
+}
+
 export async function readCatalogue(project: ProjectFacts): Promise<IndexBatch> {
   const { io } = project;
-  const entities = [...(await readAttributes(io))];
+  const entities = [...(await readAttributes(project))];
   for (const { guid, name } of await project.systems()) {
     const id = `cls:${guid}`;
     entities.push({ id, kind: 'category', class: 'ClassificationSystem', name });
@@ -186,12 +194,11 @@ async function designOptions(io: ArchicadCommandSession): Promise<readonly Index
 }
 
 /** Returns the favorites and the skins of composites. The composites themselves are in the catalogue. */
-export async function readTypes(io: ArchicadCommandSession): Promise<IndexBatch> {
+export async function readTypes({ io, structures }: ProjectFacts): Promise<IndexBatch> {
   const ofFavorites = ['Favorite', 'FavoriteFolder'];
   const { rootFolder } = await io.list('favorites', ofFavorites, io.tryTapir('GetFavoriteFolders'));
   const favorites = favoriteEntities(rootFolder, '', null);
-  const { attributes } = await withArchicadLock(io.port, () => readProjectAttributes(io.port));
-  const { composites } = attributes;
+  const composites = [...(await structures()).composites.values()];
   const ids = composites.map(({ guid }) => `comp:${guid}`);
   return {
     domain: 'types',

@@ -1,4 +1,5 @@
 import { test } from 'vitest';
+import { fieldsOf, recordsOf } from '../../../shared/read';
 import { comparedIndex } from '../../modelIndex/testing/comparedIndex';
 import { tapirCall } from '../bridge';
 import { openHouse } from '../simulated/openHouse';
@@ -46,6 +47,18 @@ test('the index is the same as a new one after every change', async () => {
       const [composite] = archicad.house.attributes.get('Composite') ?? [];
       act('attribute', { type: 'Composite', name: composite?.name, rename: 'Renamed' });
     },
+    'a composite gets a thicker skin': () => {
+      const composite = archicad.house.attributes.get('Composite')?.[0];
+      const [first, ...others] = recordsOf(composite?.fields.compositeSkins);
+      const thicker = { compositeSkin: { ...fieldsOf(first?.compositeSkin), thickness: 0.055 } };
+      act('attribute', { type: 'Composite', name: composite?.name, compositeSkins: [thicker, ...others] });
+    },
+    'a beam gets a complex profile': () => {
+      const profileId = { guid: archicad.house.attributes.get('Profile')?.[0]?.guid };
+      act('change', { ids: ['B-01'], details: { structureType: 'Profile', profileId } });
+    },
+    'the profile becomes larger': () =>
+      act('attribute', { type: 'Profile', name: 'Steel I 200', height: 0.4 }),
     'a material is renamed': () =>
       act('attribute', { type: 'BuildingMaterial', name: 'Brick', rename: 'Clinker' }),
     'a material is created': () =>

@@ -72,21 +72,24 @@ export function libraryPart({ object, opening }: PlanElement): IndexEntity | nul
 export function elementGeometry(
   id: string,
   element: PlanElement,
-  details: Fields | undefined,
+  details: Fields,
   quantities: Quantities | undefined,
+  thickness: number | null,
 ): IndexGeometry {
   const { box } = element;
   const measured = (...names: readonly string[]): number | null =>
     names.map((name) => quantities?.values.get(name)).find((value) => value !== undefined) ?? null;
   const veneered = measured('coreVolume', 'veneerVolume') === null ? null : sumOf(measured);
+  const volume = measured('volume', 'grossVolume') ?? veneered;
   return {
     id,
     bbox: box ? [box.xMin, box.yMin, box.zMin, box.xMax, box.yMax, box.zMax] : null,
     elevation: box?.zMin ?? null,
-    loc: locationOf(element, details ?? {}),
+    loc: locationOf(element, details),
     length: measured('length', 'centerLength', 'referenceLineLength'),
-    area: measured('netArea', 'area', 'floorPlanArea'),
-    volume: measured('volume', 'grossVolume') ?? veneered,
+    // The area that Archicad reports for a wall is the one that it covers on the floor plan.
+    area: thickness && volume !== null ? volume / thickness : measured('netArea', 'area', 'floorPlanArea'),
+    volume,
   };
 }
 
@@ -142,16 +145,4 @@ export function elementRelationRows(
     ...row('tags', type === 'Label' ? parent : null),
     ...[...new Set(measured)].flatMap((base) => row('dimension_ref', base)),
   ];
-}
-
-/** Returns the area and volume of each building material, for elements with several skins. */
-export function skinsByMaterial(
-  quantities: Quantities | undefined,
-): ReadonlyMap<string, { readonly area: number; readonly volume: number }> {
-  const sums = new Map<string, { readonly area: number; readonly volume: number }>();
-  for (const { material, area, volume } of quantities?.skins ?? []) {
-    const before = sums.get(material) ?? { area: 0, volume: 0 };
-    sums.set(material, { area: before.area + (area ?? 0), volume: before.volume + (volume ?? 0) });
-  }
-  return sums;
 }

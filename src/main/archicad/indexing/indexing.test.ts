@@ -1,5 +1,7 @@
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { guidOf } from '../../../shared/cad/archicad/guids';
+import { fieldsOf } from '../../../shared/read';
 import { FLOOR_PLAN } from '../../../simulators/archicad/Project';
 import { partGuid } from '../../../simulators/archicad/seed';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
@@ -114,21 +116,48 @@ test('indexes a house and its later changes', async () => {
   });
 });
 
-test('counts elements of each type as the model has them', async () => {
+test('counts elements by type, and measures walls by material and story', async () => {
   const { home, archicad, connect } = await openHouse();
   const store = storeInProcess();
   onTestEnd(() => store.stop());
   const index = join(home, 'House.sqlite');
   await buildModelIndex(store, index, await connect(), () => {}, new AbortController().signal);
-  const sql = `SELECT t.name, count(*) FROM entities e LEFT JOIN entities t ON t.native_id = e.type_ref
-    WHERE e.category IN ('Door', 'Window') GROUP BY t.name`;
-  const counts = new Map<string, number>();
-  for (const { type, details } of archicad.house.elementsIn(FLOOR_PLAN.guid)) {
-    if (type !== 'Door' && type !== 'Window') continue;
-    const { name } = details.libPart as { readonly name: string };
-    counts.set(name, (counts.get(name) ?? 0) + 1);
+  const rows = async (sql: string) => (await store.query(index, { sql })).rows;
+  const doors: Record<string, number> = {};
+  const faces: Record<string, number> = {};
+  const add = (sums: Record<string, number>, key: string, value: number) => {
+    sums[key] = (sums[key] ?? 0) + value;
+  };
+  for (const { type, details, floorIndex } of archicad.house.elementsIn(FLOOR_PLAN.guid)) {
+    if (type === 'Door') add(doors, String(fieldsOf(details.libPart).name), 1);
+    const material = guidOf(details.buildingMaterialId);
+    const [a, b] = [fieldsOf(details.begCoordinate), fieldsOf(details.endCoordinate)];
+    const length = Math.hypot(Number(a.x) - Number(b.x), Number(a.y) - Number(b.y));
+    if (type === 'Wall' && material) add(faces, `${floorIndex} ${material}`, length * Number(details.height));
   }
-  expect(new Map((await store.query(index, { sql })).rows as [string, number][])).toEqual(counts);
+
+  const byType = await rows(`SELECT t.name, count(*) FROM entities e
+    LEFT JOIN entities t ON t.native_id = e.type_ref WHERE e.category = 'Door' GROUP BY t.name`);
+  expect(Object.fromEntries(byType)).toEqual(doors);
+  const ofOneMaterial = await rows(`SELECT l.extra ->> 'index' || ' ' || m.unique_id, sum(x.area), sum(g.area)
+    FROM entities e JOIN materials x USING (eid) JOIN geometry g USING (eid)
+    JOIN entities l ON l.native_id = e.level_ref JOIN entities m ON m.native_id = x.material_ref
+    WHERE e.category = 'Wall' AND e.type_ref IS NULL GROUP BY 1`);
+  const expected = Object.entries(faces).map(([key, area]) => [
+    key,
+    expect.closeTo(area, 6),
+    expect.closeTo(area, 6),
+  ]);
+  expect(ofOneMaterial).toEqual(expect.arrayContaining(expected));
+  expect(ofOneMaterial).toHaveLength(expected.length);
+  // Each skin of a composite covers the whole face, whether the add-on reports it, as for walls, or not.
+  const insulated = await rows(`SELECT e.category, sum(x.area) / sum(g.area), sum(x.volume) / sum(g.volume)
+    FROM entities e JOIN materials x USING (eid) JOIN geometry g USING (eid)
+    JOIN entities m ON m.native_id = x.material_ref WHERE m.name = 'Mineral Wool' GROUP BY 1`);
+  expect(insulated).toEqual([
+    ['Slab', expect.closeTo(1, 6), expect.closeTo(0.05 / 0.25, 6)],
+    ['Wall', expect.closeTo(1, 6), expect.closeTo(0.16 / 0.365, 6)],
+  ]);
 });
 
 test('indexes renamed, added and deleted stories, even if the project wasn’t being followed', async () => {

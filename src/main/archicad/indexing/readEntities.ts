@@ -19,8 +19,8 @@ import {
   elementTypeRef,
   libraryPart,
   planElementIndexFields,
-  skinsByMaterial,
 } from './elementRows';
+import { type IndexMaterial, materialRows, plateThickness } from './materials';
 import type { ProjectFacts, ProjectPropertyKeys } from './ProjectFacts';
 import {
   quantityKey,
@@ -30,7 +30,7 @@ import {
   readQuantities,
 } from './parameters';
 import { type PropertyValues, readPropertyValues, samplePropertyAvailability } from './properties';
-import { catalogueId, humanizeKey, type KeyedValue, type ValueCell } from './values';
+import { humanizeKey, type KeyedValue, type ValueCell } from './values';
 import { type DigestInputs, elementDigest, elementShapeStamp } from './versions';
 
 const MEASURED = new Set([
@@ -104,7 +104,9 @@ export async function readEntities(
   const stamps = await project.stamps(found);
 
   const rows = new ElementRows(await project.propertyKeys(), await project.systems());
+  const { composites } = await project.structures();
   const geometry: IndexGeometry[] = [];
+  const materials: IndexMaterial[] = [];
   /** Groups and library parts by their ids. They are only known from the elements that use them. */
   const used = new Map<string, IndexEntity>();
   for (const id of found) {
@@ -117,6 +119,7 @@ export async function readEntities(
     }
     const part = libraryPart(element);
     if (part) used.set(part.id, part);
+    const own = details.get(id) ?? NOTHING;
     const measured = quantities.get(id);
     const stamp = stamps?.get(id) ?? elementShapeStamp(element);
     rows.entities.push({
@@ -145,13 +148,21 @@ export async function readEntities(
     }
     rows.putAll(id, parameters.get(id), false);
     rows.putAll(id, ifcProperties.get(id), true);
-    for (const { key, cell, ref } of readElementSettings(details.get(id) ?? NOTHING)) {
+    for (const { key, cell, ref } of readElementSettings(own)) {
       rows.put(id, key, ref ? { ...cell, text: null } : cell, { ref });
     }
     for (const [name, value] of measured?.values ?? []) {
       rows.put(id, quantityKey(name), { num: value, text: null }, { readOnly: true });
     }
-    geometry.push(elementGeometry(id, element, details.get(id), measured));
+    const composite = composites.get(element.composite ?? '');
+    const thickness = plateThickness(element.type, own, composite);
+    const shape = elementGeometry(id, element, own, measured, thickness);
+    geometry.push(shape);
+    if (!measured) continue;
+    const { area = null, volume = null } = shape;
+    const material = element.material ?? own.buildingMaterialId;
+    const built = { quantities: measured, composite, material, area: thickness && area, volume };
+    materials.push(...materialRows(id, built));
   }
 
   const missing = ids.filter((id) => !elements.has(id));
@@ -173,14 +184,7 @@ export async function readEntities(
       const group = assigned.of(id).group;
       return elementRelationRows(id, element, group ? `group:${group}` : null);
     }),
-    materials: geometry.flatMap(({ id, area = null, volume = null }) => {
-      const skins = [...skinsByMaterial(quantities.get(id))];
-      if (skins.length > 0) {
-        return skins.map(([material, sum]) => [id, `mat:${material}`, sum.area, sum.volume] as const);
-      }
-      const own = catalogueId('mat', elements.get(id)?.material ?? details.get(id)?.buildingMaterialId);
-      return own && quantities.has(id) ? [[id, own, area, volume] as const] : [];
-    }),
+    materials,
     ...(isFull && { deleted: missing }),
   };
   return { batch, missing, types: new Map(found.map((id) => [id, elements.get(id)?.type ?? ''])) };

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { type ArchicadAnswer, answerAsArchicad, answered, refused } from '../testing/answerAsArchicad';
-import { bitPatternOf, readProjectAttributes } from './attributes';
+import { bitPatternOf, readPlanAttributes } from './attributes';
+import { planCommandClient } from './client';
 
 const id = (guid: string) => ({ attributeId: { guid } });
 
@@ -36,7 +37,8 @@ test.each([
       }),
     }),
   );
-  const { attributes, warnings } = await readProjectAttributes(port);
+  const warnings: string[] = [];
+  const attributes = await readPlanAttributes(planCommandClient(port), warnings);
   expect(attributes).toMatchObject({
     penTable: chosen,
     pens: [{ index: 3, color: [0, 0, 0], weight: 0.5 }],
@@ -59,7 +61,8 @@ test('reads fills from Archicad itself if the add-on is too old, and composites 
       }),
     }),
   );
-  const { attributes, warnings } = await readProjectAttributes(port);
+  const warnings: string[] = [];
+  const attributes = await readPlanAttributes(planCommandClient(port), warnings);
   expect(attributes.fills).toEqual([
     { guid: 'F', name: 'Brick', kind: 'Vector', bitPattern: '0000000000000001' },
   ]);
@@ -69,5 +72,5 @@ test('reads fills from Archicad itself if the add-on is too old, and composites 
 
 test('stops reading if Archicad no longer accepts requests', async () => {
   const port = await answerAsArchicad(() => refused(4001, 'It has a modal dialog: “Save”'));
-  await expect(readProjectAttributes(port)).rejects.toMatchObject({ code: 'user_input' });
+  await expect(readPlanAttributes(planCommandClient(port), [])).rejects.toMatchObject({ code: 'user_input' });
 });

@@ -23,10 +23,11 @@ import {
   recordsOf,
   textOr,
 } from '../../../shared/read';
-import { ignoreFailure, type PlanCommandClient, planCommandClient } from './client';
+import { ignoreFailure, type PlanCommandClient } from './client';
 
 type Fields = Readonly<Record<string, unknown>>;
 type Client = PlanCommandClient;
+type OfficialClient = Pick<Client, 'official'>;
 
 const AT_ONCE = 250;
 const BUILT_OF_COMPOSITES = new Set<unknown>(['Wall', 'Slab', 'Roof', 'Shell']);
@@ -122,14 +123,6 @@ export async function readPlanAttributes(client: Client, warnings: string[]): Pr
   };
 }
 
-/** Reads the attributes for an index. The caller must hold the port's lock. */
-export async function readProjectAttributes(
-  port: number,
-): Promise<{ readonly attributes: PlanAttributes; readonly warnings: readonly string[] }> {
-  const warnings: string[] = [];
-  return { attributes: await readPlanAttributes(planCommandClient(port), warnings), warnings };
-}
-
 async function readLineTypes(client: Client): Promise<readonly PlanLineType[]> {
   const listed = new Map((await listByAddOn(client, 'Line')).map((attribute) => [attribute.guid, attribute]));
   const fields = ['lineType', 'dashItems', 'scaleWithPlan'];
@@ -151,7 +144,18 @@ async function readLineTypes(client: Client): Promise<readonly PlanLineType[]> {
   return lineTypes;
 }
 
-async function listOfficial(client: Client, attributeType: string): Promise<readonly string[]> {
+/** Returns all attributes of a type with the fields that Archicad's own commands report, keyed by GUID. */
+export async function readAttributeRecords(
+  client: OfficialClient,
+  attributeType: 'Composite' | 'Profile',
+): Promise<ReadonlyMap<string, Fields>> {
+  const records = new Map<string, Fields>();
+  const guids = await listOfficial(client, attributeType);
+  await attributes(client, `Get${attributeType}Attributes`, guids, (guid, found) => records.set(guid, found));
+  return records;
+}
+
+async function listOfficial(client: OfficialClient, attributeType: string): Promise<readonly string[]> {
   const { attributeIds } = await client.official('GetAttributesByType', { attributeType });
   return recordsOf(attributeIds).flatMap((reference) => guidOf(reference) ?? []);
 }
@@ -183,10 +187,10 @@ const unwrap = (entry: Fields): Fields | undefined =>
         .find(({ attributeId }) => attributeId);
 
 async function attributes(
-  client: Client,
+  client: OfficialClient,
   command: string,
   guids: readonly string[],
-  take: (guid: string, attribute: Fields) => void,
+  take: (guid: string, attribute: Fields) => unknown,
 ): Promise<void> {
   for (const attributeIds of idBatches(guids)) {
     const answer = await client.official(command, { attributeIds });
@@ -275,27 +279,27 @@ export function bitPatternOf(value: unknown): string {
   return number < 0 ? NO_PATTERN : Math.round(number).toString(16).padStart(16, '0').slice(-16);
 }
 
+export const compositeOf = (guid: string, found: Fields): PlanComposite => ({
+  guid,
+  name: textOr(found.name, ''),
+  totalThickness: numberOr(found.totalThickness, 0),
+  skins: recordsOf(found.compositeSkins).map((entry) => {
+    const skin = isRecord(entry.compositeSkin) ? entry.compositeSkin : entry;
+    return {
+      material: guidOf(skin.buildingMaterialId) ?? '',
+      thickness: numberOr(skin.thickness, 0),
+      core: skin.isCore === true,
+    };
+  }),
+});
+
 async function readComposites(client: Client, composites: PlanComposite[], warnings: string[]) {
-  const guids = await listOfficial(client, 'Composite');
-  await attributes(client, 'GetCompositeAttributes', guids, (guid, found) => {
-    composites.push({
-      guid,
-      name: textOr(found.name, ''),
-      totalThickness: numberOr(found.totalThickness, 0),
-      skins: recordsOf(found.compositeSkins).map((entry) => {
-        const skin = isRecord(entry.compositeSkin) ? entry.compositeSkin : entry;
-        return {
-          material: guidOf(skin.buildingMaterialId) ?? '',
-          thickness: numberOr(skin.thickness, 0),
-          core: skin.isCore === true,
-        };
-      }),
-    });
-  });
+  const records = await readAttributeRecords(client, 'Composite');
+  composites.push(...[...records].map(([guid, found]) => compositeOf(guid, found)));
   await ignoreFailure(
     async () => {
       const indexes = new Map(composites.map(({ guid }, index) => [guid, index]));
-      for (const attributeIds of idBatches(guids)) {
+      for (const attributeIds of idBatches([...records.keys()])) {
         const answer = await client.tapir('GetComposites', { attributeIds, fields: ['useWith'] });
         for (const entry of recordsOf(answer.composites)) {
           const found = unwrap(entry);

@@ -161,15 +161,14 @@ function measure(project: Project, element: Element): Fields {
     0,
   );
   const height = body.top - body.bottom;
+  // The body of a roof is the space below its ridge.
+  const volume = area * (element.type === 'Roof' ? numberOf(element.details.thickness, 0.2) : height);
   return {
     area,
-    volume: area * height,
+    volume,
     height,
     perimeter,
-    ...(wall && {
-      length: courseLength(wall.course),
-      skins: skinQuantities(project, element, area * height),
-    }),
+    ...(wall && { length: courseLength(wall.course), skins: skinQuantities(project, element, volume) }),
   };
 }
 

@@ -116,9 +116,9 @@ function gapsOf(project: Project, wall: Element): readonly Gap[] {
     });
 }
 
-function compositeOf(project: Project, details: Fields): Fields | null {
-  const guid = guidOf(details.compositeId);
-  return project.attributes.get('Composite')?.find((composite) => composite.guid === guid)?.fields ?? null;
+function attributeOf(project: Project, type: 'Composite' | 'Profile', id: unknown): Fields | null {
+  const guid = guidOf(id);
+  return project.attributes.get(type)?.find((attribute) => attribute.guid === guid)?.fields ?? null;
 }
 
 /** Returns the body of an element as the 3D view shows it, or null for 2D elements. */
@@ -165,8 +165,9 @@ export function bodyOf(project: Project, element: Element): Body | null {
     case 'Beam': {
       const a = pointOf(details.begCoordinate);
       const b = pointOf(details.endCoordinate);
-      const height = numberOf(details.height, 0.3);
-      const half = numberOf(details.width, 0.2) / 2;
+      const section = attributeOf(project, 'Profile', details.profileId) ?? details;
+      const height = numberOf(section.height, 0.3);
+      const half = numberOf(section.width, 0.2) / 2;
       if (!a || !b) return null;
       const course = { a, b, angle: numberOf(details.arcAngle) };
       const side = (left: number) => [alongCourse(course, 0, left).at, ...arcSteps(course, left)];
@@ -249,7 +250,7 @@ export function planRings(project: Project, element: Element): readonly Ring[] {
   if (type === 'Wall') {
     const wall = wallBody(element);
     if (!wall) return [outlineOf(details)];
-    const skins = skinsOf(wall, compositeOf(project, details), details);
+    const skins = skinsOf(wall, attributeOf(project, 'Composite', details.compositeId), details);
     return wallRings(wall, wallNet(project, floorIndex), gapsOf(project, element), skins);
   }
   const body = bodyOf(project, element);
