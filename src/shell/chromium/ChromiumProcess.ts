@@ -26,7 +26,11 @@ const QUIET = [
   '--disable-default-apps',
   '--disable-domain-reliability',
   '--disable-client-side-phishing-detection',
-  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication',
+  '--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,NetworkTimeServiceQuerying',
+  // The browser looks for updates of its parts and for signed-in accounts despite all switches, so these
+  // addresses lead to a port where nothing responds.
+  '--component-updater=url-source=http://127.0.0.1:1/',
+  '--gaia-url=http://127.0.0.1:1/',
   '--password-store=basic',
   '--use-mock-keychain',
   '--hide-crash-restore-bubble',
