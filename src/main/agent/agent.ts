@@ -71,7 +71,7 @@ export function createAgent(needs: AgentNeeds): Agent {
   const projectRoots = createProjectRoots(settings);
   const userCommands = createUserCommands(needs);
   const facts = { platform, env, helper };
-  const paths = createPathPolicy(home, platform, env);
+  const paths = createPathPolicy(home, needs.userData, platform, env);
   const endedRuns = new Set<string>();
   const hasEnded = (runId: string) => endedRuns.has(runId);
   const shellNeeds = { home, facts, paths, workspaces, terminal, permissions, runs, hasEnded };

@@ -1,4 +1,5 @@
 import { homedir } from 'node:os';
+import { join, resolve } from 'node:path';
 import type { ProjectListingEntry } from '../../../shared/records/tools';
 
 /** Folders with dependencies or data of other programs. */
@@ -33,11 +34,14 @@ export function leftOutFolders(
   folder: string,
   entries: readonly { readonly name: string }[],
   home = homedir(),
+  dataFolder = process.env.DOLVA_USER_DATA,
 ): (name: string) => boolean {
   return (name) =>
     FOREIGN_FOLDERS.has(name) ||
-    // macOS keeps the data of all programs there.
-    (name === 'Library' && folder === home) ||
+    // macOS and Windows keep the data of all programs there.
+    (/^(?:Library|AppData)$/.test(name) && folder === home) ||
+    // The app's own data contains the sign-in.
+    (dataFolder !== undefined && join(folder, name) === resolve(dataFolder)) ||
     (BUILT_FOLDERS.has(name) && entries.some((entry) => PROGRAM_FILE.test(entry.name)));
 }
 

@@ -5,7 +5,7 @@ import { expect, test } from 'vitest';
 import { textOr } from '../../../shared/read';
 import { hasLinks } from '../../../shell/testing/systems';
 import { temporaryFolder } from '../testing/temporaryFolder';
-import { manifestEntryCost } from './fileRules';
+import { leftOutFolders, manifestEntryCost } from './fileRules';
 import { indexProjectSources } from './indexProjectSources';
 import { OrderedApplyQueue } from './OrderedApplyQueue';
 
@@ -58,6 +58,16 @@ test('lists folders and files in natural order', async () => {
   expect(entries[4]).toMatchObject({ ext: 'ifc', preview: 'ISO-10303-21;' });
   // Files that contain zero bytes are not text.
   for (const entry of entries.slice(6)) expect(entry).not.toHaveProperty('preview');
+});
+
+test('leaves out the data of programs in the home folder, such as the sign-in', () => {
+  const home = join('/', 'home', 'ada');
+  const isLeftOut = leftOutFolders(home, [], home, join(home, 'dolva-data'));
+  expect(['AppData', 'Library', 'dolva-data', 'Plans'].filter(isLeftOut)).toEqual([
+    'AppData',
+    'Library',
+    'dolva-data',
+  ]);
 });
 
 test('a preview is short and never ends with half a character', async () => {

@@ -8,6 +8,7 @@ import { temporaryFolder } from '../testing/temporaryFolder';
 import { createPathPolicy, type ToolPathPolicy } from './pathPolicy';
 
 const SKILLS = 'Skill files cannot be opened.';
+const OWN_DATA = 'Dolva’s own data can’t be opened';
 const OUTSIDE = 'Path is outside';
 
 function openHome(platform: NodeJS.Platform = 'linux') {
@@ -16,7 +17,7 @@ function openHome(platform: NodeJS.Platform = 'linux') {
     mkdirSync(join(home, folder), { recursive: true });
   }
   writeFileSync(join(home, 'attached.pdf'), '');
-  const paths = createPathPolicy(home, platform, {});
+  const paths = createPathPolicy(home, join(home, 'data'), platform, {});
   /**
    * Returns the path that the agent gets, relative to the home folder, or the beginning of the error message.
    */
@@ -50,6 +51,8 @@ test.each([
   ['/sub_1', ['project', 'chat'], '~/chat/subagents/sub_1'],
   ['/sub_1/../../../attached.pdf', ['chat'], OUTSIDE],
   ['~/Dolva/.skills/run.py', ['.'], SKILLS],
+  ['data/dolva.json', ['.'], OWN_DATA],
+  ['~/data', [], OWN_DATA],
   ['~/anything', [], '~/anything'],
   ['/etc/passwd', [], 'Path is outside your home directory: /etc/passwd'],
 ])('%s with the roots %j', async (path, roots, expected) => {

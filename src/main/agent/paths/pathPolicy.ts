@@ -40,8 +40,10 @@ export function pathPolicyFor(context: Pick<ToolExecContext, 'project_id'>): Too
   return { allowHomeFallback: context.project_id !== null };
 }
 
+/** `dataFolder` is the folder of the app's own data. */
 export function createPathPolicy(
   home: string,
+  dataFolder: string,
   platform: NodeJS.Platform,
   env: NodeJS.ProcessEnv,
 ): PathPolicy {
@@ -68,11 +70,11 @@ export function createPathPolicy(
     return folders.some((folder) => isWithin(target, folder));
   };
 
-  const leadsToSkills = async (path: string) =>
-    isWithin(await targetInTime(path), await targetInTime(skillsRoot));
+  const leadsTo = async (folder: string, path: string) =>
+    isWithin(await targetInTime(path), await targetInTime(folder));
 
-  const isInSkillsFolder = async (path: string) =>
-    isWithin(resolve(path), skillsRoot) || (await leadsToSkills(resolve(path)));
+  const isIn = async (folder: string, path: string) =>
+    isWithin(resolve(path), folder) || (await leadsTo(folder, resolve(path)));
 
   const resolveSubagentPath = async (path: string, roots: readonly string[]) => {
     const [, id, rest = ''] = /^\/(?:subagents\/)?(sub_[A-Za-z0-9_-]+)(?:\/(.*))?$/.exec(path.trim()) ?? [];
@@ -114,14 +116,17 @@ export function createPathPolicy(
       // `\\server\plans` names, even if the path is refused afterwards.
       if (!isNamedIn(candidate, [...folders, skillsRoot, await targetInTime(skillsRoot)]))
         throw refuse(candidate);
-      // Checked before the roots, so that a scripts folder inside a root stays protected.
-      if (await isInSkillsFolder(candidate)) {
+      // Checked before the roots, so that these folders stay protected inside a root.
+      if (await isIn(dataFolder, candidate)) {
+        throw notAllowed(`Dolva’s own data can’t be opened, because it contains the sign-in: ${candidate}`);
+      }
+      if (await isIn(skillsRoot, candidate)) {
         if (!allowSkills) {
           throw notAllowed(
             'Skill files cannot be opened. Read instructions with read_skill, and use get_scripts to run a script.',
           );
         }
-        if (await leadsToSkills(candidate)) return candidate;
+        if (await leadsTo(skillsRoot, candidate)) return candidate;
       }
       if (await isUnderRoots(candidate, folders)) return candidate;
       throw refuse(

@@ -1,4 +1,9 @@
+const SECRET_NAMES =
+  /^(?:\.env.*|.*\.(?:env|pem|key|pfx|p12)|id_.*|credentials(?:\..*)?|\.git-credentials|\.gitconfig|[._]netrc|\.npmrc|\.pypirc|\.pgpass)$/is;
+/** Its addresses of servers may contain passwords. */
+const REPOSITORY_SETTINGS = /(?:^|[\\/])\.git[\\/]config$/i;
+
 /** Whether a file usually contains passwords or keys, which must not reach the model's server unasked. */
 export function holdsSecrets(path: string): boolean {
-  return /(?:^|[\\/])(?:\.env[^\\/]*|id_[^\\/]*|[^\\/]*\.(?:pem|key))$/i.test(path);
+  return SECRET_NAMES.test(path.replace(/^.*[\\/]/s, '')) || REPOSITORY_SETTINGS.test(path);
 }

@@ -2,6 +2,7 @@ import { join } from 'node:path';
 import { expect, test } from 'vitest';
 import { folderLines } from './folderLines';
 import { isFormula } from './isFormula';
+import { holdsSecrets } from './secrets';
 import { seenOutcome } from './seen';
 
 test.each([
@@ -15,6 +16,14 @@ test.each([
   ['B2', false],
   [12, false],
 ])('%j is a formula: %s', (cell, expected) => expect(isFormula(cell)).toBe(expected));
+
+test('knows the names of files that hold passwords or keys', () => {
+  const secret =
+    '.env.local prod.env id_rsa office.pfx credentials.json .netrc .npmrc .git/config C:\\House\\.git-credentials';
+  const harmless = 'environment.csv key.dwg netrc.txt config midrise.ifc';
+  expect(secret.split(' ').filter((path) => !holdsSecrets(path))).toEqual([]);
+  expect(harmless.split(' ').filter(holdsSecrets)).toEqual([]);
+});
 
 test('a full folder doesn’t hide the others', () => {
   const root = join('/', 'project');
