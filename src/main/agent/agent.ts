@@ -74,7 +74,17 @@ export function createAgent(needs: AgentNeeds): Agent {
   const paths = createPathPolicy(home, needs.userData, platform, env);
   const endedRuns = new Set<string>();
   const hasEnded = (runId: string) => endedRuns.has(runId);
-  const shellNeeds = { home, facts, paths, workspaces, terminal, permissions, runs, hasEnded };
+  const shellNeeds = {
+    home,
+    userData: needs.userData,
+    facts,
+    paths,
+    workspaces,
+    terminal,
+    permissions,
+    runs,
+    hasEnded,
+  };
   const { stopShells, ...shells } = createShellCalls({ ...shellNeeds, onJobs: () => tellJobs() });
   /** Shows the user what still runs, with a way to stop it. */
   const tellJobs = () => {

@@ -21,6 +21,7 @@ import type { TerminalStream } from '../terminalStream';
 import type { ToolCall, ToolPayload } from '../tools/toolCall';
 import type { Workspaces } from '../workspace';
 import { pythonVariables } from './projectCode';
+import { createReplacedFiles } from './replacedFiles';
 import { type ShellFacts, shellEnvironment, shellInvocation } from './shellEnvironment';
 import { cutOutput } from './shellOutput';
 import {
@@ -74,6 +75,7 @@ interface RunningCall {
 
 export interface ShellCallNeeds {
   readonly home: string;
+  readonly userData: string;
   readonly facts: ShellFacts;
   readonly paths: Pick<PathPolicy, 'expandUserPath' | 'firstFolderRoot' | 'resolveSubagentPath'>;
   readonly workspaces: Pick<Workspaces, 'chatWorkspacePaths'>;
@@ -87,6 +89,7 @@ export interface ShellCallNeeds {
 
 export function createShellCalls({
   home,
+  userData,
   facts,
   paths,
   workspaces,
@@ -100,6 +103,7 @@ export function createShellCalls({
   const background = new BackgroundProcesses(facts.platform);
   background.onChanged.on(onJobs);
   const userPath = createUserPath(facts.platform);
+  const keepReplacedFiles = createReplacedFiles(facts.platform, home, userData);
 
   const stop = (call: RunningCall): void => {
     call.stopped = true;
@@ -209,8 +213,9 @@ export function createShellCalls({
             await runWithToolContext(who, () => permissions.ensurePermissions({ screen: true }));
           }
           if (call.stopped) break;
-          const program = { ...shellInvocation(command, facts, searchPath), title: command };
-          const env = { ...options.env, ...pythonVariables(command) };
+          const { programs, variables } = await keepReplacedFiles(command);
+          const program = { ...shellInvocation(command, facts, searchPath, programs), title: command };
+          const env = { ...options.env, ...pythonVariables(command), ...variables };
           const { outcome, ...printed } = await run(call, program, { ...options, env });
           const { stdout, stderr } = cutOutput(printed, outputLimit);
           const isFirst = output.length === 0;

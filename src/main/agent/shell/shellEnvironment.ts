@@ -18,22 +18,30 @@ export interface ShellInvocation {
   readonly stdin?: string;
 }
 
-/** @param userPath PATH of the user's own terminal, if it differs from that of a login shell */
+/**
+ * @param userPath PATH of the user's own terminal, if it differs from that of a login shell
+ * @param programs folder of programs that replace those of the system
+ */
 export function shellInvocation(
   command: string,
   { platform, env, helper }: ShellFacts,
   userPath: string | null = null,
+  programs: string | null = null,
 ): ShellInvocation {
   if (platform === 'win32') return powerShellRun(command, env);
+  // A login shell resets PATH, so folders are added inside the script.
+  const findsFirst = (folder: string) => `export PATH=${quoted(folder)}:"$PATH"`;
   if (platform !== 'darwin') {
     const file = env.SHELL || '/bin/bash';
-    return { file, args: ['-lc', withoutModelKey(command, file, env)] };
+    const knowsExport = /\/(?:ba|da|fi|k|z)?sh$/.test(file);
+    const script = programs !== null && knowsExport ? `${findsFirst(programs)}\n${command}` : command;
+    return { file, args: ['-lc', withoutModelKey(script, file, env)] };
   }
   const capture = helper.captureWindowScript();
-  // A login shell resets PATH, so the folder of the helper programs is added inside the script.
   const script = [
     ...(userPath === null ? [] : [`export PATH=${quoted(userPath)}`]),
-    ...(capture ? [`export PATH=${quoted(dirname(capture))}:"$PATH"`] : []),
+    ...(capture ? [findsFirst(dirname(capture))] : []),
+    ...(programs === null ? [] : [findsFirst(programs)]),
     command,
   ].join('\n');
   return { file: '/bin/zsh', args: ['-lc', withoutModelKey(script, '/bin/zsh', env)] };

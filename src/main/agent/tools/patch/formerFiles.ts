@@ -9,12 +9,15 @@ const KEPT_MS = 30 * 24 * 60 * 60_000;
 
 const folderIn = (home: string): string => join(home, 'Dolva', 'replaced');
 
+/** Returns the path of the folder for files that are replaced now. It may not exist yet. */
+export const newFormerFolder = (home: string): string => join(folderIn(home), timeName(new Date()));
+
 /**
  * Copies a file that the agent is about to replace, change or delete, so that the user can get it back.
  * Returns the path of the copy. The trash isn't used, because network drives have none.
  */
 export async function keepFormerFile(home: string, path: string): Promise<string> {
-  const folder = join(folderIn(home), timeName(new Date()));
+  const folder = newFormerFolder(home);
   // Other users of the computer may not be allowed to read the file.
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const named = join(folder, basename(path));

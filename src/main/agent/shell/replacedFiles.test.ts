@@ -1,0 +1,77 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { expect } from 'vitest';
+import type { ShellCallResult } from '../../../shared/records/tools';
+import { posixTest } from '../../../shell/testing/systems';
+import { openAgent } from '../testing/openAgent';
+
+/** Runs a command in a project with these files. Returns its result and the texts of all files afterwards. */
+async function runWith(files: Readonly<Record<string, string>>, command: string, shell = '/bin/sh') {
+  const { call, home } = openAgent({ env: { ...process.env, SHELL: shell } });
+  const project = join(home, 'project');
+  for (const [name, text] of Object.entries(files)) {
+    mkdirSync(dirname(join(project, name)), { recursive: true });
+    writeFileSync(join(project, name), text);
+  }
+  const answer = await call('shell_call', { commands: [command] }, { roots: [project] });
+  const { output } = (answer as { result: ShellCallResult }).result; // The command always has a result.
+  const textsIn = (folder: string) =>
+    readdirSync(folder, { recursive: true, withFileTypes: true })
+      .filter((entry) => entry.isFile())
+      .map((entry) => readFileSync(join(entry.parentPath, entry.name), 'utf8'))
+      .sort();
+  const copies = join(home, 'Dolva', 'replaced');
+  return { ...output[0], texts: textsIn(project), copies: existsSync(copies) ? textsIn(copies) : [] };
+}
+
+const drawings = { 'Plans/A/plan.pdf': 'A', 'Plans/B/plan.pdf': 'B', 'Plans/C/plan.pdf': 'C' };
+const shells = ['/bin/sh', '/bin/bash', '/bin/zsh'].filter((shell) => existsSync(shell));
+
+posixTest.each(
+  shells.flatMap((shell) =>
+    [
+      'for f in Plans/*/plan.pdf; do mv "$f" Plans/$(basename "$f"); done',
+      'find Plans -mindepth 2 -type f -exec mv {} Plans/ \\;',
+      'set -e; find Plans -mindepth 2 -type f | xargs -n 1 -I{} mv {} Plans/',
+    ].map((command) => [shell, command]),
+  ),
+)('%s keeps all drawings of the same name: %s', async (shell, command) => {
+  const { outcome, stderr = '', texts, copies } = await runWith(drawings, command, shell);
+  expect(outcome).toEqual({ type: 'exit', exit_code: 0 });
+  expect([...texts, ...copies].sort()).toEqual(['A', 'B', 'C']);
+  const places = [...stderr.matchAll(/^mv replaced Plans\/plan\.pdf\. .* for 30 days: (.+)$/gm)];
+  expect(places.map(([, path = '']) => readFileSync(path, 'utf8')).sort()).toEqual(copies);
+});
+
+posixTest.each<readonly [string, Readonly<Record<string, string>>, string, readonly string[], RegExp]>([
+  [
+    'several at once',
+    drawings,
+    'mv Plans/*/plan.pdf Plans/',
+    [],
+    /^mv did nothing.*same name:\n {2}plan\.pdf\n$/,
+  ],
+  ['a copy', { a: '1', b: '2' }, 'cp a b', ['2'], /^cp replaced b\./],
+  ['options', { a: '1', 'x/a': '2' }, 'mv -ft x a', ['2'], /^mv replaced x\/a\./],
+  ['names like options', { '-n': '1', '-x/-n': '2' }, 'mv -- -n -x', ['2'], /^mv replaced \.\/-x\/-n\./],
+  [
+    'line breaks',
+    { "it's\n1": '1', "x\ny/it's\n1": '2' },
+    'mv it* x*',
+    ['2'],
+    /^mv replaced x\ny\/it's\n1\./,
+  ],
+  ['nothing to replace', { a: '1', b: '2', 'c/d': '3' }, 'mv a c; mv -n b c/d; cp b b 2>&1', [], /^$/],
+  ['a PATH that is set anew', { a: '1', b: '2' }, 'PATH=/usr/bin:/bin; mv a b', [], /^$/],
+  [
+    'a folder for copies that can’t be made',
+    { a: '1', b: '2' },
+    'DOLVA_REPLACED=a/x; mv a b',
+    [],
+    /did nothing/,
+  ],
+])('keeps what a command replaces: %s', async (_, files, command, expected, message) => {
+  const { stderr, copies } = await runWith(files, command);
+  expect(copies).toEqual(expected);
+  expect(stderr).toMatch(message);
+});

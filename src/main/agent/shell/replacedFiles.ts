@@ -1,0 +1,43 @@
+import { mkdir, writeFile } from 'node:fs/promises';
+import { join } from 'node:path';
+import { newFormerFolder } from '../tools/patch/formerFiles';
+import script from './keepReplaced.sh?raw';
+
+interface CommandSettings {
+  /** Folder of programs that replace those of the system, or null if the command needs none. */
+  readonly programs: string | null;
+  readonly variables: Readonly<Record<string, string>>;
+}
+
+/** Matches commands that may move or copy files over others. The name of a script doesn't show what it does. */
+const MAY_REPLACE = /\b(?:mv|cp)\b|\.sh\b/;
+
+/**
+ * Returns a function that returns the settings with which a command keeps the files that it replaces by `mv` or
+ * `cp`. Models often collect files of the same name in one folder, where only the last would be left.
+ */
+export function createReplacedFiles(
+  platform: NodeJS.Platform,
+  home: string,
+  userData: string,
+): (command: string) => Promise<CommandSettings> {
+  const folder = join(userData, 'agent-programs');
+  const install = async () => {
+    await mkdir(folder, { recursive: true });
+    for (const name of ['mv', 'cp']) await writeFile(join(folder, name), script, { mode: 0o755 });
+  };
+  let installed: Promise<void> | undefined;
+  return async (command) => {
+    const none = { programs: null, variables: {} };
+    if (platform === 'win32' || !MAY_REPLACE.test(command)) return none;
+    try {
+      installed ??= install();
+      await installed;
+    } catch (error) {
+      console.warn('[tools] commands can’t keep the files that they replace:', error);
+      installed = undefined;
+      return none;
+    }
+    return { programs: folder, variables: { DOLVA_REPLACED: newFormerFolder(home) } };
+  };
+}
