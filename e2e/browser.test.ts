@@ -157,16 +157,17 @@ test('a web page with unsaved input asks before its tab or project is closed, an
   await person.page.keyboard.type('Two stairs');
   await person.sees('Two stairs');
   await closeTab();
-  await person.press('Stay');
+  await person.cancel();
   await person.page.keyboard.type(' and a lift');
   await person.sees('Two stairs and a lift');
   // The page can't ask while it shows a message.
   await person.page.keyboard.type('!');
   await person.sees('Too many rooms');
   await person.press('Back to projects');
-  await person.press('Stay');
+  await person.sees('Close the project?');
+  await person.cancel();
   await closeTab();
-  await person.press('Leave');
+  await person.press('Close tab');
   await person.sees('Open a file from the explorer');
 
   for (const tab of [1, 2]) {
@@ -178,6 +179,27 @@ test('a web page with unsaved input asks before its tab or project is closed, an
   await closeTab();
   await closeTab();
   await person.sees('Open a file from the explorer');
+});
+
+test('the window closes only after the user has agreed to leave a web page with unsaved input', async () => {
+  const app = await App.start();
+  onTestFinished(() => app.end());
+  const { person } = await openSite('form', app);
+  await person.sees('Form');
+  await clickWebPage(person);
+  await person.page.keyboard.type('Two stairs');
+  await person.sees('Two stairs');
+  const closeWindow = () => person.page.evaluate(() => dolva.window.close());
+  await closeWindow();
+  await person.sees('Two stairs: what you filled in isn’t saved.');
+  // An impatient second attempt doesn't decide for the user.
+  await closeWindow();
+  await person.cancel();
+  await person.page.keyboard.type(' and a lift');
+  await person.sees('Two stairs and a lift');
+  await closeWindow();
+  await person.press('Close window');
+  await app.process.ends();
 });
 
 test('a full-screen web page receives keys, and its context menu opens above it', async () => {

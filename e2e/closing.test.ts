@@ -6,12 +6,6 @@ import { App } from './driver/App';
 import { openArchicadHouse } from './driver/openArchicadHouse';
 import type { Person } from './driver/Person';
 
-async function cancel(person: Person): Promise<void> {
-  await person.press('Cancel');
-  // The dialog still receives clicks while it fades out.
-  await person.page.waitForFunction(() => !document.querySelector('[role=dialog]'));
-}
-
 async function pressQuit({ page }: Person): Promise<void> {
   await page.keyboard.down('Control');
   await page.keyboard.press('KeyQ');
@@ -39,14 +33,14 @@ test('closing and quitting ask while Archicad hasn’t received an edit, and the
   await person.page.evaluate(() => dolva.window.close());
   await person.sees('Close the window?');
   await person.sees('House.pln: “Delete element” isn’t in Archicad yet.');
-  await cancel(person);
+  await person.cancel();
   await person.sees('is done');
   expect(readFileSync(file, 'utf8')).toBe('pine\n');
 
   await pressQuit(person);
   await person.sees('Quit Dolva?');
   await person.sees('If you close now, it ends.');
-  await cancel(person);
+  await person.cancel();
   await pressQuit(person);
   await person.sees('Quit Dolva?');
   await person.press('Quit');

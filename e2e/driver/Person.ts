@@ -13,6 +13,12 @@ export class Person {
     await this.find(`::-p-aria([name="${name}"][role="${role}"])`).click();
   }
 
+  /** Cancels the dialog that is open, and waits until it no longer receives clicks. */
+  async cancel(): Promise<void> {
+    await this.press('Cancel');
+    await this.page.waitForFunction(() => !document.querySelector('[role=dialog]'));
+  }
+
   /** Clicks the element with this text. */
   async click(text: string): Promise<void> {
     await this.find(`::-p-text(${text})`).click();

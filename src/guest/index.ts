@@ -6,6 +6,7 @@ import { followDrops } from './drops';
 import { followFields, isFilled, pick } from './fields';
 import { activate, search } from './find';
 import { focus } from './focus';
+import { hasUnsavedInput } from './hasUnsavedInput';
 import { followStates, printed } from './states';
 
 // Runs in every frame of every embedded web page, in an isolated context that the page's scripts can't
@@ -37,5 +38,15 @@ function revive(): void {
   dispatchEvent(new Event('dolva-listening'));
 }
 
-const guest: GuestApi = { revive, search, activate, printed, pick, isFilled, focus, clicked };
+const guest: GuestApi = {
+  revive,
+  search,
+  activate,
+  printed,
+  pick,
+  isFilled,
+  hasUnsavedInput,
+  focus,
+  clicked,
+};
 Object.assign(globalThis, { guest });

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import type { WorkOfApp } from '../shared/records/app';
 import { ScriptedShell, type ScriptedWindow } from '../shell/scripted/ScriptedShell';
 import { createRunRegistry, type RunRegistry } from './agent/runRegistry';
@@ -110,7 +110,9 @@ const hold = (window: ScriptedWindow, hasUnfinishedWork: boolean) =>
 const answer = (window: ScriptedWindow, closes: boolean) =>
   windows.handlers.WIN_CLOSE_ANSWER({ window, page: window.page }, closes);
 
-test('a window with unfinished work asks before it closes, but a second attempt closes it', () => {
+test('a window with unfinished work asks before it closes, but closes if its page doesn’t respond', () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
   const window = open();
   hold(window, true);
   window.close();
@@ -118,7 +120,11 @@ test('a window with unfinished work asks before it closes, but a second attempt 
   answer(window, false);
   window.close();
   expect([window.destroyed, questions(window).length]).toEqual([false, 2]);
-  // The page may have stopped responding.
+  // The page responds, but the user hasn't answered yet.
+  hold(window, true);
+  window.close();
+  expect([window.destroyed, questions(window).length]).toEqual([false, 3]);
+  vi.setSystemTime(Date.now() + 3000);
   window.close();
   expect(window.destroyed).toBe(true);
 });
@@ -151,6 +157,7 @@ test('background jobs and downloads are mentioned before the app ends', () => {
   first.close();
   expect(first.destroyed).toBe(true);
   last.close();
-  shell.app.quit();
-  expect([shell.quitCount, questions(last)]).toEqual([1, [{ quits: false, ...work }]]);
+  expect([last.destroyed, questions(last)]).toEqual([false, [{ quits: false, ...work }]]);
+  answer(last, true);
+  expect(last.destroyed).toBe(true);
 });

@@ -40,6 +40,18 @@ export interface WindowFacts {
   readonly destroyOverlayWindow: () => void;
 }
 
+/** Question to the user of a window whether it may be closed. */
+interface Asked {
+  /** Whether the user wants to quit the app. */
+  readonly quits: boolean;
+  /** "sent": the page hasn't responded yet. "shown": the page responds, and the user hasn't decided. */
+  readonly status: 'sent' | 'shown' | 'agreed';
+  readonly sentAt: number;
+}
+
+/** Time in ms after which a page that doesn't respond to the question is no longer asked. */
+const RESPONSE_MS = 2000;
+
 const DEFAULT_SIZE = { width: 1360, height: 860 };
 const MINIMUM_SIZE = { minWidth: 1100, minHeight: 720 };
 const CASCADE = 28;
@@ -53,8 +65,8 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
   const open = new Set<ShellWindow>();
   /** Windows whose page can ask the user before they close, and whether it has unfinished work. */
   const askable = new Map<ShellWindow, boolean>();
-  /** Windows whose user was asked and has not cancelled, and whether the question was about quitting the app. */
-  const asked = new Map<ShellWindow, boolean>();
+  /** Windows whose user was asked and has not cancelled. */
+  const asked = new Map<ShellWindow, Asked>();
   let isAsking = true;
   const onOpened = new Notice<[ShellWindow]>();
   let current: ShellWindow | null = null;
@@ -132,18 +144,21 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     return window;
   };
 
-  /**
-   * Lets the page ask the user, but only once: a second attempt closes the window, because the page may have
-   * stopped responding.
-   */
   const askPage = (window: ShellWindow, question: Question, request: ClosingRequest) => {
     question.refuse();
-    asked.set(window, request.quits);
+    asked.set(window, { quits: request.quits, status: 'sent', sentAt: Date.now() });
     window.page.push('WIN_CLOSE_HELD', request);
   };
 
+  /** Whether the page can ask the user, and hasn't stopped responding. */
+  const canAsk = (window: ShellWindow) => {
+    const { status = 'shown', sentAt = 0 } = asked.get(window) ?? {};
+    const responds = status === 'shown' || (status === 'sent' && Date.now() - sentAt < RESPONSE_MS);
+    return askable.has(window) && responds;
+  };
+
   const askBeforeClosing = (window: ShellWindow, question: Question) => {
-    if (!isAsking || question.refused || asked.has(window) || !askable.has(window)) return;
+    if (!isAsking || question.refused || !canAsk(window)) return;
     const endsApp = !shell.app.standsInDock && mainWindows().every((other) => other === window);
     const work = endsApp ? facts.workOfApp() : NO_WORK;
     if (askable.get(window) || hasWork(work)) askPage(window, question, { quits: false, ...work });
@@ -152,26 +167,31 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
   /** Asks in one window after the other. The work of the app is only mentioned in the first. */
   shell.app.onBeforeQuit.on((question) => {
     if (!isAsking || question.refused) return;
-    const work = [...asked.values()].includes(true) ? NO_WORK : facts.workOfApp();
+    const hasAgreed = [...asked.values()].some(({ quits, status }) => quits && status === 'agreed');
+    const work = hasAgreed ? NO_WORK : facts.workOfApp();
     const front = currentMainWindow();
     const next =
-      mainWindows().find((window) => askable.get(window) && !asked.has(window)) ??
-      (hasWork(work) && front && askable.has(front) && !asked.has(front) ? front : null);
+      mainWindows().find((window) => askable.get(window) && canAsk(window)) ??
+      (hasWork(work) && front && canAsk(front) ? front : null);
     if (!next) return;
     if (next !== front) next.focus();
     askPage(next, question, { quits: true, ...work });
   });
 
   const takeAnswer = (window: ShellWindow, closes: boolean) => {
-    const quits = asked.get(window);
-    if (quits === undefined) return;
+    const question = asked.get(window);
+    if (!question) return;
+    const { quits } = question;
     if (closes) {
+      asked.set(window, { ...question, status: 'agreed' });
       if (quits) shell.app.quit();
       else window.close();
       return;
     }
     // Windows in which the user has already agreed to quit stay open as well, and ask again the next time.
-    for (const [other, isQuit] of asked) if (other === window || (quits && isQuit)) asked.delete(other);
+    for (const [other, { quits: isQuit }] of asked) {
+      if (other === window || (quits && isQuit)) asked.delete(other);
+    }
   };
 
   const follow = (window: ShellWindow) => {
@@ -226,6 +246,8 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
       WIN_HOLD: ({ window }, hasUnfinishedWork) => {
         if (hasUnfinishedWork === null) askable.delete(window);
         else askable.set(window, hasUnfinishedWork === true);
+        const question = asked.get(window);
+        if (question?.status === 'sent') asked.set(window, { ...question, status: 'shown' });
       },
       WIN_CLOSE_ANSWER: ({ window }, closes) => takeAnswer(window, closes === true),
       WIN_IS_MAXIMIZED: ({ window }) => window.state === 'maximized',

@@ -92,6 +92,8 @@ export interface GuestApi {
   pick(value: string): void;
   /** Whether the user has filled in something in this frame since it was loaded. */
   isFilled(): boolean;
+  /** Whether this frame would make a browser ask the user before the page is closed. */
+  hasUnsavedInput(): boolean;
   /** Ends a request to print, whether or not the page was printed. */
   printed(): void;
   focus(hasFocus: boolean): void;

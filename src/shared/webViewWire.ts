@@ -6,8 +6,8 @@ import type { Box, FieldToPick, FindWay, Found } from './guestWire';
  */
 export type HostMessage =
   | readonly ['load', address: string]
-  /** Closes the web page. If it has unsaved input, it first opens a dialog that lets the user stay. */
-  | readonly ['close']
+  /** Asks whether the web page has unsaved input. The response is `unsaved`. */
+  | readonly ['check-unsaved']
   | readonly ['go', where: 'back' | 'forward' | 'reload' | 'stop']
   /** The local file that the page shows has changed. */
   | readonly ['file-changed']
@@ -41,6 +41,7 @@ export type ViewMessage =
   | readonly ['field', FieldToPick]
   | readonly ['dialog', PageDialog]
   | readonly ['dialog-gone']
+  | readonly ['unsaved', hasInput: boolean]
   /** Text for the user about something that the web page couldn't do. */
   | readonly ['notice', text: string]
   | readonly ['clipboard', ClipboardContent]
@@ -55,7 +56,7 @@ export type ViewMessage =
 
 /** Code with which the connection is closed if the app doesn't allow the address. */
 export const VIEW_REFUSED = 4403;
-/** Code with which the connection is closed after the web page was closed, as requested or by itself. */
+/** Code with which the connection is closed after the web page has closed itself. */
 export const VIEW_CLOSED = 4410;
 
 export interface ViewState {

@@ -3,6 +3,7 @@ import type { ReactNode } from 'react';
 import { useStore } from 'zustand';
 import { FolderStore, type OpenFolder } from '../app/folders/FolderStore';
 import { GlassButton } from '../kit/controls/GlassButton';
+import { closeProject } from './documents/closing';
 
 /** Says what is wrong with the open folder, and offers what the user can do about it. */
 export function FolderBanner() {
@@ -19,13 +20,13 @@ export function FolderBanner() {
 }
 
 function MissingFolderBanner(folder: OpenFolder) {
-  const { locate, closeFolder } = FolderStore.getState();
+  const { locate } = FolderStore.getState();
   return (
     <Banner text={`“${folder.name}” was moved or deleted, so its files are not available.`}>
       <GlassButton size="xs" variant="primary" onClick={() => void locate(folder)}>
         Locate…
       </GlassButton>
-      <GlassButton size="xs" onClick={() => void closeFolder()}>
+      <GlassButton size="xs" onClick={() => void closeProject()}>
         Close project
       </GlassButton>
     </Banner>

@@ -4,7 +4,6 @@ import { useStore } from 'zustand';
 import { FolderStore } from '../app/folders/FolderStore';
 import { LayoutStore } from '../app/layout/LayoutStore';
 import { ProjectsStore } from '../app/projects/ProjectsStore';
-import { closeDocuments } from '../app/tabs/documentClosers';
 import { ChatSessionStore } from '../chat/client/ChatSessionStore';
 import { chordText } from '../kit/commands/command';
 import { GlassButton } from '../kit/controls/GlassButton';
@@ -13,6 +12,7 @@ import { ConfirmActionDialog } from '../kit/dialogs/ConfirmActionDialog';
 import { DolvaLogo } from '../kit/logo/logo';
 import { WindowControls } from '../kit/window/WindowControls';
 import { WORKBENCH_COMMANDS } from './commands';
+import { closeProject } from './documents/closing';
 import { HeaderButton } from './HeaderButton';
 import { ProjectMenu } from './ProjectMenu';
 import { ProjectMemberAvatars, ShareButton } from './ProjectPeople';
@@ -81,13 +81,12 @@ export function WorkbenchHeader() {
 
 function BackToProjects({ projectId }: { readonly projectId: string | null }) {
   const [asking, setAsking] = useState(false);
-  const leave = () => closeDocuments(() => void FolderStore.getState().closeFolder());
 
   function back() {
     const sessions = Object.values(ChatSessionStore.getState().sessions);
     const working = sessions.some((chat) => chat.projectId === projectId && chat.activeRunId !== null);
     if (projectId !== null && working) setAsking(true);
-    else leave();
+    else void closeProject();
   }
 
   return (
@@ -109,7 +108,7 @@ function BackToProjects({ projectId }: { readonly projectId: string | null }) {
         title="A run is still working"
         description="Going back to projects leaves it running in the background; its files keep going into this folder. Go back anyway?"
         confirmLabel="Go back"
-        onConfirm={leave}
+        onConfirm={() => void closeProject()}
       />
     </>
   );

@@ -199,6 +199,17 @@ export class EmbeddedView implements WebView {
       });
   }
 
+  /** Whether a frame of the page has input that would be lost if the page were closed. */
+  async hasUnsavedInput(): Promise<boolean> {
+    const answers = await Promise.all(
+      this.sessions
+        .frameWorlds()
+        // Fails if the frame is removed in the meantime.
+        .map((world) => this.sessions.guest('hasUnsavedInput', [], world).catch(() => false)),
+    );
+    return answers.includes(true);
+  }
+
   post(...message: ViewMessage): void {
     this.socket.send(JSON.stringify(message), () => {});
   }

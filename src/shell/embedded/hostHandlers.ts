@@ -13,16 +13,12 @@ const LEAVING = {
 /** Returns the handlers for messages from the app's page that shows the web page. */
 export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
   const { sessions, input, screencast, keeper } = view;
-  /** Settles when the web page runs again after the response to its last dialog. */
-  let resumed: Promise<unknown> = Promise.resolve();
   return {
     load: (url) => {
       view.usedAt = Date.now();
       sessions.tell('Page.navigate', { url });
     },
-    // Chromium ignores this command while the page still processes the response to a dialog. The page would
-    // then be closed without asking about unsaved input.
-    close: () => void resumed.then(() => sessions.tell('Page.close')),
+    'check-unsaved': () => void view.hasUnsavedInput().then((hasInput) => view.post('unsaved', hasInput)),
     go: (where) => {
       if (where === 'back') view.goBack();
       else if (where === 'forward') view.goForward();
@@ -86,10 +82,8 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       else input.edit(entry.role);
     },
     picked: (value) => void sessions.guest('pick', [value], view.fieldWorld).catch(ignored),
-    'dialog-answer': (accept, promptText) => {
-      sessions.tell('Page.handleJavaScriptDialog', { accept, promptText });
-      resumed = sessions.send('Runtime.evaluate', { expression: 'true' }).catch(ignored);
-    },
+    'dialog-answer': (accept, promptText) =>
+      sessions.tell('Page.handleJavaScriptDialog', { accept, promptText }),
     leave: (what) => sessions.askEverywhere(LEAVING[what]),
   };
 }

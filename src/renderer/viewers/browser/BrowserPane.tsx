@@ -3,7 +3,6 @@ import { useStore } from 'zustand';
 import type { FindWay } from '../../../shared/guestWire';
 import { shortcutKey } from '../../../shared/shortcutKey';
 import { samePath } from '../../app/files/paths';
-import { closeDocumentWith } from '../../app/tabs/documentClosers';
 import {
   activeTabOf,
   type DocumentTab,
@@ -11,6 +10,7 @@ import {
   useFileVersion,
 } from '../../app/tabs/EditorTabsStore';
 import { isHttpUrl, isWindowAddress } from '../../app/tabs/tabKinds';
+import { checkBeforeClosing } from '../../app/tabs/unsavedInput';
 import { cn } from '../../kit/cn';
 import { ViewerFrame } from '../../kit/controls/toolbar';
 import { useTabFocus } from '../kit/useTabFocus';
@@ -40,9 +40,7 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
   useNewVersions(client, tab, src);
   useEffect(() => {
     if (!isUsed) return;
-    return closeDocumentWith(tab.id, (done) =>
-      client.close(done, () => EditorTabsStore.getState().setActive(tab.id)),
-    );
+    return checkBeforeClosing(tab.id, () => client.hasUnsavedInput());
   }, [client, tab.id, isUsed]);
   useEffect(() => {
     const { closeTab, setActive } = EditorTabsStore.getState();

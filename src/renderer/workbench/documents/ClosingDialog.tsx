@@ -17,7 +17,7 @@ const MAX_LINES = 6;
 /** Maximum number of characters of a command. */
 const COMMAND_LENGTH = 80;
 
-/** Asks for confirmation before closing a tab or the window that has unfinished work. */
+/** Asks for confirmation before closing a tab, the project or the window that has unfinished work. */
 export function ClosingDialog() {
   const { isAsking, question } = useStore(ClosingStore);
   useEffect(followClosing, []);
@@ -37,6 +37,7 @@ export function ClosingDialog() {
 
 function wordingOf(question: ClosingQuestion | null) {
   if (question?.closes === 'app') return { title: 'Quit Dolva?', confirmLabel: 'Quit' };
+  if (question?.closes === 'project') return { title: 'Close the project?', confirmLabel: 'Close project' };
   if (!question || question.closes === 'window') {
     return { title: 'Close the window?', confirmLabel: 'Close window' };
   }

@@ -1,15 +1,17 @@
 import { createStore } from 'zustand/vanilla';
 import { Owner, type Stop } from '../../../shared/lifecycle';
 import type { WorkOfApp } from '../../../shared/records/app';
+import { Turns } from '../../app/backend/turns';
+import { FolderStore } from '../../app/folders/FolderStore';
 import { pathKey } from '../../app/folders/pathKey';
-import { documentCloserOf } from '../../app/tabs/documentClosers';
 import { type DocumentTab, EditorTabsStore, localPathOf, neighbourOf } from '../../app/tabs/EditorTabsStore';
 import { focusDocument } from '../../app/tabs/focusDocument';
 import { type UnfinishedWork, UnfinishedWorkStore } from '../../app/tabs/unfinishedWork';
+import { UnsavedInputStore } from '../../app/tabs/unsavedInput';
 
 /** What the user wants to close, while a dialog asks for confirmation. */
 export interface ClosingQuestion extends WorkOfApp {
-  readonly closes: { readonly tab: string } | 'window' | 'app';
+  readonly closes: { readonly tab: string } | 'project' | 'window' | 'app';
   readonly work: readonly UnfinishedWork[];
   readonly answer: (closes: boolean) => void;
 }
@@ -23,9 +25,18 @@ interface Closing {
 export const ClosingStore = createStore<Closing>(() => ({ isAsking: false, question: null }));
 
 function ask(question: ClosingQuestion): void {
-  // The core would take a question without an answer for a page that has stopped responding.
+  // The new question replaces one that is still open.
   answerClosing(false);
   ClosingStore.setState({ isAsking: true, question });
+}
+
+/** Asks about documents alone. The work of the app continues without them. */
+function askAboutDocuments(
+  closes: ClosingQuestion['closes'],
+  work: readonly UnfinishedWork[],
+  close: () => void,
+): void {
+  ask({ closes, work, backgroundJobs: [], downloads: [], answer: (agrees) => agrees && close() });
 }
 
 /** Focuses the visible document if the focus was in one that was closed, because the user reads on there. */
@@ -33,25 +44,45 @@ const focusNextDocument = () =>
   requestAnimationFrame(() => document.activeElement === document.body && focusDocument());
 
 /** Closes a document for the user. Asks first if its tab has unfinished work. */
-export function closeDocument(tab: DocumentTab): void {
+export async function closeDocument(tab: DocumentTab): Promise<void> {
   const path = localPathOf(tab);
   const all = [...UnfinishedWorkStore.getState().work.values()];
   const isOfTab = ({ src, fate }: UnfinishedWork) =>
     // All other work continues without the tab.
     fate === 'kept' && src !== null && path !== null && pathKey(src) === pathKey(path);
   const work = all.filter(isOfTab);
+  if (UnsavedInputStore.getState().has(tab.id)) {
+    leaveTab(tab);
+    work.push(...(await unsavedInput([tab.id])));
+  }
+  const { closeTab, setActive } = EditorTabsStore.getState();
   const close = () => {
-    EditorTabsStore.getState().closeTab(tab.id);
+    closeTab(tab.id);
     focusNextDocument();
   };
-  const closer = documentCloserOf(tab.id);
-  if (work.length > 0) {
-    const answer = (closes: boolean) => closes && close();
-    ask({ closes: { tab: tab.title }, work, backgroundJobs: [], downloads: [], answer });
-  } else if (closer) {
-    leaveTab(tab);
-    closer(close);
-  } else close();
+  if (work.length === 0) {
+    close();
+    return;
+  }
+  setActive(tab.id);
+  requestAnimationFrame(() => {
+    // The dialog returns the focus to the element that had it before.
+    if (!document.activeElement?.closest('[role=tabpanel]:not([inert])')) focusDocument();
+    askAboutDocuments({ tab: tab.title }, work, close);
+  });
+}
+
+/** Returns the documents whose input would be lost if they were closed. */
+async function unsavedInput(
+  tabIds: Iterable<string> = UnsavedInputStore.getState().keys(),
+): Promise<readonly UnfinishedWork[]> {
+  const checked = [...tabIds].map(async (id) => {
+    const isUnsaved = await UnsavedInputStore.getState().get(id)?.();
+    const tab = EditorTabsStore.getState().tabs.find((open) => open.id === id);
+    const label = `${tab?.title}: what you filled in isn’t saved`;
+    return isUnsaved && tab ? [{ src: null, label, fate: 'unsent' } as const] : [];
+  });
+  return (await Promise.all(checked)).flat();
 }
 
 /**
@@ -65,25 +96,47 @@ function leaveTab({ id }: DocumentTab): void {
   focusNextDocument();
 }
 
+/** Closes the project for the user. Asks first if a document has unsaved input. */
+export async function closeProject(): Promise<void> {
+  const work = await unsavedInput();
+  const close = () => void FolderStore.getState().closeFolder();
+  if (work.length > 0) askAboutDocuments('project', work, close);
+  else close();
+}
+
 /** Makes the core ask this page before it closes the window or quits the app. */
 export function followClosing(): Stop {
   const owner = new Owner('closing of the window');
   owner.own(UnfinishedWorkStore.subscribe(holdWindow));
+  owner.own(UnsavedInputStore.subscribe(holdWindow));
   // The core forgets what it knew about the previous page when this one has loaded.
   window.addEventListener('load', holdWindow);
   owner.own(() => window.removeEventListener('load', holdWindow));
   holdWindow();
   owner.own(() => dolva.window.hold(null));
   owner.own(
-    dolva.window.onCloseHeld(({ quits, ...workOfApp }) => {
-      const work = [...UnfinishedWorkStore.getState().work.values()];
-      ask({ closes: quits ? 'app' : 'window', work, ...workOfApp, answer: dolva.window.answerClosing });
+    dolva.window.onCloseHeld(async ({ quits, ...workOfApp }) => {
+      // Shows the core that this page responds, so that it asks again at the next attempt.
+      holdWindow();
+      attempts.next();
+      const isLatest = attempts.current();
+      const work = [...UnfinishedWorkStore.getState().work.values(), ...(await unsavedInput())];
+      const answer = (closes: boolean) => isLatest() && dolva.window.answerClosing(closes);
+      const { backgroundJobs, downloads } = workOfApp;
+      if (work.length + backgroundJobs.length + downloads.length === 0) answer(true);
+      else if (isLatest()) ask({ closes: quits ? 'app' : 'window', work, ...workOfApp, answer });
     }),
   );
   return owner.end;
 }
 
-const holdWindow = () => dolva.window.hold(UnfinishedWorkStore.getState().work.size > 0);
+/** Attempts to close the window. Only the answer to the latest one counts. */
+const attempts = new Turns();
+
+function holdWindow(): void {
+  const { work } = UnfinishedWorkStore.getState();
+  dolva.window.hold(work.size + UnsavedInputStore.getState().size > 0);
+}
 
 export function answerClosing(closes: boolean): void {
   const { isAsking, question } = ClosingStore.getState();

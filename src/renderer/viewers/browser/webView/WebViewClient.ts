@@ -39,12 +39,7 @@ export type WebViewQuery = { readonly address: string } | { readonly inspected: 
  * Time in ms after which a web page that doesn't respond is closed without its consent. On a busy computer, a
  * page with unsaved input may take more than a second to ask.
  */
-const CLOSE_TIMEOUT_MS = 3000;
-
-interface Closing {
-  readonly onQuestion: () => void;
-  readonly done: () => void;
-}
+const CHECK_TIMEOUT_MS = 3000;
 
 const USES: ReadonlySet<HostMessage[0]> = new Set(['key', 'write', 'paste']);
 
@@ -65,8 +60,8 @@ export class WebViewClient {
   pressedAt = { x: 0, y: 0 };
   readonly #lasting = new Map<string, HostMessage>();
   #socket: WebSocket | null = null;
-  #closing: Closing | null = null;
-  #closeTimer: ReturnType<typeof setTimeout> | undefined;
+  /** Emitted with the response of the web page to a check for unsaved input. */
+  readonly #onUnsaved = new Notice<[hasInput: boolean]>();
 
   constructor(private readonly query: WebViewQuery) {
     this.state = createStore<WebViewData>(() => ({
@@ -106,27 +101,22 @@ export class WebViewClient {
     else this.#connect({ address });
   }
 
-  /**
-   * Closes the web page and then calls `done`. If the page has unsaved input, `onQuestion` is called first,
-   * and the user may decide to stay.
-   */
-  close(done: () => void, onQuestion: () => void): void {
-    if (!this.#isConnected) {
-      done();
-      return;
-    }
-    this.#closing = { done, onQuestion };
-    const { dialog } = this.state.getState();
-    // A page that already asks doesn't respond to a second request, and must not be closed without an answer.
-    if (dialog?.type === 'beforeunload') {
-      onQuestion();
-      return;
-    }
-    // While any other dialog is open, the page can't ask about unsaved input.
-    if (dialog) this.answerDialog(false);
-    this.post('close');
-    // A second request doesn't extend the time.
-    this.#closeTimer ??= setTimeout(() => this.#closing?.done(), CLOSE_TIMEOUT_MS);
+  /** Returns whether the web page has input that would be lost if it were closed. */
+  hasUnsavedInput(): Promise<boolean> {
+    if (!this.#isConnected) return Promise.resolve(false);
+    // The page can't respond while it shows a dialog.
+    if (this.state.getState().dialog) this.answerDialog(false);
+    this.post('check-unsaved');
+    return new Promise((resolve) => {
+      const stop = this.#onUnsaved.once((hasInput) => {
+        clearTimeout(timer);
+        resolve(hasInput);
+      });
+      const timer = setTimeout(() => {
+        stop();
+        resolve(false);
+      }, CHECK_TIMEOUT_MS);
+    });
   }
 
   answerDialog(accept: boolean, text = ''): void {
@@ -149,12 +139,8 @@ export class WebViewClient {
     found: (found) => this.state.setState({ found }),
     menu: (menu) => this.state.setState({ menu }),
     field: (field) => this.state.setState({ field }),
-    dialog: (dialog) => {
-      this.state.setState({ dialog });
-      if (dialog.type !== 'beforeunload' || !this.#closing) return;
-      this.#stopCloseTimer();
-      this.#closing.onQuestion();
-    },
+    dialog: (dialog) => this.state.setState({ dialog }),
+    unsaved: (hasInput) => this.#onUnsaved.emit(hasInput),
     'dialog-gone': () => this.state.setState({ dialog: null }),
     notice: (text) => void toast.message(text, { id: text }),
     'full-screen': (isFullScreen) => this.state.setState({ isFullScreen }),
@@ -165,11 +151,6 @@ export class WebViewClient {
     clipboard: (content) => void dolvaShell.writeClipboard(content).catch(() => {}),
     'paste-wanted': () => void this.paste(),
   };
-
-  #stopCloseTimer(): void {
-    clearTimeout(this.#closeTimer);
-    this.#closeTimer = undefined;
-  }
 
   get #isConnected(): boolean {
     return this.#socket?.readyState === WebSocket.OPEN;
@@ -189,15 +170,12 @@ export class WebViewClient {
       else handle(this.#handlers, JSON.parse(data) as ViewMessage);
     };
     socket.onclose = ({ code }) => {
-      this.#stopCloseTimer();
       const isClosed = code === VIEW_CLOSED;
       const { page } = this.state.getState();
       const reason = isClosed ? 'This page was closed.' : 'The browser has stopped working.';
       const failure = code === VIEW_REFUSED ? null : { address: page.address, reason };
       this.state.setState({ contentsId: null, dialog: null, page: { ...page, loading: false, failure } });
-      if (!isClosed) return;
-      if (this.#closing) this.#closing.done();
-      else this.onClosed.emit();
+      if (isClosed) this.onClosed.emit();
     };
   }
 }

@@ -1,0 +1,11 @@
+/**
+ * Calls the listeners with which pages report unsaved input. The browser itself only calls them while it closes
+ * the page, which would lose all other pages if the user then wants to keep this one.
+ */
+export function hasUnsavedInput(): boolean {
+  const event = document.createEvent('BeforeUnloadEvent');
+  event.initEvent('beforeunload', false, true);
+  dispatchEvent(event);
+  // Browsers ignore the question of a page that the user hasn't clicked or typed in.
+  return (event.defaultPrevented || event.returnValue !== '') && navigator.userActivation.hasBeenActive;
+}
