@@ -269,6 +269,16 @@ test('Escape discards the typed text, then the points, and then ends the tool an
   expect(editor.type('3')).toEqual([false]);
 });
 
+test('elements that arrive after the next tool has started are not selected with its own', () => {
+  const first = editor.tool;
+  editor.session.start(editor.spec);
+  first?.context.placed(['late']);
+  editor.click(0, 0);
+  editor.click(1, 0);
+  editor.session.finish();
+  expect(editor.selected).toEqual(['line 1']);
+});
+
 test('a tool ended by the editor is disposed of without further effects', () => {
   editor.click(0, 0);
   editor.click(1, 0);

@@ -93,10 +93,7 @@ export class DrawingToolSession<State> {
       creates: () => {
         this.#progress.createdBy = this.#progress.pointer;
       },
-      placed: (guids) => {
-        this.#progress.placed = [...new Set([...this.#progress.placed, ...guids])];
-        host.setLastPlaced(this.#progress.placed);
-      },
+      placed: (guids) => this.#addPlaced(guids),
       exit: () => this.stop('exit'),
     };
     this.#follow();
@@ -105,8 +102,15 @@ export class DrawingToolSession<State> {
   start(spec: ToolSpec<State>): void {
     const host = this.#host;
     if (!host.canStart(spec)) return;
+    this.#tool?.finish?.();
     this.stop('cancel');
-    const tool = host.makeTool(spec, this.#context);
+    const tool: DrawingTool<State> = host.makeTool(spec, {
+      ...this.#context,
+      placed: (guids) => {
+        // The program may respond after the user has gone on to another tool.
+        if (this.#tool === tool) this.#addPlaced(guids);
+      },
+    });
     this.#tool = tool;
     this.#progress = initialProgress();
     this.#follow();
@@ -120,6 +124,12 @@ export class DrawingToolSession<State> {
     tool.dispose();
     host.setTool(null);
     toast.message(refusal);
+  }
+
+  /** Ends the tool because the user goes on to select elements. */
+  finish(): void {
+    this.#tool?.finish?.();
+    this.stop('exit');
   }
 
   stop(reason: StopReason): void {
@@ -182,7 +192,7 @@ export class DrawingToolSession<State> {
   /** Runs a command from the editor's ribbon. */
   command(id: string): void {
     if (id === 'place.modify') {
-      this.stop('exit');
+      this.finish();
       return;
     }
     this.#tool?.command?.(id);
@@ -258,6 +268,11 @@ export class DrawingToolSession<State> {
     if (!published) return;
     this.#publish();
     if (this.#progress.published !== published) this.#redraw();
+  }
+
+  #addPlaced(guids: readonly string[]): void {
+    this.#progress.placed = [...new Set([...this.#progress.placed, ...guids])];
+    this.#host.setLastPlaced(this.#progress.placed);
   }
 
   #snapIndex(force: boolean) {

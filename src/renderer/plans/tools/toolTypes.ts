@@ -72,6 +72,11 @@ export interface DrawingTool<State> {
   readonly noSnaps?: boolean;
   onStoreChange?(state: State, previous: State): void;
   command?(id: string): void;
+  /**
+   * Completes what stands by itself, such as the walls of a chain. Called when the user goes on to another tool,
+   * but not when the drawing is cancelled.
+   */
+  finish?(): void;
   /** Called when the user presses OK in the tool's dialog. */
   ok?(): void;
   /** Whether a ribbon command appears pressed, or undefined for commands of other tools. */

@@ -6,7 +6,7 @@ import { commandList } from './kit';
 const selects =
   (tool: 'arrow' | 'marquee') =>
   ({ store, tools }: ArchicadEditor) => {
-    tools.stop('exit');
+    tools.finish();
     store.getState().setSelectionTool(tool);
   };
 

@@ -22,7 +22,7 @@ export const DOCK: Pick<RibbonItem, 'run' | 'isOn'> = {
 
 export function takePointer({ store, tools }: RevitEditor): void {
   store.getState().setAreaSelect(false);
-  tools.stop('exit');
+  tools.finish();
 }
 
 export function hideInView({ edits }: RevitEditor): void {

@@ -119,5 +119,6 @@ function drawsSplines(context: ArchicadToolContext, spec: ArchicadToolSpec): Arc
     onStoreChange(state, previous) {
       if (state.activeViewId !== previous.activeViewId) points = [];
     },
+    finish: () => finish(false),
   };
 }

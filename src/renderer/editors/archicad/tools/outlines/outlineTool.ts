@@ -102,6 +102,7 @@ function drawsOutlines<Name extends string, Item extends object>(
   const needsLine = () => kind.firstLine?.method === method() && line.length < 2;
   const usesWand = () =>
     points.length === 0 && !waiting && kind.wand === true && (method() === 'wand' || context.wand());
+  const hasSides = () => points.length >= 2 && !RECTANGLES.includes(startedMethod);
   const canClose = () => kind.path !== 'open' && points.length >= 3;
   const isAbout = () => kind.about !== undefined && method() === kind.about;
 
@@ -278,7 +279,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     },
     key(event) {
       const { key } = event;
-      if (key === 'Enter' && points.length >= 2 && !RECTANGLES.includes(startedMethod)) finishCorners(false);
+      if (key === 'Enter' && hasSides()) finishCorners(false);
       else if (key === 'Backspace' && points.length > 0) {
         points = points.slice(0, -1);
         arcs = arcs.slice(0, Math.max(0, points.length - 1));
@@ -324,6 +325,9 @@ function drawsOutlines<Name extends string, Item extends object>(
     onStoreChange(state, previous) {
       if (state.plan !== previous.plan) space = null;
       if (state.activeViewId !== previous.activeViewId) reset();
+    },
+    finish() {
+      if (kind.path && hasSides()) finishCorners(false);
     },
     dispose: reset,
   };

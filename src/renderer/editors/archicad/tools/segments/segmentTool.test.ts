@@ -2,6 +2,9 @@ import { toast } from 'sonner';
 import { expect, test, vi } from 'vitest';
 import { at } from '../../../../plans/testing/house';
 import { planElement } from '../../../../plans/testing/planOf';
+import { splineTool } from '../drafting/spline';
+import { polylineTool } from '../outlines/polyline';
+import { slabTool } from '../outlines/slab';
 import { ToolHand } from '../testing/ToolHand';
 import { beamTool } from './beam';
 import { lineTool } from './line';
@@ -180,6 +183,23 @@ test('a chain can continue with a tangential arc, except for its first piece', (
   const [first, second] = hand.created[0]?.items ?? [];
   expect(first?.arcAngle).toBeUndefined();
   expect(second?.arcAngle).toBeCloseTo(Math.PI / 2);
+});
+
+test('going on to another tool keeps walls and lines that stand by themselves, but no half-drawn slab', () => {
+  const hand = new ToolHand();
+  for (const tool of [wallTool, polylineTool, splineTool, slabTool]) {
+    hand.take(tool);
+    hand.click(A, B, C);
+  }
+  hand.take(wallTool);
+  hand.click(A, B);
+  hand.tools.finish();
+  expect(hand.created.map(({ kind, items }) => [kind, items.length])).toEqual([
+    ['Wall', 2],
+    ['PolyLine', 1],
+    ['Spline', 1],
+    ['Wall', 1],
+  ]);
 });
 
 test('Escape cancels the chain, then ends the tool and selects the new elements', async () => {

@@ -230,6 +230,9 @@ function drawsSegments<Name extends string, Item extends Fields>(
     onStoreChange(state, previous) {
       if (state.activeViewId !== previous.activeViewId) reset();
     },
+    finish() {
+      if (chain.length > 0) create(chain);
+    },
     dispose: reset,
   };
 }
