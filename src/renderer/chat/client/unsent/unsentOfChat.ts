@@ -92,6 +92,7 @@ function claim(client: ChatClient, chatId: string, show: (claimed: ClaimedMessag
   return lastClaim;
 }
 
+/** Shows a stored message. With `isLeft`, it comes from a closed window, and nothing of it is sent automatically. */
 function restore(client: ChatClient, chatId: string, message: unknown, isLeft = false): void {
   const stored = fieldsOf(message);
   const content = readContent(stored);
@@ -117,7 +118,8 @@ function restore(client: ChatClient, chatId: string, message: unknown, isLeft = 
     const displaced = { id: crypto.randomUUID(), message: draft, ...others, isHeld: true };
     const isWritten = content.draft.trim() !== '' || content.attachments.length > 0;
     return {
-      ...(isFree && content),
+      // What another window has left must not replace the tools that were chosen here.
+      ...(isFree && (isWritten || !isLeft) && content),
       queue: [...(!isFree && isWritten ? [displaced] : []), ...queue, ...session.queue],
       messages: [
         ...session.messages,
