@@ -24,12 +24,12 @@ const USERS = [
  * from the elements.
  */
 const UNUSED = [
-  ['group_ref', 'group:%'],
-  ['type_ref', 'lib:%'],
+  ['group_ref', 'group:*'],
+  ['type_ref', 'lib:*'],
 ].map(
   ([column, ids]) => `
   WITH changed (id) AS (SELECT value FROM json_each(?1))
-  SELECT DISTINCT ${column} FROM entities WHERE native_id IN changed AND ${column} LIKE '${ids}'
+  SELECT DISTINCT ${column} FROM entities WHERE native_id IN changed AND ${column} GLOB '${ids}'
     AND ${column} NOT IN (SELECT value FROM json_each(?2))
     AND ${column} NOT IN (
       SELECT ${column} FROM entities WHERE ${column} IS NOT NULL AND native_id NOT IN changed

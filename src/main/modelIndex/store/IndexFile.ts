@@ -7,6 +7,7 @@ import type { IndexChange } from '../batch';
 import { INDEX_META_KEYS, MIGRATIONS, MODEL_INDEX_SCHEMA_VERSION } from '../schema';
 import type { IndexApply, IndexApplyResult, IndexMeta, IndexQuery, IndexQueryResult } from './calls';
 import { IndexRows } from './IndexRows';
+import { addLike, needsOwnLike } from './like';
 import { writeBatch } from './writeBatch';
 
 const MAX_ROWS = 5_000_000;
@@ -17,7 +18,8 @@ export class IndexFile {
   readonly connection: DatabaseSync;
   readonly #path: string;
   readonly #rows: IndexRows;
-  #reader: DatabaseSync | null = null;
+  /** Read-only connections, by whether `addLike` has replaced their LIKE. */
+  readonly #readers = new Map<boolean, DatabaseSync>();
 
   /**
    * Opens an index, or creates it if there is none. A file from a newer version is replaced by an empty one.
@@ -84,8 +86,7 @@ export class IndexFile {
 
   /** Runs a query on a read-only connection, so that no statement can write. */
   query({ sql, params = [], maxRows = 500, maxBytes = Infinity }: IndexQuery): IndexQueryResult {
-    this.#reader ??= openReader(this.#path);
-    const statement = this.#reader.prepare(sql);
+    const statement = this.#readerFor(sql, params).prepare(sql);
     const columns = statement.columns().map(({ name }) => name);
     if (columns.length === 0) throw new Error('attempt to write a readonly database');
     // Otherwise, reading an integer above 2^53 would throw.
@@ -113,13 +114,23 @@ export class IndexFile {
   }
 
   close(): void {
-    this.#reader?.close();
+    for (const reader of this.#readers.values()) reader.close();
     try {
       this.connection.exec('PRAGMA wal_checkpoint(TRUNCATE)');
     } catch {
       // Changes that couldn't be merged stay in the log beside the file.
     }
     this.connection.close();
+  }
+
+  #readerFor(sql: string, params: readonly unknown[]): DatabaseSync {
+    const hasOwnLike = needsOwnLike(sql, params);
+    const known = this.#readers.get(hasOwnLike);
+    if (known) return known;
+    const reader = openReader(this.#path);
+    if (hasOwnLike) addLike(reader);
+    this.#readers.set(hasOwnLike, reader);
+    return reader;
   }
 
   #writeMeta(values: IndexMeta): void {
@@ -191,7 +202,8 @@ function openReader(path: string): DatabaseSync {
   const reader = new DatabaseSync(path, { ...DATABASE_OPTIONS, readOnly: true });
   // SQLite's own function changes only the letters A to Z, so "öffnung" would not be found in "Öffnung".
   reader.function('lower', { deterministic: true, useBigIntArguments: true }, (value) =>
-    value === null ? null : String(value).toLowerCase(),
+    // The small form of the Turkish "İ" is "i" with an additional dot.
+    value === null ? null : String(value).toLowerCase().replaceAll('i\u0307', 'i'),
   );
   // Lists the words of the full-text index, which alone can only find whole words and their beginnings.
   reader.exec("CREATE VIRTUAL TABLE temp.search_words USING fts5vocab('main', 'search', 'row')");

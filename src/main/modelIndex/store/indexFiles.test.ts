@@ -164,6 +164,28 @@ test('a query cannot write, reports further rows, and accepts a number as an id'
 });
 
 test.each([
+  ['Übergang', '%über%'],
+  ['TÜR 1', 'tür%'],
+  ['Fenstertür'.normalize('NFD'), '%TÜR'],
+  ['AUSSENWAND', '%außen%'],
+  ['Außenwand', 'AUSSEN%'],
+  ['Кухня', '%КУХ%'],
+  ['İstanbul', 'istanbul'],
+  ['KAPI', '%kapı%'],
+  ['Kapı', '%KAPI%'],
+  ['100% Öl (a_b)', '%100!% öl (a!_b)%'],
+])('%s is found by the pattern %s', (name, pattern) => {
+  apply({
+    domain: 'elements',
+    entities: [wall('1', { name }), wall('2', { name: 'Ofen 100 axb' }), wall('3')],
+  });
+  const found = 'SELECT native_id FROM entities WHERE name LIKE';
+  expect(rows(`${found} ? ESCAPE '!'`, pattern)).toEqual([['1']]);
+  if (!pattern.includes('!')) expect(rows(`${found} '${pattern}'`)).toEqual([['1']]);
+  expect(rows(`${found} '%o_en%'`)).toEqual([['2']]);
+});
+
+test.each([
   ['SELECT ?', []],
   ['SELECT :name', []],
   ['SELECT ?, ?', [1]],

@@ -47,6 +47,11 @@ export const givenText = (value: unknown): string | null => {
   return typeof text === 'string' && text.trim() !== '' ? text.trim() : null;
 };
 
+const CONTAINS = "LIKE ? ESCAPE '!'";
+
+/** Returns the pattern with which `CONTAINS` finds a text inside another one. */
+const partPattern = (text: string): string => `%${text.replace(/[!%_]/g, '!$&')}%`;
+
 /** Returns a column with a parameter of the entity, or else of its type. */
 function propertyColumn(key: string, index: number, params: unknown[]): string {
   params.push(key, key);
@@ -109,7 +114,7 @@ export function conditionsOf(filter: Fields): readonly BuiltQuery[] {
     ...byText('class', 'e.class = ?'),
     ...byText('level', '(e.level_ref = ? OR l.name = ?)', twice),
     ...byText('type', '(e.type_ref = ? OR t.name = ?)', twice),
-    ...byText('name_contains', 'instr(lower(e.name), lower(?)) > 0'),
+    ...byText('name_contains', `e.name ${CONTAINS}`, (text) => [partPattern(text)]),
     ...idsCondition(filter.ids),
     ...parameterConditions(filter).map(parameterCondition),
     ...boxCondition(filter.bbox),
@@ -186,7 +191,7 @@ function parameterCondition(condition: Fields): BuiltQuery {
   if (!hasValue(value)) {
     throw new ModelQueryError(`"${name}" is compared with nothing: use the op "missing" or "exists".`);
   }
-  if (op === 'contains') return has('instr(lower(p.text), lower(?)) > 0', value);
+  if (op === 'contains') return has(`p.text ${CONTAINS}`, partPattern(String(value)));
   // Booleans are stored as 1 and 0.
   const number = comparedNumber(value);
   if (Number.isNaN(number)) return has(`COALESCE(p.text, p.ref) ${op} ?`, value);

@@ -286,14 +286,16 @@ async function queryForParts(
     return null;
   const groups: string[] = [];
   for (const word of words) {
-    // The words of the index have neither capitals nor accents.
+    // The words of the index have neither capitals nor accents, but some have the Turkish "ı", whose capital is "I".
     const part = word
+      .toLowerCase()
       .normalize('NFD')
       .replace(/\p{M}/gu, '')
-      .toLowerCase()
+      .replaceAll('ı', 'i')
       .replace(/(?<=\p{L}{3})(?<!s)s$/u, '');
     // Nearly every word contains some short text such as "1".
-    const isMatch = part.length < 3 ? 'term = ?' : 'instr(term, ?) > 0';
+    const plain = "replace(term, 'ı', 'i')";
+    const isMatch = part.length < 3 ? `${plain} = ?` : `instr(${plain}, ?) > 0`;
     const sql = `SELECT term FROM search_words WHERE ${isMatch} ORDER BY length(term) LIMIT ?`;
     const found = await read({ sql, params: [part, MAX_WORDS] });
     if (found.length === 0) return null;

@@ -405,11 +405,14 @@ test('searches names and values, even for texts that aren’t valid queries', as
   );
   expect(await found('south "a')).toEqual([['W2', '']]);
   // Whole words come first, followed by words that contain the text or its singular.
-  const names = ['Stahlbeton', 'Beton', 'Öffnung 1', 'Deckenöffnung'];
+  const names = ['Stahlbeton', 'Beton', 'Öffnung 1', 'Deckenöffnung', 'Kapı', 'ISITICI', 'Кухня'];
   const entities = names.map((name) => ({ id: name, kind: 'element', name }));
   await store.apply(models[0]?.file ?? '', { batches: [{ domain: 'elements', entities }] });
   expect((await found('BETON')).map(([id]) => id)).toEqual(['Beton', 'Stahlbeton']);
   expect((await found('öffnung')).map(([id]) => id)).toEqual(['Öffnung 1', 'Deckenöffnung']);
+  expect((await found('KAPI')).map(([id]) => id)).toEqual(['Kapı']);
+  expect((await found('ısıtıcı')).map(([id]) => id)).toEqual(['ISITICI']);
+  expect((await found('КУХНЯ')).map(([id]) => id)).toEqual(['Кухня']);
   expect((await found('entrances')).map(([id]) => id)).toEqual(['D1']);
   expect(await found('unknowable')).toEqual([]);
   expect(await call('model_search', { text: ' ' })).toEqual({ error: 'Pass `text`.' });
