@@ -109,6 +109,11 @@ export function HostModelView3D(props: HostModelView3DProps) {
       setSideView: (side) => viewport?.setSide(side),
       pickPoint: (x, y) => viewport && hostPointAt(viewport, current(), idCodec, x, y),
       screenYOf: (height) => viewport && screenYOfHeight(viewport, height),
+      categories: () =>
+        (current()?.elements ?? []).flatMap(({ id: tag, ref }) => {
+          const id = idCodec.fromModel(tag);
+          return id === null ? [] : [{ id, category: ref.type }];
+        }),
       async capturePng() {
         if (!viewport) throw new Error('The 3D view is not ready');
         return viewport.capturePng();

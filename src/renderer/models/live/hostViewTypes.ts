@@ -80,6 +80,8 @@ export interface HostModelView3DHandle {
   pickPoint(clientX: number, clientY: number): HostPoint | null;
   /** Returns the vertical position on the canvas of a height in metres, or null if this isn't a side view. */
   screenYOf(height: number): number | null;
+  /** Returns all elements of the model with their categories, or none while there is no model. */
+  categories(): readonly { readonly id: string; readonly category: string | undefined }[];
   capturePng(): Promise<Blob>;
   /** Captures the view without highlighted elements. */
   captureForRender(): Promise<Blob>;

@@ -1,5 +1,5 @@
 import type { Stop } from '../../../../shared/lifecycle';
-import type { RevitDocStore, RevitEditsController, RevitPendingOp } from '../editorTypes';
+import type { RevitDocStore, RevitEditor, RevitEditsController, RevitPendingOp } from '../editorTypes';
 import { createEditDesk } from './desk';
 import { createRevitHistory } from './history';
 import { createPendingEdits } from './pendingEdits';
@@ -9,7 +9,10 @@ import { createSelectionEdits } from './selectionEdits';
 import { createViewOverrides } from './viewOverrides';
 
 /** Creates the controller through which a tab changes the model. Edits are drawn before Revit responds. */
-export function createRevitEdits(store: RevitDocStore): RevitEditsController & { readonly end: Stop } {
+export function createRevitEdits(
+  store: RevitDocStore,
+  model: RevitEditor['model'],
+): RevitEditsController & { readonly end: Stop } {
   const desk = createEditDesk(store);
   const reads = createElementReads(desk);
   const pending = createPendingEdits(desk, () => ({ reads, selection, placements }));
@@ -33,7 +36,7 @@ export function createRevitEdits(store: RevitDocStore): RevitEditsController & {
     applyPending: (id) => pending.apply(id),
     discardPending: (id) => pending.discard(id),
     ...history,
-    ...createViewOverrides(store),
+    ...createViewOverrides(store, model),
     end: desk.owner.end,
   };
 }

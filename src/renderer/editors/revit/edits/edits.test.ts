@@ -9,6 +9,7 @@ import type {
 } from '../../../../shared/cad/revit/operations';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
 import { type ShownToasts, spyOnToasts } from '../../../dev/spyOnToasts';
+import type { HostModelView3DHandle } from '../../../models/live/hostViewTypes';
 import { planElement, planOf } from '../../../plans/testing/planOf';
 import type { RevitCreateSpec, RevitDocStore, RevitEditSpec } from '../editorTypes';
 import { createRevitDocStore } from '../store/createRevitDocStore';
@@ -31,6 +32,9 @@ let sent: RevitOpsBatch[];
 let answer: (batch: RevitOpsBatch) => RevitOpsResult | Promise<RevitOpsResult>;
 /** Element details that Revit returns. All other elements are unknown to it. */
 let known: Record<number, Partial<RevitElementDetails>>;
+const model: Pick<HostModelView3DHandle, 'categories'> = {
+  categories: () => ['70', '71'].map((id) => ({ id, category: 'Ceilings' })),
+};
 
 const state = () => store.getState();
 const done = (reply: RevitOpsReply = {}): RevitOpsResult => ({
@@ -83,7 +87,7 @@ beforeEach(() => {
     planOf([...['1', '2', '3'].map((id) => planElement('Door', id)), tag], { app: 'revit' }),
     null,
   );
-  edits = createRevitEdits(store);
+  edits = createRevitEdits(store, () => model as HostModelView3DHandle);
 });
 
 afterEach(() => {
@@ -160,6 +164,19 @@ test('pinned elements are kept while the others are deleted, also if Revit has n
   const kept = '1 element is pinned and was not deleted. Unpin first (UP).';
   expect(toasts.texts).toEqual([kept, kept]);
   expect(state().plan?.elements.map(({ guid }) => guid)).toEqual(['1', '3', '8']);
+});
+
+test('"Hide Category" and "Isolate Category" also find elements that no floor plan shows', () => {
+  state().activateView('3d');
+  const overrides = () => state().viewOverrides.get('3d');
+  edits.hideCategory(['70']);
+  expect(overrides()?.hidden).toEqual(['70', '71']);
+  edits.isolateCategory(['71']);
+  expect(overrides()?.isolated).toEqual(['71', '70']);
+  // An element whose category is unknown is isolated alone.
+  edits.resetOverrides();
+  edits.isolateCategory(['99']);
+  expect(overrides()?.isolated).toEqual(['99']);
 });
 
 test('the question whether to delete many elements ends when they are deselected', () => {

@@ -1,5 +1,6 @@
-import type { RevitDocState, RevitDocStore, RevitEditsController } from '../editorTypes';
-import { activeRevitView, activeViewOverrides, revitElementsById, viewTitle } from '../store/readers';
+import { union } from '../../kit/ids';
+import type { RevitDocState, RevitDocStore, RevitEditor, RevitEditsController } from '../editorTypes';
+import { activeRevitView, activeViewOverrides, revitPlanForView, viewTitle } from '../store/readers';
 
 type Ids = readonly string[];
 
@@ -10,7 +11,7 @@ type Overriding = Pick<
 >;
 
 /** Hides and isolates elements in this tab only. Revit's own views stay unchanged. */
-export function createViewOverrides(store: RevitDocStore): Overriding {
+export function createViewOverrides(store: RevitDocStore, model: RevitEditor['model']): Overriding {
   const state = () => store.getState();
   const inView = (change: (viewId: string) => void) => {
     const view = activeRevitView(state());
@@ -21,7 +22,7 @@ export function createViewOverrides(store: RevitDocStore): Overriding {
     (ids: Ids = state().selected) => {
       if (ids.length > 0) inView((viewId) => change(viewId, idsOf(ids)));
     };
-  const members = (ids: Ids) => revitCategoryMembers(state(), ids);
+  const members = (ids: Ids) => categoryMembers(state(), ids, model);
   const hide = (viewId: string, ids: Ids) => state().hideInView(viewId, ids);
   const isolate = (viewId: string, ids: Ids) => state().isolateInView(viewId, ids);
 
@@ -49,19 +50,23 @@ export function createViewOverrides(store: RevitDocStore): Overriding {
   };
 }
 
-/** Returns all elements on the story that share a category with the given ones. */
-function revitCategoryMembers(state: RevitDocState, ids: Ids): Ids {
-  const story = activeRevitView(state)?.story ?? null;
-  const elements = revitElementsById(state.plan, story);
-  const categories = new Set(
-    ids.flatMap((id) => elements.get(id)?.category ?? state.details.get(id)?.record?.category?.name ?? []),
+/** Returns the given elements, and all others in the active view that share a category with them. */
+function categoryMembers(state: RevitDocState, ids: Ids, model: RevitEditor['model']): Ids {
+  const view = activeRevitView(state);
+  const story = view?.story ?? null;
+  const drawn = (revitPlanForView(state)?.elements ?? []).flatMap((element) =>
+    story === null || element.story === story ? [{ id: element.guid, category: element.category }] : [],
   );
-  if (categories.size === 0) return ids;
-  const members = (state.plan?.elements ?? []).filter(
-    (element) =>
-      (story === null || element.story === story) &&
-      element.category !== undefined &&
-      categories.has(element.category),
+  // Plans lack some elements of the model, such as ceilings.
+  const shown = view?.kind === '3d' ? [...drawn, ...(model()?.categories() ?? [])] : drawn;
+  const chosen = new Set(ids);
+  const categories = new Set([
+    ...shown.flatMap(({ id, category }) => (chosen.has(id) ? (category ?? []) : [])),
+    ...ids.flatMap((id) => state.details.get(id)?.record?.category?.name ?? []),
+  ]);
+  const members = shown.filter(({ category }) => category !== undefined && categories.has(category));
+  return union(
+    ids,
+    members.map(({ id }) => id),
   );
-  return [...new Set(members.map(({ guid }) => guid))];
 }

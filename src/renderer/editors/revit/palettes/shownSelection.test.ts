@@ -51,7 +51,7 @@ beforeEach(() => {
 test.for([
   [['1', '2'], 'OST_Walls', 'Basic Wall', 'Brick', 5, 'Walls (2)'],
   [['1', '3'], null, '<Multiple Types>', '2 types', null, 'Common (2)'],
-  [['9'], null, '<Multiple Types>', '0 types', null, 'Common (1)'],
+  [['9'], null, '', '', null, 'Common (1)'],
   [[], null, 'Floor Plan', 'FloorPlan 22', null, 'Views (1)'],
 ] as const)(
   'with %s selected, the palette shows %s, %s, %s',
@@ -70,6 +70,18 @@ test('the type returned by Revit is preferred to the one in the plan', () => {
     type: 'Block',
     typeId: 8,
     scope: { pinned: true },
+  });
+});
+
+test('an element that no floor plan shows has its type from Revit', () => {
+  const category = { builtin: 'OST_Ceilings', name: 'Ceilings' };
+  const details = { family: 'Compound Ceiling', type: { id: 8, name: 'Plasterboard' }, category };
+  store.getState().setSelected(['9']);
+  store.getState().setDetails(new Map([['9', details as RevitElementDetails]]));
+  expect(shownSelection(store.getState())).toMatchObject({
+    family: 'Compound Ceiling',
+    type: 'Plasterboard',
+    scope: { text: 'Ceilings (1)' },
   });
 });
 

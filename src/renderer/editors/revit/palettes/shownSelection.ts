@@ -62,9 +62,19 @@ export function shownSelection(state: Known): ShownSelection {
   const details = known.flatMap((each) => each.details ?? []);
   const elements = known.flatMap(({ element }) => element ?? []);
   const [first] = elements;
-  const names = new Set(elements.map((element) => revitElementName(element) ?? element.id));
+  // Floor plans lack some elements that can be selected in 3D, such as ceilings.
+  const names = new Set(
+    known.flatMap(({ element, details: read }) => {
+      if (element) return revitElementName(element) ?? element.id;
+      return read ? [read.family, read.type?.name].filter(Boolean).join(': ') : [];
+    }),
+  );
   const typeIds = known.flatMap((each) => each.details?.type?.id ?? each.element?.typeId ?? []);
-  const kind = only(elements.map(({ category, type }) => category || type));
+  const kind = only(
+    known.flatMap(
+      ({ element, details: read }) => element?.category || element?.type || read?.category?.name || [],
+    ),
+  );
   return {
     details,
     elements,
@@ -78,12 +88,12 @@ export function shownSelection(state: Known): ShownSelection {
       ),
     ),
     categoryLabel: first?.category || details[0]?.category?.name || null,
-    ...(first && names.size === 1
-      ? {
-          family: details[0]?.family || first.family || first.category || '',
-          type: details[0]?.type?.name || first.typeName || first.id,
-        }
-      : { family: '<Multiple Types>', type: countLabel(names.size, 'type') }),
+    ...(names.size > 1
+      ? { family: '<Multiple Types>', type: countLabel(names.size, 'type') }
+      : {
+          family: details[0]?.family || first?.family || first?.category || '',
+          type: details[0]?.type?.name || first?.typeName || first?.id || '',
+        }),
     scope: {
       text: `${kind ?? 'Common'} (${selected.length})`,
       pinned: details.length > 0 && details.every(({ pinned }) => pinned),

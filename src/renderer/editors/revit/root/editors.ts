@@ -21,13 +21,13 @@ export interface RevitTabEditor extends RevitEditor {
 function createRevitEditor(src: string): RevitTabEditor {
   const owner = new Owner(`Revit editor of ${src}`);
   const store = createRevitDocStore(src);
-  const edits = createRevitEdits(store);
+  const model = mountedHandle<NonNullable<ReturnType<RevitEditor['model']>>>();
+  const edits = createRevitEdits(store, model.now);
   owner.own(edits.end);
   const tools = createToolSession(store, edits, () => RevitLayoutStore.getState().snaps);
   owner.own(() => tools.dispose());
   owner.own(keepNote(store));
   const canvas = mountedHandle<NonNullable<ReturnType<RevitEditor['canvas']>>>();
-  const model = mountedHandle<NonNullable<ReturnType<RevitEditor['model']>>>();
   const picture = mountedHandle<NonNullable<ReturnType<RevitEditor['picture']>>>();
   owner.own(followRibbonTab(store));
   owner.own(followSelection(store));
