@@ -1,11 +1,13 @@
 import { History, Layers, MousePointer2 } from 'lucide-react';
-import { type ReactNode, useRef, useState } from 'react';
+import { type ReactNode, useEffect, useRef, useState } from 'react';
+import { covers } from '../../../../shared/cad/revision';
 import { cn } from '../../../kit/cn';
 import { BusyRing } from '../../../kit/loading/BusyRing';
 import { Popover, PopoverAnchor } from '../../../kit/menus/Popover';
 import { countLabel } from '../../../kit/text/text';
 import { useNow } from '../../../kit/useNow';
 import { LiveBadge } from '../../../models/live/LiveBadge';
+import { isPlanStale } from '../../kit/followPlan';
 import { LongWait } from '../../kit/LongWait';
 import { StatusProblem } from '../../kit/StatusProblem';
 import { useRevit } from '../editorContext';
@@ -24,6 +26,7 @@ export function RevitStatusBar() {
   const agentBusy = useRevit((state) => state.agentBusy);
   const live = useRevit((state) => state.live);
   const selected = useRevit((state) => state.selected.length);
+  const isUpdating = useIsUpdating();
   const problem = live?.state === 'live' && live.planProblem;
   return (
     <div className="flex h-6 shrink-0 items-center gap-2.5 border-line border-t bg-surface px-2 text-ink-2 text-xs">
@@ -48,7 +51,7 @@ export function RevitStatusBar() {
         </Note>
       )}
       <HistoryButtons />
-      {live && <LiveBadge status={live} className="h-4 px-1.5 text-2xs" />}
+      {live && <LiveBadge status={live} isUpdating={isUpdating} className="h-4 px-1.5 text-2xs" />}
       <LastSave />
       <Note title="Active design option (coming soon)" className="@max-[900px]/editor:hidden text-ink-3">
         <Layers aria-hidden="true" className="size-3" /> Main Model
@@ -58,6 +61,29 @@ export function RevitStatusBar() {
       </Note>
     </div>
   );
+}
+
+/** Time in ms for which a plan may lack a change before the user is told. Most changes are read sooner. */
+const UNNOTICED_MS = 2000;
+
+/** Whether the plan has lacked changes made in Revit for a while. */
+function useIsUpdating(): boolean {
+  const isBehind = useRevit(
+    (state) =>
+      isPlanStale(state) ||
+      (covers(state.live?.revision, state.live?.patchedTo) &&
+        !covers(state.live?.patchedTo, state.live?.revision)),
+  );
+  const [isNoticed, setNoticed] = useState(false);
+  useEffect(() => {
+    if (!isBehind) return;
+    const timer = setTimeout(() => setNoticed(true), UNNOTICED_MS);
+    return () => {
+      clearTimeout(timer);
+      setNoticed(false);
+    };
+  }, [isBehind]);
+  return isNoticed;
 }
 
 interface NoteProps {
