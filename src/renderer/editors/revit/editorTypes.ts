@@ -240,6 +240,8 @@ export interface RevitEditsController {
   loadPlaceableTypes(keys: readonly string[]): Promise<readonly RevitTypeRecord[]>;
   /** Rejects if Revit can't return the revisions. */
   revisions(): Promise<readonly (RevitNamed & { readonly sequence: number | null })[]>;
+  /** Returns the phase of a view, in which its new elements are created. Rejects if Revit doesn't respond. */
+  viewPhase(viewId: number): Promise<RevitNamed | null>;
   /** Returns the ids of the elements that an operation of an earlier placement created. */
   createdBy(opKey: string): readonly number[] | undefined;
   syncLevels(): Promise<void>;
@@ -841,6 +843,8 @@ export interface RevitPlacementRowContext {
   /** Level of the active view. */
   readonly level: RevitRowLevel | null;
   readonly view: RevitNamed | null;
+  /** Name of the view's phase. */
+  readonly phase: string;
 }
 
 export interface RevitRowLevel extends RevitNamed {

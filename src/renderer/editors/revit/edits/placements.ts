@@ -9,7 +9,6 @@ import type {
   RevitOutcome,
   RevitPendingOp,
 } from '../editorTypes';
-import { readRevitDetails } from '../revitReads';
 import { storyOf } from '../store/readers';
 import { buildRevitCreateBatch } from './batches';
 import { type EditDesk, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
@@ -24,7 +23,6 @@ import {
   showRevitWarnings,
 } from './messages';
 import { PlacementRefError, revitPlacementDeps } from './placementOps';
-import { ResponseCache } from './ResponseCache';
 import type { ElementReads } from './reads';
 import { createSheetQuestions } from './sheetQuestions';
 
@@ -52,14 +50,13 @@ export interface Placements extends Pick<RevitEditsController, 'runCreate' | 'cr
 /** Creates new elements. Revit processes one placement after the other. */
 export function createPlacements(
   desk: EditDesk,
-  { refreshDetails }: Pick<ElementReads, 'refreshDetails'>,
+  { refreshDetails, viewPhase }: Pick<ElementReads, 'refreshDetails' | 'viewPhase'>,
   queue: (op: RevitPendingOp) => void,
 ): Placements {
-  const { store, src } = desk;
+  const { store } = desk;
   const state = () => store.getState();
   /** Keyed by operation, most recently updated last. */
   const created = new Map<string, readonly number[]>();
-  const phases = new ResponseCache<number | null>(desk);
   /** Closes the offer to retry a placement, keyed by the placement. */
   const offers = new Map<string, Stop>();
   const mayAnnotate = createSheetQuestions(desk);
@@ -125,13 +122,10 @@ export function createPlacements(
   function phaseFor({ annotation, viewId, story }: RevitCreateSpec): Promise<number | null> {
     const view = viewId ?? storyOf(state().plan, story)?.revitViewId;
     if (annotation || typeof view !== 'number') return Promise.resolve(null);
-    const id = String(view);
-    const reading = phases.of(id, async () => {
-      const { elements } = await readRevitDetails(src, [id], ['VIEW_PHASE']);
-      const value = elements.get(id)?.parameters.VIEW_PHASE?.value;
-      return typeof value === 'number' && value > 0 ? value : null;
-    });
-    return reading.catch(() => null);
+    return viewPhase(view).then(
+      (phase) => phase?.id ?? null,
+      () => null,
+    );
   }
 
   async function attempt(

@@ -16,7 +16,7 @@ import { ResponseCache } from './ResponseCache';
 export type ElementReads = Pick<
   RevitEditsController,
   | ('refreshDetails' | 'readParameters' | 'lookup' | 'loadTypes' | 'loadPlaceableTypes')
-  | ('revisions' | 'syncLevels')
+  | ('revisions' | 'syncLevels' | 'viewPhase')
 >;
 
 type Fields = Readonly<Record<string, unknown>>;
@@ -30,6 +30,7 @@ export function createElementReads(desk: EditDesk): ElementReads {
   const named = new ResponseCache<readonly RevitNamed[]>(desk);
   const revisions = new ResponseCache<readonly RevisionRecord[]>(desk);
   const types = new ResponseCache<readonly RevitTypeRecord[]>(desk);
+  const phases = new ResponseCache<RevitNamed | null>(desk);
 
   const readTypes = (query: Fields) => readRevitTypes(src, query);
 
@@ -86,6 +87,15 @@ export function createElementReads(desk: EditDesk): ElementReads {
         // An empty list would be wrong here: the failed category may have types.
         if (found.length === 0 && failure) throw failure.reason;
         return found;
+      });
+    },
+    async viewPhase(viewId) {
+      if (!canEdit) return null;
+      const id = String(viewId);
+      return phases.of(id, async () => {
+        const { elements } = await readRevitDetails(src, [id], ['VIEW_PHASE']);
+        const { value, display } = elements.get(id)?.parameters.VIEW_PHASE ?? {};
+        return typeof value === 'number' && value > 0 ? { id: value, name: display ?? '' } : null;
       });
     },
     revisions: () => revisions.of('', () => readRevisions(src)),

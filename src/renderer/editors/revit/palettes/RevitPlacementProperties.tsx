@@ -13,6 +13,7 @@ import { RevitParamGroupRow, RevitParamLine, useOpenGroups } from './params/Revi
 import { RevitTypeSelector } from './params/RevitTypeSelector';
 import { shownPlacementValue, typedPlacementValue, withType } from './placementValues';
 import { modelLevels } from './shownSelection';
+import { useViewPhase } from './useViewPhase';
 import { revitRecordOfView } from './viewRows';
 
 /** Text shown instead of the family while no type is selected. */
@@ -106,8 +107,10 @@ function useRowContext(spec: RevitToolSpec | null): RevitPlacementRowContext {
   const story = storyOf(state.plan, view?.story) ?? state.plan?.stories[0];
   const levelId = story?.revitId;
   const viewId = revitRecordOfView(state, view)?.id ?? revitViewIdOf(state, view);
+  const phase = useViewPhase(viewId);
   return {
     levels,
+    phase,
     systems: systems ?? [],
     level:
       story && levelId !== undefined

@@ -15,6 +15,7 @@ import { RevitTypeSelector } from './params/RevitTypeSelector';
 import { editOfRow, elementsWith } from './rowEdits';
 import { modelLevels, shownSelection } from './shownSelection';
 import { useListsClass } from './useListsClass';
+import { useViewPhase } from './useViewPhase';
 import { describeView, revitRecordOfView, revitViewRows } from './viewRows';
 
 /** Shows the properties of the selected elements, or of the view if nothing is selected. */
@@ -53,12 +54,14 @@ export function RevitPropertiesPalette() {
   const isSelection = selected.length > 0;
   const isEditable = shown.details.length > 0;
   const levels = modelLevels(state);
+  const view = activeRevitView(state);
+  const viewRecord = revitRecordOfView(state, view);
+  const phase = useViewPhase(viewRecord?.id ?? null);
   const groups = rows();
 
   function rows() {
     if (!isSelection) {
-      const view = activeRevitView(state);
-      return revitViewRows(revitRecordOfView(state, view), describeView(state, view));
+      return revitViewRows(viewRecord, { ...describeView(state, view), phase });
     }
     if (isEditable) {
       const levelNames = new Set(levels.map(({ name }) => name));

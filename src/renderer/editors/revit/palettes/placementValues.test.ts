@@ -5,7 +5,7 @@ import { runTools } from '../tools/mep/run';
 import { wallTool } from '../tools/wall';
 import { shownPlacementValue, typedPlacementValue, withType } from './placementValues';
 
-const CONTEXT = { levels: [], systems: [], level: null, view: null };
+const CONTEXT = { levels: [], systems: [], level: null, view: null, phase: '' };
 const placement = (tool: string, values: RevitPlacementState['values']): RevitPlacementState => ({
   tool,
   categories: [],

@@ -30,6 +30,8 @@ export interface ViewDescription {
   readonly level?: string | undefined;
   readonly scale?: number;
   readonly sheet?: { readonly number: string; readonly name: string | null } | null;
+  /** Name of the phase. */
+  readonly phase?: string;
 }
 
 export function describeView(state: Views, view: RevitOpenView | undefined): ViewDescription {
@@ -46,7 +48,7 @@ export function describeView(state: Views, view: RevitOpenView | undefined): Vie
 /** Returns the rows that the Properties palette shows for a view. */
 export function revitViewRows(
   record: RevitViewRecord | null,
-  { name, kind, level, ...described }: ViewDescription,
+  { name, kind, level, phase, ...described }: ViewDescription,
 ): readonly RevitParamRowGroup[] {
   const scale = described.scale ?? record?.scale ?? 100;
   const sheet = described.sheet ?? sheetOfRecord(record);
@@ -87,7 +89,7 @@ export function revitViewRows(
     },
     {
       label: 'Phasing',
-      rows: [row('phaseFilter', 'Phase Filter', 'Show All'), row('phase', 'Phase', 'New Construction')],
+      rows: [row('phaseFilter', 'Phase Filter', 'Show All'), row('phase', 'Phase', phase)],
     },
   ];
 }

@@ -178,7 +178,7 @@ test.each([
 
 test('a wall can end at the levels above its own, and a pipe shows its slope', () => {
   const levels = [0, 3, 6].map((elevation, id) => ({ id, name: `L${id}`, elevation }));
-  const context = { levels, systems: [], view: null, level: levels[1] ?? null };
+  const context = { levels, systems: [], view: null, phase: '', level: levels[1] ?? null };
   const rowOf = (tool: string, key: string) =>
     ROWS[tool]?.flatMap(({ rows }) => rows).find((row) => row.key === key);
   const top = rowOf('wall', 'WALL_HEIGHT_TYPE');

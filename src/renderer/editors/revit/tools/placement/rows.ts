@@ -77,7 +77,7 @@ const IDENTITY = group(
 );
 const PHASING = group(
   'Phasing',
-  shown('PHASE_CREATED', 'Phase Created', () => 'New Construction'),
+  shown('PHASE_CREATED', 'Phase Created', (_, context) => context.phase),
 );
 const END = [IDENTITY, PHASING];
 const OWNER = group(
