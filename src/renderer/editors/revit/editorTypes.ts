@@ -131,6 +131,11 @@ export type RevitEditSpec =
       readonly value: RevitValue;
       /** Text shown until Revit responds. */
       readonly display?: string;
+      /**
+       * Value that the user saw before typing. Revit refuses the edit if the parameter has another value by now.
+       * By default, this is the latest known value.
+       */
+      readonly seen?: unknown;
     }
   | {
       readonly type: 'type';

@@ -101,7 +101,7 @@ function stateBefore(edit: RevitEditSpec, id: string, { details, plan }: Known):
   function fieldsBefore(): RevitStateBefore {
     switch (edit.type) {
       case 'set': {
-        const value = record?.parameters[edit.key]?.value;
+        const value = edit.seen === undefined ? record?.parameters[edit.key]?.value : edit.seen;
         return value === undefined ? {} : { parameters: { [edit.key]: { value } } };
       }
       case 'move':

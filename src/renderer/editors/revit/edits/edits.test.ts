@@ -134,6 +134,31 @@ test('elements that have changed in Revit are read again before an edit is retri
   });
 });
 
+test('a typed value is sent again if others changed something else, but does not replace a value that they set', async () => {
+  const comments = (value: string) => ({ ALL_MODEL_INSTANCE_COMMENTS: { name: 'Comments', value } });
+  const typed = { type: 'set', key: 'ALL_MODEL_INSTANCE_COMMENTS', name: 'Comments', value: 'mine' } as const;
+  answer = () => (sent.length === 1 ? STALE : done());
+  known = { 1: { parameters: comments('old') } };
+  await edits.runEdit({ ...typed, seen: 'old' }, ['1']);
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  expect(toasts.texts).toEqual([]);
+
+  sent = [];
+  known = { 1: { parameters: comments('theirs') } };
+  await edits.runEdit({ ...typed, seen: 'old' }, ['1']);
+  await vi.waitFor(() =>
+    expect(toasts.texts).toEqual([
+      'Set Comments: this was changed to “theirs” in Revit while you were typing, and was not overwritten',
+    ]),
+  );
+  toasts.press('Overwrite');
+  const seen = (value: string) => ({ parameters: { ALL_MODEL_INSTANCE_COMMENTS: { value } } });
+  expect(sent).toMatchObject([
+    { operations: [{ before_expected: [seen('old')] }] },
+    { operations: [{ before_expected: [seen('theirs')] }] },
+  ]);
+});
+
 test('deleting doors also deletes their tags, but other dependent elements only after a question', async () => {
   const refusal = (...cascade: number[]): RevitOpsResult => ({
     status: 'rejected',

@@ -227,6 +227,10 @@ export function createSelectionEdits(
       case 'stale': {
         if (result.current) state().setRevision(result.current);
         state().staleDetails(ids, null);
+        if (edit.type === 'set' && edit.seen !== undefined) {
+          void sendAgainIfUnchanged(edit, ids, label);
+          return;
+        }
         const retry = () => void refreshDetails(ids).then(() => edits.runEdit(edit, ids));
         const action = retryAction(edit, ids, retry);
         desk.showFailure(label, message, { duration: LONG_TOAST_MS, action });
@@ -249,6 +253,27 @@ export function createSelectionEdits(
           desk.showFailure(label, message, { duration, closeButton: true, action });
         } else desk.showFailure(label, message);
     }
+  }
+
+  /**
+   * Sends a typed value again if only other properties have changed in Revit. If someone else has set the same
+   * parameter while the user was typing, that value is kept, and the user can overwrite it.
+   */
+  async function sendAgainIfUnchanged(
+    { seen, ...edit }: Extract<RevitEditSpec, { readonly type: 'set' }>,
+    ids: Ids,
+    label: string,
+  ): Promise<void> {
+    await refreshDetails(ids);
+    const overwrite = () => void edits.runEdit(edit, ids);
+    const now = ids
+      .flatMap((id) => state().details.get(id)?.record?.parameters[edit.key] ?? [])
+      .find(({ value }) => value !== seen);
+    if (!now) return overwrite();
+    const text = now.display || String(now.value ?? '');
+    const reason = `this was changed to “${text}” in Revit while you were typing, and was not overwritten`;
+    const action = { label: 'Overwrite', onClick: overwrite };
+    desk.showFailure(label, reason, { duration: LONG_TOAST_MS, action });
   }
 
   const retryAction = ({ type }: RevitEditSpec, ids: Ids, again: () => void) => ({

@@ -78,10 +78,15 @@ export function RevitPropertiesPalette() {
     return lastEdit.current;
   }
 
-  function commit(row: RevitParamRow, text: string, option?: RevitNamed): Promise<unknown> | null {
+  function commit(
+    row: RevitParamRow,
+    text: string,
+    option?: RevitNamed,
+    seen?: unknown,
+  ): Promise<unknown> | null {
     try {
       const edit = editOfRow(row, text, option);
-      return edit && run(edit);
+      return edit && run(edit.type === 'set' ? { ...edit, seen } : edit);
     } catch (error) {
       toast.error(coreErrorMessage(error));
       return null;

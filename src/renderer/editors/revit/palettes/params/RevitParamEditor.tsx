@@ -1,4 +1,4 @@
-import { type ReactNode, useEffect, useEffectEvent } from 'react';
+import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { cn } from '../../../../kit/cn';
 import { BusyRing } from '../../../../kit/loading/BusyRing';
 import { selectAll, useTypedText } from '../../../kit/useTypedText';
@@ -15,8 +15,11 @@ export interface RevitParamEditorProps {
   readonly options?: readonly RevitNamed[] | null;
   /** Whether Revit is applying an edit of these elements. */
   readonly busy?: boolean;
-  /** May return a promise. Until it is settled, the field shows the typed text. */
-  readonly onCommit: (text: string, option?: RevitNamed) => unknown;
+  /**
+   * Called with the text, the chosen option, or the value that the field had when the user began to type. May
+   * return a promise. Until it is settled, the field shows the typed text.
+   */
+  readonly onCommit: (text: string, option?: RevitNamed, seen?: unknown) => unknown;
   /** Called with a function that commits the typed value, or with null when no value is waiting. */
   readonly onDirty?: ((commit: (() => void) | null) => void) | undefined;
   readonly onOpenOptions?: (() => void) | undefined;
@@ -112,8 +115,9 @@ const UNITS: Partial<Record<RevitParamKind, string>> = { mm: 'mm', deg: '°' };
 function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: RevitParamEditorProps) {
   const text = revitParamEditText(kind, display, value);
   const canEmpty = varies === true && kind === 'text';
+  const seen = useRef<{ readonly value: unknown } | null>(null);
   const { typed, isEmptied, leave, field } = useTypedText(canEmpty ? null : text, (wanted) =>
-    !canEmpty && wanted.trim() === text.trim() ? undefined : onCommit(wanted),
+    !canEmpty && wanted.trim() === text.trim() ? undefined : onCommit(wanted, undefined, seen.current?.value),
   );
   const isDirty = isEmptied || (typed !== null && typed !== text);
   const unit = UNITS[kind];
@@ -129,6 +133,14 @@ function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: 
       <input
         {...field}
         onFocus={selectAll}
+        onChange={(event) => {
+          seen.current ??= { value };
+          field.onChange(event);
+        }}
+        onBlur={() => {
+          field.onBlur();
+          seen.current = null;
+        }}
         aria-label={label}
         placeholder={varies && !isEmptied ? VARIES : undefined}
         inputMode={kind === 'text' ? undefined : 'decimal'}

@@ -67,7 +67,7 @@ export interface RevitParamGroupTableProps {
   readonly phases: Options;
   readonly worksets: Options;
   readonly onOpenLookup: (what: RevitParamLookup) => void;
-  readonly onCommit: (row: RevitParamRow, text: string, option?: RevitNamed) => unknown;
+  readonly onCommit: (row: RevitParamRow, text: string, option?: RevitNamed, seen?: unknown) => unknown;
   readonly onDirty: (commit: (() => void) | null) => void;
 }
 
@@ -92,7 +92,7 @@ export function RevitParamGroupTable(props: RevitParamGroupTableProps) {
               value={row.varies ? undefined : row.param?.value}
               options={lookup ? props[lookup] : props.levelOptions}
               busy={busy}
-              onCommit={(text, option) => onCommit(row, text, option)}
+              onCommit={(...entered) => onCommit(row, ...entered)}
               onDirty={onDirty}
               onOpenOptions={lookup && (() => onOpenLookup(lookup))}
             />
