@@ -7,6 +7,7 @@ import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
 import { App } from './driver/App';
+import { openRevitHouse } from './driver/openRevitHouse';
 import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
 import { sharedApp } from './driver/sharedApp';
@@ -114,20 +115,14 @@ test.each([
       await draw(app, plan);
       await process.until(`there are ${wanted} elements`, () => count() === wanted);
     };
-    /** Presses Undo until it takes effect, because an edit can't be undone while it is being sent. */
+    /** Undoes the last edit, which may still be on its way to the program. */
     const undo = async (isUndone: () => boolean) => {
-      await expect
-        .poll(
-          async () => {
-            if (isUndone()) return true;
-            await page.keyboard.down('Control');
-            await person.key('KeyZ');
-            await page.keyboard.up('Control');
-            return false;
-          },
-          { interval: 1500, timeout: 20_000 },
-        )
-        .toBe(true);
+      await page.keyboard.down('Control');
+      await person.key('KeyZ');
+      await page.keyboard.up('Control');
+      await process.until('the edit is undone', isUndone);
+      // The app hears of it a moment later.
+      await wait(1000);
     };
 
     let original: string | undefined;
@@ -244,4 +239,34 @@ test('in Rhino, locked layers are protected, and outlines are drawn with the usu
   const [from, to, ...others] = await drawn();
   expect(others).toEqual([]);
   expect(to?.[1]).toBe(from?.[1]);
+});
+
+test('in Revit, shortcuts apply to what was selected, pins protect elements, and each Ctrl+Z undoes a step', async () => {
+  const { app, person, revit, plan } = await openRevitHouse({ app: await sharedApp() });
+  const { elements } = revit.document;
+  const door = revit.idOf('D-01');
+  const wall = revit.idOf('IW-03');
+  const isApplied = () => expect.poll(() => person.shown()).not.toContain('Applying in Revit');
+  await plan.click({ x: 5, y: 8.2 });
+  await person.key('KeyD', 'KeyE');
+  await plan.click(WALL);
+  await app.process.until('the door is gone', () => !elements.has(door));
+  await isApplied();
+  await person.key('KeyP', 'KeyN');
+  await plan.click({ x: -3, y: -3 });
+  await app.process.until('the wall is pinned', () => elements.get(wall)?.pinned === true);
+  await isApplied();
+
+  await plan.click(WALL);
+  await person.key('Delete');
+  await person.sees('1 element is pinned and was not deleted. Unpin first (UP).');
+  await person.page.keyboard.down('Control');
+  await person.key('KeyZ', 'KeyZ');
+  await person.page.keyboard.up('Control');
+  await app.process.until('both steps are undone', () => elements.has(door) && !elements.get(wall)?.pinned);
+
+  await person.key('Escape', 'KeyC', 'KeyM');
+  await person.sees('Click to place');
+  await plan.click({ x: -2, y: 4 });
+  await expect.poll(() => [...elements.values()].at(-1)?.category).toBe('OST_Furniture');
 });
