@@ -22,7 +22,10 @@ const NOTHING_TOAST_MS = 3000;
 const normalPath = (path: string) => path.replaceAll('\\', '/').toLowerCase();
 
 interface History extends Pick<RevitEditsController, 'undo' | 'redo' | 'save' | 'workshared'> {
-  /** Cancels undo and redo steps that still wait, because they would undo an edit that the user begins now. */
+  /**
+   * Must be called when the user begins an edit. Cancels undo and redo steps that still wait, because they would
+   * undo that edit.
+   */
   noteNewEdit(): void;
 }
 
@@ -161,6 +164,7 @@ export function createRevitHistory(desk: EditDesk): History {
   );
   owner.own(() => {
     const message = 'The document was closed';
+    if (openStep || nextSteps.length > 0) toast.dismiss(UNDO);
     cancelNextSteps(message);
     settle({ status: 'unknown', message });
   });
