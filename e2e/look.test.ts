@@ -93,7 +93,7 @@ test('two agents and the user open the same Archicad project, and an export dela
       path.endsWith('.ifc'),
     );
 
-  await person.click('House.pln');
+  await person.press('House.pln', 'treeitem');
   await person.sees('Waiting for a Dolva chat to finish in Archicad');
   const shots = JSON.stringify([{ view: 'plan' }, { view: 'drawing' }]);
   await app.write(`look at House.pln with ${shots}`);

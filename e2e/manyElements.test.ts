@@ -96,7 +96,7 @@ test('in Archicad, commands change each selected element once, and none that the
     .filter(([, id]) => group.includes(id))
     .map(([guid]) => ({ elementId: { guid } }));
   await tapirCall(archicad.port, 'CreateGroups', { elementGroups: [{ elements }] });
-  await person.click('House.pln');
+  await person.press('House.pln', 'treeitem');
   await person.sees(/^Live$/m);
   await page.waitForSelector('canvas[aria-label^="Floor plan of"]');
 
@@ -283,7 +283,7 @@ test('in Rhino, commands keep what differs between the selected objects', async 
   rhino.act('set', { ids: ['C-01'], color: [200, 0, 0] });
   rhino.act('set', { ids: ['C-01', 'C-02'], color_source: 'layer' });
   rhino.act('run', { op: 'rh.usertext', ids: [rhino.idOf('C-01')], set: { Fire: 'F90' } });
-  await person.click('House.3dm');
+  await person.press('House.3dm', 'treeitem');
   await person.sees(/^Live$/m);
 
   const command = (text: string) => async () => {

@@ -325,7 +325,7 @@ test('properties can be typed one after the other, and the Project Browser opens
   await person.sees('Placing Wall');
   await person.click('notes.txt');
   await person.sees('Ask about the stairs');
-  await person.click('House.rvt');
+  await person.press('House.rvt', 'treeitem');
   await person.sees('Placing Wall');
   await expect.poll(isUnchanged).toBe(true);
 });

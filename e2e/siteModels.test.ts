@@ -81,7 +81,7 @@ test('a wall drawn along a turned house in Archicad is parallel to it, and the a
   const archicad = await startArchicadSimulator({ project, placement });
   onTestFinished(() => archicad.stop());
   const { person } = app;
-  await person.click('House.pln');
+  await person.press('House.pln', 'treeitem');
   await person.sees('Live');
   const plan = await ShownPlan.of(app, project);
   const before = archicad.house.elements.size;
@@ -100,7 +100,7 @@ test('a wall drawn along a turned house in Revit is parallel to it', async () =>
   const revit = await startRevitSimulator({ project, home: app.machine.home, placement });
   onTestFinished(() => revit.stop());
   const { person } = app;
-  await person.click('House.rvt');
+  await person.press('House.rvt', 'treeitem');
   await person.sees(/^Live$/m);
   const plan = await ShownPlan.of(app, project);
   const before = revit.document.elements.size;
@@ -120,7 +120,7 @@ test('a line drawn in each view of Rhino is near the house, and the agent finds 
   const { person } = app;
   const { page } = person;
   const { document } = rhino;
-  await person.click('House.3dm');
+  await person.press('House.3dm', 'treeitem');
   await person.sees(/^Live$/m);
   // The pointer has a position only once the model is loaded.
   const top = await page.waitForSelector('[data-rhino-view=Top]');

@@ -32,7 +32,7 @@ test('an edit that waits for the agent survives a closed tab and a reload, and c
   };
   const before = wallX();
 
-  await person.click('House.rvt');
+  await person.press('House.rvt', 'treeitem');
   await person.sees(/^Live$/m);
   const plan = await ShownPlan.of(app, project);
   const wall = { x: 7, y: 5 };
@@ -61,7 +61,7 @@ test('an edit that waits for the agent survives a closed tab and a reload, and c
 
   await person.page.reload();
   await person.click('Harbour House');
-  await person.click('House.rvt');
+  await person.press('House.rvt', 'treeitem');
   await person.sees(/^Live$/m);
   await person.sees('1 queued');
   expect(wallX()).toBe(before);

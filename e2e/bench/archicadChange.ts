@@ -29,7 +29,7 @@ export const archicadChange: Figure = {
     await app.openFolderWith({});
     const project = join(app.machine.home, 'Harbour House', 'House.pln');
     const archicad = await startArchicadSimulator({ project, elements: ELEMENTS });
-    await app.person.click('House.pln');
+    await app.person.press('House.pln', 'treeitem');
     const canvas = await page.waitForSelector('canvas[aria-label^="Floor plan of"]', { timeout: 120_000 });
     await page.waitForFunction(() => document.body.innerText.includes('Live'), { timeout: 60_000 });
     const wall = [...archicad.house.elements.values()].find(

@@ -16,7 +16,7 @@ export const archicadDrag: Figure = {
     await app.openFolderWith({});
     const project = join(app.machine.home, 'Harbour House', 'House.pln');
     const archicad = await startArchicadSimulator({ project, elements: 20_000 });
-    await person.click('House.pln');
+    await person.press('House.pln', 'treeitem');
     await person.page.waitForSelector('canvas[aria-label^="Floor plan of"]', { timeout: 120_000 });
 
     const isWall = ({ type, floorIndex }: { type: string; floorIndex: number }) =>

@@ -18,7 +18,7 @@ async function openBuilding(elements?: number) {
   await app.openFolderWith({});
   const project = join(app.machine.home, 'Harbour House', 'House.pln');
   const archicad = await startArchicadSimulator({ project, ...(elements && { elements }) });
-  await app.person.click('House.pln');
+  await app.person.press('House.pln', 'treeitem');
   await page.waitForSelector('canvas[aria-label^="Floor plan of"]', { timeout: 120_000 });
   await page.waitForFunction(() => document.body.innerText.includes('Live'), { timeout: 60_000 });
   const end = async () => {
