@@ -41,6 +41,8 @@ const WITH_DELETED_PROPERTIES = `
   SELECT DISTINCT e.native_id FROM prop_keys k JOIN props p USING (kid) JOIN entities e USING (eid)
   WHERE k.project = 1 AND k.key NOT IN (SELECT value FROM json_each(?))`;
 
+const isCatalogueEntry = (id: string): boolean => id.includes(':');
+
 const groupsAndTypesIn = (batches: readonly IndexBatch[]): readonly string[] =>
   batches.flatMap(({ entities = [] }) =>
     entities.flatMap(({ group, type }) => [group ?? [], type ?? []].flat()),
@@ -58,7 +60,7 @@ export interface ChangedRows {
 
 /**
  * Reads changed entities, and finds the elements that programs don't report although their rows are outdated:
- * doors in a moved wall, elements beside it, and elements whose layer, type or level was renamed or deleted.
+ * doors in a moved wall, elements beside it, and elements whose layer, type or level was edited, renamed or deleted.
  * `catalogue` has batches that have already been read.
  */
 export async function readChanged(
@@ -77,9 +79,9 @@ export async function readChanged(
       WHERE r.rel = 'hosted_by' AND r.to_ref IN (SELECT value FROM json_each(?))`,
     touched,
   );
-  const read = new Set([...touched, ...hosted]);
+  const read = new Set([...touched.filter((id) => !isCatalogueEntry(id)), ...hosted]);
   const batches: IndexBatch[] = [];
-  const changed: string[] = [];
+  const changed = touched.filter(isCatalogueEntry);
   const found = read.size > 0 ? (await session.ids([...read])).batches : [];
   for (const batch of [...catalogue, ...found]) {
     if (batch.domain === 'elements' || (!batch.isWhole && !batch.entities)) {
@@ -109,8 +111,8 @@ export async function readChanged(
     const deleted = await ids(sql, [...read, ...gone], used);
     if (deleted.length > 0) batches.push({ domain: 'elements', deleted });
   }
-  // Catalogue entries, whose ids have a colon, have just been read.
-  return { batches, dependent: [...users].filter((id) => !read.has(id) && !id.includes(':')) };
+  // Catalogue entries have just been read.
+  return { batches, dependent: [...users].filter((id) => !read.has(id) && !isCatalogueEntry(id)) };
 }
 
 type Stored = ReadonlyMap<

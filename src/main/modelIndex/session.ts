@@ -56,6 +56,7 @@ export interface IndexChangeSet {
   /** Source of the change: the program, the editor or the agent. */
   readonly source?: string | null;
   readonly added: readonly string[];
+  /** Ids of elements, and of catalogue entries whose users have to be read again, such as edited blocks. */
   readonly modified: readonly string[];
   readonly deleted: readonly string[];
   /** Whether the document was reopened before this set. */

@@ -13,13 +13,25 @@ import type { State, Thing } from './state';
 
 export const COMMANDS = ['Delete', 'SelAll', 'SelNone', 'Wait'];
 
-const drawings = new WeakMap<Thing['shape'], Drawing>();
+type Drawings = WeakMap<Thing['shape'], Drawing>;
+
+const drawings: Drawings = new WeakMap();
+/** Drawings of block instances, which also depend on the blocks. */
+const instanceDrawings = new WeakMap<State['blocks'], Drawings>();
+
+function drawingsFor({ blocks }: State, { kind }: Thing['shape']): Drawings {
+  if (kind !== 'instance') return drawings;
+  const known = instanceDrawings.get(blocks) ?? new WeakMap();
+  instanceDrawings.set(blocks, known);
+  return known;
+}
 
 export function drawingIn(state: State, { shape }: Thing): Drawing {
-  const known = drawings.get(shape);
+  const kept = drawingsFor(state, shape);
+  const known = kept.get(shape);
   if (known) return known;
   const drawing = drawingOf(shape, (id) => state.blocks.find((block) => block.id === id)?.shapes ?? []);
-  drawings.set(shape, drawing);
+  kept.set(shape, drawing);
   return drawing;
 }
 

@@ -1,7 +1,7 @@
 import type { Action, Fields } from '../frame/program';
 import { itemsOf, numberOf, textOf, textsOf } from '../frame/values';
 import type { Document } from './Document';
-import { translation } from './matrix';
+import { scaling, translation } from './matrix';
 import { openDocument } from './openDocument';
 import { runBatch } from './operations/runBatch';
 import type { Rhino } from './Rhino';
@@ -70,6 +70,17 @@ export function userActions(rhino: Rhino): Readonly<Record<string, Action>> {
         ...(rename !== undefined && { name: rename }),
         ...changes,
       }),
+    /** Edits a block by scaling its contents. Rhino doesn't report its instances as changed. */
+    block: ({ name, scale }) => {
+      const { state } = document();
+      const matrix = scaling(numberOf(scale, 2));
+      const blocks = state.blocks.map((block) =>
+        block.name === name
+          ? { ...block, shapes: block.shapes.map((shape) => transformed(shape, matrix)) }
+          : block,
+      );
+      rhino.tellOfChange(document(), document().change('BlockEdit', 'rhino', { ...state, blocks }));
+    },
     /** Runs any other operation of the API. */
     run: (operation) => run(textOf(operation.op), operation),
     /**

@@ -1,11 +1,11 @@
-import type { RhinoObject } from '../../../shared/cad/rhino/document';
+import type { RhinoCatalog, RhinoObject } from '../../../shared/cad/rhino/document';
 import { fieldsOf, numberOr, recordsOf, textOr, textsOf } from '../../../shared/read';
 import type { DocVersion, IndexChangeList, IndexIdsResult, IndexRevision } from '../../modelIndex/session';
 import { type RhinoDocument, rhinoCatalogOf, rhinoObjectsOf } from '../answers/document';
 import { type RhinoBridge, type RhinoHolder, rhinoRequest } from '../bridge';
 import { rhinoChangesOf } from '../changes';
 import type { RhinoModels } from '../models/models';
-import { DOCUMENT_ID } from './batches';
+import { blockId, DOCUMENT_ID } from './batches';
 import { RhinoIndexSession } from './RhinoIndexSession';
 
 const MAX_RECORDS = 2000;
@@ -16,6 +16,15 @@ const revisionOf = ({ revision, counter, session, serial }: RhinoDocument): Inde
   session,
   serial: serial === null ? null : String(serial),
 });
+
+type Fields = Readonly<Record<string, unknown>>;
+
+/**
+ * Whether blocks may have been edited. Rhino then reports none of their instances as changed, but only a table. The
+ * names of the tables aren't fixed, so all but the two that change most often are taken for that of the blocks.
+ */
+const mayChangeBlocks = ({ tables }: Fields): boolean =>
+  textsOf(tables).some((name) => !/layer|material/i.test(name));
 
 /** Reads a document from the Rhino that has it open. */
 export class RhinoLiveIndexSession extends RhinoIndexSession {
@@ -43,16 +52,12 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
 
   async ids(ids: readonly string[]): Promise<IndexIdsResult> {
     const { document } = await this.#holder();
-    const read = async (route: string, body: object) => {
-      const options = { body: { document: this.file, ...body } };
-      return fieldsOf(await this.#ask(({ port }) => rhinoRequest(port, 'POST', route, options)));
-    };
-    const catalog = rhinoCatalogOf(await read('catalog', {}));
+    const catalog = await this.#catalog();
     const objects: RhinoObject[] = [];
     const objectIds = ids.filter((id) => id !== DOCUMENT_ID);
     let { revision, counter } = revisionOf(document);
     for (let from = 0; from < objectIds.length; from += MAX_RECORDS) {
-      const reply = await read('records', { ids: objectIds.slice(from, from + MAX_RECORDS) });
+      const reply = await this.#read('records', { ids: objectIds.slice(from, from + MAX_RECORDS) });
       objects.push(...rhinoObjectsOf(reply.objects));
       revision = textOr(reply.revision, revision);
       counter = numberOr(reply.counter, counter);
@@ -65,23 +70,39 @@ export class RhinoLiveIndexSession extends RhinoIndexSession {
     const query = { document: String(document.serial), since: String(since) };
     const reply = fieldsOf(await this.#ask(({ port }) => rhinoRequest(port, 'GET', 'changes', { query })));
     const replySession = textOr(reply.session, null);
+    const sets = recordsOf(reply.sets);
+    const blocks = sets.some(mayChangeBlocks) ? (await this.#catalog()).blocks : [];
+    const blockIds = blocks.map(({ name }) => blockId(name));
     return {
       ...revisionOf(document),
       revision: textOr(reply.revision, ''),
       counter: numberOr(reply.counter, null),
       session: replySession,
       complete: reply.complete === true && (session === null || session === replySession),
-      sets: recordsOf(reply.sets).map((set) => ({
+      sets: sets.map((set) => ({
         counter: numberOr(set.counter, 0),
         revision: textOr(set.revision, ''),
         at: new Date(numberOr(set.at, 0) * 1000).toISOString(),
         source: textOr(set.source, null),
         added: textsOf(set.added),
         // Layers and similar tables are indexed with the document itself.
-        modified: [...textsOf(set.modified), ...(rhinoChangesOf(set).tables ? [DOCUMENT_ID] : [])],
+        modified: [
+          ...textsOf(set.modified),
+          ...(rhinoChangesOf(set).tables ? [DOCUMENT_ID] : []),
+          ...(mayChangeBlocks(set) ? blockIds : []),
+        ],
         deleted: textsOf(set.deleted),
       })),
     };
+  }
+
+  async #catalog(): Promise<RhinoCatalog> {
+    return rhinoCatalogOf(await this.#read('catalog', {}));
+  }
+
+  async #read(route: string, body: object): Promise<Fields> {
+    const options = { body: { document: this.file, ...body } };
+    return fieldsOf(await this.#ask(({ port }) => rhinoRequest(port, 'POST', route, options)));
   }
 
   #ask(request: (holder: RhinoHolder) => Promise<unknown>): Promise<unknown> {

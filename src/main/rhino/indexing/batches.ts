@@ -17,13 +17,17 @@ export function catalogVersion({ units, tolerance, layers, materials, blocks, na
 }
 
 /**
- * Returns the checksums of an object. Objects that were read from a file have none, so all their indexed
- * fields are hashed.
+ * Returns the checksums of an object. Those of a block instance stay the same when its block is edited, so its
+ * bounds are added. Objects that were read from a file have no checksums, so all their indexed fields are hashed.
  */
 export function objectVersion(object: RhinoObject): string {
-  const { geometry_crc, attributes_crc } = object;
-  return geometry_crc === 0 && attributes_crc === 0 ? digestOf(object) : `${geometry_crc}:${attributes_crc}`;
+  const { geometry_crc, attributes_crc, block, bounds } = object;
+  if (geometry_crc === 0 && attributes_crc === 0) return digestOf(object);
+  const version = `${geometry_crc}:${attributes_crc}`;
+  return block === null ? version : `${version}:${digestOf(bounds)}`;
 }
+
+export const blockId = (name: string): string => `block:${name}`;
 
 const digestOf = (value: unknown): string =>
   createHash('sha1').update(JSON.stringify(value)).digest('hex').slice(0, 16);
@@ -80,7 +84,7 @@ export const rhinoTypesBatch = ({ blocks }: RhinoCatalog): IndexBatch =>
   wholeBatch(
     'types',
     blocks.map(({ id, name, description, objects, instances }) => ({
-      id: `block:${name}`,
+      id: blockId(name),
       unique_id: id,
       kind: 'family',
       name,
@@ -103,7 +107,7 @@ function rhinoObjectEntity(object: RhinoObject): IndexEntity {
     category: layer_path,
     class: type,
     name: name || null,
-    type: block === null ? null : `block:${block}`,
+    type: block === null ? null : blockId(block),
     workset: layer === null ? null : `layer:${layer}`,
     version: objectVersion(object),
     extra: { color, hidden, locked, description },

@@ -17,6 +17,7 @@ test('the index is the same as a new one after every change', async () => {
     ['layer', { name: 'Ground Floor', rename: 'Entrance' }],
     ['run', { op: 'rh.layer.create', name: 'Site' }],
     ['run', { op: 'rh.usertext', ids: [rhino.idOf('C-01')], set: { Width: '36,5' } }],
+    ['block', { name: rhino.document.state.blocks[0]?.name, scale: 2 }],
     ['run', { op: 'rh.block.rename', id: rhino.document.state.blocks[0]?.id, name: 'Renamed' }],
     ['draw', { layer: 'Site' }],
     ['run', { op: 'rh.namedview.save', name: 'Entrance' }],
