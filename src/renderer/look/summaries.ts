@@ -1,12 +1,15 @@
 import { roundTo } from '../../shared/geometry/roundTo';
 import type { DrawingsSummary, LookShot, ModelSummary, Point3, ShotResult } from '../../shared/records/look';
 import { shortened } from '../../shared/shortened';
+import { mainElements } from '../models/elements/mainElements';
 import type { PreparedModel } from '../models/preparedModel';
 import type { DrawingSet } from './drawings/loadDrawingSet';
 import { modelBounds } from './models/axes';
+import { outlierOf } from './models/framing';
 import type { LookModel } from './models/LookModel';
 import { northNote } from './models/north';
 import { countsByType } from './numbers';
+import { outlierNote } from './outlierNote';
 
 const MAX_TYPES = 40;
 const MAX_WARNINGS = 10;
@@ -28,9 +31,10 @@ function levelsNote({ storeys, emptyStoreys = [] }: PreparedModel): string {
   ].join(' ');
 }
 
-export function modelSummary({ source, model, bounds, elements }: LookModel): ModelSummary {
+export function modelSummary({ source, model, merged, elements }: LookModel): ModelSummary {
   const { path, prepared } = source;
   const levels_note = levelsNote(model);
+  const { box, distant } = mainElements(merged.elements);
   return {
     path,
     source_path: prepared.path,
@@ -40,7 +44,8 @@ export function modelSummary({ source, model, bounds, elements }: LookModel): Mo
     frame: FRAME,
     ...(model.frameOrigin && { frame_origin: roundedPoint(model.frameOrigin) }),
     ...(model.north && { north: northNote(model.north) }),
-    bounds: modelBounds(bounds),
+    bounds: modelBounds(box),
+    ...(distant.length > 0 && { bounds_note: outlierNote('model', distant.map(outlierOf), 'bounds') }),
     levels: model.storeys.map(({ name, elevation }, index) => ({
       index,
       name,

@@ -137,6 +137,8 @@ export interface ModelSummary {
   /** Says where north lies if it isn't in the direction of y. */
   readonly north?: string;
   readonly bounds: { readonly min: Point3; readonly max: Point3 };
+  /** Names the elements that lie so far from the rest that the bounds leave them out. */
+  readonly bounds_note?: string;
   readonly levels: readonly { readonly index: number; readonly name: string; readonly elevation: number }[];
   /** Says which storeys of the file are missing in the list, and whether the levels are guessed. */
   readonly levels_note?: string;

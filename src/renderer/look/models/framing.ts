@@ -137,7 +137,7 @@ function visibleBox(
   return box;
 }
 
-function outlierOf({ id, ref, box }: SceneElement): Outlier {
+export function outlierOf({ id, ref, box }: SceneElement): Outlier {
   const [x, y] = toModel(box.getCenter(new Vector3()));
   return { name: `${ref.type || 'Element'} ${ref.name || id}`, x, y };
 }

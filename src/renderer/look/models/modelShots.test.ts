@@ -188,6 +188,9 @@ test('an element far from the rest is left out of the image, and the agent hears
   expect(notes).toEqual([
     '1 element lies far from the rest of this model and is left out of the frame: IfcWall lost at (2000, 500). Check whether it belongs there; frame it with area or focus to look.',
   ]);
+  const { bounds, bounds_note } = modelSummary(model);
+  expect(bounds.max).toEqual([23, 1, 2]);
+  expect(bounds_note).toMatch(/^1 element lies .* left out of the bounds: IfcWall lost at \(2000, 500\)/);
   expect(frame(model, { view: 'plan', focus: ['lost'] })).toMatchObject({
     cameraInfo: { look_at: [2000, 500, expect.any(Number)] },
     notes: [],
