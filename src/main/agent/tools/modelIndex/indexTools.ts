@@ -127,6 +127,8 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   const own = typeof args.sql === 'string' && args.sql.trim() !== '' ? readOnlySqlGuard(args.sql) : null;
   let query: IndexQuery;
   let units: Row = {};
+  /** Query for the number of all matching entities. */
+  let countAll: IndexQuery | null = null;
   if (own) {
     refuseBesideSql(own, args);
     query = { sql: own, params: Array.isArray(args.params) ? args.params : [] };
@@ -144,6 +146,8 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
       (await ask({ maxRows: MAX_NAMES, ...asked })).rows.map(([name]) => name);
     await checkNames(read, filter, paramsOut);
     await checkComparisons(read, filter);
+    const all = buildEntityFilterQuery(filter, [], -1, 0);
+    countAll = { ...all, sql: `SELECT count(*) FROM (${all.sql})` };
     units = Object.fromEntries((await ask(unitsQuery(filter))).rows);
   }
   const found = await ask({ ...query, maxRows, maxBytes: MAX_BYTES });
@@ -151,12 +155,14 @@ export const modelQuery = telling<QueryArgument>(async (args, { context }, { mod
   if (found.truncated && rows.length === 0) {
     throw new ModelQueryError('The first row alone is too much for one answer: select less of it.');
   }
+  const total = found.truncated && countAll ? (await ask(countAll)).rows[0]?.[0] : undefined;
   return {
     output: {
       model: model.path,
       ...current,
       count: rows.length,
       truncated: found.truncated,
+      ...(total !== undefined && { total }),
       ...(Object.keys(units).length > 0 && { compared_in: units }),
       rows,
       ...(own === null && { sql: query.sql }),

@@ -268,10 +268,11 @@ test('returns requested parameters as columns, with the element’s value before
 
 test('reports whether there are more rows than returned', async () => {
   const counts = async (args: object) => {
-    const { count, truncated } = (await call('model_query', args)) as { count: number; truncated: boolean };
-    return [count, truncated];
+    const { count, truncated, total } = (await call('model_query', args)) as Record<string, unknown>;
+    return total === undefined ? [count, truncated] : [count, truncated, total];
   };
-  expect(await counts({ limit: 2, filter: { kind: 'element' } })).toEqual([2, true]);
+  expect(await counts({ limit: 2, filter: { kind: 'element' } })).toEqual([2, true, 3]);
+  expect(await counts({ limit: 1, offset: 1, params_out: ['FIRE'] })).toEqual([1, true, 5]);
   expect(await counts({ limit: 3, filter: { kind: 'element' } })).toEqual([3, false]);
   expect(await counts({ limit: 0, offset: 4 })).toEqual([1, false]);
   expect(await call('model_query', { sql: 'SELECT 1', offset: 1 })).toEqual({
@@ -479,7 +480,7 @@ test('describes the indexes and all columns of their tables', async () => {
   ]);
   const { rows } = await store.query(models[0]?.file ?? '', {
     sql: `SELECT t.name, group_concat(c.name, ', ') FROM pragma_table_list t, pragma_table_info(t.name) c
-      WHERE t.schema = 'main' AND t.type IN ('table', 'virtual') AND t.name NOT LIKE 'sqlite_%' AND t.name != 'changes' GROUP BY t.name`,
+      WHERE t.schema = 'main' AND t.type IN ('table', 'virtual') AND t.name NOT LIKE 'sqlite_%' GROUP BY t.name`,
   });
   const missing = rows
     .map(([name, columns]) => `${name}(${columns})`)
