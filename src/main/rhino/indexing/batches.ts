@@ -142,10 +142,10 @@ export function rhinoElementsBatch(
 
 /**
  * Returns the number that a user text consists of, also with a decimal comma. Null for marks such as "007",
- * and for "1,250", which may also mean 1250.
+ * and for "1,250" and "2.400", which may also mean 1250 and 2400.
  */
 function plainNumberIn(text: string): number | null {
-  const isPlain = /^-?(0|[1-9]\d*)([.,]\d+)?$/.test(text) && !/^-?[1-9]\d{0,2},\d{3}$/.test(text);
+  const isPlain = /^-?(0|[1-9]\d*)([.,]\d+)?$/.test(text) && !/^-?[1-9]\d{0,2}[.,]\d{3}$/.test(text);
   const number = isPlain ? Number(text.replace(',', '.')) : Number.NaN;
   return Math.abs(number) <= Number.MAX_SAFE_INTEGER ? number : null;
 }

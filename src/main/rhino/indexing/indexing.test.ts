@@ -99,6 +99,19 @@ test('many objects are requested in parts, and none of them counts as deleted', 
   expect(batches[0]?.deleted).toHaveLength(2500);
 });
 
+test('a user text is a number only if it can be read in one way', async () => {
+  const { rhino, connect } = await begin();
+  const id = rhino.idOf('C-01');
+  const numbers = { '36.5': 36.5, '36,5': 36.5, '0.365': 0.365, '2400': 2400 };
+  const texts = { '2.400': null, '1,250': null, '007': null, '24 cm': null };
+  const all = { ...numbers, ...texts };
+  const set = Object.fromEntries(Object.keys(all).map((text) => [`Width ${text}`, text]));
+  rhino.act('run', { op: 'rh.usertext', ids: [id], set });
+  const { batches } = await (await connect()).ids([id]);
+  const props = batches.flatMap((batch) => batch.props ?? []).filter(([, key]) => key in set);
+  expect(Object.fromEntries(props.map(([, , number, text]) => [text, number]))).toEqual(all);
+});
+
 test('accepts Rhino files, and reports a missing one', async () => {
   const { home, adapter } = await begin();
   expect(['/a.3DM', '/a.3dmbak', '/a.rvt'].map((path) => adapter.accepts(path))).toEqual([
