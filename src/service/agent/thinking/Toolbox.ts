@@ -8,6 +8,7 @@ import type { Conversation } from './Conversation';
 import { ModelFailure } from './ModelFailure';
 import { cutResult, type WrittenCall } from './messages';
 import { type ModelSettings, withoutKey } from './modelSettings';
+import { SeenLines } from './SeenLines';
 import { formatForModel } from './seen';
 import { DECLINED, type ThinkingTool, type ToolContext, toolsFor } from './tools';
 
@@ -26,6 +27,8 @@ interface Repetition {
   readonly ids: readonly string[];
   /** Result of them all. Undefined for tools that change something or ask the user. */
   readonly result?: string;
+  /** Reason why the last call of a tool that changes something failed. */
+  readonly failure?: string;
 }
 
 /** Carries out the model's tool calls and adds their results to the conversation. */
@@ -55,7 +58,7 @@ export class Toolbox {
       declined: new Set(),
       written: new Map(),
       deleted: new Set(),
-      seen: new Map(),
+      seen: new SeenLines((callId) => conversation.isUncut(callId)),
       shortened: new Set(),
       indexed: null,
     };
@@ -127,10 +130,10 @@ export class Toolbox {
     try {
       const args = argumentsIn(written);
       refuseWrongArguments(tool, args);
-      const result = await tool.run(args, this.#context, room);
+      const result = await tool.run(args, this.#context, { id, room });
       if (tool.changes && result !== DECLINED) this.#made.clear();
       if (typeof result === 'string') return result;
-      const { output, pictures, indexing } = result;
+      const { output, pictures, indexing, lines } = result;
       if (indexing === 'under way') {
         this.#made.delete(call);
         this.#waiting.add(call);
@@ -141,12 +144,17 @@ export class Toolbox {
       } else if (this.#isRepeated(name, call, id, JSON.stringify(output))) {
         return REPEATED;
       }
+      if (lines) this.#context.seen.addRead(id, lines);
       this.conversation.show(call, pictures);
       return formatForModel(output);
     } catch (error) {
       // The model can correct its call, or tell the user.
       if (!(error instanceof Unable || error instanceof ServiceFailure)) throw error;
       if (!tool.inTurn && this.#isRepeated(name, call, id, error.message)) return REPEATED;
+      // With another reason, the model has made progress: it has read more of the file that it wants to replace.
+      if (tool.inTurn && this.#made.get(call)?.failure !== error.message) {
+        this.#made.set(call, { ids: [id], failure: error.message });
+      }
       return `It failed: ${error.message}`;
     }
   }
@@ -158,7 +166,7 @@ export class Toolbox {
   #isRepeated(tool: string, call: string, id: string, result?: string): boolean {
     const last = this.#made.get(call);
     const ids = last && last.result === result ? last.ids : [];
-    this.#made.set(call, { ids: [...ids, id], result });
+    this.#made.set(call, { ids: [...ids, id], result, failure: last?.failure });
     const seen = ids.filter((each) => this.conversation.isUncut(each)).length;
     if (seen >= TOO_OFTEN || ids.length >= MAX_EQUAL_CALLS) {
       throw new ModelFailure(`The model repeated the same call of ${tool} endlessly, so I stopped it.`);

@@ -1,6 +1,7 @@
 import { listOf, number, record, text } from '../../../shared/read';
 import type { Outcome, PictureFiles } from '../outcomes';
 import { indexAnswer } from './indexAnswer';
+import type { ReadLines } from './SeenLines';
 import { holdsSecrets } from './secrets';
 
 /** Result of a tool that only looks. */
@@ -10,6 +11,8 @@ export interface Seen {
   readonly pictures: readonly string[];
   /** Reason why the model index can't answer completely yet. */
   readonly indexing?: 'off' | 'under way';
+  /** Lines of a text file that the output contains. */
+  readonly lines?: ReadLines;
 }
 
 export function seenOutcome(result: unknown): Outcome<Seen> {

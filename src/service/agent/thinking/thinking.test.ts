@@ -145,7 +145,7 @@ test('replaces a file only if the model knows all of it, and means to remove mos
       results.push(told());
       return answer(...by);
     };
-  model.will(short, then(reads('rooms.csv')), then(short), then(short), then(says('Done.')));
+  model.will(short, then(reads('rooms.csv')), then(short), then(says('Done.')));
   page.ask('Change R-1', folder);
   await page.runNextTool(tools);
   await page.runNextTool(tools);
@@ -159,17 +159,21 @@ test('replaces a file only if the model knows all of it, and means to remove mos
   expect(readFileSync(join(folder, 'rooms.csv'), 'utf8')).toBe(`${rooms}R-300\n`);
 });
 
-test('a model that has read only the beginning of a file can’t replace it', async () => {
-  const rooms = Array.from({ length: 30 }, (_, number) => `R-${number}\n`).join('');
+test('a model can’t replace lines that it hasn’t read, or no longer sees', async () => {
+  const rooms = Array.from({ length: 30 }, (_, number) => `R-${number};${'-'.repeat(20)}\n`).join('');
   file('rooms.csv', rooms);
-  const part = (offset: number) => calls(['read_file', { path: 'rooms.csv', offset, limit: 20 }]);
-  const write = calls(['write_file', { path: 'rooms.csv', text: rooms.slice(0, 100) }]);
-  model.will(part(0), write, part(20), write, says('Done.'));
+  file('long.txt', `${'A long line of text.'.repeat(5)}\n`.repeat(200));
+  const part = (offset: number) => calls(['read_file', { path: 'rooms.csv', offset, limit: 15 }]);
+  const write = calls(['write_file', { path: 'rooms.csv', text: rooms.slice(0, 500) }]);
+  const readLong = calls(['read_file', { path: 'long.txt' }]);
+  model.will(part(15), write, part(0), readLong, readLong, write);
+  model.will(part(0), part(15), write, says('Done.'));
   page.ask('Tidy up', folder);
-  for (let ran = 0; ran < 6; ran += 1) await page.runNextTool(tools);
+  for (let ran = 0; ran < 12; ran += 1) await page.runNextTool(tools);
   expect(await page.approveNext(false)).toContain('Replace the 30 lines of');
   await page.answer();
-  expect(JSON.stringify(model.requests)).toContain('Read all of it first');
+  const refusals = JSON.stringify(model.requests.at(-1)).match(/You don’t see [^.]*\./g);
+  expect(refusals).toEqual(['You don’t see lines 1 to 15 of the file.', 'You don’t see the file any more.']);
 });
 
 posixTest.each(['server.key /', 'pl\u00e4n.txt'])(

@@ -2,7 +2,7 @@ import { lstat } from 'node:fs/promises';
 import { realPathOf } from '../../../node/realPathOf';
 import { binaryKindOf } from '../../../shared/binaryFiles';
 import { record } from '../../../shared/read';
-import { NO_FILE } from '../../../shared/records/fileTools';
+import { NO_FILE, type TextWindow } from '../../../shared/records/fileTools';
 import {
   LOOKING_TOOLS,
   listed,
@@ -25,10 +25,12 @@ import { offerIndex } from '../offerIndex';
 import type { ShellAnswer, WrittenFile } from '../outcomes';
 import { type Turn, Unable } from '../Turn';
 import { editOf } from './editOf';
+import { fittingLines } from './fittingLines';
 import { folderLines } from './folderLines';
 import { isFormula } from './isFormula';
+import type { SeenLines } from './SeenLines';
 import { holdsSecrets } from './secrets';
-import { formatForModel, type Seen, seenOutcome } from './seen';
+import { type Seen, seenOutcome } from './seen';
 
 /** State that the tools of one run share. */
 export interface ToolContext {
@@ -41,23 +43,25 @@ export interface ToolContext {
   readonly written: Map<string, string | null>;
   /** Files in `written` that a later command has deleted, as models often do with their scripts. */
   readonly deleted: Set<string>;
-  /** Versions of the files that the model has seen, keyed by path. */
-  readonly seen: Map<string, string>;
+  readonly seen: SeenLines;
   /** Files for which the model has been told that `write_file` would remove most lines. */
   readonly shortened: Set<string>;
   /** Set once the run has offered to index the project's models. Rejects if the user doesn't want that. */
   indexed: Promise<void> | null;
 }
 
+export interface CallDetails {
+  readonly id: string;
+  /** Maximum number of characters of the result. The rest is cut off. */
+  readonly room: number;
+}
+
 export interface ThinkingTool extends ToolDescription {
   /** The tool changes something or asks the user, so its calls run one after another. */
   readonly inTurn?: true;
   readonly changes?: true;
-  /**
-   * Returns the result for the model. If it throws `Unable`, the model gets the message instead. Results
-   * longer than `room` characters are cut off.
-   */
-  run(args: Fields, context: ToolContext, room: number): Promise<string | Seen>;
+  /** Returns the result for the model. If it throws `Unable`, the model gets the message instead. */
+  run(args: Fields, context: ToolContext, call: CallDetails): Promise<string | Seen>;
 }
 
 export const DECLINED = 'The user declined. Don’t try to do it another way.';
@@ -67,7 +71,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
   name,
   {
     ...description,
-    async run(args, context, room) {
+    async run(args, context, { room }) {
       const given: Record<string, unknown> = { ...args.all };
       // The index tools also accept part of a model's name, which isn't a path.
       for (const field of name === 'look_at_model' ? ['model'] : ['path', 'root']) {
@@ -85,7 +89,7 @@ const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string
       };
       const seen = await look();
       if (name === 'list_dir') return { ...seen, output: folderLines(seen.output) };
-      if (name === 'read_file') return noteSeen(args, String(given.path), seen, context, room);
+      if (name === 'read_file') return wholeLines(args, String(given.path), seen, room);
       if (seen.indexing !== 'off') return seen;
       context.indexed ??= offerIndex(context.turn);
       await context.indexed;
@@ -162,26 +166,25 @@ async function targetOf(path: string, turn: Turn): Promise<string> {
   return (await target(found)) ?? found;
 }
 
-/**
- * Remembers which version of a file the model has read to its end, and removes the version from the model's
- * result. The model would leave out the lines that it doesn't know when it replaces the file.
- */
-function noteSeen(args: Fields, path: string, result: Seen, { seen }: ToolContext, room: number): Seen {
-  const { version, ...output } = record(result.output) ?? {};
-  if (typeof version !== 'string') return result;
-  const lines = String(output.content).split('\n').length;
-  const isEnd = (Number(args.all.offset) || 0) + lines >= Number(output.total_lines);
-  if (isEnd && formatForModel(output).length <= room) seen.set(path, version);
-  return { ...result, output };
+/** Shortens the result of `read_file` to whole lines that fit, and says which lines these are. */
+function wholeLines(args: Fields, path: string, result: Seen, room: number): Seen {
+  const text = result.output as TextWindow;
+  // The tool also reads images, which have no lines.
+  if (record(text)?.version === undefined) return result;
+  const { version, total_lines, truncated } = text;
+  const from = Math.max(0, Math.trunc(Number(args.all.offset) || 0));
+  const { output, count } = fittingLines(text, from, room);
+  const to = from + count;
+  // The app only reads the beginning of a very long file.
+  const lineCount = truncated && to >= total_lines ? Number.POSITIVE_INFINITY : total_lines;
+  return { ...result, output, lines: { path, version, lineCount, from, to } };
 }
 
 /** Remembers that the run has written a file, and returns the result for the model. */
-function noteWritten(path: string, { version, former }: WrittenFile, context: ToolContext): string {
-  const { written, deleted, seen } = context;
+function noteWritten(path: string, { former }: WrittenFile, { written, deleted }: ToolContext): string {
   deleted.delete(path);
   // Later copies only contain what this run has written before.
   if (!written.has(path)) written.set(path, former ?? null);
-  if (version !== undefined) seen.set(path, version);
   const undo = former ? `\nIf the user wants the former version back, copy it with a command: ${former}` : '';
   return `Written: ${path}${undo}`;
 }
@@ -197,10 +200,8 @@ function refuseLoss(
   { seen, shortened }: ToolContext,
 ): void {
   const reasons: string[] = [];
-  if (version !== NO_FILE && seen.get(path) !== version) {
-    const what = seen.has(path) ? 'The file was changed in the meantime' : 'The file exists already';
-    reasons.push(`${what}. Read all of it first, and keep what the user has written.`);
-  }
+  const unread = version === NO_FILE ? null : seen.reasonToRead(path, version);
+  if (unread !== null) reasons.push(unread);
   const rest = lineCount(content);
   if (lines > 2 * rest && !shortened.has(path)) {
     shortened.add(path);
@@ -216,8 +217,8 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
     description:
       'Write a text file. Replaces the whole content of an existing file; to change a part, use edit_file.',
     parameters: objectSchema({ path: text('File'), text: text('Whole content of the file') }, 'path', 'text'),
-    async run(args, context) {
-      const { turn } = context;
+    async run(args, context, { id }) {
+      const { turn, seen } = context;
       const path = await pathOf(args.text('path'), context);
       refuseText(path);
       const content = args.text('text');
@@ -227,6 +228,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       const { version } = former;
       const diff = newFileDiff(content);
       const written = await turn.patch({ type: 'create_file', path, diff, version }, 'write the file');
+      if (written.version !== undefined) seen.addWritten(id, path, written.version);
       return noteWritten(path, written, context);
     },
   },
@@ -242,7 +244,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       'old_text',
       'new_text',
     ),
-    async run(args, context) {
+    async run(args, context, { id }) {
       const { turn, seen } = context;
       const path = await pathOf(args.text('path'), context);
       await allowReading(path, context);
@@ -252,9 +254,8 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
         return { diff: `@@\n${diff}`, shown: `Change ${path}:\n\n${diff}` };
       });
       if (!written) return DECLINED;
-      // Somebody else may have changed other lines, which the model hasn't seen yet.
-      const isKnown = seen.get(path) === written.before;
-      return noteWritten(path, isKnown ? written : { former: written.former }, context);
+      if (written.version !== undefined) seen.addEdited(id, path, written.version, written.before);
+      return noteWritten(path, written, context);
     },
   },
   save_table: {
@@ -289,7 +290,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
   run_command: {
     description: `Run a command in the project folder. It runs in ${shell}, for at most 10 minutes. What it leaves running in the background ends with the app.`,
     parameters: objectSchema({ command: text('Command') }, 'command'),
-    async run(args, { turn, written, deleted }, room) {
+    async run(args, { turn, written, deleted }, { room }) {
       const command = args.filledText('command');
       if (!(await approveCommand(turn, command, written.keys()))) return DECLINED;
       const answer = await turn.shell(command, COMMAND_MS, 'run the command');
