@@ -17,14 +17,15 @@ afterAll(async () => {
 
 const GROUND = 'Ground Floor';
 
-/** Draws a wall and returns the phase in which Revit has created it. */
-async function drawWall(x: number): Promise<unknown> {
+/** Draws a wall while the properties show this phase. Returns the phase in which Revit has created the wall. */
+async function drawWall(x: number, phase: string): Promise<unknown> {
   const { app, person, plan, revit } = opened;
   const newest = () =>
     [...revit.document.elements.values()].findLast(({ category }) => category === 'OST_Walls');
   const last = newest()?.id;
   await person.key('KeyW', 'KeyA');
   await person.sees('Placing Wall');
+  await person.sees(`Phase Created\n${phase}`);
   await plan.click({ x, y: -3 });
   await plan.click({ x, y: -5 });
   await app.process.until('Revit has the wall', () => newest()?.id !== last);
@@ -64,9 +65,9 @@ const rows: readonly Row[] = [
   },
   {
     change: 'another phase of the view',
-    before: async () => expect(await drawWall(0)).toBe(2),
+    before: async () => expect(await drawWall(0, 'New Construction')).toBe(2),
     colleague: ['change-view', { name: GROUND, phase: 1 }],
-    after: async () => expect(await drawWall(2)).toBe(1),
+    after: async () => expect(await drawWall(2, 'Existing')).toBe(1),
   },
   {
     change: 'a renamed type of the running tool',
@@ -91,6 +92,12 @@ const rows: readonly Row[] = [
     },
     colleague: ['change-view', { name: 'Furniture Layout', hide: ['IW-03', 'IW-02'] }],
     shown: 'Furniture Layout · 63 elements',
+  },
+  {
+    change: 'a moved wall before Revit has returned its new position',
+    before: async () => opened.revit.act('delay', { command: 'snapshot/plan', ms: 6000, times: 1 }),
+    colleague: ['move', { ids: ['IW-01'], by: [0.1, 0, 0] }],
+    shown: 'Updating…',
   },
 ];
 
