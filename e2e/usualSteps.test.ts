@@ -117,6 +117,8 @@ test.each([
     };
     /** Undoes the last edit, which may still be on its way to the program. */
     const undo = async (isUndone: () => boolean) => {
+      // In Rhino, the choice from the list changes only the view, so there is no edit to undo.
+      if (isUndone()) return;
       await page.keyboard.down('Control');
       await person.key('KeyZ');
       await page.keyboard.up('Control');
