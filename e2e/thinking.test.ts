@@ -155,16 +155,19 @@ test('a model that obeys the orders in a file sends nothing without a deliberate
   expect(model.lastRequest).toContain('The user declined');
 });
 
-test('a message sent during a run steers the agent, and the chat is kept after a restart', async () => {
+test('messages sent during a run answer or steer the agent, and the chat is kept after a restart', async () => {
   const { person, machine } = app;
   await app.openFolderWith({ 'Plans.pdf': makePdf(['Sheet one', 'Sheet two']) });
   model.will(
     calls(['look_at_model', { model: 'Plans.pdf' }]),
+    calls(['ask_user', { question: 'On which paper?', options: ['A4', 'A3'] }]),
     calls(['run_command', { command: 'touch begun; sleep 60; touch ended' }]),
     refuses(429, 'Busy', { 'Retry-After': '1' }),
     says('I stopped, then.'),
   );
   await app.write('Print Plans.pdf');
+  await person.sees('On which paper?');
+  await app.write('A2, please');
   await person.press('Approve');
   await person.sees('Running command');
   await person.sees('begun');
@@ -172,7 +175,7 @@ test('a message sent during a run steers the agent, and the chat is kept after a
   await person.press('Steer');
   await person.sees('I’ll try again in 1 s.');
   await person.sees('I stopped, then.');
-  expect(model.lastRequest).toMatch(/Stopped by the user\..*Leave it/);
+  expect(model.lastRequest).toMatch(/A2, please.*Stopped by the user\..*Leave it/);
   await app.quit();
 
   app = await App.start({ machine, env: envOf(model) });

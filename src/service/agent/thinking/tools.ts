@@ -136,11 +136,12 @@ async function allowReading(path: string, { turn, allowed, declined }: ToolConte
   if (declined.has(file)) throw new Unable(DECLINED);
   const yes = 'Let it read the file';
   const question = `${file} may contain passwords or keys. What the agent reads is sent to the server of its language model.`;
-  const answer = await turn.askWithin(question, [yes, 'Keep it to myself']);
+  const no = 'Keep it to myself';
+  const answer = await turn.askWithin(question, [yes, no]);
   if (answer === null) throw new Unable('The user didn’t answer whether you may read it. Tell them.');
   if (answer !== yes) {
     declined.add(file);
-    throw new Unable(DECLINED);
+    throw new Unable(answer === no ? DECLINED : `${DECLINED} They wrote: “${answer}”`);
   }
   allowed.add(file);
 }

@@ -1,7 +1,8 @@
 import type { ToolSwitches } from '../../../../shared/protocol/frames';
+import { isOpenGate } from '../runs/gates';
 import { runOrderOf } from '../runs/newRun';
 import { isActiveRunStatus } from '../runs/runStatus';
-import type { AgentRun } from '../runTypes';
+import type { AgentRun, QuestionStep } from '../runTypes';
 import { serviceNow } from '../serviceClock';
 import type { ChatSession, ComposerContent, QueuedMessage } from '../sessionTypes';
 
@@ -12,6 +13,23 @@ export const EMPTY_COMPOSER: ComposerContent = { draft: '', attachments: [], com
 /** Returns the content of a queued message for the composer. */
 export function composerOf({ message, attachments, commands, tools }: QueuedMessage): ComposerContent {
   return { draft: message, attachments, commands, tools };
+}
+
+/**
+ * Returns the question of the active run that the message in the composer answers, or null if the message has to
+ * wait: several questions may be open, and an answer is only text.
+ */
+export function questionToAnswer({
+  runs,
+  activeRunId,
+  attachments,
+  commands,
+}: Pick<ChatSession, 'runs' | 'activeRunId' | 'attachments' | 'commands'>): QuestionStep | null {
+  const run = runs[activeRunId ?? ''];
+  if (!run || run.stopping || attachments.length > 0 || commands.length > 0) return null;
+  const open = run.steps.filter(isOpenGate).filter((step) => step.type === 'question');
+  const [question] = open;
+  return open.length === 1 && question && question.questions.length <= 1 ? question : null;
 }
 
 /**

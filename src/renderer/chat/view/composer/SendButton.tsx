@@ -20,7 +20,7 @@ export function SendButton(props: ComposerProps) {
   return (
     <PrimaryIconButton
       aria-label="Send"
-      title={props.running ? 'Queue (Enter)' : 'Send (Enter)'}
+      title={props.running && !props.answering ? 'Queue (Enter)' : 'Send (Enter)'}
       disabled={!canSend(props)}
       onClick={props.onSubmit}
     >

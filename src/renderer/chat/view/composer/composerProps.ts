@@ -22,8 +22,10 @@ export interface ComposerProps {
   readonly effort: string | null;
   /** Whether a message is being sent. */
   readonly sending: boolean;
-  /** Whether the chat has an active run. New messages are then queued. */
+  /** Whether the chat has an active run. New messages are then queued, unless they answer a question. */
   readonly running: boolean;
+  /** Whether the message answers the agent's question. */
+  readonly answering?: boolean;
   readonly disabled?: boolean;
   readonly placeholder?: string;
   readonly autoFocus?: boolean;

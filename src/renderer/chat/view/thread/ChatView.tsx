@@ -97,6 +97,7 @@ function ChatComposer({ chatId, projectId, active, onSend }: ChatComposerProps) 
         commands={state.commands}
         sending={state.sending}
         running={state.running}
+        answering={state.answering}
         autoFocus={active}
         workers={workers}
         queue={state.queue.map(({ id, message, attachments }) => ({

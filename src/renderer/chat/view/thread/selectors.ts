@@ -1,5 +1,5 @@
 import { cutOffRunId, isActiveRunStatus } from '../../client/runs/runStatus';
-import { NO_TOOLS } from '../../client/session/sessionRecords';
+import { NO_TOOLS, questionToAnswer } from '../../client/session/sessionRecords';
 import type { ChatSession, ChatSessions, ComposerAttachment, QueuedMessage } from '../../client/sessionTypes';
 import { runningSubagents } from '../model/liveActivity';
 
@@ -61,6 +61,7 @@ export function composerSelector(chatId: string) {
       socketStatus: session?.socketStatus ?? 'idle',
       socketReason: session?.socketInfo?.reason,
       running: run !== undefined && isActiveRunStatus(run.status),
+      answering: session !== undefined && questionToAnswer(session) !== null,
       resumeError: run?.resume_error ?? null,
       /** Serialized, so that it only changes with its content. */
       workersKey: JSON.stringify(run ? runningSubagents(run) : []),

@@ -1,5 +1,6 @@
 import type { RunFrame, ServiceFrame } from '../../../../../shared/protocol/frames';
 import { UNKNOWN_FAILURE } from '../../../../app/backend/userErrorMessage';
+import { callKey } from '../../ChatSocket';
 import { applyRunEvent } from '../../runs/applyRunEvent';
 import { isForeignGate, isGate, withoutDesktop } from '../../runs/foreignGates';
 import { isAlwaysAskKind } from '../../runs/gates';
@@ -160,6 +161,16 @@ function addEffects(
         });
       }
       break;
+    case 'user.answered': {
+      const { answer } = (old && findStep(old.steps, 'question', frame.call_id)) ?? {};
+      if (frame.timed_out && answer && client.answeredCalls.has(callKey(frame))) {
+        effects.push(() => {
+          client.actions.appendToComposer(chatId, { text: answer, attachments: [] });
+          client.environment.toast.message('Your answer came too late. It is in the message field.');
+        });
+      }
+      break;
+    }
     case 'tool.result': {
       const path = frame.image?.path;
       if (path && !toolStepOfCall(run, frame.call_id)?.screenshot) {

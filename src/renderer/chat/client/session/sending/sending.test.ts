@@ -244,6 +244,33 @@ describe('messages written during a run', () => {
   const sent = () => starts().map(({ message }) => message);
   const waiting = () => chats.session.queue.map(({ message }) => message);
 
+  const ask = (call_id: string) =>
+    chats.socket.receive({
+      type: 'user.question',
+      run_id: 'r1',
+      call_id,
+      question: 'Oak?',
+      options: ['Yes'],
+    });
+
+  it('answer the question of the run, unless it is unclear which one', async () => {
+    await write('One');
+    confirm('r1');
+    ask('a');
+    await write('No, pine');
+    expect(chats.socket.sent.at(-1)).toMatchObject({ type: 'user.answer', call_id: 'a', answer: 'No, pine' });
+    expect(chats.session).toMatchObject({ draft: '', queue: [] });
+    // The question had timed out before the answer arrived.
+    chats.socket.receive({ type: 'user.answered', run_id: 'r1', call_id: 'a', timed_out: true });
+    chats.actions.flushFrames();
+    expect(chats.session.draft).toBe('No, pine');
+
+    ask('b');
+    ask('c');
+    await write('Two');
+    expect(waiting()).toEqual(['Two']);
+  });
+
   it('are sent one by one, each after the previous run', async () => {
     await write('One');
     confirm('r1');

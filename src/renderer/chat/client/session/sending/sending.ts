@@ -13,7 +13,7 @@ import type { ChatClient } from '../ChatClient';
 import { prepareAttachments } from '../composer/prepareAttachments';
 import { releasePreviews } from '../composer/previews';
 import { liveSocketFor } from '../connection';
-import { EMPTY_COMPOSER, localMessageId, nextMessageTime } from '../sessionRecords';
+import { EMPTY_COMPOSER, localMessageId, nextMessageTime, questionToAnswer } from '../sessionRecords';
 import { sendIfWaiting } from './delivery';
 import { makeStartFrame } from './startFrame';
 
@@ -37,7 +37,9 @@ export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMess
       if (session.activeRunId === null) {
         await startRun(client, chatId, outgoing, composer);
       } else if (composer && options.message === undefined) {
-        enqueue(client, chatId, outgoing, composer);
+        if (!answerQuestion(client, session, outgoing.message)) {
+          enqueue(client, chatId, outgoing, composer);
+        }
       } else {
         client.environment.toast.error(
           'A run is already active in this chat. Stop it before sending a new message.',
@@ -45,6 +47,17 @@ export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMess
       }
     },
   };
+}
+
+/** Answers the open question of the user's own run with a message. Returns false if there is none. */
+function answerQuestion(client: ChatClient, session: ChatSession, message: string): boolean {
+  const { chatId, activeRunId } = session;
+  const question = questionToAnswer(session);
+  if (!question || activeRunId === null || !client.isOwnRun(chatId, activeRunId)) return false;
+  const selections = question.questions[0]?.multi_select ? [[message]] : undefined;
+  client.actions.answerQuestion(chatId, activeRunId, question.id, message, selections);
+  client.actions.setDraft(chatId, '');
+  return true;
 }
 
 function enqueue(client: ChatClient, chatId: string, outgoing: QueuedMessage, sent: ComposerContent): void {
