@@ -1,6 +1,6 @@
 import { courseLength } from '../geometry/curves';
 import { type Document, placedElements } from './Document';
-import { categories, type Element } from './elements';
+import { categories, type Element, type ElementType } from './elements';
 import { parametersOf } from './parameters';
 import { areaOf } from './planRecords';
 import { boxOf, outlineOf } from './shapes';
@@ -38,6 +38,59 @@ function entityOf(document: Document, element: Element): Fields {
   };
 }
 
+/** Ids of the materials. All elements have higher ones. */
+const materials = { Plaster: 101, Brick: 102, Gypsum: 103, Concrete: 104, Timber: 105, 'Clay Tiles': 106 };
+
+type MaterialName = keyof typeof materials;
+
+const structures: readonly (readonly [typeName: RegExp, material: MaterialName])[] = [
+  [/Brick/, 'Brick'],
+  [/Concrete/, 'Concrete'],
+  [/Deck/, 'Timber'],
+  [/Tiles|Roof/, 'Clay Tiles'],
+];
+
+interface Layer {
+  readonly role: 'Finish' | 'Structure';
+  readonly material: MaterialName;
+  readonly width: number;
+}
+
+/** Returns the layers of a wall, floor, ceiling or roof. All walls are plastered on one side. */
+function layersOf({ category, name }: ElementType, thickness: number): readonly Layer[] {
+  const material = structures.find(([pattern]) => pattern.test(name))?.[1] ?? 'Gypsum';
+  const plaster = category === 'OST_Walls' ? 0.015 : 0;
+  return [
+    ...(plaster > 0 ? [{ role: 'Finish', material: 'Plaster', width: plaster } as const] : []),
+    { role: 'Structure', material, width: thickness - plaster },
+  ];
+}
+
+/** Returns the area and the thickness of elements that have a face. Openings aren't cut out. */
+function faceOf({ shape }: Element): { readonly area: number; readonly thickness: number } | null {
+  switch (shape.kind) {
+    case 'wall':
+      return { area: courseLength(shape) * shape.height, thickness: shape.left + shape.right };
+    case 'plate': {
+      const holes = shape.holes.reduce((sum, hole) => sum + areaOf(hole), 0);
+      return { area: areaOf(shape.outline) - holes, thickness: shape.thickness };
+    }
+    case 'roof':
+      return { area: areaOf(shape.corners), thickness: shape.thickness };
+    default:
+      return null;
+  }
+}
+
+function materialsOf(document: Document, element: Element): readonly (readonly unknown[])[] {
+  const face = faceOf(element);
+  const type = document.typeOf(element);
+  if (!face || !type) return [];
+  return layersOf(type, face.thickness).map(({ material, width }) => {
+    return [String(element.id), String(materials[material]), face.area, face.area * width];
+  });
+}
+
 /** Returns an index batch with all data of the elements, except the outlines of rooms. */
 function elementsBatch(document: Document, elements: readonly Element[]): Fields {
   const keys = new Map<string, Fields>();
@@ -63,6 +116,7 @@ function elementsBatch(document: Document, elements: readonly Element[]): Fields
     prop_keys: [...keys.values()],
     props,
     geometry: elements.flatMap((element) => geometryOf(document, element)),
+    materials: elements.flatMap((element) => materialsOf(document, element)),
     relations: elements.flatMap(({ id, host }) =>
       host === null ? [] : [[String(id), 'hosted_by', String(host), null]],
     ),
@@ -73,14 +127,15 @@ function geometryOf(document: Document, element: Element): readonly Fields[] {
   const box = boxOf(document, element);
   if (!box) return [];
   const { shape } = element;
-  const isArea = shape.kind === 'plate' || shape.kind === 'room';
+  const face = faceOf(element);
   return [
     {
       id: String(element.id),
       bbox: [...box.min, ...box.max],
       loc: { kind: shape.kind === 'wall' || shape.kind === 'run' ? 'line' : 'point' },
       ...(shape.kind === 'wall' && { length: courseLength(shape) }),
-      ...(isArea && { area: areaOf(shape.outline) }),
+      ...(shape.kind === 'room' && { area: areaOf(shape.outline) }),
+      ...(face && { area: face.area, volume: face.area * face.thickness }),
       elevation: box.min[2],
     },
   ];
@@ -123,16 +178,18 @@ const documentBatch = (document: Document): Fields => ({
   meta: { units: 'm' },
 });
 
-/** Returns an index batch with levels, views and, on request, the categories. */
-function catalogBatch(document: Document, elements: readonly Element[], withCategories: boolean): Fields {
-  const named = withCategories ? Object.entries(categories) : [];
+/** Returns an index batch with levels, views and, if it is for the whole catalog, categories and materials. */
+function catalogBatch(document: Document, elements: readonly Element[], isWhole: boolean): Fields {
+  const named = [
+    ...(isWhole ? Object.entries(categories) : []).map(([id, { name }]) => ({ id, kind: 'category', name })),
+    ...(isWhole ? Object.entries(materials) : []).map(([name, id]) => {
+      return { id: String(id), kind: 'material', class: 'Material', name };
+    }),
+  ];
   return {
     domain: 'catalog',
-    subjects: [...elements.map(({ id }) => String(id)), ...named.map(([id]) => id)],
-    entities: [
-      ...elements.map((element) => entityOf(document, element)),
-      ...named.map(([id, { name }]) => ({ id, kind: 'category', name })),
-    ],
+    subjects: [...elements.map(({ id }) => String(id)), ...named.map(({ id }) => id)],
+    entities: [...elements.map((element) => entityOf(document, element)), ...named],
   };
 }
 
@@ -158,10 +215,11 @@ function typesBatch(document: Document, types = document.types): Fields {
       storage: 'Double',
     })),
     props: dims.map(({ id, dim, value }) => [id, keyed(dim).key, value, String(value), null, 0]),
-    layers: walls.flatMap(({ id, dims: { width_m: width = 0 } }) => [
-      [String(id), 0, 'Finish', null, 0.015],
-      [String(id), 1, 'Structure', null, width - 0.015],
-    ]),
+    layers: walls.flatMap((type) =>
+      layersOf(type, type.dims.width_m ?? 0).map(({ role, material, width }, index) => {
+        return [String(type.id), index, role, String(materials[material]), width];
+      }),
+    ),
   };
 }
 

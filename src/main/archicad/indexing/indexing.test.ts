@@ -137,7 +137,7 @@ test('counts elements by type, and measures walls by material and story', async 
   }
 
   const byType = await rows(`SELECT t.name, count(*) FROM entities e
-    LEFT JOIN entities t ON t.native_id = e.type_ref WHERE e.category = 'Door' GROUP BY t.name`);
+    LEFT JOIN entities t ON t.native_id = e.type_ref WHERE e.category = 'Door' AND e.kind = 'element' GROUP BY e.type_ref`);
   expect(Object.fromEntries(byType)).toEqual(doors);
   const ofOneMaterial = await rows(`SELECT l.extra ->> 'index' || ' ' || m.unique_id, sum(x.area), sum(g.area)
     FROM entities e JOIN materials x USING (eid) JOIN geometry g USING (eid)

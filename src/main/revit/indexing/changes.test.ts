@@ -21,6 +21,7 @@ test('the index is the same as a new one after every change', async () => {
     ['draw', { kind: 'Wall' }],
     ['delete', { ids: ['IW-03'] }],
     ['type', { type: wallType?.name, to: 'Thin Wall', width_m: 0.1 }],
+    ['type', { type: 'Thin Wall', width_m: 0.2 }],
     ['draw', { kind: 'Level', elevation: 9, name: 'Attic' }],
     ['undo', {}],
     ['change-view', { name: 'Ground Floor', scale: 200 }],

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
+import { courseLength } from '../../../simulators/geometry/curves';
 import { onTestEnd } from '../../cad/testing/onTestEnd';
 import { buildModelIndex } from '../../modelIndex/buildModelIndex';
 import type { IndexConnectOptions, IndexConnectResult } from '../../modelIndex/session';
@@ -53,6 +54,35 @@ test('indexes a model that is open in Revit, and follows its changes', async () 
   expect(batches.length).toBeGreaterThan(1);
   await session.close();
   expect(sent('index/close')).toEqual([]);
+});
+
+test('counts doors by type, and measures walls by material and story', async () => {
+  const { revit, home, connect } = await begin();
+  const store = storeInProcess();
+  onTestEnd(() => store.stop());
+  const index = join(home, 'House.sqlite');
+  const session = sessionOf(await connect());
+  await buildModelIndex(store, index, session, () => {}, new AbortController().signal);
+  const rows = async (sql: string) => (await store.query(index, { sql })).rows;
+  const { elements } = revit.revit.document;
+  const doors: Record<string, number> = {};
+  const brick: Record<string, number> = {};
+  for (const element of elements.values()) {
+    const { category, shape, type, level } = element;
+    if (category === 'OST_Doors') doors[String(type)] = (doors[String(type)] ?? 0) + 1;
+    const isBrick = revit.revit.document.typeOf(element)?.name.includes('Brick');
+    if (shape.kind !== 'wall' || !isBrick) continue;
+    const name = elements.get(level ?? 0)?.name ?? '';
+    brick[name] = (brick[name] ?? 0) + courseLength(shape) * shape.height;
+  }
+  const byType = await rows(`SELECT e.type_ref, count(*) FROM entities e
+    LEFT JOIN entities t ON t.native_id = e.type_ref
+    WHERE e.category = 'OST_Doors' AND e.kind = 'element' GROUP BY e.type_ref`);
+  expect(Object.fromEntries(byType)).toEqual(doors);
+  const byStory = await rows(`SELECT l.name, sum(x.area) FROM entities e JOIN materials x USING (eid)
+    JOIN entities l ON l.native_id = e.level_ref JOIN entities m ON m.native_id = x.material_ref
+    WHERE e.category = 'OST_Walls' AND m.name = 'Brick' GROUP BY l.name`);
+  expect(byStory).toEqual(Object.entries(brick).map(([name, area]) => [name, expect.closeTo(area, 6)]));
 });
 
 test('a closed model is opened in the background if that is allowed, and closed again', async () => {
