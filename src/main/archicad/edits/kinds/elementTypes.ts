@@ -93,7 +93,7 @@ export const geometrySnapshotFields: Readonly<Partial<Record<string, readonly st
   Spline: ['coordinates', 'closed', 'bezierDirections'],
   Slab: ['polygonOutline', 'polygonArcs', 'holes'],
   Roof: ['polygonOutline', 'polygonArcs', 'holes'],
-  Zone: ['polygonOutline', 'polygonArcs', 'holes'],
+  Zone: ['polygonOutline', 'polygonArcs', 'holes', 'stampPosition'],
   Hatch: ['coordinates', 'arcs', 'holes'],
   Mesh: ['holes'],
 } satisfies Record<(typeof RESHAPED_TYPES)[number] | 'Mesh', readonly string[]>;

@@ -16,6 +16,8 @@ const other = wall('IW-03');
 /** A wall from (4.1875, 3.4) to (7, 3.4), with a door 0.75 m from its start. */
 const withDoor = wall('IW-02');
 const slab = partGuid('slab', 'S-01');
+/** A zone whose stamp lies in the stretched area. */
+const zone = partGuid('zone', '0.1');
 const fill = partGuid('fill', 'H-01');
 const arc = partGuid('arc', 'A-01');
 const circle = partGuid('circle', 'CI-01');
@@ -76,7 +78,7 @@ testUndoAndRedo({
     },
   }),
   'a wall node': geom([plain], { command: 'wallNode', line: across(2), at: [2, 5] }),
-  'a stretch': geom([plain, slab], {
+  'a stretch': geom([plain, slab, zone], {
     command: 'stretch',
     polygon: [
       [3, -1],
