@@ -78,6 +78,20 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   await person.key('Escape');
   await person.sees('Position:');
 
+  // Each position is reached exactly, although the plan shows an undo or a redo with a delay.
+  const moveTo = async (x: number) => {
+    await person.fill('X', String(x * 1000));
+    await person.key('Enter');
+  };
+  const isAt = (x: number) => () => Math.abs(startOf(newest('Wall')).x - x) < 1e-6;
+  await moveTo(-3.5);
+  await withKey('Control', () => person.key('KeyZ'));
+  await moveTo(-2.8);
+  await process.until('the wall is at the second position', isAt(-2.8));
+  await withKey('Control', () => person.key('KeyZ', 'KeyY'));
+  await moveTo(from.x);
+  await process.until('the wall is back', isAt(from.x));
+
   await person.press('Door');
   await plan.click(DOOR);
   await plan.click({ x: DOOR.x, y: -5 });

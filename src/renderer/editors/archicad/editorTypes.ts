@@ -185,6 +185,11 @@ export interface ArchicadEdits {
   undo(): Promise<ArchicadOutcome>;
   redo(): Promise<ArchicadOutcome>;
   save(): Promise<EditOutcome>;
+  /**
+   * Waits until a drawing shows all edits, undos and redos that have begun in this tab. Returns false if that
+   * takes too long. `databaseId` is null for the floor plan.
+   */
+  areShown(databaseId: string | null): Promise<boolean>;
   applyPending(): Promise<void>;
   discardPending(): void;
 }
@@ -215,6 +220,8 @@ export interface DatabaseViewState {
   /** Reason why there is no drawing, or only an outdated one. */
   readonly message?: string;
   readonly stale?: boolean;
+  /** Whether the drawing is being read again. */
+  readonly isReading?: boolean;
 }
 
 export interface NavigatorItem {
@@ -399,6 +406,8 @@ export interface ArchicadEditorState {
   readonly live: ArchicadLiveState | null;
   readonly lastEvent: ArchicadLiveEvent | null;
   readonly undo: ArchicadUndoState;
+  /** Revision of the project after the last edit, undo or redo of this tab. */
+  readonly revisionAfter: string | null;
   readonly teamwork: boolean;
   /** Incremented when reservations must be read again. */
   readonly reservationTick: number;
@@ -526,6 +535,8 @@ export interface ArchicadEditorActions {
   dropSentMovement(movement: Movement): void;
   setPending(edits: readonly PendingEdit[]): void;
   setUndo(undo: ArchicadUndoState): void;
+  /** Takes the result of an edit, an undo or a redo. */
+  noteDone(result: Pick<ArchicadOpsResult, 'undo' | 'revisionAfter'>): void;
   /** Sets the edit that Repeat runs again. */
   setLastTransform(spec: EditSpec): void;
 

@@ -6,8 +6,8 @@ import type {
 } from '../../../../shared/cad/archicad/operations';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { type EditOutcome, refusedEdit, replyOf } from '../../kit/edits/outcome';
-import type { ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
-import { activeView, viewName } from '../store/readers';
+import type { ArchicadEditorState, ArchicadEditorStore, ArchicadOutcome } from '../editorTypes';
+import { activeView, showsOwnEdits, viewName } from '../store/readers';
 import { noteGroupStep } from './createdGroups';
 import { shortUndoLabel } from './labels';
 import { archicadOutcome, editResultMessage, warnEditProblems } from './messages';
@@ -15,6 +15,9 @@ import { remapSelection } from './remapSelection';
 
 /** Time in ms after which the user is told that an undo waits for its edit. */
 const SLOW_MS = 500;
+
+/** Time in ms that the plan may take to show what Archicad has carried out. */
+const MAX_PLAN_WAIT_MS = 10_000;
 
 /** An edit without an outcome, which the editor already shows as done. */
 export interface RunningEdit {
@@ -56,8 +59,16 @@ export function createHistory(store: ArchicadEditorStore) {
     edit.outcome.then(forget, forget);
   }
 
+  let lastStep: Promise<unknown> = Promise.resolve();
+
+  function step(...args: Parameters<typeof runStep>): Promise<ArchicadOutcome> {
+    const outcome = runStep(...args);
+    lastStep = outcome;
+    return outcome;
+  }
+
   /** `edit` is the running edit that the user wants to undo, if it has no outcome yet. */
-  async function step(
+  async function runStep(
     direction: 'Undo' | 'Redo',
     options: ArchicadStepOptions = {},
     edit?: RunningEdit,
@@ -81,7 +92,7 @@ export function createHistory(store: ArchicadEditorStore) {
     switch (answer.status) {
       case 'ok': {
         const { result } = answer;
-        state().setUndo(result.undo);
+        state().noteDone(result);
         remapSelection(store, result.replaced, selected);
         state().staleDatabases();
         state().bumpNavRevision();
@@ -163,6 +174,10 @@ export function createHistory(store: ArchicadEditorStore) {
 
   return {
     noteRunning,
+    async areShown(databaseId: string | null): Promise<boolean> {
+      await Promise.allSettled([lastStep, ...running.map(({ outcome }) => outcome)]);
+      return becomes(store, (now) => showsOwnEdits(now, databaseId), MAX_PLAN_WAIT_MS);
+    },
     readUndo,
     undo,
     redo: () => step('Redo'),
@@ -180,6 +195,25 @@ export function createHistory(store: ArchicadEditorStore) {
       return answer ? refusedEdit(message, answer.status !== 'failed') : { status: 'unknown', message };
     },
   };
+}
+
+/** Waits until the state of the tab meets a condition. Returns false if the time is over first. */
+function becomes(
+  store: ArchicadEditorStore,
+  isMet: (state: ArchicadEditorState) => boolean,
+  maxMs: number,
+): Promise<boolean> {
+  return new Promise((resolve) => {
+    const check = () => isMet(store.getState()) && end(true);
+    const stop = store.subscribe(check);
+    const timer = setTimeout(() => end(false), maxMs);
+    function end(result: boolean): void {
+      stop();
+      clearTimeout(timer);
+      resolve(result);
+    }
+    check();
+  });
 }
 
 /** Returns the key of the step that the user is asked about, so that no other step can take its place. */

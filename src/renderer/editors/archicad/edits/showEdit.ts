@@ -58,9 +58,10 @@ export function showEdit(
     if (movement) state().dropSentMovement(movement);
   }
 
-  function applyResult({ created, failed, undo, revisionAfter }: ArchicadOpsResult): void {
+  function applyResult(result: ArchicadOpsResult): void {
+    const { created, failed, revisionAfter } = result;
     const actions = state();
-    actions.setUndo(undo);
+    actions.noteDone(result);
     if (movement) {
       if (failed.length > 0) actions.dropSentMovement(movement);
       else actions.settleSentMovement(movement, revisionAfter);

@@ -35,6 +35,7 @@ const EMPTY: Omit<ArchicadEditorState, 'src'> = {
   live: null,
   lastEvent: null,
   undo: NO_UNDO,
+  revisionAfter: null,
   teamwork: false,
   reservationTick: 0,
 

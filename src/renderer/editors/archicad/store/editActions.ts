@@ -59,6 +59,7 @@ export function editActions(set: SetState) {
       })),
     setPending: (pending) => set(() => ({ pending })),
     setUndo: (undo) => set(() => ({ undo })),
+    noteDone: ({ undo, revisionAfter }) => set(() => ({ undo, revisionAfter })),
     setLastTransform: (lastTransform) => set(() => ({ lastTransform })),
 
     // Only one tool is active at a time. Starting one also switches the selection tool back to Arrow.

@@ -7,6 +7,7 @@ import {
   type ViewDrawing,
   WORKSHEET_STORY,
 } from '../../../../shared/cad/plan';
+import { covers, sessionOf } from '../../../../shared/cad/revision';
 import type { ArchicadEditorState, EditorView, ViewKind } from '../editorTypes';
 
 type State = ArchicadEditorState;
@@ -72,6 +73,17 @@ export function planOfDatabase({ plan, databases }: State, databaseId: string | 
   if (databaseId === null) return plan;
   const drawing = databases.get(databaseId)?.view;
   return plan && drawing ? worksheetPlan(plan, drawing) : null;
+}
+
+/** Whether a drawing shows everything that Archicad has carried out for this tab. */
+export function showsOwnEdits({ plan, databases, revisionAfter }: State, databaseId: string | null): boolean {
+  if (databaseId !== null) {
+    const { stale = false, isReading = false } = databases.get(databaseId) ?? {};
+    return !stale && !isReading;
+  }
+  const session = sessionOf(revisionAfter);
+  // Revisions of different sessions can't be compared. The plan has then been read again since.
+  return session === null || session !== sessionOf(plan?.revision) || covers(plan?.revision, revisionAfter);
 }
 
 const worksheetPlans = new WeakMap<ViewDrawing, { readonly of: PlanDocument; readonly plan: PlanDocument }>();

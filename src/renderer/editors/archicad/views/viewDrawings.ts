@@ -47,10 +47,14 @@ export function followViewDrawings(store: ArchicadEditorStore): ViewDrawings {
       do {
         running.set(databaseId, false);
         const drawing = drawingOf(databaseId);
-        state().setDatabase(databaseId, { ...drawing, status: drawing.view ? 'ready' : 'loading' });
+        const status = drawing.view ? 'ready' : 'loading';
+        state().setDatabase(databaseId, { ...drawing, status, isReading: true });
         const next = await readOnce(databaseId, rebuild);
         if (owner.ended) return;
-        state().setDatabase(databaseId, next);
+        // The drawing may lack changes that were made while it was read.
+        const { stale = false } = state().databases.get(databaseId) ?? {};
+        if (stale) running.set(databaseId, true);
+        state().setDatabase(databaseId, stale ? { ...next, stale } : next);
       } while (running.get(databaseId));
     } finally {
       running.delete(databaseId);
