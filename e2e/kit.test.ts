@@ -407,6 +407,43 @@ test('elements in 3D are selected by clicks and boxes, and Escape cancels a box 
   await vi.waitFor(async () => expect(await selected()).toBeLessThan(all));
 });
 
+test('in a chat in Hebrew, each sentence ends at its left, but those in English and code at their right', async () => {
+  await gallery.show('chat/view/gallery/languages');
+  const endsAtLeft = (texts: readonly string[]) =>
+    gallery.person.page.evaluate(
+      (wanted) =>
+        wanted.filter((text) => {
+          const place = `//text()[contains(., "${text}")]`;
+          const { singleNodeValue: node } = document.evaluate(place, document, null, 9);
+          const start = node?.textContent?.indexOf(text) ?? 0;
+          const [first = 0, last = 0] = [start, start + text.length - 1].map((at) => {
+            const letter = new Range();
+            letter.setStart(node as Node, at);
+            letter.setEnd(node as Node, at + 1);
+            return letter.getBoundingClientRect().left;
+          });
+          return last < first;
+        }),
+      texts,
+    );
+  const hebrew = [
+    'אילו דלתות שגויות?',
+    'דלתות לתיקון',
+    'אם זה נכון, מסגרת T30 מתאימה.',
+    // Follows code at the start of its line.
+    ' לא מצא עוד.',
+    'דרכי מילוט חייבות להיות ברוחב 1.20 מ׳ לפחות.',
+    'מדרגות A',
+    'לוח דלתות (נבדק)',
+    'איזו מסגרת תקבל דלת 0.27 (קומה 0)?',
+    'מסגרת פינה (T30)',
+  ];
+  expect(await endsAtLeft(hebrew)).toEqual(hebrew);
+  expect(await endsAtLeft(['Which doors are wrong?', 'return door.width > 1250', 'Leave it open'])).toEqual(
+    [],
+  );
+});
+
 test.each(['Light', 'Dark'])('every component is drawn without errors in the theme "%s"', async (theme) => {
   await gallery.show('kit/tokens');
   await gallery.person.press(theme, 'radio');

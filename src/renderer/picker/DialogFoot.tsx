@@ -5,6 +5,7 @@ import type { DialogRequest } from '../../shared/pageWire';
 import { baseName } from '../app/files/paths';
 import { GlassButton } from '../kit/controls/GlassButton';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../kit/text/contentLanguage';
 import { type FileDialog, pickedItems } from './fileDialog';
 
 export interface DialogFootProps {
@@ -36,7 +37,9 @@ function Choice({ dialog, request }: DialogFootProps) {
   return (
     <>
       <FileIcon filename={name} attachmentKind={kind} />
-      <span className="truncate">{name}</span>
+      <span {...contentLanguage} className="truncate">
+        {name}
+      </span>
     </>
   );
 }

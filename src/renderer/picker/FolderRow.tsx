@@ -2,6 +2,7 @@ import { memo } from 'react';
 import type { FolderItem } from '../../shared/pageWire';
 import { cn } from '../kit/cn';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../kit/text/contentLanguage';
 import { formatBytes } from '../kit/text/text';
 
 export const ROW_HEIGHT = 28;
@@ -68,7 +69,7 @@ const RowCells = memo(function RowCells({ item }: { readonly item: FolderItem })
     <>
       <span className="flex min-w-0 items-center gap-2">
         <FileIcon filename={name} attachmentKind={kind} />
-        <span className="flex min-w-0 whitespace-pre">
+        <span {...contentLanguage} className="flex min-w-0 whitespace-pre">
           {/* Spaces in the name are kept, even the one before its visible end. */}
           <span className="overflow-hidden text-ellipsis">{stem}</span>
           <span className="shrink-0">{name.slice(stem.length)}</span>

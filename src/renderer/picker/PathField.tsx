@@ -4,6 +4,7 @@ import type { StoreApi } from 'zustand/vanilla';
 import { cn } from '../kit/cn';
 import { GlassInput } from '../kit/controls/Field';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../kit/text/contentLanguage';
 import type { Completion, FileDialog } from './fileDialog';
 
 const SHOWN = 100;
@@ -144,7 +145,9 @@ function CompletionRow({ id, completion: { item }, marked, onTake }: CompletionR
       }}
     >
       <FileIcon filename={item.name} attachmentKind={item.kind} />
-      <span className="truncate">{item.name}</span>
+      <span {...contentLanguage} className="truncate">
+        {item.name}
+      </span>
     </div>
   );
 }

@@ -4,6 +4,7 @@ import { useStore } from 'zustand';
 import type { StoreApi } from 'zustand/vanilla';
 import type { Place } from '../../shared/pageWire';
 import { cn } from '../kit/cn';
+import { contentLanguage } from '../kit/text/contentLanguage';
 import type { FileDialog } from './fileDialog';
 
 const ICONS: Readonly<Record<Place['kind'], LucideIcon>> = {
@@ -47,7 +48,9 @@ export function Places({ dialog }: { readonly dialog: StoreApi<FileDialog> }) {
             onClick={() => void dialog.getState().open(place.path)}
           >
             <Icon aria-hidden="true" className="size-4 shrink-0 text-ink-3" strokeWidth={1.5} />
-            <span className="truncate">{place.name}</span>
+            <span {...contentLanguage} className="truncate">
+              {place.name}
+            </span>
           </button>
         );
       })}

@@ -10,6 +10,7 @@ import { GlassButton } from '../kit/controls/GlassButton';
 import { ToolbarIconButton, ToolbarSeparator } from '../kit/controls/toolbar';
 import { ConfirmActionDialog } from '../kit/dialogs/ConfirmActionDialog';
 import { DolvaLogo } from '../kit/logo/logo';
+import { contentLanguage } from '../kit/text/contentLanguage';
 import { WindowControls } from '../kit/window/WindowControls';
 import { WORKBENCH_COMMANDS } from './commands';
 import { closeProject } from './documents/closing';
@@ -47,7 +48,7 @@ export function WorkbenchHeader() {
       </HeaderButton>
       <BackToProjects projectId={folder?.projectId ?? null} />
       <ToolbarSeparator />
-      <h1 title={folder?.path} className="min-w-0 truncate px-1 font-medium">
+      <h1 {...contentLanguage} title={folder?.path} className="min-w-0 truncate px-1 font-medium">
         {folder?.name}
       </h1>
       {project && (

@@ -1,5 +1,6 @@
 import type { ProjectSummary } from '../../../shared/protocol/rest';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../../kit/text/contentLanguage';
 
 export interface ElsewhereProjectsProps {
   readonly projects: readonly ProjectSummary[];
@@ -22,7 +23,9 @@ export function ElsewhereProjects({ projects, onChooseFolder }: ElsewhereProject
               onClick={() => onChooseFolder(project)}
             >
               <FileIcon kind="folder" className="size-6 opacity-70" />
-              <span className="min-w-0 flex-1 truncate font-medium text-md">{project.name}</span>
+              <span {...contentLanguage} className="min-w-0 flex-1 truncate font-medium text-md">
+                {project.name}
+              </span>
               <span className="shrink-0 text-ink-2 text-sm">Choose its folder…</span>
             </button>
           </li>

@@ -3,6 +3,7 @@ import { cn } from '../../kit/cn';
 import { GlassButton } from '../../kit/controls/GlassButton';
 import { Hint } from '../../kit/controls/Tooltip';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../../kit/text/contentLanguage';
 import { formatRelativeTime, middleEllipsis } from '../../kit/text/text';
 import type { RecentFolder } from '../folders/recents';
 import { recentFolderLocation } from './recentLocation';
@@ -36,7 +37,10 @@ export function RecentRow({ recent, homeDir, onOpen, onRemove, onLocate }: Recen
         onClick={onOpen}
       >
         <FileIcon kind="folder" className={cn('size-6', missing && 'opacity-70')} />
-        <span className={cn('min-w-0 flex-1 truncate font-medium text-md', missing && 'text-ink-2')}>
+        <span
+          {...contentLanguage}
+          className={cn('min-w-0 flex-1 truncate font-medium text-md', missing && 'text-ink-2')}
+        >
           {name}
         </span>
         {missing ? (

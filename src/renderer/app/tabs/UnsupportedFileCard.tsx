@@ -2,6 +2,7 @@ import { FolderOpen } from 'lucide-react';
 import { GlassButton } from '../../kit/controls/GlassButton';
 import { ViewerFrame } from '../../kit/controls/toolbar';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../../kit/text/contentLanguage';
 import { fileNameOf, formatBytes } from '../../kit/text/text';
 import { OpenInAppButton } from '../files/OpenInAppButton';
 import { showInFolder } from '../files/showInFolder';
@@ -27,7 +28,7 @@ export function UnsupportedFileCard({ tab, reason, size, missing = false }: Unsu
     <ViewerFrame className="items-center justify-center gap-4 p-6 text-center">
       <FileIcon filename={name} className="size-12" />
       <div className="max-w-90">
-        <p className="truncate font-medium text-md" title={name}>
+        <p {...contentLanguage} className="truncate font-medium text-md" title={name}>
           {name}
         </p>
         {details.length > 0 && <p className="mt-0.5 text-ink-3 text-sm">{details.join(' · ')}</p>}

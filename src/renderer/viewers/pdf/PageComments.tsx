@@ -1,6 +1,7 @@
 import { MessageSquareText } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/controls/Tooltip';
+import { contentLanguage } from '../../kit/text/contentLanguage';
 import type { PdfDocument } from './PdfDocument';
 import { runNearestFirst } from './runNearestFirst';
 import type { PageComment } from './worker/calls';
@@ -63,8 +64,12 @@ export function PageComments({ pdf, pageNumber, active }: PageCommentsProps) {
             </span>
           </TooltipTrigger>
           <TooltipContent className="max-h-80 overflow-y-auto whitespace-pre-wrap text-wrap break-words">
-            {author && <strong className="block">{author}</strong>}
-            {text}
+            {author && (
+              <strong {...contentLanguage} className="block">
+                {author}
+              </strong>
+            )}
+            <div {...contentLanguage}>{text}</div>
           </TooltipContent>
         </Tooltip>
       ))}

@@ -1,5 +1,6 @@
 import { memo, type ReactNode } from 'react';
 import { cn } from '../../kit/cn';
+import { contentLanguage } from '../../kit/text/contentLanguage';
 import type { PlacedColumn } from './columns';
 import type { Row } from './rows';
 
@@ -50,6 +51,7 @@ export const TableRow = memo(function TableRow({
             key={index}
             data-r={number}
             data-c={index}
+            {...contentLanguage}
             className={cn(
               CELL,
               'selectable',

@@ -1,4 +1,5 @@
 import { type ClipboardEvent, memo, useLayoutEffect, useMemo, useRef } from 'react';
+import { contentLanguage } from '../../kit/text/contentLanguage';
 import { textBlocks } from '../../kit/text/textBlocks';
 
 const LINE_HEIGHT = 18;
@@ -12,8 +13,14 @@ const LINE_CHARS = 100;
 const guessedHeight = (block: string) =>
   LINE_HEIGHT * Math.max(block.split('\n').length, Math.ceil(block.length / LINE_CHARS));
 
+export interface PlainTextProps {
+  readonly text: string;
+  /** Whether the text is written for people. Code always runs from left to right. */
+  readonly isProse?: boolean;
+}
+
 /** Shows a text as it is in its file. Only the blocks in view are laid out. */
-export const PlainText = memo(function PlainText({ text }: { readonly text: string }) {
+export const PlainText = memo(function PlainText({ text, isProse = false }: PlainTextProps) {
   const blocks = useMemo(() => textBlocks(text), [text]);
   return (
     <div
@@ -23,7 +30,7 @@ export const PlainText = memo(function PlainText({ text }: { readonly text: stri
     >
       {blocks.map((block, index) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: the blocks of a text never move.
-        <TextBlock key={index} text={block} />
+        <TextBlock key={index} text={block} isProse={isProse} />
       ))}
     </div>
   );
@@ -33,7 +40,7 @@ export const PlainText = memo(function PlainText({ text }: { readonly text: stri
  * Shows a block of the text. Lines added at its end, as in a log, are appended: React would replace the whole
  * text, which would remove the user's selection.
  */
-function TextBlock({ text }: { readonly text: string }) {
+function TextBlock({ text, isProse }: PlainTextProps) {
   const ref = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const block = ref.current;
@@ -44,6 +51,7 @@ function TextBlock({ text }: { readonly text: string }) {
   return (
     <div
       ref={ref}
+      {...(isProse && contentLanguage)}
       className="[content-visibility:auto]"
       style={{ containIntrinsicHeight: `auto ${guessedHeight(text)}px` }}
     />

@@ -30,7 +30,7 @@ export function TextViewer({ tab }: ViewerProps) {
       {file ? (
         <>
           <TextArea tab={tab} ref={area} text={file.text}>
-            <PlainText text={file.text} />
+            <PlainText text={file.text} isProse={/\.txt$/i.test(tab.src ?? '')} />
           </TextArea>
           <TruncationNote size={file.size} />
         </>

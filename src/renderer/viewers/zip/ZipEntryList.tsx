@@ -1,6 +1,7 @@
 import { useMemo, useState } from 'react';
 import { useVisibleRows } from '../../app/layout/useVisibleRows';
 import { SearchField } from '../../kit/controls/SearchField';
+import { contentLanguage } from '../../kit/text/contentLanguage';
 import { countLabel, formatBytes } from '../../kit/text/text';
 import { useScrollPlace } from '../kit/useScrollPlace';
 import { useTabFocus } from '../kit/useTabFocus';
@@ -47,7 +48,7 @@ export function ZipEntryList({ tabId, entries }: ZipEntryListProps) {
               className="absolute inset-x-0 flex h-row items-center gap-4 px-3 hover:bg-hover"
               style={{ top: (first + at) * ROW_HEIGHT }}
             >
-              <span title={name} className="selectable min-w-0 flex-1 truncate">
+              <span {...contentLanguage} title={name} className="selectable min-w-0 flex-1 truncate">
                 {name}
               </span>
               <span className="shrink-0 text-ink-3 text-sm tabular-nums">{formatBytes(size)}</span>

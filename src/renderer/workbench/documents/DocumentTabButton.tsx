@@ -5,6 +5,7 @@ import { focusDocument } from '../../app/tabs/focusDocument';
 import { cn } from '../../kit/cn';
 import { moveBetweenTabs } from '../../kit/controls/tabKeys';
 import { FileIcon } from '../../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../../kit/text/contentLanguage';
 import { fileNameOf } from '../../kit/text/text';
 import { viewerForTab } from './viewers';
 
@@ -69,7 +70,9 @@ export function DocumentTabButton({
         onKeyDown={pressed}
       >
         <TabIcon tab={tab} />
-        <span className={cn('truncate', missing && 'line-through opacity-60')}>{tab.title}</span>
+        <span {...contentLanguage} className={cn('truncate', missing && 'line-through opacity-60')}>
+          {tab.title}
+        </span>
       </div>
       <button
         type="button"

@@ -3,6 +3,7 @@ import { memo, type ReactNode } from 'react';
 import { isPlaceholderFile } from '../../../../shared/newFileTypes';
 import type { ExplorerEntry } from '../../../../shared/records/files';
 import { cn } from '../../../kit/cn';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { TreeEntryIcon } from './TreeEntryIcon';
 import { placeOfRow, TreeIndent } from './TreeIndent';
 
@@ -50,7 +51,11 @@ export const ExplorerRow = memo(function ExplorerRow(props: ExplorerRowProps) {
         )}
       </span>
       <TreeEntryIcon name={entry.name} kind={entry.kind} open={expanded} />
-      {nameInput || <span className="ml-0.5 truncate">{entry.name}</span>}
+      {nameInput || (
+        <span {...contentLanguage} className="ml-0.5 truncate">
+          {entry.name}
+        </span>
+      )}
       {!nameInput && isPlaceholderFile(entry) && <PlaceholderBadge />}
     </div>
   );

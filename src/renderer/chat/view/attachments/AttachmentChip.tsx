@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { cn } from '../../../kit/cn';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { BusyRing } from '../../../kit/loading/BusyRing';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import {
   attachmentSubtitle,
   attachmentTitle,
@@ -44,7 +45,9 @@ export function AttachmentChip({ attachment, onOpen, onRemove, compact = false }
           <>
             <ChipIcon attachment={attachment} />
             <span className="min-w-0">
-              <span className="block truncate text-ink text-sm">{attachmentTitle(attachment)}</span>
+              <span {...contentLanguage} className="block truncate text-ink text-sm">
+                {attachmentTitle(attachment)}
+              </span>
               <span className={cn('block truncate text-xs', failed ? 'text-danger' : 'text-ink-3')}>
                 {attachmentSubtitle(attachment)}
               </span>

@@ -1,4 +1,5 @@
 import type { ComponentProps, MouseEvent } from 'react';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { openAttachment } from '../attachments/openAttachment';
 
 export interface MessageRegionProps extends ComponentProps<'div'> {
@@ -50,6 +51,7 @@ export function MessageRegion({ placeholder, empty, disabled, ...rest }: Message
         aria-multiline="true"
         aria-label="Message Dolva"
         aria-disabled={disabled || undefined}
+        {...contentLanguage}
         contentEditable={disabled ? false : 'plaintext-only'}
         // The box around the text shows that it has the focus.
         className="selectable max-h-60 min-h-10 cursor-text overflow-y-auto whitespace-pre-wrap px-3.5 pt-2.5 pb-1 text-ink outline-transparent! [overflow-wrap:anywhere]"

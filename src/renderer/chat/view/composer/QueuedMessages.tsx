@@ -1,6 +1,7 @@
 import { CornerDownRight, Pencil, X } from 'lucide-react';
 import type { ReactNode } from 'react';
 import { GlassButton } from '../../../kit/controls/GlassButton';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import type { ComposerProps, QueueEntry } from './composerProps';
 
 type QueuedMessagesProps = Pick<
@@ -34,7 +35,11 @@ export function QueuedMessages({
       {queue.map((entry) => (
         <li key={entry.id} className="flex items-center gap-0.5 rounded-md pl-2 hover:bg-hover">
           <CornerDownRight aria-hidden="true" className="mr-1.5 size-3.5 shrink-0 text-ink-3" />
-          <span className="min-w-0 flex-1 truncate text-base text-ink-2" title={entry.message || undefined}>
+          <span
+            {...contentLanguage}
+            className="min-w-0 flex-1 truncate text-base text-ink-2"
+            title={entry.message || undefined}
+          >
             {entryText(entry)}
           </span>
           <GlassButton

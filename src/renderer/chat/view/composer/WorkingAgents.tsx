@@ -1,4 +1,5 @@
 import { Popover, PopoverTrigger } from '../../../kit/menus/Popover';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import type { WorkingAgent } from '../model/liveActivity';
 import { PickerPopover } from '../pickers/PickerPopover';
 import { RunningIndicator } from '../run/RunningIndicator';
@@ -22,7 +23,7 @@ export function WorkingAgents({ agents }: WorkingAgentsProps) {
       <PickerPopover align="start" className="w-auto max-w-72 py-2">
         <ul>
           {agents.map((agent) => (
-            <li key={agent.id} className="truncate py-0.5">
+            <li key={agent.id} {...contentLanguage} className="truncate py-0.5">
               {agent.title}
             </li>
           ))}

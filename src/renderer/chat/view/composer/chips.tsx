@@ -5,6 +5,7 @@ import type { CommandItem } from '../../../../shared/protocol/rest';
 import type { PickedFile } from '../../../../shared/records/files';
 import { CommandIcon } from '../../../app/commands/CommandIcon';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { TEXT_CHIP } from '../attachments/textChip';
 
 /** Files by path. A chip that was restored by undoing or pasting only contains the path. */
@@ -47,7 +48,9 @@ function drawChip(icon: ReactNode, label: string): HTMLElement {
     root.render(
       <>
         {icon}
-        <span className="truncate">{label}</span>
+        <span {...contentLanguage} className="truncate">
+          {label}
+        </span>
       </>,
     ),
   );

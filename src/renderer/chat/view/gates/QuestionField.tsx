@@ -1,11 +1,12 @@
 import { type KeyboardEvent, type ReactNode, type Ref, useId } from 'react';
 import type { AgentQuestion } from '../../../../shared/protocol/frames';
 import { cn } from '../../../kit/cn';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { type AnswerDraft, isMultiSelect } from './questions';
 import { visibleText } from './visibleText';
 
 const OPTION =
-  'flex w-full items-baseline gap-2.5 rounded-md border border-line-strong px-3 py-1.5 text-left text-ink hover:bg-hover active:bg-pressed [overflow-wrap:anywhere]';
+  'flex w-full items-baseline gap-2.5 rounded-md border border-line-strong px-3 py-1.5 text-start text-ink hover:bg-hover active:bg-pressed [overflow-wrap:anywhere]';
 
 export interface QuestionFieldProps {
   readonly question: AgentQuestion;
@@ -67,6 +68,7 @@ function Option({ option, draft, onPick }: QuestionFieldProps & { readonly optio
   return (
     <button
       type="button"
+      {...contentLanguage}
       aria-pressed={chosen}
       className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}
       onClick={() => onPick(option)}
@@ -99,7 +101,11 @@ function Choices({
         {question.options?.map((option) => {
           const chosen = draft.chosen.includes(option);
           return (
-            <label key={option} className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}>
+            <label
+              key={option}
+              {...contentLanguage}
+              className={cn(OPTION, chosen && 'border-accent bg-accent-soft')}
+            >
               <input
                 type="checkbox"
                 checked={chosen}

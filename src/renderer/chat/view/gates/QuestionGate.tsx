@@ -1,5 +1,6 @@
 import { type KeyboardEvent, useId, useRef } from 'react';
 import { GlassButton } from '../../../kit/controls/GlassButton';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import type { QuestionStep } from '../../client/runTypes';
 import { AnswerWindow } from './AnswerWindow';
 import type { GateProps } from './GateCard';
@@ -96,6 +97,7 @@ export function QuestionGate({ step, ended, onAnswer, onHold, onUnsent }: Questi
           <li key={index}>
             <p
               id={`${id}-${index}`}
+              {...contentLanguage}
               className="selectable whitespace-pre-wrap text-ink text-md [overflow-wrap:anywhere]"
             >
               {!single && <span className="text-ink-3 tabular-nums">{index + 1}. </span>}

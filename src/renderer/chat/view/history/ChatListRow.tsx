@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import type { ChatSummary } from '../../../../shared/protocol/rest';
 import { cn } from '../../../kit/cn';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { formatRelativeTime } from '../../../kit/text/text';
 import { ChatRowMenu } from './ChatRowMenu';
 import { renameChat } from './chatActions';
@@ -47,7 +48,7 @@ export function ChatListRow({ chat, active, onSelect }: ChatListRowProps) {
         onClick={() => onSelect(id)}
       >
         <RunMark chatId={id} />
-        <span className="min-w-0 flex-1 truncate">
+        <span {...contentLanguage} className="min-w-0 flex-1 truncate">
           <TypedTitle text={name} />
         </span>
         {/* The button of the menu appears in this place. */}

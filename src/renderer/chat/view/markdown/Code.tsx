@@ -16,6 +16,6 @@ export function Code({ className, children }: CodeProps) {
     const files = parseOutputBlock(text);
     if (files.length > 0) return files.map((file) => <FileCard key={file.path} {...file} />);
   }
-  if (!language && !text.includes('\n')) return <code>{children}</code>;
+  if (!language && !text.includes('\n')) return <code dir="ltr">{children}</code>;
   return <CodeBlock language={language} text={text} />;
 }

@@ -12,7 +12,7 @@ export interface CodeBlockProps {
 export function CodeBlock({ language, text }: CodeBlockProps) {
   const { copied, copy } = useCopied();
   return (
-    <div className="markdown-code">
+    <div dir="ltr" className="markdown-code">
       <div className="markdown-code-tools">
         {language && <span>{language}</span>}
         <button

@@ -1,6 +1,7 @@
 import { openFileTab } from '../../../app/tabs/documents';
 import { GlassButton } from '../../../kit/controls/GlassButton';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { fileNameOf } from '../../../kit/text/text';
 
 export interface FileCardProps {
@@ -16,8 +17,10 @@ export function FileCard({ path, name }: FileCardProps) {
     <div className="my-2 flex items-center gap-2.5 rounded-lg border border-line bg-raised py-2 pr-2 pl-3 shadow-sm">
       <FileIcon filename={fileName} className="size-6" />
       <div className="min-w-0 flex-1 leading-5">
-        <div className="truncate font-medium text-base">{title}</div>
-        <div className="truncate text-ink-3 text-sm" title={path}>
+        <div {...contentLanguage} className="truncate font-medium text-base">
+          {title}
+        </div>
+        <div {...contentLanguage} className="truncate text-ink-3 text-sm" title={path}>
           {title === fileName ? path : fileName}
         </div>
       </div>

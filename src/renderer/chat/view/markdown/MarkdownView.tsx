@@ -2,6 +2,7 @@ import { memo, startTransition, useEffect, useMemo, useState } from 'react';
 import Markdown, { type Components, type Options } from 'react-markdown';
 import remarkGfm from 'remark-gfm';
 import { cn } from '../../../kit/cn';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { textBlocks } from '../../../kit/text/textBlocks';
 import { PieceBoundary } from '../PieceBoundary';
 import { boundMarkers, boundNesting } from './boundNesting';
@@ -59,6 +60,7 @@ export const MarkdownView = memo(function MarkdownView({
   }, [end, blocks, gradual]);
   return (
     <div
+      lang={contentLanguage.lang}
       className={cn('markdown selectable', className)}
       onClickCapture={followLinkWithin}
       onCopy={copyWithoutLook}

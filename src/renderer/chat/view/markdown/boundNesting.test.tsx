@@ -18,7 +18,7 @@ test('ordinary text is unchanged', () => {
   expect(draw(rule)).toContain('<hr');
   const code = `\`\`\`\n${rule}x\n\`\`\``;
   expect(draw(code)).toContain(`${rule}x`);
-  expect(draw('- a\n  - b\n    > c')).toMatch(/<ul>.*<ul>.*<blockquote>/s);
+  expect(draw('- a\n  - b\n    > c')).toMatch(/<ul.*<ul.*<blockquote/s);
   expect(draw('2~3 m wide, 5~6 m ~~high~~ long')).toContain('2~3 m wide, 5~6 m <del>high</del>');
 });
 
@@ -26,7 +26,7 @@ test('an answer keeps the line breaks within its paragraphs', () => {
   const text = '**Area:** 120 m²\n*Height:\n3 m*  \nFloors: 2\n\n- a\n- b';
   const drawn = renderToStaticMarkup(<MarkdownView content={text} keepsLines />);
   expect(drawn.replaceAll('\n', '')).toContain(
-    '<p><strong>Area:</strong> 120 m²<br/><em>Height:<br/>3 m</em><br/>Floors: 2</p><ul><li>a</li><li>b</li></ul>',
+    '<p><strong>Area:</strong> 120 m²<br/><em>Height:<br/>3 m</em><br/>Floors: 2</p><ul dir="auto"><li>a</li><li>b</li></ul>',
   );
 });
 

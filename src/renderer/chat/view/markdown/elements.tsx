@@ -36,8 +36,12 @@ export function markdownElements(baseDir?: string): Components {
         {children}
       </DocumentLink>
     ),
+    // These begin at the side where their text begins. Their paragraphs and cells find their own direction.
+    ul: ({ node, ...props }) => <ul dir="auto" {...props} />,
+    ol: ({ node, ...props }) => <ol dir="auto" {...props} />,
+    blockquote: ({ children }) => <blockquote dir="auto">{children}</blockquote>,
     table: ({ children }) => (
-      <div className="markdown-table">
+      <div dir="auto" className="markdown-table">
         <table>{children}</table>
       </div>
     ),
@@ -79,7 +83,7 @@ function DocumentLink({ href, title, target, children }: DocumentLinkProps) {
     else follow();
   };
   return (
-    <a href={href} title={title} onClick={open} onAuxClick={(event) => event.preventDefault()}>
+    <a dir="auto" href={href} title={title} onClick={open} onAuxClick={(event) => event.preventDefault()}>
       {children}
     </a>
   );

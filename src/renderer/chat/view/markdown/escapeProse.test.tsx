@@ -4,7 +4,7 @@ import { MarkdownView } from './MarkdownView';
 
 test.each([
   ['Ingenieur*innen und Architekt*innen, 3*4*5 m', 'Ingenieur*innen und Architekt*innen, 3*4*5 m'],
-  ['*Wall* and **W**all, `a*b*c`', '<em>Wall</em> and <strong>W</strong>all, <code>a*b*c</code>'],
+  ['*Wall* and **W**all, `a*b*c`', '<em>Wall</em> and <strong>W</strong>all, <code dir="ltr">a*b*c</code>'],
   ['这是*重点*内容', '这是<em>重点</em>内容'],
   ['https://x.org/a*b*c', 'href="https://x.org/a*b*c"'],
   ['www.x.org/a*b*c', 'href="http://www.x.org/a*b*c"'],

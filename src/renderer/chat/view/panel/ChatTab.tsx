@@ -5,6 +5,7 @@ import type { ChatTabEntry } from '../../../app/projects/chatTabs';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { cn } from '../../../kit/cn';
 import { moveBetweenTabs } from '../../../kit/controls/tabKeys';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { RunMark } from '../history/RunMark';
 
 export interface ChatTabProps {
@@ -53,7 +54,7 @@ export function ChatTab({ tab: { key, chatId }, projectId, active, closable }: C
       >
         <RunMark chatId={chatId} className="absolute left-[5px]" />
         {/* Not on the tab itself, because screen readers would read the title twice. */}
-        <span title={title} className="truncate">
+        <span {...contentLanguage} title={title} className="truncate">
           {title}
         </span>
       </div>

@@ -1,6 +1,7 @@
 import { MessageSquareText } from 'lucide-react';
 import { memo, type SyntheticEvent, useState } from 'react';
 import { openSubagentTab } from '../../../app/tabs/documents';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import type { PeerMessageStep } from '../../client/runTypes';
 import { peerTitle } from '../model/subagentActivity';
 import { Reveal } from '../Reveal';
@@ -40,7 +41,10 @@ export const PeerMessageRow = memo(function PeerMessageRow({
         {!step.delivered && <LineRemark>· queued until it resumes</LineRemark>}
       </RowLine>
       <Reveal open={open}>
-        <p className="selectable whitespace-pre-wrap pb-2 pl-6 text-base text-ink-2 [overflow-wrap:anywhere]">
+        <p
+          {...contentLanguage}
+          className="selectable whitespace-pre-wrap pb-2 pl-6 text-base text-ink-2 [overflow-wrap:anywhere]"
+        >
           {text}
         </p>
       </Reveal>

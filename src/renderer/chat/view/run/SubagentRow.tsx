@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import { useStore } from 'zustand';
 import { openSubagentTab } from '../../../app/tabs/documents';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import type { SubagentStep } from '../../client/runTypes';
 import { subagentSteps } from '../model/stepLists';
@@ -37,7 +38,9 @@ export function SubagentRow({ step, ctx }: SubagentRowProps) {
       </span>
       <div className="min-w-0 flex-1">
         <div className="flex min-w-0 items-baseline gap-1.5">
-          <span className="truncate font-medium text-ink">{step.title}</span>
+          <span {...contentLanguage} className="truncate font-medium text-ink">
+            {step.title}
+          </span>
           <span className="shrink-0 text-ink-3 text-sm">
             {STATUS_WORDS[step.status] ?? 'Stopped'}
             {step.from_run_id && ' · from an earlier message'}

@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import { useStore } from 'zustand';
 import type { ViewerProps } from '../../../app/tabs/viewer';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { formatClock, formatDuration } from '../../../kit/text/text';
 import { ChatSessionStore } from '../../client/ChatSessionStore';
 import { MAX_PROGRESS_LINES } from '../../client/runs/subagentEvents';
@@ -88,7 +89,7 @@ function ProgressLines({ lines }: { readonly lines: readonly string[] }) {
       <ul className="selectable flex flex-col gap-1.5">
         {lines.map((line, index) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: the lines have no ids, and texts may repeat.
-          <li key={index} className="[overflow-wrap:anywhere]">
+          <li key={index} {...contentLanguage} className="[overflow-wrap:anywhere]">
             {line}
           </li>
         ))}

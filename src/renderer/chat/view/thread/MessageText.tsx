@@ -3,6 +3,7 @@ import type { MessageAttachment } from '../../../../shared/protocol/frames';
 import { CommandIcon } from '../../../app/commands/CommandIcon';
 import { useCommandCatalog } from '../../../app/commands/useCommandCatalog';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { openAttachment } from '../attachments/openAttachment';
 import { TEXT_CHIP } from '../attachments/textChip';
 import { findCatalogCommand } from '../slash/matchCommands';
@@ -37,14 +38,18 @@ function pieceView(piece: TextPiece): ReactNode {
           onClick={() => openAttachment(piece.file)}
         >
           <FileIcon filename={piece.file.name} attachmentKind={piece.file.kind} />
-          <span className="truncate">{piece.file.name}</span>
+          <span {...contentLanguage} className="truncate">
+            {piece.file.name}
+          </span>
         </button>
       );
     case 'command':
       return (
         <span title={piece.command.description} className={`${TEXT_CHIP} max-w-full`}>
           <CommandIcon name={piece.command.icon} className="shrink-0 text-ink-3" />
-          <span className="truncate">{piece.command.title}</span>
+          <span {...contentLanguage} className="truncate">
+            {piece.command.title}
+          </span>
         </span>
       );
   }

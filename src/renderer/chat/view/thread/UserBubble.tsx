@@ -4,6 +4,7 @@ import type { ChatMessage } from '../../../../shared/protocol/frames';
 import { AuthStore } from '../../../app/auth/AuthStore';
 import { memberForUser, ProjectMembersStore } from '../../../app/projects/ProjectMembersStore';
 import { Avatar } from '../../../kit/pictures/Avatar';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { AttachmentChip } from '../attachments/AttachmentChip';
 import { openAttachment } from '../attachments/openAttachment';
 import { CopyMessageButton } from './CopyMessageButton';
@@ -49,7 +50,9 @@ export const UserBubble = memo(function UserBubble({ message, projectId }: UserB
         {content.trim() && (
           <div className="relative max-w-full">
             <div className="selectable max-w-full whitespace-pre-wrap rounded-2xl rounded-br-sm bg-selected px-3.5 py-2 text-ink text-md leading-5.5 [overflow-wrap:anywhere]">
-              <MessageText text={preview && !whole ? preview : content} files={mentioned} />
+              <div {...contentLanguage}>
+                <MessageText text={preview && !whole ? preview : content} files={mentioned} />
+              </div>
               {preview && (
                 <button
                   type="button"

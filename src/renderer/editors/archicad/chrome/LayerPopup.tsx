@@ -1,6 +1,7 @@
 import { DropdownMenu } from 'radix-ui';
 import type { PlanLayer } from '../../../../shared/cad/plan';
 import { cn } from '../../../kit/cn';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { useArchicad, useArchicadSelector } from '../editorContext';
 import { ClosedEyeIcon, EyeIcon, MoreIcon } from './icons/controls';
 import { MENU_SURFACE } from './MenuEntryList';
@@ -73,7 +74,9 @@ function LayerItem({ layer: { index, name, hidden }, isHiddenHere }: LayerItemPr
       }}
     >
       {isHidden ? <ClosedEyeIcon className="shrink-0 opacity-50" /> : <EyeIcon className="shrink-0" />}
-      <span className="truncate">{name}</span>
+      <span {...contentLanguage} className="truncate">
+        {name}
+      </span>
     </DropdownMenu.Item>
   );
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { filledText } from '../../../../shared/read';
 import { SearchField } from '../../../kit/controls/SearchField';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { type Answer, missingResponseText, useResponse } from '../../kit/useResponse';
 import { readArchicad } from '../archicadReads';
 import { CloseIcon, StarIcon } from '../chrome/icons/controls';
@@ -106,7 +107,9 @@ function Favorites({ of, onClose }: FavoritesProps) {
             {folder && (
               <div className="flex h-6 items-center gap-1.5 px-1.5 text-(--ac-text-3)">
                 <FolderIcon size={14} className="shrink-0" />
-                <span className="truncate">{folder}</span>
+                <span {...contentLanguage} className="truncate">
+                  {folder}
+                </span>
               </div>
             )}
             {names.map((name) => (

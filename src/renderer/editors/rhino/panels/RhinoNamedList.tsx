@@ -1,6 +1,7 @@
 import { Plus } from 'lucide-react';
 import { type ReactNode, useState } from 'react';
 import { cn } from '../../../kit/cn';
+import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { RhinoIconButton, RhinoPanelToolbar } from '../sidebar/kit/frame';
 import { NameInput, type NameInputProps } from '../sidebar/kit/NameInput';
 import { type RhinoMenuItem, useRhinoMenu } from '../sidebar/kit/RhinoContextMenu';
@@ -66,7 +67,9 @@ export function RhinoNamedList({ rows, onApply, onRename, menu }: RhinoNamedList
                 if (event.key === 'Delete' || event.key === 'Backspace') event.preventDefault();
               }}
             >
-              <span className={cn('min-w-0 flex-1 truncate', bold && 'font-bold')}>{name}</span>
+              <span {...contentLanguage} className={cn('min-w-0 flex-1 truncate', bold && 'font-bold')}>
+                {name}
+              </span>
               {note && <span className="shrink-0 text-ink-3 text-xs">{note}</span>}
             </button>
           )}

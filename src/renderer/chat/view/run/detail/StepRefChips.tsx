@@ -4,6 +4,7 @@ import { openFileTab } from '../../../../app/tabs/documents';
 import { findFileReferences } from '../../../../app/tabs/findFileReferences';
 import { isHttpUrl } from '../../../../app/tabs/tabKinds';
 import { FileIcon } from '../../../../kit/fileIcons/FileIcon';
+import { contentLanguage } from '../../../../kit/text/contentLanguage';
 import { fileNameOf } from '../../../../kit/text/text';
 import type { StepDetailProps } from './ToolStepDetail';
 
@@ -33,7 +34,9 @@ export function StepRefChips({ step, chatId }: StepDetailProps) {
           ) : (
             <>
               <FileIcon filename={reference} />
-              <span className="truncate">{fileNameOf(reference)}</span>
+              <span {...contentLanguage} className="truncate">
+                {fileNameOf(reference)}
+              </span>
             </>
           )}
         </button>

@@ -1,4 +1,5 @@
 import { useStore } from 'zustand';
+import { contentLanguage } from '../../../../kit/text/contentLanguage';
 import type { ToolStep } from '../../../client/runTypes';
 import { ToolOutputStore, toolOutputFor } from '../../../client/ToolOutputStore';
 import { isLookAtModelStep, isViewImageStep } from '../../model/toolSteps';
@@ -36,5 +37,9 @@ function StepOutput({ step }: StepDetailProps) {
 function StepSummary({ step }: StepDetailProps) {
   const summary = step.summary?.trim();
   if (!summary || summary === step.detail?.trim()) return null;
-  return <p className="selectable whitespace-pre-wrap">{summary}</p>;
+  return (
+    <p {...contentLanguage} className="selectable whitespace-pre-wrap">
+      {summary}
+    </p>
+  );
 }

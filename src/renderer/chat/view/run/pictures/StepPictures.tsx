@@ -1,5 +1,6 @@
 import { type ReactNode, useState } from 'react';
 import { cn } from '../../../../kit/cn';
+import { contentLanguage } from '../../../../kit/text/contentLanguage';
 import type { PictureSize, ScreenPointer, ToolStep } from '../../../client/runTypes';
 import { ScreenshotPointer } from './ScreenshotPointer';
 import { ScreenshotViewer } from './ScreenshotViewer';
@@ -90,6 +91,8 @@ export function StepScreenshot({ step }: { readonly step: ToolStep }) {
 function Summary({ text }: { readonly text: string | undefined }) {
   const summary = text?.trim();
   return summary ? (
-    <p className="selectable whitespace-pre-wrap pt-1 pb-3 pl-6 text-ink-2">{summary}</p>
+    <p {...contentLanguage} className="selectable whitespace-pre-wrap pt-1 pb-3 pl-6 text-ink-2">
+      {summary}
+    </p>
   ) : null;
 }

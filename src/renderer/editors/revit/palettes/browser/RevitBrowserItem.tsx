@@ -1,6 +1,7 @@
 import { ChevronRight } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { cn } from '../../../../kit/cn';
+import { contentLanguage } from '../../../../kit/text/contentLanguage';
 import type { RevitBrowserNode } from './browserTree';
 
 export interface RevitBrowserItemProps {
@@ -60,7 +61,9 @@ export function RevitBrowserItem(props: RevitBrowserItemProps) {
             (!isBranch || children?.length === 0) && 'invisible',
           )}
         />
-        <span className="truncate">{label}</span>
+        <span {...contentLanguage} className="truncate">
+          {label}
+        </span>
         {!isOpen && count > 0 && <span className="shrink-0 text-ink-3">{count}</span>}
         {sheet && <span className="shrink-0 font-normal text-ink-3">({sheet})</span>}
       </div>
