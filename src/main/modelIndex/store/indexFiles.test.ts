@@ -183,6 +183,7 @@ test.each([
   expect(rows(`${found} ? ESCAPE '!'`, pattern)).toEqual([['1']]);
   if (!pattern.includes('!')) expect(rows(`${found} '${pattern}'`)).toEqual([['1']]);
   expect(rows(`${found} '%o_en%'`)).toEqual([['2']]);
+  expect(rows('SELECT lower(?)', 'İÜ')).toEqual([['iü']]);
 });
 
 test.each([

@@ -168,6 +168,10 @@ const numericComparison = (operator: string): string =>
 export const comparedNumber = (value: unknown): number =>
   typeof value === 'string' && value.trim() === '' ? Number.NaN : Number(value ?? Number.NaN);
 
+/** Whether an operator compares texts by the number that they contain. */
+export const isComparedAsNumber = (op: unknown, value: unknown): boolean =>
+  typeof value !== 'string' || ORDERS.has(String(op));
+
 /** Condition that a parameter is filled in. Revit also returns the empty parameters of an element. */
 export const HAS_VALUE = "(p.num IS NOT NULL OR p.ref IS NOT NULL OR p.text != '')";
 
@@ -195,7 +199,7 @@ function parameterCondition(condition: Fields): BuiltQuery {
   // Booleans are stored as 1 and 0.
   const number = comparedNumber(value);
   if (Number.isNaN(number)) return has(`COALESCE(p.text, p.ref) ${op} ?`, value);
-  if (typeof value !== 'string' || ORDERS.has(op)) return has(numericComparison(op), number);
+  if (isComparedAsNumber(op, value)) return has(numericComparison(op), number);
   // The mark "007" isn't equal to 7, but a width of 0.365 m may be given in quotes.
   const equal = "(COALESCE(p.text, p.ref, '') = ? OR COALESCE(p.num = ?, 0))";
   return has(op === '=' ? equal : `NOT ${equal}`, value, number);

@@ -5,6 +5,7 @@ import {
   comparedNumber,
   givenText,
   HAS_VALUE,
+  isComparedAsNumber,
   ORDERS,
   parameterConditions,
 } from './entityFilter';
@@ -63,9 +64,15 @@ export async function checkNames(
   }
 }
 
+/** Query for a text of a parameter that is a number, but can be read in two ways, such as "2.400". */
+const IN_TWO_WAYS = `SELECT text FROM props WHERE num IS NULL AND length(text) <= 7
+  AND text GLOB '[1-9]*[.,][0-9][0-9][0-9]' AND text NOT GLOB '*[^0-9.,]*'
+  AND kid IN (SELECT kid FROM prop_keys WHERE key = ? OR name = ?) LIMIT 1`;
+
 /**
  * Throws for comparisons that can't match anything: of a parameter that only other elements have, or of
- * numbers with a text. The empty result would look as if no element matched.
+ * numbers with a text. The empty result would look as if no element matched. Also throws if a number is compared
+ * with texts that can be read in two ways.
  */
 export async function checkComparisons(read: ReadColumn, filter: Fields): Promise<void> {
   for (const { param, op, value } of parameterConditions(filter)) {
@@ -83,7 +90,16 @@ export async function checkComparisons(read: ReadColumn, filter: Fields): Promis
         `None of these elements has a value for "${name}".${suggestion(name, known)}`,
       );
     }
-    if (op === 'contains' || !Number.isNaN(comparedNumber(value))) continue;
+    if (op === 'contains') continue;
+    if (!Number.isNaN(comparedNumber(value))) {
+      const texts = isComparedAsNumber(op, value)
+        ? await read({ sql: IN_TWO_WAYS, params: [name, name] })
+        : [];
+      if (texts.length === 0) continue;
+      throw new ModelQueryError(
+        `"${name}" has texts such as "${String(texts[0])}", in which the sign may separate decimals or thousands: select them with \`sql\`, and compare them yourself.`,
+      );
+    }
     // Many numbers also have a text, such as "36.5 cm". Such texts can be compared for equality, but not by
     // order.
     const sql = `SELECT 1 FROM props WHERE num IS NOT NULL ${ORDERS.has(String(op)) ? '' : 'AND text IS NULL'}

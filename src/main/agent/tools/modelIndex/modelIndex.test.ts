@@ -196,6 +196,15 @@ test.each([
   expect(await call('model_query', { filter })).toEqual({ error });
 });
 
+test('refuses to compare texts that can be read in two ways', async () => {
+  const props = [['W2', 'DEPTH', null, '2.400', null, 0]] as const;
+  await store.apply(models[0]?.file ?? '', { batches: [{ domain: 'spatial', props }] });
+  const depth = (condition: object) =>
+    call('model_query', { filter: { where: [{ param: 'DEPTH', ...condition }] } });
+  expect(await depth({ op: '>', value: 2 })).toEqual({ error: expect.stringContaining('such as "2.400"') });
+  expect(await depth({ value: '2.400' })).toMatchObject({ count: 1 });
+});
+
 test('types are counted only on request, and boxes are compared exactly far from the origin', async () => {
   const entities = [
     { id: 'T2', kind: 'type', category: 'OST_Doors', name: 'Door 90' },
