@@ -106,18 +106,19 @@ test('a drag moves the selection if it starts on its lines or points, and otherw
   expect(actions.onDragStart(pointer(2, 0.1))).toBe(false);
 });
 
-test('an element that is still being moved reacts at its new position, and pressing it there keeps it selected', () => {
-  state().setSelected(['a']);
+test('an element that is still being moved is selected and dragged on at its new position', () => {
   state().addSentMovement({ ids: ['a'], by: [0, 3] });
   actions.onPick('b', false, pointer(2, 3));
   expect(state().selected).toEqual(['a']);
-  expect(actions.onDragStart(pointer(2, 3))).toBe(true);
-  expect(dragStart).not.toHaveBeenCalled();
-
   // Nothing is drawn any more at the position that the plan still has.
   expect(actions.onDragStart(pointer(2, 0))).toBe(false);
   expect(dragStart).toHaveBeenCalledOnce();
+  // An end would be dragged alone, from the position that the plan has.
+  expect(actions.onDragStart(pointer(4.95, 3))).toBe(true);
   expect(state().modifyTool).toBeNull();
+
+  expect(actions.onDragStart(pointer(2, 3))).toBe(true);
+  expect(state().modifyTool).toBe('drag');
 });
 
 test('an element has no handles while an edit that moves, reshapes or deletes it waits for Archicad', () => {

@@ -1,20 +1,37 @@
 import { toast } from 'sonner';
 import { archicadPluginSupports } from '../../../../shared/cad/archicad/plugin';
+import type { PlanElement, PlanPoint } from '../../../../shared/cad/plan';
+import { pointDistance } from '../../../../shared/geometry/rings';
 import type { PlanCanvasProps } from '../../../plans/canvas/planCanvasTypes';
+import { hitsOf } from '../../../plans/draw/pieces';
 import type { PlanPointer, PlanScene } from '../../../plans/planTypes';
 import { canvasScale } from '../../../plans/tools/canvasScale';
 import type { ArchicadEditor, EditHit } from '../editorTypes';
-import { combineMovements } from '../edits/optimisticEdits';
+import { classifyOpeningMoves } from '../edits/openingSlides';
+import { plannedChanges } from '../edits/optimisticEdits';
 import { hitTestElement } from '../geometry/hits';
+import { elementHotspots } from '../geometry/hotspots';
 import { isHit } from '../picking/pickElementAt';
-import { activeView, isPlanOrWorksheetView, liveWriteBlock } from '../store/readers';
+import {
+  activeDatabaseId,
+  activePlan,
+  activeView,
+  isPlanOrWorksheetView,
+  liveWriteBlock,
+} from '../store/readers';
 import { dragTool } from '../tools/drag';
 import { openPetPalette } from '../tools/nodes/petPaletteRows';
-import { featureAt, shownElements } from './selectionHandles';
+import { featureAt, paperMillimetre, shownElements } from './selectionHandles';
 import { editText, textAt } from './textEdits';
 
 /** Distance in px from a feature at which a click still hits it. */
 export const REACH_PX = 8;
+
+interface MovingElement {
+  readonly element: PlanElement;
+  /** Returns the new position of a point of the element. */
+  readonly map: (point: PlanPoint) => PlanPoint;
+}
 
 type CanvasActions = Required<Pick<PlanCanvasProps, 'onPick' | 'onDragStart' | 'onDoubleClickAt'>>;
 
@@ -36,21 +53,42 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
     return isFreeToEdit() ? featureAt(state(), scene(), plan, reach()) : null;
   }
 
-  /** Whether the pointer is on an element that is drawn in its new position before the plan has it there. */
-  function isOnMoving({ plan: point }: PlanPointer): boolean {
-    const { sentMovements } = state();
+  /**
+   * Returns the elements under the pointer that are drawn in a new position before the plan has them there, the
+   * smallest first.
+   */
+  function movingUnder({ plan: point }: PlanPointer): readonly MovingElement[] {
+    const plan = activePlan(state());
     const drawing = scene();
-    if (sentMovements.length === 0 || !drawing || !isPlanOrWorksheetView(activeView(state()))) return false;
+    if (!plan || !drawing || !isPlanOrWorksheetView(activeView(state()))) return [];
     const elements = shownElements(state());
-    const movements = sentMovements.map(({ movement }) => movement);
     const scale = canvasScale(editor.canvas());
-    return combineMovements(movements, [...elements.values()]).some(({ ids, map }) =>
-      drawing.hits.some((hit) => {
-        if (!ids.has(hit.element)) return false;
-        const rings = hit.rings.map((ring) => ring.map(map));
-        return isHit({ ...hit, rings }, point, scale, elements.get(hit.element));
-      }),
-    );
+    return plannedChanges(state(), plan, activeDatabaseId(state()))
+      .moved.flatMap(({ ids, map }) =>
+        [...ids].flatMap((id) => {
+          const element = elements.get(id);
+          const hit = hitsOf(drawing, id).find((before) => {
+            const rings = before.rings.map((ring) => ring.map(map));
+            return isHit({ ...before, rings }, point, scale, element);
+          });
+          return element && hit ? [{ element, map, area: hit.area }] : [];
+        }),
+      )
+      .sort((a, b) => a.area - b.area);
+  }
+
+  /**
+   * Whether the selection can be dragged on from an element that is still being moved. Nodes that are dragged
+   * alone, doors that slide along their walls, and previews of copies still need its new position in the plan.
+   */
+  function canDragOn({ element, map }: MovingElement, { plan: point, alt }: PlanPointer): boolean {
+    const plan = activePlan(state());
+    if (!plan || alt || !isFreeToEdit()) return false;
+    const { selected } = state();
+    const { nodes } = elementHotspots(element, shownElements(state()), undefined, paperMillimetre(state()));
+    const isOnNode =
+      selected.length === 1 && nodes.some((node) => pointDistance(map(node), point) <= reach());
+    return !isOnNode && classifyOpeningMoves(plan, selected).slides.length === 0;
   }
 
   /**
@@ -82,8 +120,9 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
       if (inPlaceText) return undefined;
       if (tool === 'marquee') return areas.begin(pointer);
       // The click is meant for the moved element, not for what the plan has at this position.
-      if (isOnMoving(pointer)) return undefined;
-      if (!additive) {
+      const moving = movingUnder(pointer)[0]?.element.guid;
+      const picked = moving ?? id;
+      if (!additive && !moving) {
         if (pickHole(pointer)) return undefined;
         const feature = featureUnder(pointer);
         if (feature) {
@@ -91,19 +130,22 @@ export function canvasActions(editor: ArchicadEditor, scene: () => PlanScene | n
           return undefined;
         }
       }
-      if (id === null) {
+      if (picked === null) {
         if (additive || selected.length === 0) return areas.begin(pointer);
         setSelected([]);
-      } else if (additive || !selected.includes(id)) {
+      } else if (additive || !selected.includes(picked)) {
         // A plain click on one of several selected elements keeps the selection.
-        pick(id, additive);
+        pick(picked, additive);
       }
       return undefined;
     },
     onDragStart(press) {
       if (state().inPlaceText) return true;
-      if (state().tool === 'arrow' && isOnMoving(press)) {
-        toast.message('An edit is still on its way to Archicad.');
+      const { tool, selected } = state();
+      const moving = movingUnder(press).find(({ element }) => selected.includes(element.guid));
+      if (tool === 'arrow' && moving) {
+        if (canDragOn(moving, press)) tools.start(dragTool(press));
+        else toast.message('An edit is still on its way to Archicad.');
         return true;
       }
       const feature = featureUnder(press);

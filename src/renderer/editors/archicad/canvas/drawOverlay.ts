@@ -4,9 +4,9 @@ import { type DrawingSurface, planToScreen, setStroke, toScreenPixels } from '..
 import type { PlanPointer } from '../../../plans/planTypes';
 import { drawEditGhosts } from '../../../plans/tools/previewShapes';
 import type { ArchicadEditor, ArchicadEditorState } from '../editorTypes';
-import { movedElements } from '../edits/optimisticEdits';
+import { combineMovements, movedElements } from '../edits/optimisticEdits';
 import { hitSnapPoints } from '../geometry/hits';
-import { activeDatabaseId, activeView, isPlanOrWorksheetView } from '../store/readers';
+import { activeDatabaseId, activePlan, activeView, isPlanOrWorksheetView } from '../store/readers';
 import { shownStory } from '../tools/toolSession';
 import { REACH_PX } from './canvasActions';
 import { drawGuides } from './drawGuides';
@@ -38,7 +38,8 @@ export function drawOverlay(
     pictures.showSelection(surface, { scene: whole, selected, handles, isModifying });
   }
   drawHovered(surface, state, scene);
-  if (whole && moved) {
+  const isMovedAgain = moved !== null && waiting.moved.some(({ ids }) => moved.ids.some((id) => ids.has(id)));
+  if (whole && moved && !isMovedAgain) {
     if ('by' in moved) pictures.showMoving(surface, { scene: whole, ids: moving }, moved.by);
     else {
       for (const { ids, map } of movedElements(moved, moving)) {
@@ -46,7 +47,12 @@ export function drawOverlay(
       }
     }
   }
-  if (whole && waiting.moved.length > 0) pictures.showMoved(surface, { scene: whole, moved: waiting.moved });
+  if (whole && waiting.moved.length > 0) {
+    const shown = isMovedAgain
+      ? combineMovements([...waiting.movements, moved], activePlan(state)?.elements ?? [])
+      : waiting.moved;
+    pictures.showMoved(surface, { scene: whole, moved: shown });
+  }
   const story = shownStory(state);
   if (story) {
     drawEditGhosts(surface, [...added.values(), ...waiting.added], story.index);

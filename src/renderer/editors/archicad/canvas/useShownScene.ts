@@ -27,7 +27,7 @@ export interface ShownScene {
 }
 
 const NONE: ReadonlySet<string> = new Set();
-const NOTHING_WAITS: PlannedChanges = { moved: [], deleted: [], added: [] };
+const NOTHING_WAITS: PlannedChanges = { movements: [], moved: [], deleted: [], added: [] };
 
 /** Returns the styles with the layers that are hidden in Archicad or in this tab. */
 export function stylesOf(plan: PlanDocument, hiddenLayers: readonly number[]): PlanStyleMaps {

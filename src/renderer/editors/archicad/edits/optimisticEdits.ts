@@ -70,7 +70,9 @@ export function combineMovements(
 }
 
 export interface PlannedChanges {
-  /** Elements with their positions after all these edits. */
+  /** Movements in the order in which Archicad carries them out. */
+  readonly movements: readonly Movement[];
+  /** Elements with their positions after all these movements. */
   readonly moved: readonly MovedElements[];
   readonly deleted: Ids;
   readonly added: readonly EditGhost[];
@@ -95,5 +97,5 @@ export function plannedChanges(
       isTransformSpec(spec) && movementOf(spec, ids, applyOpeningRules(plan, spec, ids).offsets);
     if (movement) movements.push(movement);
   }
-  return { moved: combineMovements(movements, plan.elements), deleted, added };
+  return { movements, moved: combineMovements(movements, plan.elements), deleted, added };
 }
