@@ -35,6 +35,12 @@ function drawMoving(surface: DrawingSurface, { scene, ids }: Moving): Iterable<v
   return [];
 }
 
+/**
+ * Margin in device pixels that the image of moving elements has around the window. The image is drawn again
+ * whenever they have moved by twice as much, because further elements may have come into view.
+ */
+const MOVING_MARGIN = 128;
+
 interface Moved {
   readonly scene: PlanScene;
   readonly moved: readonly MovedElements[];
@@ -65,8 +71,13 @@ class OverlayPictures {
   /** `by` is the distance from their original position, in metres. */
   showMoving(surface: DrawingSurface, moving: Moving, [dx, dy]: readonly [number, number]): void {
     const { ox, oy, scale } = surface.view;
+    const x = dx * scale;
+    const y = -dy * scale;
+    const step = (2 * MOVING_MARGIN) / surface.ratio;
+    const drawn = { scale, ox: ox + Math.round(x / step) * step, oy: oy + Math.round(y / step) * step };
     this.#lastMoving = previousIfEqual(this.#lastMoving, moving);
-    show(this.#moving, surface, this.#lastMoving, { scale, ox: ox + dx * scale, oy: oy - dy * scale });
+    const place = { scale, ox: ox + x, oy: oy + y };
+    show(this.#moving, { ...surface, view: drawn }, this.#lastMoving, place, MOVING_MARGIN);
   }
 
   /** Shows elements at the positions that edits give them. */
@@ -84,13 +95,17 @@ export function overlayPicturesOf({ ctx }: DrawingSurface): OverlayPictures {
   return known;
 }
 
+/** `place` is the view in which the image is shown. It has a margin in device pixels around the window. */
 function show<Content extends object>(
   picture: CachedImage<Content>,
-  { ctx, view, ratio, paper }: DrawingSurface,
+  { ctx, view: { scale, ox, oy }, ratio, paper }: DrawingSurface,
   content: Content,
   place: PlanView,
+  margin = 0,
 ): void {
-  const { width, height } = ctx.canvas;
+  const width = ctx.canvas.width + 2 * margin;
+  const height = ctx.canvas.height + 2 * margin;
+  const view = { scale, ox: ox + margin / ratio, oy: oy + margin / ratio };
   picture.prepare({ content, view, paper, width, height, ratio }, Number.POSITIVE_INFINITY);
   ctx.save();
   picture.show(ctx, place);
