@@ -100,7 +100,7 @@ test('finds a long file in the project and reads its first lines', async () => {
   await page.runNextTool(tools);
   await page.runNextTool(tools);
   const answer = await page.answer();
-  expect(answer).toContain(`This is the beginning of \`${join('lists', 'Rooms.csv')}\`:`);
+  expect(answer).toContain(`This is the beginning of [\`${join('lists', 'Rooms.csv')}\`](`);
   expect(answer).toMatch(/:\n\n```\n(Küche;12,5 m²\n){400,}```$/);
 });
 

@@ -7,13 +7,14 @@ const DEPTH = 10;
 
 /**
  * Returns the paths of the files in the project whose names begin with `name`, as far as a single listing
- * reaches. Without a name, a large project has many more files than the listing.
+ * reaches. Without a name, a large project has many more files than the listing. `lookedFor` is shown in the chat,
+ * and is empty if no particular file is sought.
  */
 export async function projectFiles(turn: Turn, lookedFor: string, name?: string): Promise<readonly string[]> {
   const { entries } = await turn.use<FolderList>(
     'list_dir',
     { path: turn.workplace.folder, depth: DEPTH, name },
-    { purpose: 'look through the project', detail: lookedFor, shownAs: 'file_search' },
+    { purpose: 'look through the project', detail: lookedFor, shownAs: 'search_files' },
   );
   return entries.filter(({ kind }) => kind === 'file').map(({ path }) => path);
 }
@@ -45,13 +46,18 @@ export async function filesNamed(turn: Turn, written: string): Promise<readonly 
   );
 }
 
-/** Finds the file that the user means. Asks if several have the name. */
-export async function findFile(turn: Turn, written: string): Promise<string> {
+/**
+ * Finds the file that the user means. Asks if several have the name, and ends the turn if none has. `example` is a
+ * request with a file's name, for users who may have written more than a name.
+ */
+export async function findFile(turn: Turn, written: string, example?: string): Promise<string> {
   const { workplace } = turn;
   const exact = workplace.resolve(written);
-  // Such a path is already complete. It may also lead to a hidden file, which listings leave out.
+  // Such a path is already complete.
   if (/^(?:[~.\\/]|[a-z]:)/i.test(written)) return exact;
   const found = await filesNamed(turn, written);
+  // Listings leave out hidden files, and may not reach all folders.
+  if (found.length === 0 && !(await isThere(turn, exact))) throw missingFile(written, example);
   const [first = exact] = found;
   if (found.length <= 1 || found.includes(exact)) return found.includes(exact) ? exact : first;
   const names = found.map((path) => workplace.nameOf(path));
@@ -80,9 +86,14 @@ export function isVagueName(message: string, name: string): boolean {
  * that only look the same, such as those with blanks at their end.
  */
 export async function findPath(turn: Turn, path: string): Promise<string | null> {
-  const purpose = `look for ${code(turn.workplace.nameOf(path))}`;
+  const name = turn.workplace.nameOf(path);
   // Shown to the user as a search, because no folder is listed.
-  const about = { purpose, detail: path, shownAs: 'file_search', otherwise: null };
+  const about = {
+    purpose: `look for ${code(name)}`,
+    detail: name,
+    shownAs: 'search_files',
+    otherwise: null,
+  };
   const found = await turn.use<FolderList | null>('list_dir', { path, depth: 0 }, about);
   return found && (found.entries[0]?.path ?? path);
 }
@@ -94,9 +105,10 @@ export async function isThere(turn: Turn, path: string): Promise<boolean> {
 
 /** Ends the turn if there is no file with a vague name, because the user then meant something else. */
 export async function requireFile(turn: Turn, file: string, example: string): Promise<void> {
-  if (await isThere(turn, file)) return;
-  const name = code(turn.workplace.nameOf(file));
-  throw new Unable(
-    `There is no file ${name}. I can only work with a whole file, named at the end, for example: ${example}`,
-  );
+  if (!(await isThere(turn, file))) throw missingFile(turn.workplace.nameOf(file), example);
+}
+
+function missingFile(name: string, example?: string): Unable {
+  const hint = example ? ` I can only work with a whole file, named at the end, for example: ${example}` : '';
+  return new Unable(`There is no file ${code(name)}.${hint}`);
 }

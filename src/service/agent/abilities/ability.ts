@@ -74,7 +74,7 @@ export async function respond(
     const explanation = ability.explain?.(request);
     if (explanation) return explanation;
   }
-  const examples = plainRequests([...turn.workplace.openFiles, ...(await projectFiles(turn, 'files'))]);
+  const examples = plainRequests([...turn.workplace.openFiles, ...(await projectFiles(turn, ''))]);
   return [
     'I don’t understand that. You can ask me, for example:',
     bullets(examples),

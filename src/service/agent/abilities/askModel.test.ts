@@ -71,15 +71,15 @@ afterEach(async () => {
 test.each([
   [
     'how many objects are in Shape.3dm',
-    '`Shape.3dm` has 4 objects:\n\n- `House::Walls`: 2 objects\n- `Old walls`',
+    '[`Shape.3dm`](/p/Shape.3dm) has 4 objects:\n\n- `House::Walls`: 2 objects\n- `Old walls`',
   ],
   [
     'how many walls are in shape',
-    '`Shape.3dm` has 3 objects:\n\n- `House::Walls`: 2 objects\n- `Old walls`: 1',
+    '[`Shape.3dm`](/p/Shape.3dm) has 3 objects:\n\n- `House::Walls`: 2 objects\n- `Old walls`: 1',
   ],
   [
     'how many doors are in Shape.3dm',
-    'Rhino only sorts objects by layer, and `Shape.3dm` has no layer with `door`',
+    'Rhino only sorts objects by layer, and [`Shape.3dm`](/p/Shape.3dm) has no layer with `door`',
   ],
 ])('counts the objects of a Rhino model by their layers: %s', async (message, beginning) => {
   page.ask(message, '/p');
@@ -95,7 +95,9 @@ test('counts only the layers of a Rhino model whose names contain whole words of
   const status = { app: 'rhino', state: 'ready', usable: true };
   models.splice(0, models.length, { projectId: 'p', path: '/p/Tower.3dm', file, status } as IndexedModel);
   page.ask('how many doors are on level 1', '/p');
-  expect(await page.answer()).toMatch(/^`Tower.3dm` has 1 object:\n\n- `Level 1::Doors`: 1 object\n/);
+  expect(await page.answer()).toMatch(
+    /^\[`Tower.3dm`\]\(\/p\/Tower.3dm\) has 1 object:\n\n- `Level 1::Doors`: 1 object\n/,
+  );
 });
 
 test('counts the doors of all rooms in a large model, and says how many names it leaves out', async () => {
@@ -119,7 +121,9 @@ test('counts the doors of all rooms in a large model, and says how many names it
   models.splice(0, models.length, { projectId: 'p', path: '/p/Tower.rvt', file, status } as IndexedModel);
   page.ask('how many doors are in Office', '/p');
   const answer = await page.answer();
-  expect(answer).toMatch(/^`Tower\.rvt` has 2250 doors in Office 0, .* and 2245 more:/);
+  expect(answer).toMatch(
+    /^\[`Tower\.rvt`\]\(\/p\/Tower\.rvt\) has 2250 doors in Office 0, .* and 2245 more:/,
+  );
   expect(answer).toContain('… and 2210 more.');
   page.ask('how many doors are in Cellar', '/p');
   expect(await page.answer()).toMatch(/Its storeys:.*… and 60 more\n.*… and 2230 more$/s);
@@ -158,7 +162,7 @@ test('asks which model is meant, accepts a typed name, and refuses unknown param
   };
   expect(await ask('which doors have no fire rating', 'Barn')).toContain('There is no indexed model `Barn`');
   expect(await ask('which doors have no fire rating', 'villa anna')).toContain(
-    '`Villa Anna.rvt` has 1 door without `fire rating`:\n\n- `D2`',
+    '[`Villa Anna.rvt`](/p/Villa%20Anna.rvt) has 1 door without `fire rating`:\n\n- `D2`',
   );
   page.ask('which doors have no firerateing', '/p');
   expect(await page.answer()).toBe(

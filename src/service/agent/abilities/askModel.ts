@@ -1,5 +1,5 @@
 import type { AgentFunction } from '../../../shared/records/tools';
-import { bullets, code, codeBlock, count } from '../markdown';
+import { bullets, code, codeBlock, count, fileLink } from '../markdown';
 import { Phrases } from '../Phrases';
 import { type Turn, Unable } from '../Turn';
 import type { Ability } from './ability';
@@ -97,14 +97,14 @@ export const askModel: Ability<ModelWish> = {
     const [things = ''] = ASKS_FOR.exec(text)?.slice(1) ?? [];
     if (things === '') return null;
     const name = things.toLowerCase();
-    return `I can count and list the ${name} of a model, a storey or a room, and those without a value. I don’t understand the rest of your question. For example: How many ${name} are in the model?`;
+    return `Without a language model, I can only count and list the ${name} of a model, a storey or a room, and those without a value. For example: How many ${name} are in the model?`;
   },
 
   async carryOut(given, turn) {
     const { model, app, place } = await chooseModel(turn, given);
     const isOpen = !given.things && !given.words && !given.sql;
     const wish = isOpen ? { ...given, words: await turn.ask('What should I look for in the model?') } : given;
-    const name = code(turn.workplace.nameOf(model));
+    const link = fileLink(turn.workplace.nameOf(model), model);
     if (wish.words) {
       const args = { model, text: wish.words, limit: MAX_HITS };
       const found = await ask(turn, 'model_search', args, wish.words);
@@ -113,7 +113,7 @@ export const askModel: Ability<ModelWish> = {
       const lines = hits
         .slice(0, MAX_LISTED)
         .map((hit) => `${nameOf(hit)}: ${String(hit.match || hit.kind)}`);
-      const head = `${code(wish.words)} was found in ${atLeast}${count(hits.length, 'element')} of ${name}`;
+      const head = `${code(wish.words)} was found in ${atLeast}${count(hits.length, 'element')} of ${link}`;
       return answer(lines.length > 0 ? `${head}:` : `${head}.`, bullets(lines), found);
     }
     if (wish.sql) {
@@ -121,7 +121,7 @@ export const askModel: Ability<ModelWish> = {
       const rows = (found.rows ?? []).slice(0, MAX_LISTED).map((row) => JSON.stringify(row));
       const more = found.truncated ? 'more than ' : '';
       return answer(
-        `${name} returned ${more}${count(found.count ?? 0, 'row')}:`,
+        `${link} returned ${more}${count(found.count ?? 0, 'row')}:`,
         codeBlock(rows.join('\n')),
         found,
       );
@@ -196,7 +196,7 @@ async function answerAboutThings(
   const where = [place?.name, lacking && `without ${code(lacking)}`].filter(Boolean).join(' ');
   const total = Number(rows[0]?.total ?? 0);
   const many = count(total, singular(things), things);
-  const head = `${code(turn.workplace.nameOf(model))} has ${many}${where && ` ${where}`}`;
+  const head = `${fileLink(turn.workplace.nameOf(model), model)} has ${many}${where && ` ${where}`}`;
   const lines = rows.map((row) => `${nameOf(row)}${row.level && !place ? `, ${row.level}` : ''}`);
   const more = total - lines.length;
   return answer(

@@ -1,6 +1,6 @@
 import { changeFile } from '../consent';
 import { addedLines } from '../diff';
-import { findFile, isVagueName, requireFile } from '../findFile';
+import { findFile, isVagueName } from '../findFile';
 import { code, count, formerFiles, outputFiles } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { requireText } from '../requireText';
@@ -54,8 +54,8 @@ export const changeText: Ability<ChangeWish> = {
     const file = await findFile(
       turn,
       wish.path ?? (await turn.ask('In which file should I replace a text?')),
+      wish.mustExist && EXAMPLE,
     );
-    if (wish.mustExist) await requireFile(turn, file, EXAMPLE);
     requireText(turn, file, 'change');
     const name = code(turn.workplace.nameOf(file));
     const old = wish.old ?? (await turn.ask('Which text should I replace?'));

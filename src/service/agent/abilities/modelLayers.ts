@@ -1,4 +1,4 @@
-import { bullets, code, count } from '../markdown';
+import { bullets, code, count, fileLink } from '../markdown';
 import { type Turn, Unable } from '../Turn';
 import type { AskIndex, Found } from './askModel';
 import { hasWordBeginning, namesFitting } from './namesFitting';
@@ -37,7 +37,7 @@ export async function countOnLayers(
   { sql: condition, params }: Condition,
   ask: AskIndex,
 ): Promise<LayerAnswer> {
-  const name = code(turn.workplace.fileNameOf(model));
+  const link = fileLink(turn.workplace.fileNameOf(model), model);
   const sql = `
     SELECT e.category AS name, sum(CASE WHEN TRUE ${condition} THEN 1 ELSE 0 END) AS objects FROM entities e
     WHERE e.kind IN ('element', 'annotation') GROUP BY e.category ORDER BY e.category`;
@@ -54,10 +54,10 @@ export async function countOnLayers(
   if (meant.length === 0 && layers.length > 0) {
     const wanted = [thing, place].flatMap((word) => (word === undefined ? [] : [code(word)])).join(' and ');
     throw new Unable(
-      `Rhino only sorts objects by layer, and ${name} has no layer with ${wanted} in its name. Its layers are:\n\n${listOf(layers)}`,
+      `Rhino only sorts objects by layer, and ${link} has no layer with ${wanted} in its name. Its layers are:\n\n${listOf(layers)}`,
     );
   }
   const total = meant.reduce((sum, { objects }) => sum + objects, 0);
   const body = listOf(meant.filter(({ objects }) => objects > 0));
-  return { head: `${name} has ${count(total, 'object')}`, body, found };
+  return { head: `${link} has ${count(total, 'object')}`, body, found };
 }

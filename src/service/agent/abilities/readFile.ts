@@ -1,6 +1,6 @@
 import type { ShownImage, TextWindow } from '../../../shared/records/fileTools';
-import { findFile, isVagueName, requireFile } from '../findFile';
-import { code, codeBlock, picture } from '../markdown';
+import { findFile, isVagueName } from '../findFile';
+import { code, codeBlock, fileLink, picture } from '../markdown';
 import { looksLikeFile, Phrases } from '../Phrases';
 import { requireText } from '../requireText';
 import type { Ability } from './ability';
@@ -40,22 +40,23 @@ export const readFile: Ability<ReadWish> = {
   async carryOut(wish, turn) {
     const [inFront] = turn.workplace.openFiles;
     const file = wish.path
-      ? await findFile(turn, wish.path)
+      ? await findFile(turn, wish.path, wish.mustExist && 'read notes.txt')
       : (inFront ?? (await findFile(turn, await turn.ask('Which file should I read?'))));
-    if (wish.mustExist) await requireFile(turn, file, 'read notes.txt');
-    const name = code(turn.workplace.nameOf(file));
+    const shortPath = turn.workplace.nameOf(file);
+    const name = code(shortPath);
+    const link = fileLink(shortPath, file);
     if (!PICTURE.test(file)) requireText(turn, file, 'read');
     await turn.say(`I’ll read ${name}.`);
     const about = { purpose: `read ${name}`, detail: file };
     if (PICTURE.test(file)) {
       const { original } = await turn.use<ShownImage>('view_image', { path: file }, about);
-      return `${name} is a picture of ${original.width} × ${original.height} pixels:\n\n${picture(file)}`;
+      return `${link} is a picture of ${original.width} × ${original.height} pixels:\n\n${picture(file)}`;
     }
     const { content, truncated } = await turn.use<TextWindow>('read_file', { path: file }, about);
-    if (content === '') return `${name} is empty.`;
-    if (!truncated && content.length <= READ_LENGTH) return `${name} contains:\n\n${codeBlock(content)}`;
+    if (content === '') return `${link} is empty.`;
+    if (!truncated && content.length <= READ_LENGTH) return `${link} contains:\n\n${codeBlock(content)}`;
     const beginning = content.slice(0, READ_LENGTH);
     const wholeLines = beginning.slice(0, beginning.lastIndexOf('\n') + 1 || undefined);
-    return `This is the beginning of ${name}:\n\n${codeBlock(wholeLines)}`;
+    return `This is the beginning of ${link}:\n\n${codeBlock(wholeLines)}`;
   },
 };

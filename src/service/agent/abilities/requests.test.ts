@@ -12,6 +12,7 @@ import { storeInProcess } from '../../../main/modelIndex/testing/storeInProcess'
 import type { MessageAttachment, RunStartFrame, ServiceFrame } from '../../../shared/protocol/frames';
 import type { ChatPage } from '../../testing/ChatPage';
 import { TestService } from '../../testing/TestService';
+import { fileLink } from '../markdown';
 
 const FILES: Readonly<Record<string, string>> = {
   'notes.txt': 'floor: oak\nstair: oak, oak-framed\nOaken: soaked\nl’entrée: 18 m²\n',
@@ -209,11 +210,15 @@ test.each([
   ['search “call for” in notes.txt', /^No text file in `notes.txt` contains `call for`/],
   ['search call for bids', /^No text file in `house` contains `call for bids`/],
   ['search old for call', /^`call` is in 1 line of 1 file/],
+  ['read the minutes', /^There is no file `minutes`\.$/],
   ['read the first line of notes.txt', /^There is no file `first line of notes.txt`.*: read notes.txt$/],
   ["find l'entrée", /^`l'entrée` is in 1 line/],
   ["read O'Neill.txt", /Call Shaun/],
   ['read O’Neill.txt', /Call Shaun/],
-  ['List all walls thicker than 20 cm', /don’t understand the rest.*How many walls are in the model\?$/],
+  [
+    'List all walls thicker than 20 cm',
+    /^Without a language model, I can only count .*How many walls are in the model\?$/,
+  ],
   ['How many doors are on Level 1?', /has 2 doors on Level 1:/],
   ['how many doors are there in all?', /has 5 doors:/],
   ['how many doors are there on Level 1 in total?', /has 2 doors on Level 1:/],
@@ -223,7 +228,7 @@ test.each([
   ['Which doors have no number?', /has 5 doors without `number`:.*Only these have it: rooms\./s],
   ['Which rooms have no number?', /has 2 rooms without `number`:(?!.*Only these)/s],
   ['How many objects are there?', /has 8 objects:/],
-  ['Search the model for halls', /^`halls` was found in 1 element of `House.rvt`:/],
+  ['Search the model for halls', /^`halls` was found in 1 element of \[`House.rvt`\]\(.*House.rvt\):/],
 ])('answers about files and models: %s', async (message, answer) => {
   expect(await ask(message)).toMatch(answer);
 });
@@ -272,6 +277,8 @@ test('understands a request with the path of an attached file, wherever the user
   expect(requested).toEqual([[`cat ${join(folder, 'notes.txt')}`]]);
 });
 
+const linkTo = (name: string) => fileLink(name, join(folder, name));
+
 test('searches and counts in the attached file', async () => {
   await addModel('Barn.rvt');
   expect(await ask('find oak', { attachments: [attached('walls.txt')] })).toMatch(
@@ -280,27 +287,29 @@ test('searches and counts in the attached file', async () => {
   await ask('look at page 3', { attachments: [attached('old/Plans.pdf')] });
   expect(requested).toEqual([{ view: 'drawing', drawing: 'Page 3', labels: false }]);
   const inBarn = { attachments: [attached('Barn.rvt')] };
-  expect(await ask('how many doors are there', inBarn)).toContain('`Barn.rvt` has 5 doors');
+  expect(await ask('how many doors are there', inBarn)).toContain(`${linkTo('Barn.rvt')} has 5 doors`);
   const inIfc = { attachments: [attached('House.ifc')] };
   expect(await ask('how many doors are there', inIfc)).toContain('I can’t count anything in it');
-  expect(await ask('how many doors are in House.rvt', inBarn)).toContain('`House.rvt` has 5 doors');
+  expect(await ask('how many doors are in House.rvt', inBarn)).toContain(
+    `${linkTo('House.rvt')} has 5 doors`,
+  );
 });
 
 test('asks which model is meant only once in a chat, unless its tab is visible', async () => {
   await addModel('old/House.rvt');
   await addModel('Barn.rvt');
   const inTab = { open_files: [join(folder, 'Barn.rvt')] };
-  expect(await ask('how many doors are there', inTab)).toContain('`Barn.rvt` has 5 doors');
+  expect(await ask('how many doors are there', inTab)).toContain(`${linkTo('Barn.rvt')} has 5 doors`);
   page.ask('how many doors are in House.rvt', folder, inTab);
   const { call_id, options } = await page.next('user.question');
   const chosen = join('old', 'House.rvt');
   expect(options).toEqual(['House.rvt', chosen]);
   page.send({ type: 'user.answer', call_id, answer: chosen, answers: [chosen] });
-  expect(await page.answer()).toContain(`\`${chosen}\` has 5 doors`);
-  expect(await ask('how many walls are there', inTab)).toContain(`\`${chosen}\` has 2 walls`);
-  expect(await ask('how many walls are in House', inTab)).toContain(`\`${chosen}\` has 2 walls`);
-  expect(await ask('how many walls are in Barn')).toContain('`Barn.rvt` has 2 walls');
-  expect(await ask('how many walls are there')).toContain('`Barn.rvt` has 2 walls');
+  expect(await page.answer()).toContain(`${linkTo(chosen)} has 5 doors`);
+  expect(await ask('how many walls are there', inTab)).toContain(`${linkTo(chosen)} has 2 walls`);
+  expect(await ask('how many walls are in House', inTab)).toContain(`${linkTo(chosen)} has 2 walls`);
+  expect(await ask('how many walls are in Barn')).toContain(`${linkTo('Barn.rvt')} has 2 walls`);
+  expect(await ask('how many walls are there')).toContain(`${linkTo('Barn.rvt')} has 2 walls`);
 });
 
 test('runs commands unchanged, and none that wasn’t called one', async () => {
