@@ -281,6 +281,8 @@ test('in Story Settings, the selected story is kept on the way to the buttons, a
   expect(fields).toEqual(['Elevation of Roof', 'Roof on sections', 'Insert Above']);
 
   await person.key('Enter');
+  // The button is disabled once the story is inserted, and loses the focus.
+  await page.waitForFunction(() => document.activeElement === document.body);
   await person.key('Escape');
   await person.sees('Discard your changes?');
   await person.key('Escape');

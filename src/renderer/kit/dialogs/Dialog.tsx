@@ -43,6 +43,10 @@ function useStrayClicks() {
   };
 }
 
+function topmostDialog(): HTMLElement | undefined {
+  return [...document.querySelectorAll<HTMLElement>('[data-slot=dialog-content][data-state=open]')].at(-1);
+}
+
 export interface DialogContentProps extends ComponentProps<typeof Base.Content> {
   readonly showCloseButton?: boolean;
   readonly overlayClassName?: string;
@@ -60,7 +64,6 @@ export function DialogContent({
 }: DialogContentProps) {
   // Most dialogs are opened by a store, so no trigger can take the focus back.
   const focusedBefore = useRef<Element | null>(null);
-  const dialogBelow = useRef<HTMLElement | null>(null);
   const strayClicks = useStrayClicks();
   return (
     <Base.Portal data-slot="dialog-portal">
@@ -88,8 +91,6 @@ export function DialogContent({
           const menu = document.activeElement?.closest('[role="menu"]');
           const button = menu && document.getElementById(menu.getAttribute('aria-labelledby') ?? '');
           focusedBefore.current = button ?? document.activeElement;
-          dialogBelow.current =
-            focusedBefore.current?.closest<HTMLElement>('[data-slot=dialog-content]') ?? null;
           onOpenAutoFocus?.(event);
         }}
         onCloseAutoFocus={(event) => {
@@ -100,11 +101,12 @@ export function DialogContent({
             event.preventDefault();
             current.focus();
           }
-          // The element may have been disabled or removed. Without the focus in the dialog below, Tab would move
-          // through the page behind it.
-          if (!dialogBelow.current?.isConnected || document.activeElement === current) return;
+          // The element may have been disabled or removed, even before this dialog opened. Without the focus in the
+          // dialog below, Tab would move through the page behind it.
+          const dialogBelow = topmostDialog();
+          if (!dialogBelow || dialogBelow.contains(document.activeElement)) return;
           event.preventDefault();
-          dialogBelow.current.focus();
+          dialogBelow.focus();
         }}
         {...rest}
       >
