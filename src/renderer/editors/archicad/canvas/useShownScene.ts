@@ -54,6 +54,20 @@ function scenesOf(plan: PlanDocument, hiddenLayers: readonly number[]): KnownSce
   return scenes;
 }
 
+/** Returns the floor plan of a story. */
+export function sceneOfStory(
+  plan: PlanDocument,
+  hiddenLayers: readonly number[],
+  story: number,
+  scale: number,
+): PlanScene {
+  const { maps, stories } = scenesOf(plan, hiddenLayers);
+  const place = `${story} 1:${scale}`;
+  const scene = stories.get(place) ?? buildPlanScene(plan, story, maps, {}, scale);
+  stories.set(place, scene);
+  return scene;
+}
+
 /** Returns what the plan canvas draws for the active view. */
 export function useShownScene(): ShownScene {
   const view = useArchicadSelector(activeView);
@@ -76,12 +90,8 @@ export function useShownScene(): ShownScene {
   const isDatabase = view?.kind === 'database';
   const completeScene = useMemo(() => {
     if (!plan || story === undefined) return null;
-    const { maps, stories } = scenesOf(plan, hiddenLayers);
-    if (isDatabase) return drawing ? buildViewScene(drawing, maps) : null;
-    const place = `${story} 1:${scale}`;
-    const scene = stories.get(place) ?? buildPlanScene(plan, story, maps, {}, scale);
-    stories.set(place, scene);
-    return scene;
+    if (!isDatabase) return sceneOfStory(plan, hiddenLayers, story, scale);
+    return drawing ? buildViewScene(drawing, scenesOf(plan, hiddenLayers).maps) : null;
   }, [plan, hiddenLayers, story, isDatabase, drawing, scale]);
 
   const moving = useMemo(

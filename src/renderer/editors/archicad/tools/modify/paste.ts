@@ -8,6 +8,7 @@ import type { PlanScene } from '../../../../plans/planTypes';
 import type { ExtraSnap } from '../../../../plans/snap/snapTypes';
 import { PLAIN_TOOL } from '../../../../plans/tools/plainTool';
 import { drawPreviewShapes, type PreviewShape } from '../../../../plans/tools/previewShapes';
+import { sceneOfStory } from '../../canvas/useShownScene';
 import type {
   ArchicadEditorState,
   ArchicadTool,
@@ -18,9 +19,8 @@ import type {
 import { checkOpeningPaste } from '../../edits/openingRules';
 import { classifyOpeningMoves } from '../../edits/openingSlides';
 import { withOwnedIds } from '../../geometry/openings';
-import { elementBounds } from '../../geometry/outlines';
 import { roundCoord } from '../../geometry/points';
-import { activeDatabaseId, activePlan } from '../../store/readers';
+import { activeDatabaseId, activePlan, drawingScale } from '../../store/readers';
 import { shownStory } from '../toolSession';
 import { copiedElsewhere } from './lastCopy';
 import { clipboardElements, presentClipboard } from './presentClipboard';
@@ -33,7 +33,7 @@ const SAME_PLACE = {
 } as const satisfies Partial<ExtraSnap>;
 
 /** Length in CSS pixels of each arm of the cross that marks the original position. */
-const CROSS = 6;
+const CROSS = 12;
 
 /** Places copied elements, or moves cut ones, to the clicked position. */
 export const pasteTool: ArchicadToolSpec = {
@@ -121,31 +121,22 @@ function createPaste(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     clipboard: EditorClipboard,
     at: PlanPoint,
   ): void {
-    const plan = activePlan(store.getState());
+    const state = store.getState();
+    const plan = activePlan(state);
     if (!plan) return;
     const [x, y] = offsetTo(clipboard, at);
-    const ids = new Set(clipboard.ids);
-    if (scene && otherStory(clipboard) === undefined) {
-      const all = withOwnedIds(plan.elements, clipboard.ids);
-      drawMovedElements(surface, scene, all, { x, y });
+    const copied = withOwnedIds(plan.elements, clipboard.ids);
+    if (otherStory(clipboard) === undefined) {
+      if (scene) drawMovedElements(surface, scene, copied, { x, y });
       return;
     }
-    const shapes = plan.elements.flatMap((element) => {
-      const bounds = ids.has(element.guid) ? elementBounds(element) : null;
-      if (!bounds) return [];
-      const minX = bounds.minX + x;
-      const minY = bounds.minY + y;
-      const maxX = bounds.maxX + x;
-      const maxY = bounds.maxY + y;
-      const ring = [
-        { x: minX, y: minY },
-        { x: maxX, y: minY },
-        { x: maxX, y: maxY },
-        { x: minX, y: maxY },
-      ];
-      return [{ kind: 'poly' as const, rings: [ring] }];
-    });
-    drawPreviewShapes(surface, [...shapes, ...cross(clipboard.base, CROSS / surface.view.scale)], 'place');
+    const elements = plan.elements.filter(({ guid }) => copied.has(guid));
+    for (const story of new Set(elements.map((element) => element.story))) {
+      const source = sceneOfStory(plan, state.hiddenLayers, story, drawingScale(state));
+      const own = elements.filter((element) => element.story === story).map(({ guid }) => guid);
+      drawMovedElements(surface, source, new Set(own), { x, y });
+    }
+    drawPreviewShapes(surface, cross(clipboard.base, CROSS / surface.view.scale), 'place');
   }
 
   return {
