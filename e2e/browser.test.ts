@@ -19,6 +19,7 @@ let site: Server;
 let address: string;
 
 beforeEach(async () => {
+  let orders = 0;
   site = createServer((request, response) => {
     const [, name = ''] = /name=(\w+)/.exec(request.headers.cookie ?? '') ?? [];
     const { pathname, searchParams } = new URL(request.url ?? '', 'http://site');
@@ -45,6 +46,11 @@ beforeEach(async () => {
       const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';
       const check = "document.title = this.value; if (this.value.endsWith('!')) alert('Too many rooms')";
       response.end(`<title>Form</title>${ask}<textarea oninput="${check}" ${FILLING}></textarea>`);
+    } else if (pathname === '/order') {
+      if (request.method === 'POST') orders += 1;
+      response.end(
+        `<title>Order ${orders}</title><form method="post"><button ${FILLING}>Order</button></form>`,
+      );
     } else if (pathname === '/plans.zip') {
       response.setHeader('content-type', 'application/zip').end('all plans');
     } else if (pathname === '/twice') {
@@ -200,6 +206,18 @@ test('the window closes only after the user has agreed to leave a web page with 
   await closeWindow();
   await person.press('Close window');
   await app.process.ends();
+});
+
+test('reloading the response to a form sends the form again only if the user agrees', async () => {
+  const { person } = await openSite('order');
+  await person.sees('Order 0');
+  await clickWebPage(person);
+  await person.sees('Order 1');
+  await person.press('Reload');
+  await person.press('Cancel');
+  await person.press('Reload');
+  await person.press('Send again');
+  await person.sees('Order 2');
 });
 
 test('a full-screen web page receives keys, and its context menu opens above it', async () => {

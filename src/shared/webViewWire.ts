@@ -8,7 +8,8 @@ export type HostMessage =
   | readonly ['load', address: string]
   /** Asks whether the web page has unsaved input. The response is `unsaved`. */
   | readonly ['check-unsaved']
-  | readonly ['go', where: 'back' | 'forward' | 'reload' | 'stop']
+  /** `reload` opens a `resend` dialog if it would send a form again, and `resend` sends it. */
+  | readonly ['go', where: 'back' | 'forward' | 'reload' | 'resend' | 'stop']
   /** The local file that the page shows has changed. */
   | readonly ['file-changed']
   | readonly ['surface', Surface]
@@ -136,7 +137,8 @@ export interface ClipboardContent {
 export type MenuLine = { readonly label: string; readonly isEnabled: boolean } | null;
 
 export interface PageDialog {
-  readonly type: 'alert' | 'confirm' | 'prompt' | 'beforeunload';
+  /** All but `resend` are dialogs of the web page, which waits for the answer. */
+  readonly type: 'alert' | 'confirm' | 'prompt' | 'beforeunload' | 'resend';
   readonly message: string;
   readonly defaultText: string;
   /** Address of the page that opened the dialog. */

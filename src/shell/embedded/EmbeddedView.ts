@@ -223,7 +223,9 @@ export class EmbeddedView implements WebView {
   }
 
   reload(): void {
-    this.progress.reload().catch(ignored);
+    if (this.progress.isFormResponse) {
+      this.post('dialog', { type: 'resend', message: '', defaultText: '', address: this.progress.document });
+    } else this.progress.reload().catch(ignored);
   }
 
   /** Reloads a page whose file has changed, unless the user has filled in something. */

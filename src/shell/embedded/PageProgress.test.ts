@@ -12,6 +12,7 @@ test('a page that fails before its session reports events is still detected as f
   const sessions = {
     target: { targetId: 'page', sessionId: 's' },
     send: async (method: string) => answers[method],
+    tell: () => {},
     ask: async () => 'ERR_CONNECTION_REFUSED',
   };
   // The code under test uses only these members.

@@ -10,6 +10,9 @@ const READ_REASON = `performance.getEntriesByType('navigation')[0]?.responseStat
   ? ${JSON.stringify(PASSWORD_WANTED)}
   : document.querySelector('.error-code, #error-code')?.textContent ?? ''`;
 
+/** Forms are often answered with a redirect to a page that can be reloaded safely, even at the same address. */
+const WAS_REDIRECTED = "performance.getEntriesByType('navigation')[0]?.redirectCount > 0";
+
 /** Explanations of certificate errors, keyed by the code that the browser shows. */
 const CERTIFICATE_PROBLEMS: Readonly<Record<string, string>> = {
   ERR_CERT_AUTHORITY_INVALID: 'comes from an issuer that this computer doesn’t know',
@@ -31,6 +34,14 @@ export class PageProgress {
   readonly onChange = new Notice<[ViewState]>();
   #state: ViewState;
   #document = '';
+  /** Address to which a form is being sent, while the response is loading. */
+  #formAddress: string | null = null;
+  /** Whether the current document was loaded by sending a form. */
+  #answersForm = false;
+  /** Ids of the history entries that show the response to a form, for users who return to them. */
+  readonly #formResponses = new Set<number>();
+  /** Id of the current history entry. */
+  #entryId = 0;
 
   constructor(
     private readonly sessions: PageSessions,
@@ -48,10 +59,24 @@ export class PageProgress {
     return this.#document;
   }
 
+  /** Whether reloading the page would send a form again. */
+  get isFormResponse(): boolean {
+    return this.#answersForm || this.#formResponses.has(this.#entryId);
+  }
+
   /** Handles an event of the page's session. */
   async follow({ method, params }: ProtocolEvent): Promise<void> {
     const { targetId } = this.sessions.target;
     switch (method) {
+      case 'Page.frameRequestedNavigation':
+        if (params.frameId !== targetId || params.disposition !== 'currentTab') return;
+        this.#formAddress = params.reason === 'formSubmissionPost' ? params.url : null;
+        return;
+      // Only enabled for the first document, because a form may be sent to a new window without any other event.
+      case 'Network.requestWillBeSent':
+        if (params.frameId !== targetId || params.type !== 'Document') return;
+        this.#formAddress = params.request.method === 'POST' ? params.request.url : null;
+        return;
       case 'Page.frameStartedLoading':
         if (params.frameId !== targetId) return;
         // The failure remains visible until another page has loaded, because the browser retries failed pages
@@ -62,6 +87,8 @@ export class PageProgress {
         const { id, url, unreachableUrl } = params.frame;
         if (id !== targetId) return;
         this.#document = url;
+        this.#answersForm = this.#formAddress?.replace(/#.*/s, '') === url;
+        this.#formAddress = null;
         return this.refresh(unreachableUrl === undefined ? { failure: null } : {});
       }
       case 'Page.navigatedWithinDocument':
@@ -69,8 +96,11 @@ export class PageProgress {
         return;
       case 'Page.frameStoppedLoading': {
         if (params.frameId !== targetId) return;
+        this.sessions.tell('Network.disable');
         const failure = await this.#failure();
+        if (this.#answersForm) this.#answersForm = !(await this.sessions.ask(WAS_REDIRECTED));
         await this.refresh({ loading: false, failure });
+        if (this.#answersForm) this.#formResponses.add(this.#entryId);
         return;
       }
       case 'Inspector.targetCrashed': {
@@ -82,7 +112,8 @@ export class PageProgress {
 
   async refresh(more: Partial<ViewState> = {}): Promise<void> {
     const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
-    const { url = '', title = '' } = entries[currentIndex] ?? {};
+    const { id = 0, url = '', title = '' } = entries[currentIndex] ?? {};
+    this.#entryId = id;
     this.#change({
       ...more,
       // Until a tab has loaded its first page, the address in its history is empty.

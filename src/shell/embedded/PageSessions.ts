@@ -33,6 +33,8 @@ export class PageSessions {
     private readonly guestScript: string,
   ) {
     this.#frames.set(target.targetId, target.sessionId);
+    // Reports how the first document is requested. `PageProgress` disables this again.
+    this.tell('Network.enable');
     this.#add(target.sessionId);
   }
 

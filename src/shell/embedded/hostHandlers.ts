@@ -23,6 +23,7 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
       if (where === 'back') view.goBack();
       else if (where === 'forward') view.goForward();
       else if (where === 'reload') view.reload();
+      else if (where === 'resend') view.progress.reload().catch(ignored);
       else view.stop();
     },
     'file-changed': () => view.showNewVersion(),

@@ -62,4 +62,5 @@ export default {
   ),
   Question: () => dialogOf({ type: 'prompt', message: 'What is your name?' }),
   Leaving: () => dialogOf({ type: 'beforeunload', message: '' }),
+  Resending: () => dialogOf({ type: 'resend', message: '' }),
 };

@@ -20,6 +20,29 @@ export function PageDialogCard({ client, onClose }: ViewPartProps) {
   );
 }
 
+/** Texts of the dialogs whose message doesn't come from the web page. */
+const WORDINGS: { readonly [Type in PageDialog['type']]?: Wording } = {
+  beforeunload: {
+    title: 'Leave this page?',
+    message: 'Your changes may not be saved.',
+    cancelLabel: 'Stay',
+    confirmLabel: 'Leave',
+  },
+  resend: {
+    title: 'Send the form again?',
+    message: 'This page is the response to a form. Reloading it could repeat an order, for example.',
+    cancelLabel: 'Cancel',
+    confirmLabel: 'Send again',
+  },
+};
+
+interface Wording {
+  readonly title: string;
+  readonly message: string;
+  readonly cancelLabel: string;
+  readonly confirmLabel: string;
+}
+
 interface DialogFormProps {
   readonly dialog: PageDialog;
   onAnswer(accept: boolean, text: string): void;
@@ -29,7 +52,12 @@ function DialogForm({ dialog, onAnswer }: DialogFormProps) {
   const { type, message, defaultText, address } = dialog;
   const [text, setText] = useState(defaultText);
   const titleId = useId();
-  const isLeaving = type === 'beforeunload';
+  const wording = WORDINGS[type] ?? {
+    title: `${hostOf(address)} says`,
+    message,
+    cancelLabel: 'Cancel',
+    confirmLabel: 'OK',
+  };
   const submit = (event: FormEvent) => {
     event.preventDefault();
     onAnswer(true, text);
@@ -46,10 +74,10 @@ function DialogForm({ dialog, onAnswer }: DialogFormProps) {
       }}
     >
       <p id={titleId} className="font-medium">
-        {isLeaving ? 'Leave this page?' : `${hostOf(address)} says`}
+        {wording.title}
       </p>
       <p className="selectable wrap-anywhere min-h-0 overflow-y-auto whitespace-pre-wrap text-ink-2">
-        {isLeaving ? 'Your changes may not be saved.' : message}
+        {wording.message}
       </p>
       {type === 'prompt' && (
         <GlassInput
@@ -63,11 +91,11 @@ function DialogForm({ dialog, onAnswer }: DialogFormProps) {
       <div className="flex justify-end gap-2">
         {type !== 'alert' && (
           <GlassButton size="sm" onClick={() => onAnswer(false, '')}>
-            {isLeaving ? 'Stay' : 'Cancel'}
+            {wording.cancelLabel}
           </GlassButton>
         )}
         <GlassButton type="submit" size="sm" variant="primary" autoFocus={type !== 'prompt'}>
-          {isLeaving ? 'Leave' : 'OK'}
+          {wording.confirmLabel}
         </GlassButton>
       </div>
     </form>

@@ -120,8 +120,10 @@ export class WebViewClient {
   }
 
   answerDialog(accept: boolean, text = ''): void {
+    const { dialog } = this.state.getState();
     this.state.setState({ dialog: null });
-    this.post('dialog-answer', accept, text);
+    if (dialog?.type !== 'resend') this.post('dialog-answer', accept, text);
+    else if (accept) this.post('go', 'resend');
   }
 
   async paste(): Promise<void> {
