@@ -19,6 +19,7 @@ import type {
   PlanDocument,
   PlanElement,
   PlanPoint,
+  PlanStory,
   ViewDatabase,
   ViewDrawing,
 } from '../../../shared/cad/plan';
@@ -132,6 +133,11 @@ export interface PendingEdit extends WaitingEdit {
    * known.
    */
   readonly digest?: number | null;
+  /**
+   * Stories at the time of the edit, to which its story numbers refer. Edits of worksheets and those stored by
+   * older versions have none.
+   */
+  readonly stories?: readonly PlanStory[];
 }
 
 /** Preview of elements that Archicad is still creating. */

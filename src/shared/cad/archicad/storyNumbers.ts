@@ -4,10 +4,10 @@ import type { PlanDocument, PlanStory } from '../plan';
  * Finds a story in a newer list of its project. Archicad renumbers the stories when one is inserted or deleted
  * between them, so the index only counts if Archicad reports no permanent ids.
  */
-export function findStory(
+export function findStory<Story extends Pick<PlanStory, 'index' | 'ifcId'>>(
   { index, ifcId }: Pick<PlanStory, 'index' | 'ifcId'>,
-  stories: readonly PlanStory[],
-): PlanStory | undefined {
+  stories: readonly Story[],
+): Story | undefined {
   const hasIds = ifcId !== undefined && stories.some((story) => story.ifcId !== undefined);
   return stories.find((story) => (hasIds ? story.ifcId === ifcId : story.index === index));
 }

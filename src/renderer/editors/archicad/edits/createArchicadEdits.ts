@@ -21,11 +21,13 @@ import {
   planOfDatabase,
   unsentReason,
 } from '../store/readers';
+import { readStories } from '../stories/stories';
 import { digestOfElements, sendAfterRestart } from './afterRestart';
 import { createHistory } from './history';
 import { editLabel } from './labels';
 import { archicadOutcome, askToDelete, isShownByCaller, reportEditProblems } from './messages';
 import { withoutNewerEdit } from './obsoleteEdits';
+import { onCurrentStories } from './onCurrentStories';
 import { forLaterRun, isOfProject } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
 import { showEdit } from './showEdit';
@@ -77,6 +79,24 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     }
   }
 
+  /**
+   * Returns a held edit with the current numbers of its stories, or why it can't be sent. Archicad is asked,
+   * because the plan may not contain the agent's last changes yet.
+   */
+  async function findStories(edit: PendingEdit): Promise<PendingEdit | ArchicadOutcome> {
+    // Without any story, only an edit that refers to none is left.
+    if (unsentReason(state().live) !== null || onCurrentStories(edit, [])) return edit;
+    const stories = await readStories(src);
+    const found = stories && onCurrentStories(edit, stories);
+    if (found) return found;
+    const reason = stories
+      ? 'its story is no longer in the project.'
+      : 'not done. Archicad does not respond.';
+    const message = `${edit.label}: ${reason}`;
+    toast.message(message);
+    return refusedEdit(message, stories === null);
+  }
+
   const queue = new EditQueue<PendingEdit>({
     src,
     hasKeys: false,
@@ -85,7 +105,9 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     withoutNewer: (waiting, newer, refused) =>
       withoutNewerEdit(waiting, newer, refused, planOfDatabase(state(), waiting.databaseId)),
     canSend: () => !liveWriteBlock(state().live) && !state().live?.agentBusy,
-    send: async (edit) => {
+    send: async (held) => {
+      const edit = await findStories(held);
+      if ('status' in edit) return edit;
       const { spec } = edit;
       if (spec.op === 'create') state().addGhost(ghostOf(spec));
       const outcome = await attempt(edit, true);
@@ -124,7 +146,12 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
       }
       const outcome = await attempted;
       if (outcome.status === 'waiting') {
-        queue.hold({ ...edit, spec: forLaterRun(spec), digest: digestOfElements(plan, edit) });
+        queue.hold({
+          ...edit,
+          spec: forLaterRun(spec),
+          digest: digestOfElements(plan, edit),
+          ...(plan && databaseId === null && { stories: plan.stories }),
+        });
       } else queue.dropObsolete(edit, outcome);
       return outcome;
     },

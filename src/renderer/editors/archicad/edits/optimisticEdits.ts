@@ -2,6 +2,7 @@ import type { PlanDocument, PlanElement, PlanPoint } from '../../../../shared/ca
 import type { ArchicadEditorState, EditGhost, EditSpec, Movement } from '../editorTypes';
 import { withOwnedIds } from '../geometry/openings';
 import { mirrorPoint, rotatePoint } from '../geometry/points';
+import { onCurrentStories } from './onCurrentStories';
 import { applyOpeningRules } from './openingRules';
 import type { OpeningOffsets } from './openingSlides';
 import { isTransformSpec } from './operations';
@@ -87,8 +88,10 @@ export function plannedChanges(
   const movements = sentMovements.map(({ movement }) => movement);
   const deleted: string[] = [];
   const added: EditGhost[] = [];
-  for (const { spec, ids, databaseId: target } of pending) {
-    if (target !== databaseId) continue;
+  for (const held of pending) {
+    const edit = held.databaseId === databaseId ? onCurrentStories(held, plan.stories) : null;
+    if (!edit) continue;
+    const { spec, ids } = edit;
     if (spec.op === 'ac.delete') deleted.push(...withOwnedIds(plan.elements, ids));
     if (spec.op === 'create') {
       added.push({ key: spec.key, story: spec.story, shapes: spec.ghost, created: null, queued: true });
