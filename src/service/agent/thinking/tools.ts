@@ -282,7 +282,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
       if (rows.flat().some(isFormula)) {
         throw new Unable('Formulas would be saved as plain text. Write their results instead.');
       }
-      const shown = rows.map((row) => row.join('\t')).join('\n');
+      const shown = rows.map((row) => row.join(' | ')).join('\n');
       if (!(await approveWriting(turn, path, shown, await formerFileAt(turn, path)))) return DECLINED;
       await turn.use('save_table', { path, rows }, { purpose: 'write the table', detail: path });
       return noteWritten(path, {}, context);

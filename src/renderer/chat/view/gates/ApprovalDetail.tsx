@@ -3,6 +3,8 @@ import { countLabel } from '../../../kit/text/text';
 import { visibleText } from './visibleText';
 
 const LINE_HEIGHT = 18;
+/** Height in pixels of the space between the last line and the border. */
+const SPACE_BELOW = 8;
 
 /** Shows what the user approves, such as a command. If it has room for only a part, it says how much is below. */
 export function ApprovalDetail({ text }: { readonly text: string }) {
@@ -12,8 +14,8 @@ export function ApprovalDetail({ text }: { readonly text: string }) {
   const shown = useMemo(() => visibleText(text), [text]);
   const measure = useCallback(() => {
     const { scrollHeight = 0, clientHeight = 0, scrollTop = 0 } = box.current ?? {};
-    const hidden = scrollHeight - clientHeight;
-    setLinesBelow(hidden > 1 ? Math.ceil((hidden - scrollTop - 1) / LINE_HEIGHT) : null);
+    const hidden = scrollHeight - clientHeight - SPACE_BELOW;
+    setLinesBelow(hidden > 0 ? Math.ceil((hidden - scrollTop) / LINE_HEIGHT) : null);
   }, []);
   useEffect(() => {
     const element = box.current;
