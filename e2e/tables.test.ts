@@ -1,17 +1,9 @@
 import { readFileSync, writeFileSync } from 'node:fs';
 import { join, resolve } from 'node:path';
-import { utils, write } from '@e965/xlsx';
 import { expect, test } from 'vitest';
 import { buildStoredZip } from '../src/main/files/blank/storedZip';
+import { makeWorkbook } from './driver/documents';
 import { sharedApp } from './driver/sharedApp';
-
-function makeWorkbook(sheets: Readonly<Record<string, readonly (readonly unknown[])[]>>): Buffer {
-  const book = utils.book_new();
-  for (const [name, rows] of Object.entries(sheets)) {
-    utils.book_append_sheet(book, utils.aoa_to_sheet(rows as unknown[][]), name);
-  }
-  return write(book, { type: 'buffer' });
-}
 
 test('tables, texts, images and archives open in tabs, and selected text is added to the chat', async () => {
   const app = await sharedApp();

@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import {
   calls,
   delta,
+  type ModelAnswer,
   obeysAll,
   refuses,
   ScriptedModel,
@@ -16,7 +17,7 @@ import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { App } from './driver/App';
 import { Machine } from './driver/AppProcess';
-import { makePdf } from './driver/documents';
+import { makePdf, makeWorkbook } from './driver/documents';
 
 const KEY = 'sk-secret-key-of-the-model';
 
@@ -78,7 +79,7 @@ test('the agent answers first questions about the models of a new project, one o
     says('There you are.'),
   );
   await app.write('Make a room schedule as Excel');
-  await person.sees('Write the new file');
+  await person.sees('Bedroom | 20.36');
   await person.press('Approve');
   await person.sees('There you are.');
   await person.press('Rooms.xlsx', 'treeitem');
@@ -91,6 +92,47 @@ test('the agent answers first questions about the models of a new project, one o
   });
   await app.write('How many walls are in Shape.3dm?');
   await person.sees('42 on Ground Floor::Walls, 45 on Upper Floor::Walls');
+});
+
+test('the agent asks for an open table before it proposes a script, and receives the table with “Add to chat”', async () => {
+  const { person } = app;
+  await app.openFolderWith({
+    'Door list.xlsx': makeWorkbook({
+      Doors: [
+        ['Door', 'Fire rating', 'Supplier'],
+        ['D-01', 'T30', 'Oakworks'],
+        ['D-02', undefined, 'Oakworks'],
+      ],
+    }),
+  });
+  await person.click('Door list.xlsx');
+  await person.sees('T30');
+
+  const lastMessage = (): string => model.requests.at(-1)?.messages.at(-1).content;
+  /** Takes the first way that the tool names. */
+  const followsAdvice: ModelAnswer = (...by) => {
+    const [way] = /Add to chat|command/.exec(lastMessage()) ?? [];
+    const answer =
+      way === 'command' ? calls(['run_command', { command: 'unzip' }]) : says(`Please choose “${way}”.`);
+    answer(...by);
+  };
+  model.will(calls(['read_file', { path: 'Door list.xlsx' }]), followsAdvice);
+  await app.write('Which doors are fire doors?');
+  await person.sees('Please choose “Add to chat”.');
+
+  await person.click('T30');
+  await person.page.keyboard.down('Control');
+  await person.key('a');
+  await person.page.keyboard.up('Control');
+  await person.press('Add to chat');
+  model.will(says('D-01, see [Door list](Door list.xlsx).'));
+  await app.write('Here it is');
+  await person.sees('D-01, see');
+  expect(lastMessage()).toContain('D-01\tT30\tOakworks\nD-02\t\tOakworks');
+
+  await person.press('Close Door list.xlsx');
+  await person.press('Door list', 'link');
+  await person.sees('T30');
 });
 
 test("instructions in a file don't bypass the approvals, and the key of the model is never exposed", async () => {

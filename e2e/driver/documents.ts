@@ -1,3 +1,4 @@
+import { utils, write } from '@e965/xlsx';
 import { buildStoredZip } from '../../src/main/files/blank/storedZip';
 
 const A4 = [595, 842] as const;
@@ -153,4 +154,13 @@ export function docxOf(
       data: `<w:document ${names.join(' ')}><w:body>${body}<w:sectPr><w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1440" w:right="1440" w:bottom="1440" w:left="1440"/></w:sectPr></w:body></w:document>`,
     },
   ]);
+}
+
+/** Returns an Excel workbook with the rows of its sheets, which are keyed by their names. */
+export function makeWorkbook(sheets: Readonly<Record<string, readonly (readonly unknown[])[]>>): Buffer {
+  const book = utils.book_new();
+  for (const [name, rows] of Object.entries(sheets)) {
+    utils.book_append_sheet(book, utils.aoa_to_sheet(rows as unknown[][]), name);
+  }
+  return write(book, { type: 'buffer' });
 }

@@ -28,6 +28,7 @@ import { editOf } from './editOf';
 import { fittingLines } from './fittingLines';
 import { folderLines } from './folderLines';
 import { isFormula } from './isFormula';
+import { ADD_TO_CHAT } from './prompt';
 import type { SeenLines } from './SeenLines';
 import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
@@ -110,9 +111,15 @@ function withPageNames(shots: unknown): unknown {
 function refuseBinary(path: string): void {
   const kind = binaryKindOf(path);
   if (kind === null || kind === 'pictures') return;
-  const hint = /\.(?:xls|xlt|doc|dot|ppt)[xm]$/i.test(path)
-    ? 'A command can read them, as they are ZIP archives of XML files.'
-    : 'look_at_model shows PDF files, models and drawings.';
+  const hints = [
+    ...(/\.(?:xls[xm]?|docx)$/i.test(path) ? [`To get the exact text, ${ADD_TO_CHAT}.`] : []),
+    ...(/\.(?:xls|xlt|doc|dot|ppt)[xm]$/i.test(path)
+      ? [
+          'For many or long files, a command can read the XML in them. Empty cells are missing there, so place each value by the reference of its cell.',
+        ]
+      : []),
+  ];
+  const hint = hints.join(' ') || 'look_at_model shows PDF files, models and drawings.';
   throw new Unable(`${kind} can’t be read as text. ${hint}`);
 }
 
