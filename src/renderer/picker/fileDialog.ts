@@ -1,4 +1,5 @@
 import { createStore, type StoreApi } from 'zustand/vanilla';
+import { foldedText } from '../../shared/foldedText';
 import type { DialogRequest, DolvaShellApi, FolderItem, FolderView } from '../../shared/pageWire';
 import { Turns } from '../app/backend/turns';
 import { baseName, joinPath, parentPath } from '../app/files/paths';
@@ -133,9 +134,9 @@ export function createFileDialog(request: DialogRequest, shell: DialogShell): St
         return null;
       });
       if (!folder || get().folder !== shown || withExtension(get().name.trim()) !== name) return;
-      // Some file systems ignore the case of letters, and asking unnecessarily does no harm.
+      // Some file systems ignore case and how “ü” is stored, and asking unnecessarily does no harm.
       const existing = folder.items.find(
-        (item) => item.kind === 'file' && item.name.toLowerCase() === name.toLowerCase(),
+        (item) => item.kind === 'file' && foldedText(item.name) === foldedText(name),
       );
       if (existing && replaces !== existing.name) set({ replaces: existing.name, problem: null });
       else shell.answer([joinPath(folder.path, name)]);

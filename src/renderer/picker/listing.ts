@@ -1,3 +1,4 @@
+import { foldedText } from '../../shared/foldedText';
 import type { DialogRequest, FolderItem } from '../../shared/pageWire';
 
 export type SortKey = 'name' | 'size' | 'date';
@@ -60,7 +61,7 @@ export function completionsOf(
   return items.filter(
     (item) =>
       canPick(item, request) &&
-      item.name.toLowerCase().startsWith(start.toLowerCase()) &&
+      foldedText(item.name).startsWith(foldedText(start)) &&
       (start !== '' || !item.name.startsWith('.')),
   );
 }

@@ -3,7 +3,16 @@ import { LetterSearch } from './LetterSearch';
 
 test('letters find the entry that begins with them, and a repeated letter finds the next one', () => {
   vi.useFakeTimers();
-  const names = ['Brick', 'Concrete', 'Cork', 'Beam steel', '10 Sections', '11 Details'];
+  const names = [
+    'Brick',
+    'Concrete',
+    'Cork',
+    'Beam steel',
+    '10 Sections',
+    '11 Details',
+    'U\u0308bergang',
+    'İstanbul',
+  ];
   const search = new LetterSearch();
   let at = -1;
   const type = (letters: string) => {
@@ -16,6 +25,9 @@ test('letters find the entry that begins with them, and a repeated letter finds 
   expect(type('bb')).toBe('Beam steel');
   expect(type('Cor')).toBe('Cork');
   expect(type('11')).toBe('11 Details');
+  // The name comes from a Mac, which stores the first letter as two characters.
+  expect(type('Üb')).toBe('U\u0308bergang');
+  expect(type('istan')).toBe('İstanbul');
   expect(type('x')).toBeUndefined();
   vi.useRealTimers();
 });

@@ -1,3 +1,5 @@
+import { foldedText } from '../../../shared/foldedText';
+
 /** Time in ms after which a letter begins a new search. */
 const PAUSE_MS = 1000;
 
@@ -21,10 +23,10 @@ export class LetterSearch {
    * begins with it, unless an entry begins with both, as in "00 Office".
    */
   find(letter: string, names: readonly string[], current: number): number {
-    const typed = letter.toLowerCase();
+    const typed = foldedText(letter);
     this.#letters = (this.isRunning ? this.#letters : '') + typed;
     this.#typedAt = Date.now();
-    const beginsWith = (start: string) => (name: string) => name.trim().toLowerCase().startsWith(start);
+    const beginsWith = (start: string) => (name: string) => foldedText(name.trim()).startsWith(start);
     const isRepeated = [...this.#letters].every((other) => other === typed);
     const isNext = isRepeated && (this.#letters === typed || !names.some(beginsWith(this.#letters)));
     const fits = beginsWith(isNext ? typed : this.#letters);

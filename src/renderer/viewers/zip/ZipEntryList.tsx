@@ -1,4 +1,5 @@
 import { useMemo, useState } from 'react';
+import { foldedText } from '../../../shared/foldedText';
 import { useVisibleRows } from '../../app/layout/useVisibleRows';
 import { SearchField } from '../../kit/controls/SearchField';
 import { contentLanguage } from '../../kit/text/contentLanguage';
@@ -16,9 +17,9 @@ export interface ZipEntryListProps {
 
 export function ZipEntryList({ tabId, entries }: ZipEntryListProps) {
   const [filter, setFilter] = useState('');
-  const wanted = filter.trim().toLowerCase();
+  const wanted = foldedText(filter.trim());
   const found = useMemo(
-    () => (wanted === '' ? entries : entries.filter(({ name }) => name.toLowerCase().includes(wanted))),
+    () => (wanted === '' ? entries : entries.filter(({ name }) => foldedText(name).includes(wanted))),
     [entries, wanted],
   );
   const { ref, first, end } = useVisibleRows(found.length, ROW_HEIGHT);

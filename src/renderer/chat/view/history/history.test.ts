@@ -13,6 +13,7 @@ test.each([
   ['  WALL   plan ', 'Plan of the walls', true],
   ['WALL plan', 'Wall sections', false],
   [' ', 'Stairs', true],
+  ['ışık', 'IŞIK KUYUSU', true],
 ])('searching “%s” in “%s” matches: %s', (query, name, found) =>
   expect(matchesSearch(name, query)).toBe(found),
 );

@@ -1,8 +1,9 @@
+import { foldedText } from '../../../../shared/foldedText';
+
 /** Whether a text contains every word of the query, in any order and ignoring case. */
 export function matchesSearch(text: string, query: string): boolean {
-  const searched = text.toLowerCase();
-  return query
-    .toLowerCase()
+  const searched = foldedText(text);
+  return foldedText(query)
     .split(/\s+/)
     .every((word) => searched.includes(word));
 }

@@ -1,3 +1,4 @@
+import { foldedText } from '../../../../shared/foldedText';
 import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
 import { scoreCommandMatch } from './scoreCommandMatch';
 
@@ -33,7 +34,7 @@ export function findCatalogCommand(
  * command.
  */
 export function matchCommands(catalog: CommandCatalog, query: string): readonly CommandGroup[] {
-  const words = query.toLowerCase().split(/\s+/).filter(Boolean);
+  const words = foldedText(query).split(/\s+/).filter(Boolean);
   return catalog.categories.flatMap((category) => {
     const matches = category.items
       .flatMap((command, index) => matchAll(words, command, category, index))

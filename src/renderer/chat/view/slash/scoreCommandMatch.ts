@@ -1,3 +1,4 @@
+import { foldedText } from '../../../../shared/foldedText';
 import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
 
 interface WordMatch {
@@ -12,8 +13,8 @@ export function scoreCommandMatch(
   command: CommandItem,
   category: Pick<CommandCatalog['categories'][number], 'id' | 'title'>,
 ): WordMatch | null {
-  const title = command.title.toLowerCase();
-  const id = command.id.toLowerCase();
+  const title = foldedText(command.title);
+  const id = foldedText(command.id);
   const inTitle = (score: number, at: number) => ({
     score,
     hits: Array.from({ length: word.length }, (_, index) => at + index),
@@ -29,8 +30,8 @@ export function scoreCommandMatch(
   const scattered = scatteredPositions(word, title);
   if (scattered) return { score: 40, hits: scattered };
   if (scatteredPositions(word, id)) return elsewhere(35);
-  if (word.length >= 3 && command.description.toLowerCase().includes(word)) return elsewhere(20);
-  if (category.title.toLowerCase().startsWith(word) || category.id.startsWith(word)) return elsewhere(15);
+  if (word.length >= 3 && foldedText(command.description).includes(word)) return elsewhere(20);
+  if (foldedText(category.title).startsWith(word) || category.id.startsWith(word)) return elsewhere(15);
   return null;
 }
 

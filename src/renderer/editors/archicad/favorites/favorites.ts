@@ -1,5 +1,6 @@
 import { UNDO_FAVORITE } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
+import { foldedText } from '../../../../shared/foldedText';
 import { isRecord } from '../../../../shared/isRecord';
 import { filledText, recordsOf, textOr } from '../../../../shared/read';
 import type { ArchicadEditorState, ArchicadToolSpec } from '../editorTypes';
@@ -125,10 +126,10 @@ export function groupFavorites(
   folders: ReadonlyMap<string, string>,
   query: string,
 ): readonly FavoriteGroup[] {
-  const searchText = query.trim().toLowerCase();
+  const searchText = foldedText(query.trim());
   const groups = new Map<string, string[]>();
   for (const name of names) {
-    if (!name.toLowerCase().includes(searchText)) continue;
+    if (!foldedText(name).includes(searchText)) continue;
     const folder = folders.get(name) ?? '';
     groups.set(folder, [...(groups.get(folder) ?? []), name]);
   }

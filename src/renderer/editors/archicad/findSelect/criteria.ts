@@ -1,4 +1,5 @@
 import type { PlanDocument, PlanElement } from '../../../../shared/cad/plan';
+import { foldedText } from '../../../../shared/foldedText';
 
 /** Criteria by which Find & Select searches. */
 
@@ -92,7 +93,7 @@ export function criterionMatchesLocally(element: PlanElement, criterion: Criteri
 /** Whether a text meets a criterion. An element without the text never does, not even with "is not". */
 export function criterionTextMatch(text: string | undefined, { op, value }: Criterion): boolean {
   if (text === undefined) return false;
-  const [found, searched] = [text, value].map((side) => side.trim().toLocaleLowerCase());
+  const [found, searched] = [text, value].map((side) => foldedText(side.trim()));
   if (found === undefined || searched === undefined) return false;
   return op === 'contains' ? found.includes(searched) : (found === searched) === (op === 'is');
 }

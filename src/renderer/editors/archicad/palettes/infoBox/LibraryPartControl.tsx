@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { archicadPluginSupports } from '../../../../../shared/cad/archicad/plugin';
+import { foldedText } from '../../../../../shared/foldedText';
 import { filledText, recordsOf } from '../../../../../shared/read';
 import { cn } from '../../../../kit/cn';
 import { SearchField } from '../../../../kit/controls/SearchField';
@@ -95,8 +96,8 @@ function Parts({ type, chosen, onPick }: PartsProps) {
     };
   }, [src, type, knowsTypes, key]);
 
-  const searchText = query.trim().toLowerCase();
-  const found = parts?.filter(({ name }) => name.toLowerCase().includes(searchText)).slice(0, MAX_SHOWN);
+  const searchText = foldedText(query.trim());
+  const found = parts?.filter(({ name }) => foldedText(name).includes(searchText)).slice(0, MAX_SHOWN);
   const note = !found
     ? hasFailed
       ? 'Archicad did not answer.'

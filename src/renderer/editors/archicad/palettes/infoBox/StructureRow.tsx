@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { foldedText } from '../../../../../shared/foldedText';
 import { cn } from '../../../../kit/cn';
 import { SearchField } from '../../../../kit/controls/SearchField';
 import { Popover, PopoverContent, PopoverTrigger } from '../../../../kit/menus/Popover';
@@ -76,9 +77,9 @@ function MaterialPicker({ setting, plan }: MaterialPickerProps) {
 function MaterialList({ setting, plan, onPick }: MaterialPickerProps & { onPick(value: string): void }) {
   const [query, setQuery] = useState('');
   const ids = new Map(plan.materials.map(({ guid, id }) => [`${STRUCTURE_PREFIX.Basic}:${guid}`, id ?? '']));
-  const searchText = query.trim().toLowerCase();
+  const searchText = foldedText(query.trim());
   const found = setting.options.filter(({ value, label }) =>
-    `${label}\n${ids.get(value) ?? ''}`.toLowerCase().includes(searchText),
+    foldedText(`${label}\n${ids.get(value) ?? ''}`).includes(searchText),
   );
   const [first] = found;
   return (

@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
+import { foldedText } from '../../../../../shared/foldedText';
 import { chordText } from '../../../../kit/commands/command';
 import { GlassInput } from '../../../../kit/controls/Field';
 import { PopupMenu, type PopupMenuItem } from '../../chrome/PopupMenu';
@@ -54,7 +55,7 @@ export function NavigatorPalette({ onOpened }: { readonly onOpened?: () => void 
   const box = useRef<HTMLElement>(null);
   const [split, onSplitDrag] = useNavigatorSplit(box);
 
-  const query = search.trim().toLowerCase();
+  const query = foldedText(search.trim());
   const found = filterNavTree(root, query);
   const selected = lastSelected && findCurrentNode(root, lastSelected, map);
   const active = useRowOfView(map, root, selected, select);

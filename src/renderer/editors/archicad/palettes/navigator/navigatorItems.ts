@@ -1,5 +1,6 @@
 import { guidOf } from '../../../../../shared/cad/archicad/guids';
 import type { PlanDocument, ViewDatabase } from '../../../../../shared/cad/plan';
+import { foldedText } from '../../../../../shared/foldedText';
 import { isRecord } from '../../../../../shared/isRecord';
 import { textOr } from '../../../../../shared/read';
 import type { EditorView, NavigatorItem, NavigatorMapId } from '../../editorTypes';
@@ -139,11 +140,11 @@ export function findCurrentNode(
   return findNode(root, item.id) ?? (isLocalNode(item) ? findFirstNode(root, isSame) : null);
 }
 
-/** Returns the items that match a text, with their parents. `query` must be in lower case. */
+/** Returns the items that match a text, with their parents. `query` must come from `foldedText`. */
 export function filterNavTree(root: NavigatorItem | null, query: string): NavigatorItem | null {
   if (!root || query === '') return root;
   const children = root.children.flatMap((child) => filterNavTree(child, query) ?? []);
-  const matches = `${root.uiId} ${root.name}`.toLowerCase().includes(query);
+  const matches = foldedText(`${root.uiId} ${root.name}`).includes(query);
   return matches || children.length > 0 ? { ...root, children } : null;
 }
 

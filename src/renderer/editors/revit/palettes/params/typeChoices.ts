@@ -1,3 +1,4 @@
+import { foldedText } from '../../../../../shared/foldedText';
 import type { RevitTypeRecord } from '../../editorTypes';
 import { groupedBy } from '../groupedBy';
 
@@ -18,9 +19,9 @@ export function typeFamilies(
   search: string,
   byCategory: boolean,
 ): readonly TypeFamily[] {
-  const wanted = search.trim().toLowerCase();
+  const wanted = foldedText(search.trim());
   const found = types.filter(({ family, name, category }) =>
-    `${family ?? ''} ${name} ${category?.name ?? ''}`.toLowerCase().includes(wanted),
+    foldedText(`${family ?? ''} ${name} ${category?.name ?? ''}`).includes(wanted),
   );
   const families = groupedBy(found, ({ family, name, category }) =>
     byCategory ? `${category?.name || 'Other'} › ${family || name}` : family || name,

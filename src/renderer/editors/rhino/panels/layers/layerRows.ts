@@ -1,4 +1,5 @@
 import type { RhinoLayer, RhinoObject } from '../../../../../shared/cad/rhino/document';
+import { foldedText } from '../../../../../shared/foldedText';
 
 export interface LayerRow {
   readonly layer: RhinoLayer;
@@ -84,7 +85,7 @@ export function visibleLayers(
   contents: LayerContents,
 ): readonly LayerRow[] {
   const hidden = new Set<string>();
-  const wanted = search.trim().toLowerCase();
+  const wanted = foldedText(search.trim());
   const chosen = rhinoLayerFilters.filter(({ id }) => filters.has(id));
   const shown = rows.filter(({ layer }) => {
     const isFolded = layer.parent !== null && (collapsed.has(layer.parent) || hidden.has(layer.parent));
@@ -93,7 +94,7 @@ export function visibleLayers(
       hidden.add(layer.id);
       return false;
     }
-    const isFound = layer.path.toLowerCase().includes(wanted);
+    const isFound = foldedText(layer.path).includes(wanted);
     return isFound && (chosen.length === 0 || chosen.some(({ accepts }) => accepts(layer, contents)));
   });
   return sort === 0 ? shown : shown.sort((a, b) => a.layer.name.localeCompare(b.layer.name) * sort);

@@ -1,4 +1,5 @@
 import type { RhinoObject } from '../../../../../shared/cad/rhino/document';
+import { foldedText } from '../../../../../shared/foldedText';
 import { commonValue } from '../../sidebar/kit/values';
 
 export interface UserTextRow {
@@ -16,11 +17,11 @@ export function userTextRows(
   search: string,
   newKey: string | null = null,
 ): readonly UserTextRow[] {
-  const wanted = search.trim().toLowerCase();
+  const wanted = foldedText(search.trim());
   const keys = new Set(objects.flatMap((object) => Object.keys(object.user_text)));
   const rows = [...keys]
     .map((key) => ({ key, value: commonValue(objects, ({ user_text }) => user_text[key] ?? null) }))
-    .filter((row) => [row.key, row.value ?? ''].some((text) => text.toLowerCase().includes(wanted)));
+    .filter((row) => [row.key, row.value ?? ''].some((text) => foldedText(text).includes(wanted)));
   if (newKey !== null && !keys.has(newKey)) rows.push({ key: newKey, value: '' });
   return rows.sort((one, other) => (one.key < other.key ? -1 : 1));
 }
