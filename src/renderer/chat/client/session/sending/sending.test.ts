@@ -601,6 +601,24 @@ it('a message to a chat without access returns immediately', async () => {
   expect(chats.calls).toContainEqual(['error', expect.stringContaining('can’t be reached any more')]);
 });
 
+it('a message that is sent while the history loads doesn’t wait for the user', async () => {
+  chats.end();
+  chats = scriptedChats();
+  chats.stored.runs = [runRecord('r1', 'completed')];
+  let loadHistory = () => {};
+  const history = new Promise<{ items: [] }>((resolve) => {
+    loadHistory = () => resolve({ items: [] });
+  });
+  vi.spyOn(chats.environment.service.chats, 'messages').mockReturnValueOnce(history);
+  const opened = chats.open();
+  await vi.waitFor(() => expect(chats.session.loading).toBe(true));
+  const sent = chats.actions.sendMessage('c', { message: 'One' });
+  await vi.waitFor(() => expect(chats.session.messages).toHaveLength(1));
+  setTimeout(loadHistory);
+  await Promise.all([opened, sent]);
+  await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['One']));
+});
+
 describe('after a restart', () => {
   /** Opens the same chat in a new page, with what the old one had stored. */
   async function restart({ isOffline = false } = {}): Promise<ScriptedChats> {

@@ -138,6 +138,8 @@ export async function startRun(
   takeOver(client, session, frame, prepared, composer);
   // After a crash, the message must not be in the composer as if it had never been sent.
   await secureMessages();
+  // Before the history has loaded, a new connection would report runs that seem to have happened since.
+  await client.opening.get(chatId);
   // The chat is closed. Its message is back in the composer of the user who has signed out.
   if (client.signIn !== signIn) return null;
   const socket = liveSocketFor(client, chatId);
