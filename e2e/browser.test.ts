@@ -4,6 +4,7 @@ import type { AddressInfo } from 'node:net';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test } from 'vitest';
 import { App } from './driver/App';
+import type { Person } from './driver/Person';
 import { sharedApp } from './driver/sharedApp';
 import { clickWebPage, webPicture } from './driver/webPage';
 
@@ -51,6 +52,8 @@ beforeEach(async () => {
       response.end(
         `<title>Order ${orders}</title><form method="post"><button ${FILLING}>Order</button></form>`,
       );
+    } else if (pathname === '/part') {
+      response.end(searchParams.get('html'));
     } else if (pathname === '/plans.zip') {
       response.setHeader('content-type', 'application/zip').end('all plans');
     } else if (pathname === '/twice') {
@@ -218,6 +221,45 @@ test('reloading the response to a form sends the form again only if the user agr
   await person.press('Reload');
   await person.press('Send again');
   await person.sees('Order 2');
+});
+
+/** Opens a page that consists of this HTML, and clicks it. */
+async function clickPart(html: string): Promise<Person> {
+  const title = '<title>Part</title>';
+  const { person } = await openSite(`part?${new URLSearchParams({ html: title + html })}`);
+  await person.sees('Part');
+  await clickWebPage(person);
+  return person;
+}
+
+test.each([
+  [
+    'list in the controls of a map',
+    `<div onmousedown="event.stopPropagation()"><select ${FILLING}></select></div>`,
+  ],
+  [
+    'calendar of a button',
+    `<input type="date" id="day"><button onclick="day.showPicker()" ${FILLING}></button>`,
+  ],
+])('the %s opens in the app', async (_, html) => {
+  const { page } = await clickPart(html);
+  await page.waitForSelector('[aria-label=Value]');
+});
+
+test('a form that can’t be sent says why', async () => {
+  const person = await clickPart(
+    `<form><label>Name <input required></label><button ${FILLING}></button></form>`,
+  );
+  await person.sees('Name: Please fill out this field.');
+});
+
+test('a text field offers its suggestions while the user types', async () => {
+  const field = `<input list="towns" oninput="document.title = 'Town: ' + this.value" ${FILLING}>`;
+  const person = await clickPart(`${field}<datalist id="towns"><option>Basel<option>Zug</datalist>`);
+  await person.key('z');
+  await person.sees('Town: z');
+  await person.key('ArrowDown', 'Enter');
+  await person.sees('Town: Zug');
 });
 
 test('a full-screen web page receives keys, and its context menu opens above it', async () => {

@@ -1,19 +1,32 @@
 type Events = WindowEventMap;
 
-/** Calls the listener after all listeners of the page, and only if none of them has handled the event. */
+const CAPTURING = Event.CAPTURING_PHASE;
+
+/**
+ * Calls the listener after all listeners of the page, and only if none of them has handled the event. Pages stop
+ * many events on their way, for example in the controls of a map. The listener is then called where the event
+ * ends.
+ */
 export function afterPage<Type extends keyof Events>(
   type: Type,
   listener: (event: Events[Type]) => void,
 ): void {
-  const last = (event: Events[Type]) => {
-    if (event.isTrusted && !event.defaultPrevented) listener(event);
+  const last = (event: Event) => {
+    const end = event.bubbles ? window : event.target;
+    const hasEnded = event.cancelBubble || (event.currentTarget === end && event.eventPhase !== CAPTURING);
+    // The type of the event is the one for which this listener is added below.
+    if (hasEnded && event.isTrusted && !event.defaultPrevented) listener(event as Events[Type]);
   };
   addEventListener(
     type,
-    () => {
-      // The listener that was added last is called last.
-      removeEventListener(type, last);
-      addEventListener(type, last, { once: true });
+    (event) => {
+      for (const node of event.composedPath()) {
+        for (const capture of [true, false]) {
+          // The listener that was added last is called last.
+          node.removeEventListener(type, last, capture);
+          node.addEventListener(type, last, { capture, once: true });
+        }
+      }
     },
     { capture: true },
   );

@@ -7,10 +7,12 @@ type Field = HTMLSelectElement | HTMLInputElement;
 const PICKED = /^(?:color|date|datetime-local|month|time|week)$/;
 const LIMITS = ['min', 'max', 'step'] as const;
 /** Width in px of the button at the end of a date field. */
-const PICKER_BUTTON = 28;
+export const PICKER_BUTTON = 28;
 
 let asked: Field | null = null;
 let isFilledIn = false;
+/** Position of the last click in this frame. The app knows it as well, but not the position of the frame. */
+let pressedAt = { x: 0, y: 0 };
 
 export const isFilled = (): boolean => isFilledIn;
 
@@ -26,14 +28,20 @@ export function followFields(): void {
     },
     true,
   );
+  addEventListener(
+    'mousedown',
+    ({ clientX: x, clientY: y }) => {
+      pressedAt = { x, y };
+    },
+    true,
+  );
   afterPage('mousedown', (event) => {
     const field = fieldOf(event);
     if (event.button !== 0 || !field) return;
-    const { x, y, right } = field.getBoundingClientRect();
     const isOnButton = field instanceof HTMLSelectElement || field.type === 'color';
-    if (!isOnButton && event.clientX < right - PICKER_BUTTON) return;
+    if (!isOnButton && event.clientX < field.getBoundingClientRect().right - PICKER_BUTTON) return;
     event.preventDefault();
-    ask(field, event.clientX - x, event.clientY - y);
+    ask(field);
   });
   // Colour pickers open on a click, all others on `mousedown`.
   afterPage('click', (event) => {
@@ -42,18 +50,35 @@ export function followFields(): void {
   });
   afterPage('keydown', (event) => {
     const field = fieldOf(event);
-    const opens = event.key === ' ' || event.key === 'F4' || (event.altKey && event.key === 'ArrowDown');
-    if (!opens || !field) return;
+    if (!field || !opensPicker(event, field)) return;
     event.preventDefault();
-    ask(field, 0, 0);
+    ask(field);
+  });
+  // The page has called `showPicker`. Without a response, the browser's own function is called.
+  addEventListener('dolva-show-picker', (event) => {
+    const field = fieldOf(event);
+    if (!field) return;
+    event.preventDefault();
+    ask(field);
   });
 }
 
+function opensPicker({ key, altKey }: KeyboardEvent, field: Field): boolean {
+  const isArrow = key === 'ArrowDown' || key === 'ArrowUp';
+  if (key === ' ' || key === 'F4' || (altKey && isArrow)) return true;
+  const isMac = navigator.platform.startsWith('Mac');
+  return field instanceof HTMLSelectElement && (isMac ? isArrow : key === 'Enter');
+}
+
 export function pick(value: string): void {
-  if (!asked) return;
-  if (asked instanceof HTMLSelectElement) asked.selectedIndex = Number(value);
-  else asked.value = value;
-  for (const type of ['input', 'change']) asked.dispatchEvent(new Event(type, { bubbles: true }));
+  if (asked) fill(asked, value);
+}
+
+/** Changes the value of a field as if the user had done it. For a select, the value is the index of the option. */
+export function fill(field: Field, value: string): void {
+  if (field instanceof HTMLSelectElement) field.selectedIndex = Number(value);
+  else field.value = value;
+  for (const type of ['input', 'change']) field.dispatchEvent(new Event(type, { bubbles: true }));
 }
 
 function fieldOf(event: Event): Field | null {
@@ -67,13 +92,13 @@ function fieldOf(event: Event): Field | null {
   return getComputedStyle(select).getPropertyValue('appearance') === 'base-select' ? null : select;
 }
 
-function ask(field: Field, offsetX: number, offsetY: number): void {
+function ask(field: Field): void {
   asked = field;
   field.focus();
-  const { width, height } = field.getBoundingClientRect();
+  const { x, y, width, height } = field.getBoundingClientRect();
   const isSelect = field instanceof HTMLSelectElement;
   sendToHost('field', {
-    around: { x: -offsetX, y: -offsetY, width, height },
+    around: { x: x - pressedAt.x, y: y - pressedAt.y, width, height },
     type: isSelect ? 'select' : field.type,
     value: isSelect ? String(field.selectedIndex) : field.value,
     choices: isSelect ? [...field.options].map(choiceOf) : [],

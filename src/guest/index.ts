@@ -7,7 +7,9 @@ import { followFields, isFilled, pick } from './fields';
 import { activate, search } from './find';
 import { focus } from './focus';
 import { hasUnsavedInput } from './hasUnsavedInput';
+import { followInvalidFields } from './invalidFields';
 import { followStates, printed } from './states';
+import { followSuggestions } from './suggestions';
 
 // Runs in every frame of every embedded web page, in an isolated context that the page's scripts can't
 // access.
@@ -15,6 +17,8 @@ function follow(): void {
   followCursor();
   followClicks();
   followFields();
+  followInvalidFields();
+  followSuggestions();
   followDrops();
   followStates();
 }

@@ -20,6 +20,8 @@ export type GuestMessage =
   | readonly ['drop-refused']
   /** The page tried to start another program. */
   | readonly ['program-blocked']
+  /** The browser refuses to send a form because of this field. */
+  | readonly ['invalid', field: string, reason: string]
   /** The title of the page has changed. */
   | readonly ['titled'];
 

@@ -3,6 +3,7 @@ import { Notice } from '../../shared/lifecycle';
 import type { ChromiumProcess, OpenedTarget } from '../chromium/ChromiumProcess';
 import type { Command, Params, ProtocolEvent, Result } from '../chromium/protocol';
 import { ignored } from './ignored';
+import { PICKER_SCRIPT } from './pickerScript';
 import { PRINT_SCRIPT } from './printScript';
 
 /** Isolated JavaScript context of a guest script. Each frame of the web page has one. */
@@ -126,7 +127,9 @@ export class PageSessions {
       worldName: GUEST_WORLD,
       runImmediately,
     });
-    tell('Page.addScriptToEvaluateOnNewDocument', { source: PRINT_SCRIPT, runImmediately });
+    for (const source of [PRINT_SCRIPT, PICKER_SCRIPT]) {
+      tell('Page.addScriptToEvaluateOnNewDocument', { source, runImmediately });
+    }
     tell('Page.setInterceptFileChooserDialog', { enabled: true });
     tell('Target.setAutoAttach', {
       autoAttach: true,

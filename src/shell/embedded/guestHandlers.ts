@@ -4,6 +4,9 @@ import type { EmbeddedView } from './EmbeddedView';
 import { ignored } from './ignored';
 import type { GuestWorld } from './PageSessions';
 
+/** Maximum number of characters of a notice whose text comes from the web page. */
+const NOTICE_LENGTH = 300;
+
 /** Returns the handlers for messages from the guest script of a web page. */
 export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<GuestMessage> {
   const { zoom } = view.input;
@@ -23,6 +26,10 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
         'notice',
         'This page can’t start other programs here. Choose “Open in system browser” and try it there.',
       ),
+    invalid: (field, reason) => {
+      const text = field === '' ? reason : `${field}: ${reason}`;
+      view.post('notice', text.length > NOTICE_LENGTH ? `${text.slice(0, NOTICE_LENGTH)}…` : text);
+    },
     titled: () => void view.progress.refresh().catch(ignored),
     window: (address) => view.offerWindow(address, world.sessionId),
     menu: (click) => {
