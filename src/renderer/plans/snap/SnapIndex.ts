@@ -4,7 +4,15 @@ import { addElementSnaps, type PointKind } from './elementSnaps';
 import type { SegmentKind, SnapCurve, SnapSegment } from './snapTypes';
 
 /** The index stores each kind as its position in these arrays. */
-export const POINT_KINDS = ['endpoint', 'midpoint', 'center', 'connector', 'vertex', 'corner'] as const;
+export const POINT_KINDS = [
+  'endpoint',
+  'midpoint',
+  'center',
+  'connector',
+  'vertex',
+  'corner',
+  'wallEnd',
+] as const;
 const SEGMENT_KINDS = ['wall', 'face', 'grid', 'mep', 'edge'] as const;
 
 /**

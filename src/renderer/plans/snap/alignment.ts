@@ -115,7 +115,7 @@ function* distantPoints(
     for (const at of snapPointsInCell(index, cell)) {
       const kind = POINT_KINDS[index.pk[at] ?? 0];
       const isCorner = kind === 'corner';
-      if (isCorner || kind === 'endpoint' || kind === 'connector') {
+      if (isCorner || kind === 'wallEnd' || kind === 'endpoint' || kind === 'connector') {
         yield { x: index.px[at] ?? 0, y: index.py[at] ?? 0, isCorner };
       }
     }

@@ -17,8 +17,8 @@ import {
 import { pointDistance } from '../../../shared/geometry/rings';
 import type { SegmentKind, SnapCurve } from './snapTypes';
 
-/** A "corner" is a corner of a wall's faces, beside the wall's axis. */
-export type PointKind = 'endpoint' | 'midpoint' | 'center' | 'connector' | 'vertex' | 'corner';
+/** A "wallEnd" is an end of a wall's axis, and a "corner" is a corner of the wall's faces, beside the axis. */
+export type PointKind = 'wallEnd' | 'endpoint' | 'midpoint' | 'center' | 'connector' | 'vertex' | 'corner';
 
 /** Receives the snap points and segments of an element. */
 export interface SnapSink {
@@ -47,8 +47,8 @@ export function addElementSnaps(element: PlanElement, sink: SnapSink): void {
 function addBuildingPart(element: PlanElement, sink: SnapSink): void {
   const { wall, cut = [], annotation, symbol = [], mep, beam, column, object } = element;
   if (wall) {
-    sink.point('endpoint', wall.a);
-    sink.point('endpoint', wall.b);
+    sink.point('wallEnd', wall.a);
+    sink.point('wallEnd', wall.b);
     if (wall.arc) addEdge(sink, 'wall', wall.a, wall.b, wall.arcAngle ?? 0);
     else {
       sink.point('midpoint', middle(wall.a, wall.b));

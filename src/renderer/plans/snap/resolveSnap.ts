@@ -101,7 +101,13 @@ class Resolution {
     if (candidates.length === 0) return this.#withoutCandidates();
     const at = ((cycle % candidates.length) + candidates.length) % candidates.length;
     // The modulo operation keeps the index within the array.
-    const { dist: _, isFirst: _first, guides = [], ...chosen } = candidates[at] as SnapCandidate;
+    const {
+      dist: _,
+      isFirst: _first,
+      isJoint: _joint,
+      guides = [],
+      ...chosen
+    } = candidates[at] as SnapCandidate;
     const line = this.#ortho && anchor ? [{ a: anchor, b: chosen.point }] : [];
     return { ...chosen, guides: [...guides, ...line], candidates, index: at };
   }
@@ -184,10 +190,12 @@ class Resolution {
       // Most points are too far away. Checking the distance first keeps them cheap.
       if (this.#distance(point) > this.#reach * CONNECTOR_REACH) continue;
       const stored = POINT_KINDS[index.pk[at] ?? 0] ?? 'vertex';
-      const kind = stored === 'vertex' || stored === 'corner' ? 'endpoint' : stored;
+      const isWallEnd = stored === 'wallEnd';
+      const kind = isWallEnd || stored === 'vertex' || stored === 'corner' ? 'endpoint' : stored;
       const connector = index.connectors.get(at);
       const element = index.elements[index.pe[at] ?? 0] ?? '';
-      this.#addPoint({ kind, point, element, ...(connector && { connector }) });
+      const isJoint = isWallEnd && this.#context.joinsWalls === true;
+      this.#addPoint({ kind, point, element, isJoint, ...(connector && { connector }) });
     }
   }
 
@@ -348,6 +356,7 @@ function ranked(candidates: readonly SnapCandidate[]): readonly SnapCandidate[] 
     (a, b) =>
       Number(b.isFirst ?? false) - Number(a.isFirst ?? false) ||
       SNAP_PRIORITY[a.kind] - SNAP_PRIORITY[b.kind] ||
+      Number(b.isJoint ?? false) - Number(a.isJoint ?? false) ||
       a.dist - b.dist ||
       // An endpoint of a duct or pipe coincides with its connector, which has more information.
       Number(b.kind === 'connector') - Number(a.kind === 'connector'),

@@ -121,6 +121,11 @@ export interface SnapContext {
   readonly ortho: boolean;
   /** Whether only the direction from the anchor counts, because the user has typed the distance. */
   readonly onlyDirection?: boolean;
+  /**
+   * Whether the ends of wall axes come before nearer endpoints. Walls are joined there, and the corners of their
+   * faces are only centimetres away.
+   */
+  readonly joinsWalls?: boolean;
   readonly angleStepDeg: number;
   readonly enabled: ReadonlySet<SwitchedSnapKind>;
   readonly override: SnapOverride | null;
@@ -159,6 +164,8 @@ export interface SnapCandidate {
   readonly label: string;
   /** Whether the candidate comes before all others, whatever their kind. */
   readonly isFirst?: boolean;
+  /** Whether the candidate is the end of a wall that the drawn wall can join. It comes before nearer endpoints. */
+  readonly isJoint?: boolean;
   readonly element?: string;
   readonly connector?: PlanConnector;
   readonly segment?: SnapSegment;

@@ -81,6 +81,13 @@ test.each<[name: string, x: number, y: number, context: Partial<SnapContext>, ex
     {},
     { kind: 'endpoint', point: at(0, -0.1) },
   ],
+  [
+    'the end of a wall rather than a nearer corner if a wall is drawn',
+    0.02,
+    -0.06,
+    { joinsWalls: true },
+    { kind: 'endpoint', point: at(0, 0) },
+  ],
   ['the end of an arc that passes angle 0', 20.7, 20.7, {}, { kind: 'endpoint', element: 'arc' }],
   ['an arc, but not the rest of its circle', 21.02, 20, {}, { kind: 'nearest', element: 'arc' }],
   [

@@ -404,6 +404,7 @@ export class DrawingToolSession<State> {
       anchor: tool.anchor(),
       ortho,
       onlyDirection: this.#typedValue !== null && tool.types !== 'angle' && !tool.drawsRectangle?.(),
+      joinsWalls: tool.joinsWalls ?? false,
       angleStepDeg: angleStep > 0 ? angleStep : angleStepForZoom(scale),
       enabled: new Set(off ? [] : SNAP_KINDS.filter((kind) => kinds[kind] !== false)),
       override,

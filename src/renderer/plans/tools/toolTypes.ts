@@ -70,6 +70,8 @@ export interface DrawingTool<State> {
   extraSnaps?(): readonly ExtraSnap[];
   snapFilter?(candidate: SnapCandidate): boolean;
   readonly noSnaps?: boolean;
+  /** See `SnapContext`. */
+  readonly joinsWalls?: boolean;
   onStoreChange?(state: State, previous: State): void;
   command?(id: string): void;
   /**

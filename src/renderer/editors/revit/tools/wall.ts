@@ -166,6 +166,7 @@ function createWall(context: RevitToolContext<'wall'>, spec: RevitToolSpec): Rev
     ...PLAIN_TOOL,
     spec,
     ...handlers,
+    joinsWalls: true,
     start() {
       const refusal = startOnLevel(context, spec, 'Wall');
       if (refusal === undefined) {
