@@ -263,7 +263,8 @@ export interface EditorNavigator {
     item: Pick<NavigatorItem, 'id' | 'sourceId'>,
   ): Promise<{ readonly databaseId: string } | { readonly message: string }>;
   rename(item: NavigatorItem, change: { readonly name?: string; readonly id?: string }): Promise<boolean>;
-  renameStory(item: NavigatorItem, name: string): Promise<boolean>;
+  /** Renames a story, whatever number it has by now. */
+  renameStory(story: PlanStory, name: string): Promise<boolean>;
   /** Saves an item to the View Map. */
   saveView(item: NavigatorItem): Promise<void>;
   /** Asks for confirmation first. */

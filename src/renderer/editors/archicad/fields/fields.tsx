@@ -61,6 +61,7 @@ export interface TextFieldProps extends FieldLook {
   readonly value: string | null;
   onCommit(value: string): Committed;
   readonly allowEmpty?: boolean;
+  onFocus?(): void;
 }
 
 export function TextField(props: TextFieldProps) {

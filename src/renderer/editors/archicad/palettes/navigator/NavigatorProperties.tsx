@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import type { PlanStory } from '../../../../../shared/cad/plan';
 import { DialogButton } from '../../chrome/dialogKit';
 import { LayoutIcon, MasterLayoutIcon } from '../../chrome/icons/views';
 import { actionOf, commandContext } from '../../commands/availability';
@@ -13,7 +14,7 @@ import {
   navSettingsEntry,
   worksheetRenameRefusal,
 } from './navigatorEntries';
-import { isLocalNode, navRowTitle, navTypeTitle, stripViewSuffix } from './navigatorItems';
+import { isLocalNode, navRowTitle, navTypeTitle, storyOfNode, stripViewSuffix } from './navigatorItems';
 import { LaterButton } from './publisher';
 import { isLayoutBookEntry, type LayoutInfo } from './useLayoutInfo';
 
@@ -96,7 +97,9 @@ interface NamesProps {
 }
 
 function Names({ item, place, nameRef }: NamesProps) {
-  const { navigator } = useArchicad();
+  const { navigator, store } = useArchicad();
+  /** Story whose name is being edited. Another one gets its number if a story is inserted meanwhile. */
+  const edited = useRef<PlanStory>(undefined);
   const { map } = place;
   const writeBlock = useArchicadSelector((state) => commandContext(state).writeBlock);
   const version = useArchicadSelector((state) => state.live?.addon?.version);
@@ -117,7 +120,10 @@ function Names({ item, place, nameRef }: NamesProps) {
           ref={nameRef}
           aria-label="Name"
           value={name}
-          onCommit={(text) => navigator.renameStory({ ...item, name }, text)}
+          onFocus={() => {
+            edited.current = storyOfNode({ ...item, name }, store.getState().plan?.stories ?? []);
+          }}
+          onCommit={(text) => edited.current && navigator.renameStory(edited.current, text)}
         />
       </>
     );

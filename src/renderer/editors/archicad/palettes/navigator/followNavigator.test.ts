@@ -111,16 +111,17 @@ test('a tree that was read stays visible when Archicad does not respond', async 
   expect(state().navTrees.get('LayoutBook')?.status).toBe('ready');
 });
 
-test("a story is renamed only if Archicad's list of stories can be read", async () => {
-  const story = item('StoryItem', { prefix: '1.' });
+test("a story is renamed only if Archicad's list of stories can be read, whatever number it has by then", async () => {
+  const story = { index: 1, name: 'Story 1', level: 3, height: 3, ifcId: 'one' };
   expect(await navigator.renameStory(story, 'Attic')).toBe(false);
   expect(runEdit).not.toHaveBeenCalled();
-  answers.GetStories = { stories: STORIES.map((each) => ({ ...each, dispOnSections: each.index === 1 })) };
+  const inserted = { ...story, name: 'New', ifcId: 'new' };
+  answers.GetStories = { stories: [inserted, { ...story, index: 2, dispOnSections: false }] };
   await navigator.renameStory(story, 'Attic');
   expect(runEdit.mock.calls[0]?.[0]).toMatchObject({
     stories: [
-      { index: 0, name: 'Story 0', level: 0, dispOnSections: false },
-      { index: 1, name: 'Attic', level: 3, dispOnSections: true },
+      { index: 1, name: 'New', level: 3, dispOnSections: true },
+      { index: 2, name: 'Attic', level: 3, dispOnSections: false },
     ],
   });
 });

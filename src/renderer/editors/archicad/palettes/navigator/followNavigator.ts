@@ -1,5 +1,8 @@
 import { toast } from 'sonner';
+import { storyTitle } from '../../../../../shared/cad/archicad/answers/stories';
 import { guidOf } from '../../../../../shared/cad/archicad/guids';
+import { findStory } from '../../../../../shared/cad/archicad/storyNumbers';
+import type { PlanStory } from '../../../../../shared/cad/plan';
 import { isRecord } from '../../../../../shared/isRecord';
 import { Owner, type Stop } from '../../../../../shared/lifecycle';
 import { recordsInPlace } from '../../../../../shared/read';
@@ -26,7 +29,7 @@ import {
   navRowTitle,
   navTreeFromAnswer,
   retitleDatabaseTabs,
-  storyIndexOfNode,
+  storyOfNode,
 } from './navigatorItems';
 
 /** Creates the Navigator of a tab: its trees, the views that it opens, and the actions on its items. */
@@ -102,10 +105,7 @@ export function followNavigator(
       return;
     }
     if (item.type === 'StoryItem') {
-      const index = storyIndexOfNode(item);
-      const story =
-        plan.stories.find((each) => each.index === index) ??
-        plan.stories.find(({ name }) => name === item.name);
+      const story = storyOfNode(item, plan.stories);
       if (story) openView(planViewOf(story));
       return;
     }
@@ -141,7 +141,7 @@ export function followNavigator(
     return isAccepted(outcome);
   }
 
-  async function renameStory(item: NavigatorItem, name: string): Promise<boolean> {
+  async function renameStory(story: PlanStory, name: string): Promise<boolean> {
     const stories = await readStories(src);
     if (!stories) {
       // The plan doesn't contain all settings of the stories, so using it would overwrite some with wrong
@@ -149,10 +149,11 @@ export function followNavigator(
       toast.error('The stories could not be read from Archicad. Try again in a moment.');
       return false;
     }
-    const index = storyIndexOfNode(item);
-    const renamed =
-      stories.find((story) => story.index === index) ?? stories.find((story) => story.name === item.name);
-    if (!renamed) return false;
+    const renamed = findStory(story, stories);
+    if (!renamed) {
+      toast.error(`“${storyTitle(story)}” is no longer in the project.`);
+      return false;
+    }
     const op = {
       op: 'ac.stories' as const,
       stories: writtenStories(storyEdits.name(stories, renamed.index, name)),

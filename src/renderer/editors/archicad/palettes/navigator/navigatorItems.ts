@@ -1,5 +1,5 @@
 import { guidOf } from '../../../../../shared/cad/archicad/guids';
-import type { PlanDocument, ViewDatabase } from '../../../../../shared/cad/plan';
+import type { PlanDocument, PlanStory, ViewDatabase } from '../../../../../shared/cad/plan';
 import { foldedText } from '../../../../../shared/foldedText';
 import { isRecord } from '../../../../../shared/isRecord';
 import { textOr } from '../../../../../shared/read';
@@ -173,6 +173,12 @@ export function isMarkedWorksheet({ type, isIndependent }: NavigatorItem, map: N
 export function storyIndexOfNode({ prefix, uiId }: NavigatorItem): number {
   const text = (prefix || uiId).replace(/\.$/, '').trim();
   return text === '' ? Number.NaN : Number(text);
+}
+
+/** Returns the story of an item in the Navigator. */
+export function storyOfNode(item: NavigatorItem, stories: readonly PlanStory[]): PlanStory | undefined {
+  const index = storyIndexOfNode(item);
+  return stories.find((story) => story.index === index) ?? stories.find(({ name }) => name === item.name);
 }
 
 export function navRowLabel(item: NavigatorItem, map: NavigatorMapId): string {
