@@ -1,7 +1,7 @@
 import { toast } from 'sonner';
 import type { ArchicadOpsOutcome, RefusedElement } from '../../../../shared/cad/archicad/operations';
 import type { PlanDocument } from '../../../../shared/cad/plan';
-import type { Owner } from '../../../../shared/lifecycle';
+import type { Owner, Stop } from '../../../../shared/lifecycle';
 import { countLabel } from '../../../kit/text/text';
 import { lostResponseMessage } from '../../kit/edits/lostResponse';
 import { refusedEdit } from '../../kit/edits/outcome';
@@ -107,7 +107,10 @@ export interface EditedDocument {
   readonly edits: ArchicadEdits;
 }
 
-/** Tells the user what an edit did not do, and offers a remedy: to retry it or to reserve its elements. */
+/**
+ * Tells the user what an edit did not do, and offers a remedy: to retry it or to reserve its elements. Returns a
+ * function that closes the message, or null if there is none.
+ */
 export function reportEditProblems(
   { store, owner, edits }: EditedDocument,
   {
@@ -120,7 +123,7 @@ export function reportEditProblems(
   answer: ArchicadOpsOutcome,
   /** Whether the edit stays in the queue if Archicad has not received it. */
   isQueued: boolean,
-): void {
+): Stop | null {
   const { src, teamwork } = store.getState();
   const report = (options: FailureOptions) =>
     showFailure({ document: owner, src, label }, editResultMessage(answer, label), options);
@@ -135,11 +138,10 @@ export function reportEditProblems(
     const { failed, warnings } = answer.result;
     if (spec.op !== 'create') warnEditProblems(label, warnings);
     else if (warnings?.[0]) toast.warning(`${label}: ${warnings[0]}`);
-    if (failed.length > 0) report({ kind: 'warning', ...reserveAction(failed) });
-    return;
+    return failed.length > 0 ? report({ kind: 'warning', ...reserveAction(failed) }) : null;
   }
   const outcome = archicadOutcome(answer, label);
-  if (outcome.status === 'waiting' || isShownByCaller(spec)) return;
+  if (outcome.status === 'waiting' || isShownByCaller(spec)) return null;
   // The message stays until the user responds, because the edit is stored nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
   const reportWithRetry = (again: EditSpec) => {
@@ -152,15 +154,17 @@ export function reportEditProblems(
       // Refused if others have changed the shape since, because it would replace theirs.
       else run(replacesShape(again) ? seen : undefined);
     };
-    report({ ...untilAnswered, action: { label: 'Retry', onClick } });
+    return report({ ...untilAnswered, action: { label: 'Retry', onClick } });
   };
-  if (answer.status === 'stale' && replacesShape(spec)) report(untilAnswered);
-  else if (answer.status === 'stale' && (isQueued || isStoredNowhere(spec))) {
-    reportWithRetry(forLaterRun(spec));
-  } else if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isStoredNowhere(spec)) {
-    reportWithRetry(spec);
-  } else if (outcome.status === 'unknown') report(untilAnswered);
-  else report(reserveAction(answer.status === 'rejected' ? answer.failed : []));
+  if (answer.status === 'stale' && replacesShape(spec)) return report(untilAnswered);
+  if (answer.status === 'stale' && (isQueued || isStoredNowhere(spec))) {
+    return reportWithRetry(forLaterRun(spec));
+  }
+  if (!isQueued && outcome.status === 'refused' && outcome.isUnseen && isStoredNowhere(spec)) {
+    return reportWithRetry(spec);
+  }
+  if (outcome.status === 'unknown') return report(untilAnswered);
+  return report(reserveAction(answer.status === 'rejected' ? answer.failed : []));
 }
 
 export const isShownByCaller = (spec: EditSpec): boolean =>
