@@ -32,7 +32,7 @@ export class ChatClient {
 
   /**
    * For each chat that may have gone on without this page, the id of the latest run that the user has seen there,
-   * and the `client_run_id` of each message sent since. `resumeWaiting` deletes them when the history is complete.
+   * and the `client_run_id` of each message sent since. `resumeWaiting` deletes them.
    */
   readonly seenRuns = new Map<string, readonly string[]>();
 

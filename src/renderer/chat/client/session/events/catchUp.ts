@@ -16,9 +16,11 @@ export async function catchUp(client: ChatClient, chatId: string, socket: ChatSo
   const { connection } = socket;
   const isDone = await readMissedRuns(client, chatId).catch(reportFailure);
   if (connection.ended) return;
+  const { loading, error } = client.latest(chatId) ?? {};
+  // The list of runs is enough here. Messages must not wait for an old run whose events can't be loaded.
+  if (isDone !== undefined && !loading && !error) resumeWaiting(client, chatId, socket);
   if (isDone) {
     repeatAnswers(client, chatId, socket);
-    resumeWaiting(client, chatId, socket);
     return;
   }
   const timer = setTimeout(() => void catchUp(client, chatId, socket), ASK_AGAIN_MS);

@@ -20,8 +20,8 @@ export function rememberSeenRuns(client: ChatClient, chatId: string): void {
 }
 
 /**
- * Sends the waiting messages of a chat. Called when the history is complete again, as far as it was loaded since
- * the connection opened. If the chat has gone on in the meantime, holds them back, and the user decides.
+ * Sends the waiting messages of a chat. Called when the list of runs was loaded on a new connection. If the chat
+ * has gone on in the meantime, holds the messages back, and the user decides.
  */
 export function resumeWaiting(client: ChatClient, chatId: string, socket: ChatSocket): void {
   const seen = client.seenRuns.get(chatId);

@@ -553,6 +553,21 @@ describe('a message that waited while the line was cut', () => {
     if (isRunning) chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
     chats.actions.flushFrames();
   }
+
+  it('is sent even if the events of an old run can’t be loaded', async () => {
+    chats.end();
+    chats = scriptedChats();
+    chats.stored.runs = [{ ...runRecord('r0', 'completed'), started_at: '2026-02-01T10:00:00.000Z' }];
+    const { runs } = chats.environment.service;
+    const { events } = runs;
+    vi.spyOn(runs, 'events').mockImplementation((id, query) =>
+      id === 'r0' ? Promise.reject(new Error('Damaged.')) : events(id, query),
+    );
+    await chats.open();
+    await writeOffline(true, chats.stored.runs);
+    await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']));
+  });
+
   const later = (status: RunStatus) => [
     { ...runRecord('r2', status), started_at: '2026-03-02T10:00:00.000Z' },
   ];
