@@ -37,9 +37,9 @@ export function keepUnsent(client: ChatClient, session: ChatSession, before: Cha
     ...storedContent(session),
     queue: [...(leaving ? [leaving] : []), ...session.queue].map(storedQueued),
     queuedBehind:
+      starts.at(-1)?.[0] ??
       // Until the history has loaded, the session has no run.
       client.seenRuns.get(chatId)?.at(-1) ??
-      starts.at(-1)?.[0] ??
       session.activeRunId ??
       (leaving && session.runOrder.at(-1)) ??
       null,

@@ -641,7 +641,10 @@ describe('after a restart', () => {
     const next = scriptedChats();
     Object.assign(next.stored, chats.stored);
     if (isOffline) vi.spyOn(next.environment.service.chats, 'runs').mockRejectedValue(new Error('Offline.'));
+    // The page that was closed stores nothing more.
+    const keep = vi.spyOn(dolva.unsent, 'keep').mockReturnValue();
     chats.end();
+    keep.mockRestore();
     chats = next;
     await chats.open();
     return chats;
@@ -724,6 +727,24 @@ describe('after a restart', () => {
     await restart();
     await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(expected));
     expect(chats.session.queue).toMatchObject(hasArrived ? [] : [{ message: 'Three', isHeld: true }]);
+  });
+
+  it('messages that waited for a connection keep their order', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1');
+    for (const text of ['Two', 'Three']) {
+      chats.actions.setDraft('c', text);
+      await chats.actions.sendMessage('c');
+    }
+    chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
+    chats.socket.drop();
+    chats.actions.flushFrames();
+    await vi.waitFor(() => expect(chats.session.messages).toHaveLength(2));
+    chats.stored.runs = [runRecord('r1', 'completed')];
+    await restart();
+    await vi.waitFor(() => expect(chats.session.queue).toMatchObject([{ message: 'Three', isHeld: true }]));
+    expect(starts()).toEqual([]);
   });
 
   it('a message that waited when its run was stopped still waits for the user', async () => {
