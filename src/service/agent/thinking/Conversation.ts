@@ -1,3 +1,4 @@
+import type { LookingTool } from '../../../shared/records/lookingTools';
 import type { Conversations } from '../../storage/Conversations';
 import { fitting, type Message, sizeOf, wellFormed } from './messages';
 import type { ModelSettings } from './modelSettings';
@@ -12,6 +13,8 @@ const TOOL_TOKENS = 2_000;
 const MIN_ROOM = 2_000;
 const LEFT_OUT =
   'Earlier parts of this conversation are left out, because it is too long for you. If the user asks about them, say so, and before you change something, check whether you have done it already.';
+
+const IMAGE_TOOLS: readonly string[] = ['view_image', 'look_at_model'] satisfies LookingTool[];
 
 interface Picture {
   /** Call that has shown the picture. */
@@ -49,6 +52,13 @@ export class Conversation {
 
   add(message: Message): void {
     this.stored.add(this.chatId, message);
+  }
+
+  /** Whether the last run ended before the model saw the images that it had asked for. */
+  get lacksImages(): boolean {
+    const last = this.stored.of(this.chatId).findLast(({ role }) => role !== 'tool');
+    const calls = (last?.role === 'assistant' && last.tool_calls) || [];
+    return calls.some((call) => IMAGE_TOOLS.includes(call.function.name));
   }
 
   /** Adds the pictures of a call, as data URLs, to the next request. */

@@ -30,6 +30,9 @@ const MAX_PAUSE_S = 60;
 /** Maximum time in ms for which a server may load its model. */
 const LOADING_MS = 15 * 60_000;
 const LOADING_PAUSE_MS = 5_000;
+/** Without this note, the model describes images that it has never seen. */
+const IMAGES_NOTE =
+  '(You haven’t seen the images that you asked for last, because the run ended before. Look again if you need them.)\n\n';
 /** Marks with which models begin a tool call, at the beginning of a line. Their server should have removed them. */
 const WRITTEN_CALL = /^\s*(?:<tool_call>|<function=|\[TOOL_CALLS\])/m;
 
@@ -44,8 +47,8 @@ export async function answerWithModel(
   const earlier = chats.messages(run.chatId).filter(({ run_id }) => run_id !== run.id);
   const before = earlier.map(({ role, content }) => ({ role, content }));
   const conversation = new Conversation(conversations, run.chatId, before, settings);
-  const note = pauseNote(earlier.at(-1)?.created_at);
-  conversation.add({ role: 'user', content: `${note}${messageFor(request)}` });
+  const notes = [pauseNote(earlier.at(-1)?.created_at), conversation.lacksImages ? IMAGES_NOTE : ''];
+  conversation.add({ role: 'user', content: `${notes.join('')}${messageFor(request)}` });
   const toolbox = new Toolbox(conversation, settings, turn, request.attachments);
   const prompt = promptFor(request, turn, projects.instructions(run.projectId));
   const { reasoning_effort = LOCAL_EFFORT } = request;
