@@ -86,8 +86,8 @@ export class Toolbox {
     for (const { id } of calls) this.#open.add(id);
     const answer = async (call: WrittenCall) => {
       this.#approvals = this.#context.turn.approvals;
-      const answered =
-        isCutOff && call === calls.at(-1) && !isJson(call) ? CUT_OFF : this.#answerTo(call, room);
+      const isCut = isCutOff && call === calls.at(-1) && !isJson(call);
+      const answered = this.#isDoubled(call, calls) ? DOUBLED : isCut ? CUT_OFF : this.#answerTo(call, room);
       const result = withoutKey(await answered, this.settings);
       const content = cutResult(
         result,
@@ -103,6 +103,13 @@ export class Toolbox {
       return;
     }
     for (const call of calls) await answer(call);
+  }
+
+  /** Whether an earlier call of the same reply changes the same or asks the same. */
+  #isDoubled(call: WrittenCall, calls: readonly WrittenCall[]): boolean {
+    const { name, arguments: written } = call.function;
+    const first = calls.find((each) => each.function.name === name && each.function.arguments === written);
+    return first !== call && this.#tools.get(name)?.inTurn === true;
   }
 
   /**
@@ -176,6 +183,8 @@ export class Toolbox {
 }
 
 const REPEATED = 'You have already made exactly this call, and nothing has changed since.';
+const DOUBLED =
+  'This wasn’t carried out, because your reply contains exactly the same call before it. If you mean it, call it again.';
 const NOT_CARRIED_OUT = 'The run ended before this was carried out.';
 const CUT_OFF =
   'This call was cut off, because your reply was too long. Write the file in parts: create it with write_file, and add to it with edit_file.';

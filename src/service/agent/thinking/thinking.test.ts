@@ -733,6 +733,32 @@ test('sends each image once, and none to a model without image input', async () 
   expect(shown).toEqual([0, 1, 1, 0]);
 });
 
+test('after a stop, the model knows that it hasn’t seen the images', async () => {
+  file('a.png', '');
+  model.will(calls(['view_image', { path: 'a.png' }]), () => {}, says('I’ll look again.'));
+  page.ask('Which colour?', folder);
+  await page.runNextTool(async () => ({ ok: true, result: { output: {}, images: ['QUJD'] } }));
+  await expect.poll(() => model.requests.length).toBe(2);
+  page.send({ type: 'run.cancel', run_id: page.runFrames[0]?.run_id ?? '' });
+  await page.next('run.cancelled');
+  page.ask('Well?', folder);
+  await page.answer();
+  expect(model.requests.at(-1)?.messages.at(-1).content).toMatch(/^\(You haven’t seen the images.*Well\?$/s);
+});
+
+posixTest('carries out equal commands of one reply only once', async () => {
+  const command = 'echo invoice sent >> log.txt';
+  const sends = ['run_command', { command }] as const;
+  model.will(calls(sends, sends, sends), calls(sends), says('Sent.'));
+  page.ask('Send the invoice', folder);
+  for (let sent = 0; sent < 2; sent++) {
+    await page.approveNext();
+    await page.runNextTool(tools);
+  }
+  expect(await page.answer()).toBe('Sent.');
+  expect(readFileSync(join(folder, 'log.txt'), 'utf8')).toBe('invoice sent\n'.repeat(2));
+});
+
 test('lets a model compare several images with the same one', async () => {
   file('a.png', '');
   const looks = Array.from({ length: 8 }, () => calls(['view_image', { path: 'a.png' }]));
