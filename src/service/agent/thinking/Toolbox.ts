@@ -21,6 +21,8 @@ const TOO_OFTEN = 5;
 /** Maximum number of equal calls with equal results, whether the model still sees their results or not. */
 const MAX_EQUAL_CALLS = 20;
 const INDEX_PAUSE_MS = 15_000;
+/** Marks with which models begin a tool call, at the beginning of a line. */
+const CALL_MARK = /^\s*(?:<tool_call>|<function=|\[TOOL_CALLS\])/m;
 
 interface Repetition {
   /** Ids of the calls in the conversation. */
@@ -70,6 +72,16 @@ export class Toolbox {
       type: 'function',
       function: { name, description, parameters },
     }));
+  }
+
+  /**
+   * Whether a text contains a tool call that the server should have recognized. Each family of models has its own
+   * notation, but most have the name of the tool followed by a bracket or, in JSON, by a comma.
+   */
+  isWrittenCall(text: string): boolean {
+    const names = [...this.#tools.keys()].join('|');
+    const call = new RegExp(`\\b(?:${names})(?:\\(|["']?\\s*[[{<>]|["']\\s*[,}])`);
+    return call.test(text) || CALL_MARK.test(text);
   }
 
   /** The files that the run has written, and the copies of their former versions. */
@@ -135,7 +147,7 @@ export class Toolbox {
     if (tool.inTurn && this.#isRepeated(name, call, id)) return REPEATED;
     if (this.#waiting.delete(call)) await this.#context.turn.pause(INDEX_PAUSE_MS);
     try {
-      const args = argumentsIn(written);
+      const args = Fields.of(withLists(tool.parameters, argumentsIn(written).all));
       refuseWrongArguments(tool, args);
       const result = await tool.run(args, this.#context, { id, room });
       if (tool.changes && result !== DECLINED) this.#made.clear();
@@ -203,6 +215,19 @@ function argumentsIn(written: string): Fields {
     if (!(error instanceof SyntaxError)) throw error;
     throw new Unable(`The arguments are not valid JSON: ${error.message}`);
   }
+}
+
+/** Replaces lists that some models write as JSON texts, also within lists and objects. */
+function withLists({ type, items, properties }: Readonly<Record<string, unknown>>, value: unknown): unknown {
+  const parsed = type === 'array' && typeof value === 'string' ? parsedJson(value) : undefined;
+  const known = Array.isArray(parsed) ? parsed : value;
+  if (Array.isArray(known)) return known.map((item) => withLists(record(items) ?? {}, item));
+  const fields = record(known);
+  const schemas = record(properties);
+  if (!fields || !schemas) return known;
+  return Object.fromEntries(
+    Object.entries(fields).map(([name, inner]) => [name, withLists(record(schemas[name]) ?? {}, inner)]),
+  );
 }
 
 /**

@@ -33,8 +33,6 @@ const LOADING_PAUSE_MS = 5_000;
 /** Without this note, the model describes images that it has never seen. */
 const IMAGES_NOTE =
   '(You haven’t seen the images that you asked for last, because the run ended before. Look again if you need them.)\n\n';
-/** Marks with which models begin a tool call, at the beginning of a line. Their server should have removed them. */
-const WRITTEN_CALL = /^\s*(?:<tool_call>|<function=|\[TOOL_CALLS\])/m;
 
 /** Answers a user's message with the language model, and carries out the tool calls that it makes. */
 export async function answerWithModel(
@@ -75,7 +73,9 @@ export async function answerWithModel(
     for (let replies = 0; replies < MAX_REPLIES; replies++) {
       const { text, calls, end } = await ask();
       if (calls.length === 0) {
-        run.addAnswer([text, ...remarks(text, end, said), ...cards(toolbox.changes)].join('\n\n').trim());
+        run.addAnswer(
+          [text, ...remarks(text, end, said, toolbox), ...cards(toolbox.changes)].join('\n\n').trim(),
+        );
         return;
       }
       if (text.trim() !== '') {
@@ -192,10 +192,10 @@ async function askOnceLoaded(run: ActiveRun, ask: () => Promise<ReplyReader>): P
 }
 
 /** Returns notes for the user on an answer that ended early. `said` is what the model wrote before its last step. */
-function remarks(text: string, end: string | undefined, said: string): readonly string[] {
+function remarks(text: string, end: string | undefined, said: string, toolbox: Toolbox): readonly string[] {
   if (end === 'length') return ['*The answer ends here because the model has reached its length limit.*'];
   if (end === 'content_filter') return ['*The model’s server withheld the rest of the answer.*'];
-  if (WRITTEN_CALL.test(text)) {
+  if (toolbox.isWrittenCall(text)) {
     return [
       '*The model wrote a tool call as text, so nothing was done. Its server may have to be set up for tool calls.*',
     ];

@@ -110,7 +110,8 @@ test('writes files, edits them and creates tables with the user’s consent', as
     calls(['write_file', { path: 'notes.txt', text: 'gone' }]),
     calls(['edit_file', { path: 'notes.txt', old_text: 'oak', new_text: 'pine' }]),
     calls(['edit_file', { path: 'notes.txt', old_text: 'stair: oak', new_text: 'stair: pine' }]),
-    calls(['save_table', { path: 'rooms.xlsx', rows: [['Room'], ['Küche <1>', 12.5]] }]),
+    // Some models write lists as texts.
+    calls(['save_table', { path: 'rooms.xlsx', rows: '[["Room"], ["Küche <1>", 12.5]]' }]),
     says('Done.'),
   );
   page.ask('Tidy up', folder);
@@ -430,10 +431,18 @@ test.each([
   expect((await page.next('run.failed')).error.message).toMatch(reason);
 });
 
-test('explains a tool call that arrives as text', async () => {
-  model.will(says('Let me look.\n<tool_call>\n{"name": "list_dir"}\n</tool_call>'));
+test.each([
+  ['<tool_call>\n{"name": "ls"}\n</tool_call>', true],
+  ['{"name": "read_file", "arguments": {"path": "a.txt"}}', true],
+  ['[TOOL_CALLS]read_file[ARGS]{"path": "a.txt"}', true],
+  ['<function=read_file>\n<parameter=path>a.txt', true],
+  ['```tool_code\nprint(read_file(path="a.txt"))\n```', true],
+  ['<invoke name="read_file">', true],
+  ['I used read_file (twice), list_dir, and `save_table` for Excel.', false],
+])('explains a tool call that arrives as text: %j', async (text, isCall) => {
+  model.will(says(text));
   page.ask('Which wood?', folder);
-  expect(await page.answer()).toContain('server may have to be set up for tool calls');
+  expect((await page.answer()).includes('server may have to be set up for tool calls')).toBe(isCall);
 });
 
 test('shows what the model wrote with its last call if its answer is empty', async () => {
