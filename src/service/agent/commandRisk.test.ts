@@ -62,6 +62,12 @@ test.each([
   expect(riskOf(command)).toBe(kind);
 });
 
+test('a command with many options is judged at once', () => {
+  for (const start of ['sudo -u', 'git -c']) {
+    expect(riskOf(`${start}${start.slice(-3).repeat(60)} x`)).toBe('shell');
+  }
+});
+
 test('a comparison in a script is no redirection, as it would be in a command', () => {
   expect(riskOf('python3 count.py', 'if len(rooms) > 20: print(rooms)')).toBe('shell');
   expect(riskOf('python3 count.py', 'os.remove(rooms)')).toBe('destructive_shell');

@@ -11,16 +11,19 @@ const DESTRUCTIVE: readonly RegExp[] = [
 const INSTALL =
   /\b(?:brew|apt|apt-get|dnf|pip3?|npm|winget|choco|cargo|gem|go)\s+(?:-\S+\s+)*(?:install|i|add|upgrade)\b|\bmsiexec\b/i;
 
-/** Programs that send what they are given, with the arguments that make some of them do so. */
+/**
+ * Programs that send what they are given, with the arguments that make some of them do so. No option may match in
+ * two ways, because a command with many options would then take minutes to check.
+ */
 const SENDERS = [
   'curl|wget|nc|ncat|netcat|socat|telnet|ssh|scp|sftp|ftp|rsync|rclone|mailx?|mutt|sendmail',
   'dig|host|nslookup|ping|resolve-dnsname|iwr|irm|invoke-(?:webrequest|restmethod)|send-mailmessage',
-  'start-bitstransfer|git\\s+(?:-c\\s+\\S+\\s+|-\\S+\\s+)*(?:push|send-email)',
+  'start-bitstransfer|git\\s+(?:-c\\s+\\S+\\s+|-(?!c\\s)\\S+\\s+)*(?:push|send-email)',
   '(?:xdg-open|open|start|start-process|explorer)(?=\\s[^\\n;&|]*\\b(?!file:)[a-z]{3,}:)',
 ].join('|');
 /** What may stand before the name of a program: the end of the last command, and programs that run others. */
 const BEFORE =
-  '(?:^|[\\n;&|({`"\']|\\b(?:sudo|env|exec|time|nohup|command|xargs|then|do|else)\\s|-exec\\s)[^\\S\\n]*(?:-u\\s+\\S+\\s+|-\\S+\\s+|\\w+=\\S*\\s+)*';
+  '(?:^|[\\n;&|({`"\']|\\b(?:sudo|env|exec|time|nohup|command|xargs|then|do|else)\\s|-exec\\s)[^\\S\\n]*(?:-u\\s+\\S+\\s+|-(?!u\\s)\\S+\\s+|\\w+=\\S*\\s+)*';
 const SENDING = new RegExp(`${BEFORE}(?:[^\\s;&|(){}"'\`]*[\\\\/])?(?:${SENDERS})(?:\\.exe)?(?=\\s|$)`, 'im');
 
 /** Calls in scripts that reach other computers. */
