@@ -109,6 +109,7 @@ export class EmbeddedView implements WebView {
     socket.on('message', (data: Buffer) =>
       handle(fromHost, JSON.parse(data.toString('utf8')) as HostMessage),
     );
+    socket.once('close', () => this.screencast.show(false));
     this.post('ready', contentsId);
     this.post('state', this.progress.state);
   }

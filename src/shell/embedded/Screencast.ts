@@ -73,11 +73,11 @@ export class Screencast {
     this.#format = format;
     this.sessions.tell('Page.stopScreencast');
     if (!this.#isOn || this.#pixels.maxWidth === 0) return;
-    this.sessions.tell('Page.startScreencast', {
-      format,
-      quality: 80,
-      ...this.#pixels,
-      ...NEW_PARAMETERS,
+    const params = { format, quality: 80, ...this.#pixels, ...NEW_PARAMETERS };
+    this.sessions.send('Page.startScreencast', params).catch(() => {
+      // The browser refuses this while it moves the page to another process. The page would stay white.
+      clearTimeout(this.#restTimer);
+      this.#restTimer = setTimeout(() => this.#begin(this.#format), PAUSE_MS);
     });
   }
 }
