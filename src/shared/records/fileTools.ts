@@ -14,6 +14,15 @@ export interface PatchResult {
   readonly former?: string;
 }
 
+export interface SavedTable {
+  readonly path: string;
+  readonly rows: number;
+  /** Version of the file, with which the table can be replaced. */
+  readonly version: string;
+  /** Path of the copy of the replaced table. */
+  readonly former?: string;
+}
+
 export interface FolderList {
   readonly entries: readonly {
     readonly path: string;

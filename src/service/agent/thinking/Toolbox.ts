@@ -61,6 +61,7 @@ export class Toolbox {
       written: new Map(),
       deleted: new Set(),
       seen: new SeenLines((callId) => conversation.isUncut(callId)),
+      tables: new Map(),
       shortened: new Set(),
       indexed: null,
     };

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, symlinkSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, symlinkSync } from 'node:fs';
 import type { ServerResponse } from 'node:http';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
@@ -753,6 +753,20 @@ test('after a stop, the model knows that it hasn’t seen the images', async () 
   page.ask('Well?', folder);
   await page.answer();
   expect(model.requests.at(-1)?.messages.at(-1).content).toMatch(/^\(You haven’t seen the images.*Well\?$/s);
+});
+
+test('adds a column to the table that the run has just written', async () => {
+  const save = (...rows: readonly unknown[]) => calls(['save_table', { path: 'Rooms.xlsx', rows }]);
+  model.will(save(['Room'], ['Hall']), save(['Room', 'Area'], ['Hall', '12.5']), says('Done.'));
+  page.ask('List the rooms with their areas', folder);
+  await page.runNextTool(tools);
+  expect(await page.approveNext()).toContain('Write the new file');
+  await page.runNextTool(tools);
+  expect(await page.approveNext()).toContain('Replace the 2 lines of');
+  await page.runNextTool(tools);
+  await page.answer();
+  expect(readdirSync(folder)).toEqual(['Rooms.xlsx']);
+  expect(model.lastRequest).toMatch(/former version back.*numbers as texts, .* add up: Area\./);
 });
 
 posixTest('carries out equal commands of one reply only once', async () => {

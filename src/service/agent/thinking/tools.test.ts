@@ -4,6 +4,7 @@ import { folderLines } from './folderLines';
 import { isFormula } from './isFormula';
 import { holdsSecrets } from './secrets';
 import { seenOutcome } from './seen';
+import { textNumberColumns } from './textNumberColumns';
 
 test.each([
   ['=SUM(B2:B3)', true],
@@ -16,6 +17,16 @@ test.each([
   ['B2', false],
   [12, false],
 ])('%j is a formula: %s', (cell, expected) => expect(isFormula(cell)).toBe(expected));
+
+test('names the columns of a table whose numbers are texts', () => {
+  const rows = [
+    ['Room', 'Area', 'Width', 'Code', 'Note'],
+    ['Kitchen', '12.5', 2.1, '01234', '3'],
+    ['Hall', '1,204.75', 3, '99999', 'see plan'],
+    ['Total', 1217.25],
+  ];
+  expect(textNumberColumns(rows)).toEqual(['Area']);
+});
 
 test('knows the names of files that hold passwords or keys', () => {
   const secret =

@@ -2,7 +2,7 @@ import { lstat } from 'node:fs/promises';
 import { realPathOf } from '../../../node/realPathOf';
 import { binaryKindOf } from '../../../shared/binaryFiles';
 import { record } from '../../../shared/read';
-import { NO_FILE, type TextWindow } from '../../../shared/records/fileTools';
+import { NO_FILE, type SavedTable, type TextWindow } from '../../../shared/records/fileTools';
 import {
   LOOKING_TOOLS,
   listed,
@@ -32,6 +32,7 @@ import { ADD_TO_CHAT } from './prompt';
 import type { SeenLines } from './SeenLines';
 import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
+import { textNumberColumns } from './textNumberColumns';
 
 /** State that the tools of one run share. */
 export interface ToolContext {
@@ -45,6 +46,8 @@ export interface ToolContext {
   /** Files in `written` that a later command has deleted, as models often do with their scripts. */
   readonly deleted: Set<string>;
   readonly seen: SeenLines;
+  /** Tables that the run has written, keyed by path. The run may replace them. */
+  readonly tables: Map<string, SavedTable>;
   /** Files for which the model has been told that `write_file` would remove most lines. */
   readonly shortened: Set<string>;
   /** Set once the run has offered to index the project's models. Rejects if the user doesn't want that. */
@@ -268,7 +271,7 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
   },
   save_table: {
     description:
-      'Write an Excel workbook (.xlsx) with one table. It can’t contain formulas: write their results.',
+      'Write an Excel workbook (.xlsx) with one table. It can’t contain formulas: write their results. Write numbers as numbers, because Excel can’t calculate with texts such as "12.5".',
     parameters: objectSchema(
       {
         path: text('File that ends in .xlsx'),
@@ -290,9 +293,23 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
         throw new Unable('Formulas would be saved as plain text. Write their results instead.');
       }
       const shown = rows.map((row) => row.join(' | ')).join('\n');
-      if (!(await approveWriting(turn, path, shown, await formerFileAt(turn, path)))) return DECLINED;
-      await turn.use('save_table', { path, rows }, { purpose: 'write the table', detail: path });
-      return noteWritten(path, {}, context);
+      const own = context.deleted.has(path) ? undefined : context.tables.get(path);
+      const former = own
+        ? { version: own.version, lines: own.rows, hasMore: false }
+        : await formerFileAt(turn, path);
+      if (!(await approveWriting(turn, path, shown, former))) return DECLINED;
+      const given = { path, rows, replaces: own?.version };
+      const saved = await turn.use<SavedTable>('save_table', given, {
+        purpose: 'write the table',
+        detail: path,
+      });
+      context.tables.set(path, saved);
+      const columns = textNumberColumns(rows);
+      const hint =
+        columns.length > 0
+          ? `\nThese columns contain numbers as texts, which Excel can’t add up: ${columns.join(', ')}. Unless they are only names, save the table again with numbers.`
+          : '';
+      return noteWritten(path, saved, context) + hint;
     },
   },
   run_command: {

@@ -235,6 +235,18 @@ test('a table with a text that is too long for Excel is refused', async () => {
   expect(existsSync(join(folder, 'Doors.xlsx'))).toBe(false);
 });
 
+test('a saved table is only replaced as long as nobody else has changed it', async () => {
+  const { use, folder } = openFolder({ 'a.txt': '' });
+  const path = join(folder, 'Doors.xlsx');
+  const save = (replaces?: string) => use('save_table', { path, rows: [['Door']], replaces });
+  const { version } = await save();
+  const again = await save(version);
+  expect(again).toMatchObject({ version: expect.any(String), former: expect.stringContaining('replaced') });
+  writeFileSync(path, 'changed in Excel');
+  expect(await save(again.version)).toContain('already exists and was kept');
+  expect(readFileSync(path, 'utf8')).toBe('changed in Excel');
+});
+
 test('the columns of a saved table are as wide as their texts', async () => {
   const { use, folder } = openFolder({ 'a.txt': '' });
   const rows = [['Room', 'Area'], ['Kitchen with larder', 12.5], ['x'.repeat(500)]];

@@ -1,7 +1,12 @@
+import { stat } from 'node:fs/promises';
+import type { SavedTable } from '../../../../shared/records/fileTools';
 import { type Cell, xlsxOf } from '../../../files/blank/office';
+import { versionOf } from '../../../files/fileVersion';
 import { extensionOf } from '../../../files/paths';
+import { replaceFile } from '../../../files/replaceFile';
 import { ToolError } from '../../../os/toolError';
 import { requireRoot, saveNewFile } from '../newFiles';
+import { keepFormerFile } from '../patch/formerFiles';
 import { type FunctionTool, logLine } from '../tool';
 import { pathArg } from '../toolArguments';
 
@@ -9,7 +14,10 @@ const MAX_CELLS = 1_000_000;
 /** Maximum length of a text in a cell. Excel reports workbooks with longer ones as damaged. */
 const MAX_TEXT_LENGTH = 32_767;
 
-/** Writes rows to a new Excel workbook. Patches can't do this, because they only support text files. */
+/**
+ * Writes rows to an Excel workbook. Patches can't do this, because they only support text files. An existing file is
+ * only replaced if it still has the version `replaces`, which the agent gets when it saves a table.
+ */
 export const saveTableTool: FunctionTool = async (args, call, services) => {
   const path = await requireRoot(await pathArg(args, 'path', call, services), call, services);
   if (extensionOf(path) !== 'xlsx') throw failure(`the path must end in .xlsx: ${path}`);
@@ -25,8 +33,23 @@ export const saveTableTool: FunctionTool = async (args, call, services) => {
   }
   if (rows.reduce((cells, row) => cells + row.length, 0) > MAX_CELLS) throw failure('the table is too large');
   logLine(`ƒ save_table ${path} (${rows.length} rows)`, call, services);
-  await saveNewFile(path, xlsxOf(rows));
-  return { output: { path, rows: rows.length } };
+  const versionNow = async () => versionOf(await stat(path).catch(() => null));
+  const isOwn = typeof args.replaces === 'string' && args.replaces === (await versionNow());
+  const former = isOwn ? await keepFormerFile(services.home, path) : undefined;
+  if (isOwn) {
+    await replaceFile(path, xlsxOf(rows), async () => {
+      if (args.replaces !== (await versionNow())) throw failure(`${path} was changed in the meantime`);
+    });
+  } else {
+    await saveNewFile(path, xlsxOf(rows));
+  }
+  const output: SavedTable = {
+    path,
+    rows: rows.length,
+    version: await versionNow(),
+    ...(former !== undefined && { former }),
+  };
+  return { output };
 };
 
 function cellOf(value: unknown): Cell {
