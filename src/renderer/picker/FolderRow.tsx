@@ -2,7 +2,7 @@ import { memo } from 'react';
 import type { FolderItem } from '../../shared/pageWire';
 import { cn } from '../kit/cn';
 import { FileIcon } from '../kit/fileIcons/FileIcon';
-import { contentLanguage } from '../kit/text/contentLanguage';
+import { LongName } from '../kit/text/LongName';
 import { formatBytes } from '../kit/text/text';
 
 export const ROW_HEIGHT = 28;
@@ -64,16 +64,11 @@ export function FolderRow(props: FolderRowProps) {
 
 const RowCells = memo(function RowCells({ item }: { readonly item: FolderItem }) {
   const { name, kind, size, mtimeMs } = item;
-  const stem = name.slice(0, -TAIL);
   return (
     <>
       <span className="flex min-w-0 items-center gap-2">
         <FileIcon filename={name} attachmentKind={kind} />
-        <span {...contentLanguage} className="flex min-w-0 whitespace-pre">
-          {/* Spaces in the name are kept, even the one before its visible end. */}
-          <span className="overflow-hidden text-ellipsis">{stem}</span>
-          <span className="shrink-0">{name.slice(stem.length)}</span>
-        </span>
+        <LongName name={name} tail={TAIL} />
       </span>
       <span className="text-right text-ink-3 text-sm tabular-nums">
         {kind === 'file' && size !== null && formatBytes(size)}

@@ -5,8 +5,11 @@ import type { ChatTabEntry } from '../../../app/projects/chatTabs';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { cn } from '../../../kit/cn';
 import { moveBetweenTabs } from '../../../kit/controls/tabKeys';
-import { contentLanguage } from '../../../kit/text/contentLanguage';
+import { LongName } from '../../../kit/text/LongName';
 import { RunMark } from '../history/RunMark';
+
+/** Number of characters that fit into the narrowest tab. */
+const SHORT_TITLE = 16;
 
 export interface ChatTabProps {
   readonly tab: ChatTabEntry;
@@ -35,7 +38,8 @@ export function ChatTab({ tab: { key, chatId }, projectId, active, closable }: C
     <div
       role="presentation"
       className={cn(
-        'group/tab relative flex max-w-38 shrink-0 rounded-md',
+        'group/tab relative flex max-w-full rounded-md',
+        title.length > SHORT_TITLE ? 'min-w-38' : 'shrink-0',
         active ? 'bg-selected text-ink' : 'text-ink-2 hover:bg-hover',
       )}
       onAuxClick={(event) => event.button === 1 && closable && close()}
@@ -54,8 +58,8 @@ export function ChatTab({ tab: { key, chatId }, projectId, active, closable }: C
       >
         <RunMark chatId={chatId} className="absolute left-[5px]" />
         {/* Not on the tab itself, because screen readers would read the title twice. */}
-        <span {...contentLanguage} title={title} className="truncate">
-          {title}
+        <span title={title} className="min-w-0">
+          <LongName name={title} tail={/\s\S{1,3}$/.exec(title)?.[0].length ?? 0} />
         </span>
       </div>
       {closable && (

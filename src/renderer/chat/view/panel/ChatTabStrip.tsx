@@ -6,7 +6,10 @@ import { ChatTab } from './ChatTab';
 
 const FADE_PX = 20;
 
-/** The tabs of the chats. They scroll horizontally, and fade out at an edge if there are more. */
+/**
+ * The tabs of the chats. They become narrower if there is no room for all. If that isn't enough, they scroll
+ * horizontally and fade out at an edge where there are more.
+ */
 export function ChatTabStrip({ projectId }: { readonly projectId: string }) {
   const tabs = useStore(ProjectsStore, (state) => state.chatTabs);
   const activeKey = useStore(ProjectsStore, (state) => state.activeTabKey);
@@ -29,13 +32,13 @@ export function ChatTabStrip({ projectId }: { readonly projectId: string }) {
       fade();
     });
     size.observe(box);
-    size.observe(list.current);
+    for (const tab of list.current.children) size.observe(tab);
     box.addEventListener('scroll', fade, { passive: true });
     return () => {
       size.disconnect();
       box.removeEventListener('scroll', fade);
     };
-  }, [activeKey]);
+  }, [activeKey, tabs]);
 
   return (
     <div
@@ -44,7 +47,7 @@ export function ChatTabStrip({ projectId }: { readonly projectId: string }) {
       style={{ scrollPaddingInline: FADE_PX }}
       onWheel={scrollSideways}
     >
-      <div ref={list} role="tablist" aria-label="Chats" className="flex w-max gap-0.5">
+      <div ref={list} role="tablist" aria-label="Chats" className="flex gap-0.5">
         {tabs.map((tab) => (
           <ChatTab
             key={tab.key}
