@@ -32,6 +32,8 @@ export function ShareProjectDialog() {
           <DialogTitle className="pr-8">Share “{project?.name ?? 'project'}”</DialogTitle>
           <DialogDescription>
             Everyone on the project sees its chats, context and outputs, and can send messages.
+            {isServiceLocal() &&
+              ' The project is only on this computer: people you invite see it once they sign in here, not on their own computers.'}
           </DialogDescription>
         </DialogHeader>
         {projectId !== null && (
