@@ -64,7 +64,7 @@ export function IntroFilm({ start, onFinish }: IntroFilmProps) {
           type="button"
           className={cn(
             'absolute right-7 bottom-6 rounded-md px-3 py-1.5 text-ink-2 transition hover:bg-hover hover:text-ink',
-            'animate-[come-in_480ms_ease-out_1600ms_backwards]',
+            'animate-[come-in_480ms_ease-out_backwards]',
             look === 'leaving' && 'opacity-0 duration-200',
           )}
           onClick={() => player.current?.finish('skipped')}
