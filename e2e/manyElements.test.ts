@@ -334,6 +334,8 @@ test('in Rhino, commands keep what differs between the selected objects', async 
         await person.press('Add a key');
         await page.keyboard.type('Fire\n');
       },
+      // Until then, Ctrl+Z belongs to the field of the new text.
+      after: () => person.key('Escape'),
     },
   });
 });

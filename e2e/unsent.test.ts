@@ -1,4 +1,4 @@
-import { renameSync } from 'node:fs';
+import { renameSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { App } from './driver/App';
@@ -68,7 +68,7 @@ test('unsent messages are kept after leaving the project, reloading the page and
 
 test('messages of a window that is closed wait for the user in another window, also after a restart', async () => {
   const { machine, person } = app;
-  await app.write('Run the command "sleep 5"');
+  await app.write('Run the command "until [ -e done.txt ]; do sleep 0.1; done"');
   await person.press('Approve');
   await person.sees('Running command');
   const other = await app.openSecondWindow();
@@ -83,6 +83,7 @@ test('messages of a window that is closed wait for the user in another window, a
   await other.page.close({ runBeforeUnload: true });
   await person.page.bringToFront();
   await expect.poll(written).toBe('An unsent thought');
+  writeFileSync(join(app.folder, 'done.txt'), '');
   await person.sees('is done');
   await person.sees('Send now');
   expect(await person.shown()).not.toContain('Harbour House contains');

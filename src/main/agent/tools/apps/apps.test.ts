@@ -187,6 +187,10 @@ test('only one agent at a time controls a program, whatever name is used for it'
     failure('request_access', { app: 'Preview.exe' }, { run_id: 'run_2' }),
   ]);
   expect([first, second].filter((answer) => driven.test(String(answer)))).toHaveLength(1);
+  // Either of them may have been first.
+  const { releaseRunLeases } = agent.services.desktop.apps.leases;
+  releaseRunLeases('run_2');
+  await result('request_access', { app: 'Preview' });
 
   expect(await failure('app_screenshot', { app: 'preview' }, sub)).toBe(
     'exec_failed app_screenshot: Preview is being driven by the main agent of run run_1. Wait for it to call app_release or finish, or drive another app.',
@@ -200,7 +204,7 @@ test('only one agent at a time controls a program, whatever name is used for it'
   expect(await failure('app_screenshot', { app: 'Preview' }, { run_id: 'run_12345678' })).toContain(
     'driven by subagent sub_1 of run run_1.',
   );
-  agent.services.desktop.apps.leases.releaseRunLeases('run_1');
+  releaseRunLeases('run_1');
   await result('app_screenshot', { app: 'Preview' }, { run_id: 'run_12345678' });
   expect(await failure('app_screenshot', { app: 'Preview' })).toContain('main agent of run run_1234….');
 });
