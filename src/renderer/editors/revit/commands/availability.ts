@@ -14,6 +14,8 @@ export interface RibbonContext {
   readonly unshared: boolean;
   readonly ready: boolean;
   readonly inflight: boolean;
+  /** Whether Revit is applying edits of elements, whose results are drawn already. */
+  readonly editing: boolean;
   /** Phase of the Revit bridge: null until it has been asked, 0 if it did not respond. */
   readonly bridgePhase: number | null;
 }
@@ -43,6 +45,7 @@ export function ribbonContext(state: RevitDocState): RibbonContext {
     unshared: state.live?.workshared === false,
     ready: state.phase === 'ready',
     inflight: state.inflight > 0,
+    editing: state.inflightIds.length > 0,
     bridgePhase: revitBridgePhase(state),
   };
 }
@@ -74,7 +77,9 @@ export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): 
   const { bridgePhase } = context;
   const needed = tool?.phase ?? 3;
   if (creates && (bridgePhase ?? 0) < needed) return refused(bridgeReason(bridgePhase, needed, label));
-  if (write && context.inflight) return refused('an edit is being applied in Revit');
+  // Such a command waits for an edit, but the elements that an undo leaves are not known yet.
+  const canWait = item.editsAtOnce === true && context.editing;
+  if (write && context.inflight && !canWait) return refused('an edit is being applied in Revit');
   if (needsCentral && context.unshared) return refused(NOT_SHARED);
   if (needsSelection && context.selection === 0) return refused('select elements first');
   return { disabled: false, busy: false, title: name };

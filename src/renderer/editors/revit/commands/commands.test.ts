@@ -108,6 +108,7 @@ const FREE: RibbonContext = {
   unshared: false,
   ready: true,
   inflight: false,
+  editing: false,
   bridgePhase: 5,
 };
 const reload = 'Reload the Dolva bridge in Revit';
@@ -127,6 +128,12 @@ test.each<[id: string, Partial<RibbonContext>, title: string]>([
     `Wall (WA) — this Revit bridge implements Phase 2; placing elements needs Phase 3. ${reload}`,
   ],
   ['mod.delete', { selection: 1, inflight: true }, 'Delete (DE) — an edit is being applied in Revit'],
+  ['mod.delete', { selection: 1, inflight: true, editing: true }, 'Delete (DE)'],
+  [
+    'mod.move',
+    { selection: 1, inflight: true, editing: true },
+    'Move (MV) — an edit is being applied in Revit',
+  ],
   ['col.sync', { unshared: true }, 'Synchronize with Central — not a workshared model'],
   ['mod.properties', { agentBusy: true, bridgePhase: 0 }, 'Properties (PP)'],
 ])('%s with %j: %s', (id, context, title) => {

@@ -121,6 +121,29 @@ test('a move is drawn at once, sends the previous positions, and is reverted if 
   expect(state().inflight).toBe(0);
 });
 
+test('an edit waits for the one before, and is not sent if Revit refuses that one, except for a deletion', async () => {
+  const pin: RevitEditSpec = { type: 'pin', pinned: true };
+  const respond = new Map<string, (result: RevitOpsResult) => void>();
+  answer = ({ label = '' }) => new Promise((resolve) => respond.set(label, resolve));
+  const labels = () => sent.map(({ label }) => label);
+  void edits.runEdit(MOVE, ['1']);
+  const pinned = edits.runEdit(pin, ['1']);
+  await vi.waitFor(() => expect(labels()).toEqual(['Move 1 element']));
+  respond.get('Move 1 element')?.(done());
+  await vi.waitFor(() => expect(labels()).toEqual(['Move 1 element', 'Pin 1 element']));
+  respond.get('Pin 1 element')?.(done());
+  expect(await pinned).toMatchObject({ status: 'done' });
+
+  sent = [];
+  void edits.runEdit(MOVE, ['2']);
+  const refused = edits.runEdit(pin, ['2']);
+  void edits.runEdit({ type: 'delete', cascade: 'refuse' }, ['2']);
+  respond.get('Move 1 element')?.({ status: 'rejected', message: 'It is in a group', result: {} });
+  expect(await refused).toMatchObject({ status: 'refused' });
+  expect(toasts.texts.at(-1)).toBe('Pin 1 element: not done, because Revit did not confirm the edit before');
+  await vi.waitFor(() => expect(labels()).toEqual(['Move 1 element', 'Delete 1 element']));
+});
+
 test('elements that have changed in Revit are read again before an edit is retried', async () => {
   answer = () => STALE;
   await edits.runEdit(MOVE, ['1']);

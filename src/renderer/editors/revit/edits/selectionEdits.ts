@@ -7,7 +7,8 @@ import type {
 } from '../../../../shared/cad/revit/operations';
 import { roundTo } from '../../../../shared/geometry/roundTo';
 import type { EditQueue } from '../../kit/edits/EditQueue';
-import { type RefusedPart, refusedEdit } from '../../kit/edits/outcome';
+import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
+import { isAccepted, type RefusedPart, refusedEdit } from '../../kit/edits/outcome';
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
@@ -52,6 +53,11 @@ export function createSelectionEdits(
 ): SelectionEdits {
   const { store } = desk;
   const state = () => store.getState();
+  /**
+   * Resolves after the last edit, to the elements that this edit or those for which it waited have not changed as
+   * the user has seen it.
+   */
+  let lastEdit: Promise<Ids> = Promise.resolve([]);
 
   async function run(edit: RevitEditSpec, ids: Ids, key: string): Promise<RevitOutcome> {
     const notNow = (message: string) => {
@@ -105,25 +111,61 @@ export function createSelectionEdits(
       if (origin) await edits.runEdit({ type: 'rotate', angleDeg, origin }, ids);
       else toast.message('The selection has no extents to rotate about yet');
     },
-    async attempt(edit, chosen, key, again) {
-      applyOptimistically(edit, chosen);
-      state().beginOp(chosen);
-      const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
-      const ids = without(chosen, pinned);
-      const result = ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
-      state().endOp(chosen);
-      const refused = pinned.length > 0 ? keepPinned(edit, pinned) : [];
-      if (!result) return { status: 'partly', reply: {}, refused };
-      const label = revitEditLabel(edit, ids);
-      if (result.status === 'ok') settle(edit, ids, label, result.result);
-      else revert(edit, ids);
-      if (result.status !== 'ok' && result.status !== 'busy') refuse(edit, ids, label, result, again);
-      const outcome = revitOutcome(result, revitStatusMessage(result, label));
-      return outcome.status === 'done' && refused.length > 0
-        ? { ...outcome, status: 'partly', refused }
-        : outcome;
+    attempt(edit, ids, key, again) {
+      const before = state().inflightIds.length > 0 ? lastEdit : null;
+      applyOptimistically(edit, ids);
+      state().beginOp(ids);
+      const sending = before ? sendAfter(before, edit, ids, key, again) : send(edit, ids, key, again);
+      lastEdit = sending.then(async (outcome) => {
+        const unchanged = (await before) ?? [];
+        return isAccepted(outcome) ? unchanged : union(unchanged, ids);
+      });
+      return sending;
     },
   };
+
+  /** Sends an edit after those before it, if they have changed its elements as the user has seen it. */
+  async function sendAfter(
+    before: Promise<Ids>,
+    edit: RevitEditSpec,
+    ids: Ids,
+    key: string,
+    again: () => void,
+  ): Promise<RevitOutcome> {
+    const label = revitEditLabel(edit, ids);
+    const unchanged = await noteSlowEdit({ src: desk.src, id: key, label, program: 'Revit' }, before);
+    // A deleted element is gone, whatever the edit before would have changed.
+    if (edit.type === 'delete' || !ids.some((id) => unchanged.includes(id))) {
+      return send(edit, ids, key, again);
+    }
+    state().endOp(ids);
+    revert(edit, ids);
+    const reason = 'not done, because Revit did not confirm the edit before';
+    desk.showFailure(label, reason, { duration: LONG_TOAST_MS, action: retryAction(edit, ids, again) });
+    return refusedEdit(`${label}: ${reason}`, true);
+  }
+
+  async function send(
+    edit: RevitEditSpec,
+    chosen: Ids,
+    key: string,
+    again: () => void,
+  ): Promise<RevitOutcome> {
+    const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
+    const ids = without(chosen, pinned);
+    const result = ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
+    state().endOp(chosen);
+    const refused = pinned.length > 0 ? keepPinned(edit, pinned) : [];
+    if (!result) return { status: 'partly', reply: {}, refused };
+    const label = revitEditLabel(edit, ids);
+    if (result.status === 'ok') settle(edit, ids, label, result.result);
+    else revert(edit, ids);
+    if (result.status !== 'ok' && result.status !== 'busy') refuse(edit, ids, label, result, again);
+    const outcome = revitOutcome(result, revitStatusMessage(result, label));
+    return outcome.status === 'done' && refused.length > 0
+      ? { ...outcome, status: 'partly', refused }
+      : outcome;
+  }
 
   /** Returns the elements that are pinned. Programs can delete them, although users of Revit can't. */
   async function pinnedElements(ids: Ids): Promise<Ids> {
