@@ -211,3 +211,17 @@ test('starting to answer stops the timer, and the draft survives a reload', asyn
   await person.sees('contains 1 file');
   await person.press('New chat');
 });
+
+test('a question that is longer than the conversation shows its beginning first', async () => {
+  const { person } = app;
+  await person.page.setViewport({ width: 1280, height: 400 });
+  await person.press('New chat');
+  await app.write('ask me something');
+  const startOf = (element: string) =>
+    person.page.$eval(element, (found) => found.getBoundingClientRect().top).catch(() => null);
+  const question = '[aria-label="Questions from the agent"]';
+  await person.page.waitForSelector(question);
+  const conversation = await startOf('[aria-label=Conversation]');
+  await expect.poll(() => startOf(question)).toBeGreaterThanOrEqual(conversation ?? 0);
+  await person.page.setViewport(null);
+});

@@ -1,5 +1,6 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useImperativeHandle, useRef } from 'react';
 import { cn } from '../../../kit/cn';
+import { useStartInView } from './useStartInView';
 import { useWasSeen } from './useWasSeen';
 
 export interface GateFrameProps extends ComponentProps<'div'> {
@@ -17,6 +18,7 @@ export interface GateFrameProps extends ComponentProps<'div'> {
 export function GateFrame({ heading, status, done, className, children, ref, ...rest }: GateFrameProps) {
   const card = useRef<HTMLDivElement>(null);
   useImperativeHandle(ref, () => card.current as HTMLDivElement, []);
+  useStartInView(card, !done);
   const isUnread = !useWasSeen(card) && !done;
   const ignoreEarlyClick = (event: MouseEvent) => {
     const isOnButton = event.target instanceof Element && event.target.closest('button');
@@ -32,7 +34,7 @@ export function GateFrame({ heading, status, done, className, children, ref, ...
       data-unread={isUnread || undefined}
       data-user-only
       className={cn(
-        'group/frame my-2 rounded-xl border p-3 text-base data-unread:[&_button]:opacity-50',
+        'group/frame my-2 scroll-mt-3 rounded-xl border p-3 text-base data-unread:[&_button]:opacity-50',
         done
           ? 'border-line bg-transparent'
           : 'border-accent-ink/50 bg-raised shadow-md ring-3 ring-accent-soft',
