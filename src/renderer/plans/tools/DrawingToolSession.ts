@@ -73,7 +73,8 @@ const initialProgress = (): Progress => ({
  */
 export class DrawingToolSession<State> {
   readonly #host: ToolHost<State>;
-  readonly #context: ToolContext;
+  /** What all tools share. Each one reports its own elements. */
+  readonly #context: Omit<ToolContext, 'placed'>;
   #tool: DrawingTool<State> | null = null;
   #canvas: ToolCanvasBinding | null = null;
   #progress = initialProgress();
@@ -93,7 +94,6 @@ export class DrawingToolSession<State> {
       creates: () => {
         this.#progress.createdBy = this.#progress.pointer;
       },
-      placed: (guids) => this.#addPlaced(guids),
       exit: () => this.stop('exit'),
     };
     this.#follow();
@@ -108,7 +108,9 @@ export class DrawingToolSession<State> {
       ...this.#context,
       placed: (guids) => {
         // The program may respond after the user has gone on to another tool.
-        if (this.#tool === tool) this.#addPlaced(guids);
+        if (this.#tool !== tool) return;
+        this.#progress.placed = [...new Set([...this.#progress.placed, ...guids])];
+        host.setLastPlaced(this.#progress.placed);
       },
     });
     this.#tool = tool;
@@ -268,11 +270,6 @@ export class DrawingToolSession<State> {
     if (!published) return;
     this.#publish();
     if (this.#progress.published !== published) this.#redraw();
-  }
-
-  #addPlaced(guids: readonly string[]): void {
-    this.#progress.placed = [...new Set([...this.#progress.placed, ...guids])];
-    this.#host.setLastPlaced(this.#progress.placed);
   }
 
   #snapIndex(force: boolean) {

@@ -59,6 +59,7 @@ export function createHistory(store: ArchicadEditorStore) {
     edit.outcome.then(forget, forget);
   }
 
+  /** Outcome of the latest undo or redo. */
   let lastStep: Promise<unknown> = Promise.resolve();
 
   function step(...args: Parameters<typeof runStep>): Promise<ArchicadOutcome> {
