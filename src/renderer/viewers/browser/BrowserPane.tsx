@@ -15,7 +15,7 @@ import { cn } from '../../kit/cn';
 import { ViewerFrame } from '../../kit/controls/toolbar';
 import { useTabFocus } from '../kit/useTabFocus';
 import { TextFileViewer } from '../text/TextFileViewer';
-import { browserSource, displayAddress } from './addresses';
+import { browserSource, displayAddress, nameOfPage } from './addresses';
 import { BrowserToolbar } from './BrowserToolbar';
 import { FindBar } from './FindBar';
 import { InspectorPane } from './InspectorPane';
@@ -32,7 +32,7 @@ export interface BrowserPaneProps {
 /** A small browser with a single web page, which stays open as long as the tab. */
 export function BrowserPane({ tab, src }: BrowserPaneProps) {
   const client = useWebView({ address: browserSource(src) });
-  const { title, failure } = useStore(client.state, (state) => state.page);
+  const { title, failure, address, loading } = useStore(client.state, (state) => state.page);
   const found = useStore(client.state, (state) => state.found);
   const inspected = useStore(client.state, (state) => state.inspected);
   const isShown = useStore(EditorTabsStore, (state) => activeTabOf(state)?.id === tab.id);
@@ -56,8 +56,10 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
 
   const isWebPage = isHttpUrl(src) || isWindowAddress(src);
   useEffect(() => {
-    if (isWebPage && title.trim() !== '') EditorTabsStore.getState().retitle(tab.id, title);
-  }, [isWebPage, title, tab.id]);
+    // A page that is still loading may get a title.
+    const name = title.trim() || (isHttpUrl(address) && !loading ? nameOfPage(address) : '');
+    if (isWebPage && name !== '') EditorTabsStore.getState().retitle(tab.id, name);
+  }, [isWebPage, title, address, loading, tab.id]);
 
   const act = useCallback((action: string) => {
     if (action === 'focus-address') addressRef.current?.focus();

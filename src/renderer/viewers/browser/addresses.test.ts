@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { displayAddress, normalizeAddress } from './addresses';
+import { displayAddress, nameOfPage, normalizeAddress } from './addresses';
 
 const SEARCH = 'https://find.example/search';
 
@@ -29,4 +29,12 @@ test.each([
   ['https://office.example/a%20b', 'https://office.example/a%20b'],
 ])('%s is shown as %s', (address, shown) => {
   expect(displayAddress(address)).toBe(shown);
+});
+
+test.each([
+  ['https://office.example/plans/Ground%20floor.pdf?v=2#page=3', 'Ground floor.pdf'],
+  ['https://office.example/', 'office.example'],
+  ['https://office.example/100%', '100%'],
+])('%s without a title is called %s', (address, name) => {
+  expect(nameOfPage(address)).toBe(name);
 });

@@ -1,6 +1,7 @@
 import { searchAddress } from '../../../shared/searchAddress';
 import { fileUrlToPath, isAbsolutePath } from '../../app/files/paths';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
+import { fileNameOf } from '../../kit/text/text';
 
 /** Returns the address of a local path or a path on a network share. */
 function toFileUrl(path: string): string {
@@ -17,6 +18,18 @@ export function browserSource(source: string): string {
 /** Returns the text for the address field, which shows files by their paths. */
 export function displayAddress(address: string): string {
   return fileUrlToPath(address) ?? address;
+}
+
+/** Returns the name of a page without a title, such as a PDF file: the name of its file, or else its host. */
+export function nameOfPage(address: string): string {
+  if (!URL.canParse(address)) return address;
+  const { pathname, host } = new URL(address);
+  const name = fileNameOf(pathname);
+  try {
+    return name === '/' ? host : decodeURIComponent(name);
+  } catch {
+    return name;
+  }
 }
 
 const END = '(?=[/?#]|$)';
