@@ -9,7 +9,7 @@ import type { ShellBrowser, WebView } from '../browser';
 import { ChromiumProcess } from '../chromium/ChromiumProcess';
 import type { ProtocolEvent } from '../chromium/protocol';
 import type { PageConnection } from '../door/PageConnection';
-import type { ShellDialogs, ShellPage, ShellWindow } from '../shell';
+import type { Rectangle, ShellDialogs, ShellPage, ShellWindow } from '../shell';
 import { Downloads } from './Downloads';
 import { EmbeddedView, type ViewKeeper } from './EmbeddedView';
 import { fillFileField } from './fillFileField';
@@ -32,6 +32,8 @@ export interface EmbeddedOptions {
   readonly downloadFolder: () => string;
   readonly dialogs: ShellDialogs;
   readonly windowOf: (page: ShellPage) => ShellWindow | null;
+  /** Returns the size of the user's screen in CSS pixels. */
+  readonly screenSize: () => ScreenSize;
 }
 
 export interface EmbedRequest {
@@ -53,9 +55,18 @@ const PERMISSION_NAMES: Readonly<Record<string, Protocol.Browser.PermissionType 
   pointerLock: 'pointerLock',
 };
 
-async function setScreenScale(sessions: PageSessions, devicePixelRatio: number): Promise<void> {
+type ScreenSize = Pick<Rectangle, 'width' | 'height'>;
+
+/** Sets the resolution of the simulated screen, whose size is given in CSS pixels. */
+async function setScreen(sessions: PageSessions, size: ScreenSize, scale: number): Promise<void> {
   const [screen] = (await sessions.send('Emulation.getScreenInfos')).screenInfos;
-  if (screen) await sessions.send('Emulation.updateScreen', { screenId: screen.id, devicePixelRatio });
+  if (!screen) return;
+  await sessions.send('Emulation.updateScreen', {
+    screenId: screen.id,
+    width: Math.round(size.width * scale),
+    height: Math.round(size.height * scale),
+    devicePixelRatio: scale,
+  });
 }
 
 /**
@@ -193,7 +204,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     this.#scale = scale;
     // The browser limits screenshots to the resolution of its simulated screen. Changing this screen resets
     // the sizes of all views, so they must be set again.
-    await setScreenScale(view.sessions, scale).catch(() => {});
+    await setScreen(view.sessions, this.options.screenSize(), scale).catch(() => {});
     for (const each of views) each.fit();
   }
 
@@ -259,11 +270,14 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
 
   async #start(userAgent: string): Promise<string> {
     writeFirstPreferences(this.options.profileFolder);
+    const { width, height } = this.options.screenSize();
     this.#process.start([
       '--no-startup-window',
       // Keeps cookies without an expiry date, with which most portals remember who is signed in. Pages aren't
       // restored, because the browser starts without a window.
       '--restore-last-session',
+      // Without a display, web pages would see a screen of 800 × 600 pixels.
+      `--screen-info={${width}x${height}}`,
       `--user-agent=${userAgent.replace('Headless', '')}`,
       // Pages see a normal browser and not an automated one, because a user controls them. They also have no
       // functions for file dialogs, which would open none here, so they use downloads and file fields instead.

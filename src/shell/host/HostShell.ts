@@ -115,6 +115,7 @@ export function openHostShell(options: HostOptions): DesktopShell {
         profileFolder: join(profiles, 'dolva-browser'),
         downloadFolder: () => folders.downloads,
         dialogs,
+        screenSize: () => displays.primary.bounds,
         windowOf: (page) => [...windows].find((window) => window.page === page) ?? null,
       })
     : null;
