@@ -262,6 +262,23 @@ test('a text field offers its suggestions while the user types', async () => {
   await person.sees('Town: Zug');
 });
 
+test('a link into a tab that is already open shows this tab, and tells its tooltip', async () => {
+  const person = await clickPart(`<a href="/new" target="plans" title="Show the plans" ${FILLING}></a>`);
+  const { page } = person;
+  await page.waitForSelector('[title="Show the plans"]');
+  const showsTab = (title: string) =>
+    page.waitForFunction(
+      (wanted) => document.querySelector('[data-pane=document] [aria-selected=true]')?.textContent === wanted,
+      {},
+      title,
+    );
+  await showsTab('Opened apart');
+  await person.press('Part', 'tab');
+  await showsTab('Part');
+  await clickWebPage(person);
+  await showsTab('Opened apart');
+});
+
 test('a full-screen web page receives keys, and its context menu opens above it', async () => {
   const shown = await openSite('film');
   const { page } = shown.person;

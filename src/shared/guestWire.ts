@@ -3,8 +3,8 @@
  * JavaScript world. Most of the content comes from the web page, so none of it can be trusted.
  */
 export type GuestMessage =
-  /** CSS cursor. */
-  | readonly ['cursor', cursor: string]
+  /** CSS cursor and tooltip of the element under the pointer. */
+  | readonly ['cursor', cursor: string, tooltip: string]
   | readonly ['menu', GuestClick]
   /** A field for which browsers open a list or picker of their own. */
   | readonly ['field', FieldToPick]

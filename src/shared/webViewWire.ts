@@ -35,7 +35,7 @@ export type HostMessage =
 export type ViewMessage =
   | readonly ['ready', contentsId: number]
   | readonly ['state', ViewState]
-  | readonly ['cursor', cursor: string]
+  | readonly ['cursor', cursor: string, tooltip: string]
   | readonly ['caret', Box]
   | readonly ['found', Found]
   | readonly ['menu', lines: readonly MenuLine[]]
@@ -50,7 +50,10 @@ export type ViewMessage =
   | readonly ['paste-wanted']
   | readonly ['full-screen', isFull: boolean]
   | readonly ['pointer-lock', isLocked: boolean]
-  /** A window that this web page had opened was in front and has closed itself. */
+  /**
+   * This web page should come to the front. It shows the page of a link that the user has clicked in another tab,
+   * or has opened a window that was in front and has closed itself.
+   */
   | readonly ['in-front']
   /** The engine's inspector for this web page, which is an embedded page as well. */
   | readonly ['inspector', contentsId: number];

@@ -42,6 +42,8 @@ export interface ViewKeeper {
 
 /** Time in ms after a click or key press in which a web page may open a window. */
 const WINDOW_MS = 5_000;
+/** Time in ms after a click in another web page in which the page that it has opened may come to the front. */
+const FOLLOW_MS = 1000;
 /** Zoom factor between two levels. */
 const ZOOM_STEP = 1.2;
 
@@ -341,8 +343,14 @@ export class EmbeddedView implements WebView {
     if (/sameDocument$/i.test(navigationType)) return;
     const question = new Question();
     this.onNavigate.emit(url, question);
-    if (question.refused) this.sessions.tell('Page.stopLoading');
+    if (question.refused) {
+      this.sessions.tell('Page.stopLoading');
+      return;
+    }
     // Clicks on the previous page don't allow the next one to open windows.
-    else this.#presses = [];
+    this.#presses = [];
+    // Links can load their page in a tab that is already open. They would seem dead if it stayed hidden.
+    const isFollowed = this.opener !== undefined && Date.now() - this.opener.usedAt < FOLLOW_MS;
+    if (!this.isShown && isFollowed) this.post('in-front');
   }
 }

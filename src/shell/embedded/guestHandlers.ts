@@ -17,7 +17,7 @@ export function guestHandlers(view: EmbeddedView, world: GuestWorld): Handlers<G
     height: height * zoom,
   });
   return {
-    cursor: (cursor) => view.post('cursor', cursor),
+    cursor: (cursor, tooltip) => view.post('cursor', cursor, tooltip),
     caret: (box) => view.post('caret', zoomed(box)),
     print: () => view.print(world),
     'drop-refused': () => view.post('notice', 'Nothing here accepts files.'),

@@ -29,6 +29,7 @@ export function WebView({ client, isShown, label, description, className, keysRe
   const canvas = useRef<HTMLCanvasElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const cursor = useStore(client.state, (state) => state.cursor);
+  const tooltip = useStore(client.state, (state) => state.tooltip);
   const caret = useStore(client.state, (state) => state.caret);
   const focus = useCallback(() => field.current?.focus({ preventScroll: true }), []);
   useImperativeHandle(keysRef, () => field.current as HTMLTextAreaElement, []);
@@ -57,7 +58,12 @@ export function WebView({ client, isShown, label, description, className, keysRe
 
   return (
     <div ref={frame} className={cn('relative min-h-0 flex-1 overflow-hidden bg-surface', className)}>
-      <div ref={surface} className="absolute inset-0 overflow-hidden bg-surface" style={{ cursor }}>
+      <div
+        ref={surface}
+        title={tooltip || undefined}
+        className="absolute inset-0 overflow-hidden bg-surface"
+        style={{ cursor }}
+      >
         <canvas ref={canvas} className="pointer-events-none block max-w-none" />
       </div>
       {/* An input method shows its suggestions beside the field it writes to. */}

@@ -19,6 +19,8 @@ export interface WebViewData {
   readonly contentsId: number | null;
   readonly page: ViewState;
   readonly cursor: string;
+  /** Tooltip of the element under the pointer, or an empty string. */
+  readonly tooltip: string;
   /** Position of the text cursor. */
   readonly caret: Box | null;
   readonly found: Found | null;
@@ -68,6 +70,7 @@ export class WebViewClient {
       contentsId: null,
       page: firstState('address' in query ? query.address : ''),
       cursor: 'default',
+      tooltip: '',
       caret: null,
       found: null,
       menu: null,
@@ -136,7 +139,7 @@ export class WebViewClient {
   readonly #handlers: Handlers<ViewMessage> = {
     ready: (contentsId) => this.state.setState({ contentsId }),
     state: (page) => this.state.setState({ page }),
-    cursor: (cursor) => this.state.setState({ cursor }),
+    cursor: (cursor, tooltip) => this.state.setState({ cursor, tooltip }),
     caret: (caret) => this.state.setState({ caret }),
     found: (found) => this.state.setState({ found }),
     menu: (menu) => this.state.setState({ menu }),
