@@ -109,11 +109,12 @@ test('the agent asks for an open table before it proposes a script, and receives
   await person.sees('T30');
 
   const lastMessage = (): string => model.requests.at(-1)?.messages.at(-1).content;
-  /** Takes the first way that the tool names. */
+  /** Runs a command, unless both the prompt and the tool name another way first. */
   const followsAdvice: ModelAnswer = (...by) => {
-    const [way] = /Add to chat|command/.exec(lastMessage()) ?? [];
-    const answer =
-      way === 'command' ? calls(['run_command', { command: 'unzip' }]) : says(`Please choose “${way}”.`);
+    const rules: string = model.requests.at(-1)?.messages[0].content;
+    const advice = [/^.*Word files.*$/m.exec(rules)?.[0] ?? '', lastMessage()];
+    const asks = advice.every((text) => /Add to chat|command/.exec(text)?.[0] === 'Add to chat');
+    const answer = asks ? says('Please choose “Add to chat”.') : calls(['run_command', { command: 'unzip' }]);
     answer(...by);
   };
   model.will(calls(['read_file', { path: 'Door list.xlsx' }]), followsAdvice);
