@@ -4,6 +4,7 @@ import { LayoutStore } from '../../../app/layout/LayoutStore';
 import { ProjectsStore } from '../../../app/projects/ProjectsStore';
 import { START_FAILED } from './IndexOfferPanel';
 import { IndexStatusStore } from './IndexStatusStore';
+import { PLUGIN_LABELS, pluginNeedText } from './progress';
 
 /**
  * Whether the project has local folders with models that are not indexed, perhaps because the user skipped
@@ -35,6 +36,11 @@ export async function indexProjectModels(projectId: string): Promise<void> {
     return;
   }
   LayoutStore.getState().setRightOpen(true);
+  // The chat panel may not show these models, because the chat doesn't wait for them.
+  for (const need of IndexStatusStore.getState().byProject[projectId]?.plugins ?? []) {
+    if (need.installable) continue;
+    toast.message(PLUGIN_LABELS[need.plugin] ?? need.plugin, { description: pluginNeedText(need) });
+  }
   if (models().length > 0) return;
   toast.message(
     'The folders of this project contain no Archicad, Revit or Rhino models. New models are indexed automatically.',

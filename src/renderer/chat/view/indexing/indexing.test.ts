@@ -1,3 +1,4 @@
+import { toast } from 'sonner';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { ModelIndexStatus, ProjectIndexOffer } from '../../../../shared/records/models';
 import { type FakeDolva, fakeDolva } from '../../../dev/fakeDolva';
@@ -118,6 +119,14 @@ describe('the choice to index a project', () => {
     vi.stubGlobal('dolva', fakeDolva({ models: { indexStatus, retryIndex } }).api);
     await indexProjectModels('p');
     expect(retryIndex.mock.calls).toEqual([['p', '/p/a.pln']]);
+  });
+
+  test('the command to index a project says which models can’t be indexed on this computer', async () => {
+    const plugins = [{ plugin: 'revit', files: ['/p/a.rvt'], installable: false }];
+    const indexStatus = async () => ({ ...statusOf('p'), models: [queuedModel()], plugins });
+    vi.stubGlobal('dolva', fakeDolva({ models: { indexStatus } }).api);
+    await indexProjectModels('p');
+    expect(toast.getToasts().at(-1)).toMatchObject({ description: expect.stringContaining('Windows only') });
   });
 
   test('only reads the status of a project without local folders', async () => {
