@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { ArchicadOp } from '../../../shared/cad/archicad/operations';
 import { partGuid } from '../../../simulators/archicad/seed';
+import { newGuid } from '../../../simulators/archicad/values';
 import { AgentWork } from '../../cad/AgentWork';
 import { tapirCall } from '../bridge';
 import { door, type OpenProject, openForEditing, wall } from './simulated/openForEditing';
@@ -177,17 +178,33 @@ test('undo doesn’t mistake an edit that can’t be undone for someone else’s
   expect(await project.undo()).toMatchObject({ status: 'ok' });
 });
 
-test('undo asks before it moves an element of a worksheet that somebody has just moved back', async () => {
-  const project = await openForEditing();
-  const { archicad, edits, file } = project;
-  const databaseId = archicad.house.databases.find(({ type }) => type === 'Worksheet')?.guid ?? '';
-  const [line] = archicad.house.elementsIn(databaseId).filter(({ type }) => type === 'Line');
-  const operations = [move(line?.guid ?? '')];
-  const request = { key: 'k', label: 'Move', expected: { revision: null }, databaseId, operations };
-  expect(await edits.runArchicadOps(file, request)).toMatchObject({ status: 'ok' });
-  archicad.act('undo');
-  expect(await project.undo()).toMatchObject({ status: 'changed' });
-});
+test.each([1, 150])(
+  'undo asks before it moves elements of a worksheet that somebody has just moved back (%i)',
+  async (count) => {
+    const project = await openForEditing();
+    const { archicad, edits, file } = project;
+    const { house } = archicad;
+    const databaseId = house.databases.find(({ type }) => type === 'Worksheet')?.guid ?? '';
+    const line = house.elementsIn(databaseId).find(({ type }) => type === 'Line');
+    const ids = Array.from(
+      { length: count },
+      () => line && house.put({ ...line, guid: newGuid() }).guid,
+    ).flatMap((guid) => guid ?? []);
+    const edit = async (...operations: ArchicadOp[]) => {
+      const request = { key: 'k', label: 'Move', expected: { revision: null }, databaseId, operations };
+      expect(await edits.runArchicadOps(file, request)).toMatchObject({ status: 'ok' });
+    };
+    await edit(move(...ids));
+    // The editor's own edits are no reason to ask.
+    await edit(move(...ids.slice(0, 1)));
+    expect(await project.undo()).toMatchObject({ status: 'ok' });
+    expect(await project.undo()).toMatchObject({ status: 'ok' });
+
+    await edit(move(...ids));
+    archicad.act('undo');
+    expect(await project.undo()).toMatchObject({ status: 'changed' });
+  },
+);
 
 test.each([
   ['fail', 'failed'],

@@ -1,8 +1,8 @@
-import { namedGuidOf } from '../../../shared/cad/archicad/guids';
+import { guidOf, namedGuidOf } from '../../../shared/cad/archicad/guids';
 import type { OpPoint, OpVector, RefusedElement } from '../../../shared/cad/archicad/operations';
 import { roundTo } from '../../../shared/geometry/roundTo';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, filledOr, itemsOf } from '../../../shared/read';
+import { fieldsOf, filledOr, itemsOf, recordsOf } from '../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../bridge';
 import { askInBatches } from '../plan/client';
 import type { EditedArchicad } from './kinds/operationKind';
@@ -11,6 +11,7 @@ type Fields = Readonly<Record<string, unknown>>;
 
 const REFUSED = 'Archicad refused it';
 const DETAILS_AT_ONCE = 100;
+const STAMPS_AT_ONCE = 5000;
 
 export interface PerIdOutcome {
   readonly ok: readonly string[];
@@ -103,6 +104,27 @@ export async function readDetails(
     if (entry && !entry.error) entries.set(id, entry);
   });
   return entries;
+}
+
+/**
+ * Returns the modification stamps of elements, keyed by id. An element gets another stamp with every change.
+ * Those for which Archicad returns none are missing.
+ */
+export async function readModificationStamps(
+  archicad: EditedArchicad,
+  ids: readonly string[],
+): Promise<ReadonlyMap<string, string>> {
+  const stamps = new Map<string, string>();
+  for (let start = 0; start < ids.length; start += STAMPS_AT_ONCE) {
+    const elements = elementsOf(ids.slice(start, start + STAMPS_AT_ONCE));
+    const parameters = { elements, maxCount: STAMPS_AT_ONCE };
+    const reply = await archicad.tapir('GetModificationStampsOfElements', parameters).catch(ifRefused({}));
+    for (const entry of recordsOf(fieldsOf(reply).stamps)) {
+      const id = guidOf(entry);
+      if (id && entry.modiStamp != null) stamps.set(id, String(entry.modiStamp));
+    }
+  }
+  return stamps;
 }
 
 /** Returns the ids of the openings, doors, windows or skylights in each element, keyed by its id. */

@@ -3,7 +3,14 @@ import type { ArchicadOp, SolidLink } from '../../../../shared/cad/archicad/oper
 import { fieldsOf, filledOr, itemsOf, recordsOf } from '../../../../shared/read';
 import { ArchicadBridgeError, elementGuids, elementsOf } from '../../bridge';
 import { askInBatches } from '../../plan/client';
-import { elementId, errorMessage, ifRefused, madeGuid, perIdOutcome, sendToEach } from '../replies';
+import {
+  elementId,
+  errorMessage,
+  madeGuid,
+  perIdOutcome,
+  readModificationStamps,
+  sendToEach,
+} from '../replies';
 import { undoneBy } from '../undo/inverses';
 import { favoriteSnapshot, readSolidLinks, solidLinkKey } from '../undo/stateReaders';
 import type { EditedArchicad, OperationKinds, OpResult } from './operationKind';
@@ -38,15 +45,6 @@ const undoLocks = ({ ok, relocked }: OpResult, op: 'ac.lock' | 'ac.unlock'): rea
   if (relocked.length > 0) return [{ op, ids: relocked }];
   return ok.length > 0 ? null : [];
 };
-
-async function readModificationStamps(
-  archicad: EditedArchicad,
-  ids: Ids,
-): Promise<ReadonlyMap<string, unknown>> {
-  const parameters = { elements: elementsOf(ids), maxCount: ids.length };
-  const reply = await archicad.tapir('GetModificationStampsOfElements', parameters).catch(ifRefused({}));
-  return new Map(recordsOf(fieldsOf(reply).stamps).map((entry) => [guidOf(entry) ?? '', entry.modiStamp]));
-}
 
 const linkedIds = ({ links }: { readonly links: readonly SolidLink[] }): Ids => [
   ...new Set(links.flatMap(({ target, operator }) => [target, operator])),

@@ -3,7 +3,7 @@ import type { Stop } from '../../../../shared/lifecycle';
 import type { ArchicadJournal } from '../../journal/ArchicadJournal';
 import { type ChangeSet, idsOf } from '../../journal/ChangeLog';
 import type { WallOpenings } from '../kinds/wallOpenings';
-import type { ElementsAsLeft } from './elementsAsLeft';
+import { type ElementsAsLeft, hasOnlyStamps } from './elementsAsLeft';
 import { afterRedo, finalIds, recreatedIds, type UndoStep, withReplacedIds } from './undoSteps';
 
 const MAX_STEPS = 50;
@@ -154,11 +154,20 @@ export class UndoHistory {
     this.#redo = this.#redo.map(withoutThem);
   }
 
+  /** Must be called after each change by the editor, which may have given elements of other steps new stamps. */
+  #forgetStamps(): void {
+    const withoutStamps = (entry: Entry): Entry =>
+      hasOnlyStamps(entry.step.left) ? { ...entry, step: { ...entry.step, left: new Map() } } : entry;
+    this.#undo = this.#undo.map(withoutStamps);
+    this.#redo = this.#redo.map(withoutStamps);
+  }
+
   #remove(step: UndoStep): void {
     const isOther = (entry: Entry) => entry.step !== step;
     this.#leave(...[...this.#undo, ...this.#redo].filter((entry) => !isOther(entry)));
     this.#undo = this.#undo.filter(isOther);
     this.#redo = this.#redo.filter(isOther);
+    this.#forgetStamps();
   }
 
   rename(replaced: readonly (readonly [old: string, now: string])[]): void {
@@ -201,6 +210,7 @@ export class UndoHistory {
   }
 
   #add(step: UndoStep): void {
+    this.#forgetStamps();
     const all = [...this.#undo, entryOf(step)];
     this.#leave(...all.slice(0, -MAX_STEPS));
     this.#undo = all.slice(-MAX_STEPS);

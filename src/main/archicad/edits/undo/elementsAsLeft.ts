@@ -1,17 +1,21 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { fieldsOf, textOr } from '../../../../shared/read';
 import type { EditedArchicad } from '../kinds/operationKind';
-import { comparableText, readDetails, uniqueIds } from '../replies';
+import { comparableText, readDetails, readModificationStamps, uniqueIds } from '../replies';
 import { archicadOpTouchedIds } from '../sequence';
 import { snapshotModifyFields } from './stateReaders';
 
 type Fields = Readonly<Record<string, unknown>>;
 
-/** Details of elements as a step has left them, keyed by id. */
+/** Elements as a step has left them, keyed by id: their details, or only the `STAMP` of each if there are many. */
 export type ElementsAsLeft = ReadonlyMap<string, Fields>;
 
-/** Maximum number of elements that are read after a step. Reading more would delay the next step noticeably. */
-const MAX_ELEMENTS = 100;
+/**
+ * Maximum number of elements whose details are read after a step. Reading more would delay the next step
+ * noticeably, but modification stamps take hardly any time.
+ */
+const MAX_DETAILS = 100;
+const STAMP = 'modiStamp';
 
 const DETAILS = ['type', 'id', 'floorIndex', 'layerIndex', 'drawIndex', 'details'] as const;
 
@@ -47,16 +51,27 @@ const GEOMETRY = new Set([
   'zCoordinate',
 ]);
 
+/** Whether only the modification stamps are known. Any later edit can change them, also of connected elements. */
+export const hasOnlyStamps = (left: ElementsAsLeft): boolean => {
+  const [entry] = left.values();
+  return entry !== undefined && STAMP in entry;
+};
+
 /**
- * Reads elements of the active window. Returns nothing if there are too many of them, or if Archicad can't be
- * asked. The journal then decides whether others have changed them.
+ * Reads elements of the active window. Returns nothing if Archicad can't be asked. The journal then decides
+ * whether others have changed them.
  */
 export async function readElementsAsLeft(
   archicad: EditedArchicad,
   ids: readonly string[],
+  onlyStamps = ids.length > MAX_DETAILS,
 ): Promise<ElementsAsLeft> {
-  if (ids.length === 0 || ids.length > MAX_ELEMENTS) return new Map();
+  if (ids.length === 0) return new Map();
   try {
+    if (onlyStamps) {
+      const stamps = await readModificationStamps(archicad, uniqueIds(ids));
+      return new Map([...stamps].map(([id, stamp]) => [id, { [STAMP]: stamp }]));
+    }
     const entries = await readDetails(archicad, uniqueIds(ids), DETAILS);
     // Archicad may leave out details of elements in other windows.
     return new Map([...entries].filter(([, { fromOtherDatabase }]) => fromOtherDatabase !== true));
@@ -75,8 +90,10 @@ export async function isChangedSinceLeft(
   operations: readonly ArchicadOp[],
   left: ElementsAsLeft,
 ): Promise<boolean | null> {
-  const now = await readElementsAsLeft(archicad, [...left.keys()]);
-  let isCertain = true;
+  const onlyStamps = hasOnlyStamps(left);
+  const now = await readElementsAsLeft(archicad, [...left.keys()], onlyStamps);
+  // Archicad may keep the stamp of an element when its properties change.
+  let isCertain = !onlyStamps;
   for (const op of operations) {
     for (const id of archicadOpTouchedIds(op)) {
       const before = left.get(id);
@@ -92,6 +109,7 @@ export async function isChangedSinceLeft(
 
 /** Returns the part of an element's details that the operation overwrites, or null if they don't contain it. */
 function overwrittenBy(op: ArchicadOp, entry: Fields): unknown {
+  if (STAMP in entry) return entry[STAMP];
   switch (op.op) {
     case 'ac.move':
     case 'ac.rotate':
