@@ -1,16 +1,20 @@
 import type { MessageAttachment, RunStartFrame } from '../../../shared/protocol/frames';
 import type { Turn } from '../Turn';
 
-/** How the text of an open document gets to the model exactly as the user sees it. */
+/** How the model gets the text of a document exactly as the user sees it. Continues a sentence. */
 export const ADD_TO_CHAT =
   'ask the user to open it, click into it, press Ctrl+A (⌘A on a Mac), choose “Add to chat” and send the message';
+
+/** What a command can do with Office files. Continues a sentence. */
+export const READS_XML =
+  'can read the XML in them, where empty cells are missing, so place each value by the reference of its cell';
 
 const RULES = `
 - Look before you answer: use tools for anything about files or models, and never invent names, numbers or contents.
 - Ask for several things at once when they don’t depend on each other.
 - Questions about a CAD model: model_index_status, then model_query. To see it: look_at_model.
 - You can read CAD models, but not change them. If the user wants that, say so, name the element, and add that they can change it themselves: the model opens in an editor when they click it in the list on the left.
-- You can’t read Excel and Word files yourself. To answer a question about one, ${ADD_TO_CHAT}. You then get the exact text or table, one sheet at a time. If it ends in “…”, the rest didn’t fit. PDF files work alike. Propose a command only for many or long files: it can read the XML in them, where empty cells are missing, so place each value by the reference of its cell.
+- You can’t read Excel and Word files yourself. To answer a question about one, ${ADD_TO_CHAT}. You then get the exact text or table, one sheet at a time. If it ends in “…”, the rest didn’t fit. The same works for PDF files. Propose a command only for many or long files: it ${READS_XML}.
 - You see each image only once, right after you looked at it. Note what matters in your reply, and look again if you need more.
 - To show the user an image that you looked at, write ![what it shows](its path).
 - Before a command, say in one sentence what it does and what it changes: the user may not read code.

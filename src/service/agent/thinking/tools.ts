@@ -28,7 +28,7 @@ import { editOf } from './editOf';
 import { fittingLines } from './fittingLines';
 import { folderLines } from './folderLines';
 import { isFormula } from './isFormula';
-import { ADD_TO_CHAT } from './prompt';
+import { ADD_TO_CHAT, READS_XML } from './prompt';
 import type { SeenLines } from './SeenLines';
 import { holdsSecrets } from './secrets';
 import { type Seen, seenOutcome } from './seen';
@@ -115,14 +115,10 @@ function refuseBinary(path: string): void {
   const kind = binaryKindOf(path);
   if (kind === null || kind === 'pictures') return;
   const hints = [
-    ...(/\.(?:xls[xm]?|docx)$/i.test(path) ? [`To get the exact text, ${ADD_TO_CHAT}.`] : []),
-    ...(/\.(?:xls|xlt|doc|dot|ppt)[xm]$/i.test(path)
-      ? [
-          'For many or long files, a command can read the XML in them. Empty cells are missing there, so place each value by the reference of its cell.',
-        ]
-      : []),
+    /\.(?:xls[xm]?|docx)$/i.test(path) && `To get the exact text, ${ADD_TO_CHAT}.`,
+    /\.(?:xls|xlt|doc|dot|ppt)[xm]$/i.test(path) && `For many or long files, a command ${READS_XML}.`,
   ];
-  const hint = hints.join(' ') || 'look_at_model shows PDF files, models and drawings.';
+  const hint = hints.filter(Boolean).join(' ') || 'look_at_model shows PDF files, models and drawings.';
   throw new Unable(`${kind} can’t be read as text. ${hint}`);
 }
 
