@@ -61,6 +61,7 @@ export class Toolbox {
       written: new Map(),
       deleted: new Set(),
       seen: new SeenLines((callId) => conversation.isUncut(callId)),
+      replaced: new Set(),
       tables: new Map(),
       shortened: new Set(),
       indexed: null,
@@ -86,7 +87,7 @@ export class Toolbox {
   }
 
   /** The files that the run has written, and the copies of their former versions. */
-  get changes(): Pick<ToolContext, 'written' | 'deleted'> {
+  get changes(): Pick<ToolContext, 'written' | 'deleted' | 'replaced'> {
     return this.#context;
   }
 

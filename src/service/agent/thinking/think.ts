@@ -209,7 +209,10 @@ function remarks(text: string, end: string | undefined, said: string, toolbox: T
 }
 
 /** Returns cards that open the files written by the run. Paths in the model's text aren't links. */
-function cards({ written, deleted }: Toolbox['changes']): readonly string[] {
+function cards({ written, deleted, replaced }: Toolbox['changes']): readonly string[] {
   const paths = [...written.keys()].filter((path) => !deleted.has(path));
-  return [...formerFiles([...written.values()]), ...(paths.length > 0 ? [outputFiles(paths)] : [])];
+  return [
+    ...formerFiles([...written.values(), ...replaced]),
+    ...(paths.length > 0 ? [outputFiles(paths)] : []),
+  ];
 }

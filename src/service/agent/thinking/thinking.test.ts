@@ -769,6 +769,19 @@ test('adds a column to the table that the run has just written', async () => {
   expect(model.lastRequest).toMatch(/former version back.*numbers as texts, .* add up: Area\./);
 });
 
+posixTest('the answer says where the drawings are that a command has replaced', async () => {
+  for (const name of ['A', 'B']) {
+    mkdirSync(join(folder, name));
+    file(`${name}/plan.pdf`, name);
+  }
+  model.will(calls(['run_command', { command: 'for f in */plan.pdf; do mv "$f" .; done' }]), says('Done.'));
+  page.ask('Collect the plans', folder);
+  await page.approveNext();
+  await page.runNextTool(tools);
+  const [, copy = ''] = /kept for 30 days: \[`(.+?)`\]/.exec(await page.answer()) ?? [];
+  expect([readFileSync(copy, 'utf8'), readFileSync(join(folder, 'plan.pdf'), 'utf8')]).toEqual(['A', 'B']);
+});
+
 posixTest('carries out equal commands of one reply only once', async () => {
   const command = 'echo invoice sent >> log.txt';
   const sends = ['run_command', { command }] as const;

@@ -46,6 +46,8 @@ export interface ToolContext {
   /** Files in `written` that a later command has deleted, as models often do with their scripts. */
   readonly deleted: Set<string>;
   readonly seen: SeenLines;
+  /** Copies of the files that commands have replaced. */
+  readonly replaced: Set<string>;
   /** Tables that the run has written, keyed by path. The run may replace them. */
   readonly tables: Map<string, SavedTable>;
   /** Files for which the model has been told that `write_file` would remove most lines. */
@@ -70,6 +72,9 @@ export interface ThinkingTool extends ToolDescription {
 
 export const DECLINED = 'The user declined. Don’t try to do it another way.';
 const COMMAND_MS = 10 * 60_000;
+/** Matches what `mv` and `cp` print in the agent's commands when they replace files. */
+const REPLACED =
+  /^(?:mv|cp) replaced .+\. (?:The former file is kept for 30 days:|All former files are in) (.+)$/gm;
 
 const looking = Object.entries(LOOKING_TOOLS).map(([name, description]): [string, ThinkingTool] => [
   name,
@@ -311,10 +316,11 @@ const changingTools = (shell: string): Readonly<Record<string, ThinkingTool>> =>
   run_command: {
     description: `Run a command in the project folder. It runs in ${shell}, for at most 10 minutes. What it leaves running in the background ends with the app.`,
     parameters: objectSchema({ command: text('Command') }, 'command'),
-    async run(args, { turn, written, deleted }, { room }) {
+    async run(args, { turn, written, deleted, replaced }, { room }) {
       const command = args.filledText('command');
       if (!(await approveCommand(turn, command, written.keys()))) return DECLINED;
       const answer = await turn.shell(command, COMMAND_MS, 'run the command');
+      for (const [, copy = ''] of answer.stderr.matchAll(REPLACED)) replaced.add(copy);
       for (const path of written.keys()) {
         await lstat(path).then(
           () => deleted.delete(path),
