@@ -1,16 +1,12 @@
-import type { Stats } from 'node:fs';
-import { cp, lstat, lutimes, rename, rm, stat } from 'node:fs/promises';
+import { lstat, rename, rm, stat } from 'node:fs/promises';
 import { basename, dirname, join, parse, resolve } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import { realPathOf } from '../../node/realPathOf';
-import { inBatches } from '../../shared/inBatches';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
-import { STATUS_READS } from '../../shell/answering';
 import { ExplorerRefusal, explorerError } from '../files/failures';
-import { completeStatus } from '../files/fileVersion';
-import { itemsBelow } from '../files/itemsBelow';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
+import { copyComplete } from './copyComplete';
 import { notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import type { RunningCopies } from './RunningCopies';
@@ -160,22 +156,13 @@ function copyNew(
   chooseName: () => Promise<string>,
 ): Promise<string> {
   return copies.run(folder.realPath, async () => {
-    await refuseUnfinished(source);
-    const before = await contentOf(source);
     const temporary = join(folder.path, unfinishedCopyName(computer));
-    const copy = async () => {
-      await cp(source, temporary, { recursive: true, verbatimSymlinks: true });
-      if (markOf(await contentOf(source)) !== markOf(before)) {
-        throw new ExplorerRefusal('busy', `"${basename(source)}" has changed while it was copied.`);
-      }
-      await keepDates(before, temporary);
-    };
     const moveInPlace = async () => {
       const to = join(folder.path, await chooseName());
       await moveOver(temporary, to);
       return to;
     };
-    const copying = copy();
+    const copying = copyComplete(source, temporary);
     try {
       await whileReachable(source, whileReachable(folder.path, copying, COPY_MS), COPY_MS);
       return await naming(() => whileReachable(folder.path, moveInPlace(), COPY_MS));
@@ -186,42 +173,6 @@ function copyNew(
       throw error;
     }
   });
-}
-
-/** Status of an item and of everything in it, keyed by the path relative to the item. */
-type Content = ReadonlyMap<string, Stats>;
-
-/** Returns the relative paths of everything in an item, and an empty path for the item itself. */
-async function namesIn(path: string): Promise<readonly string[]> {
-  const names = [''];
-  if ((await lstat(path)).isDirectory()) for await (const item of itemsBelow(path)) names.push(item.path);
-  return names.sort();
-}
-
-async function contentOf(path: string): Promise<Content> {
-  const read = async (name: string) => [name, await lstat(join(path, name))] as const;
-  return new Map(await inBatches(await namesIn(path), STATUS_READS, read));
-}
-
-/** Returns a text that changes with any file of an item. */
-const markOf = (content: Content): string =>
-  Array.from(content, ([name, { size, mtimeMs }]) => `${name} ${size} ${mtimeMs}`).join('\n');
-
-/** Waits until other programs have written all files of an item. Throws if that takes too long. */
-async function refuseUnfinished(path: string): Promise<void> {
-  const names = await namesIn(path);
-  const states = await inBatches(names, STATUS_READS, (name) => completeStatus(join(path, name)));
-  const unfinished = names[states.indexOf('busy')];
-  if (unfinished === undefined) return;
-  const name = basename(join(path, unfinished));
-  throw new ExplorerRefusal('busy', `Another program is still writing "${name}". Try again when it is done.`);
-}
-
-/** Gives a copy the dates of the original. Some servers don't allow that, and it isn't worth losing the copy. */
-async function keepDates(content: Content, copy: string): Promise<void> {
-  await inBatches([...content], STATUS_READS, ([name, { atime, mtime }]) =>
-    lutimes(join(copy, name), atime, mtime).catch(() => {}),
-  );
 }
 
 /** Returns the first free name in a folder: Plan.pdf, Plan copy.pdf, Plan copy 2.pdf and so on. */

@@ -3,12 +3,13 @@ import {
   mkdirSync,
   readdirSync,
   readFileSync,
+  rmSync,
   statSync,
   symlinkSync,
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { cp, type rename } from 'node:fs/promises';
+import { copyFile, type rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
@@ -29,10 +30,10 @@ vi.mock('node:fs/promises', async (original) => {
     if (!isOnDrive(path)) return real.realpath(path);
     throw Object.assign(new Error('EISDIR: illegal operation on a directory, realpath'), { code: 'EISDIR' });
   };
-  return { ...real, cp: vi.fn(real.cp), rename: renameOnDrive, realpath: realPathOffDrive };
+  return { ...real, copyFile: vi.fn(real.copyFile), rename: renameOnDrive, realpath: realPathOffDrive };
 });
 
-test('an item is moved to another drive, unless it changes meanwhile', async () => {
+test('an item is moved to another drive, unless it doesn’t stop changing', async () => {
   const root = temporaryFolder();
   mkdirSync(join(root, 'scans', 'north'), { recursive: true });
   mkdirSync(join(root, 'drive'));
@@ -54,14 +55,24 @@ test('an item is moved to another drive, unless it changes meanwhile', async () 
   expect([readFileSync(moved, 'utf8'), statSync(moved).mtimeMs]).toEqual(['points', 1_000_000]);
   expect(existsSync(join(root, 'scans'))).toBe(false);
 
+  // A file that changes during its copy is copied again.
   const log = join(root, 'log.txt');
-  writeFileSync(log, '');
-  vi.mocked(cp).mockImplementationOnce(async () => writeFileSync(log, 'written during the copy'));
+  let lines = '';
+  const write = async () => {
+    lines += 'line\n';
+    writeFileSync(log, lines);
+    utimesSync(log, 1000, 1000);
+  };
+  await write();
+  vi.mocked(copyFile).mockImplementationOnce(write);
+  const copy = { mode: 'copy', targetDir: join(root, 'drive'), sources: [log] } as const;
+  expect(await explorer.importEntries(1, copy)).toMatchObject({ imported: [{ from: log }], failed: [] });
+  expect(readFileSync(join(root, 'drive', 'log.txt'), 'utf8')).toBe('line\nline\n');
+  rmSync(join(root, 'drive', 'log.txt'));
+
+  vi.mocked(copyFile).mockImplementation(write);
   expect(await move('log.txt')).toMatchObject({ imported: [], failed: [{ code: 'busy' }] });
   expect(readdirSync(join(root, 'drive'))).toEqual(['scans']);
   expect(existsSync(log)).toBe(true);
-  vi.mocked(cp).mockImplementationOnce(async () => writeFileSync(log, 'written during another copy'));
-  const copy = { mode: 'copy', targetDir: join(root, 'drive'), sources: [log] } as const;
-  expect(await explorer.importEntries(1, copy)).toMatchObject({ imported: [], failed: [{ code: 'busy' }] });
   owner.end();
 });
