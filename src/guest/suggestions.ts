@@ -2,14 +2,14 @@ import { afterPage, elementOf } from './afterPage';
 import { fill, PICKER_BUTTON } from './fields';
 
 interface Suggestions {
-  readonly field: HTMLInputElement;
   readonly host: HTMLElement;
   readonly lines: readonly HTMLElement[];
   /** Index of the line that Enter chooses, or -1. */
   active: number;
 }
 
-const TEXT_TYPES = /^(?:email|number|search|tel|text|url)$/;
+/** In number fields, the arrow keys change the value. */
+const TEXT_TYPES = /^(?:email|search|tel|text|url)$/;
 const STYLE = `
   :host { all: initial; position: fixed; inset: auto; margin: 0; padding: 2px; box-sizing: border-box;
     max-height: 240px; overflow: auto; border: 1px solid GrayText; background: Canvas; color: CanvasText }
@@ -52,10 +52,7 @@ export function followSuggestions(): void {
 /** Returns whether the key was meant for the suggestions. */
 function pressed(field: HTMLInputElement, key: string): boolean {
   const step = { ArrowDown: 1, ArrowUp: -1 }[key];
-  if (!shown) {
-    if (step) showFor(field);
-    return step !== undefined;
-  }
+  if (!shown) return step !== undefined && showFor(field);
   const { lines, active } = shown;
   if (step) {
     const next = (active + step + lines.length) % lines.length;
@@ -76,7 +73,8 @@ function fieldOf(event: Event): HTMLInputElement | null {
   return field.readOnly || field.disabled ? null : field;
 }
 
-function showFor(field: HTMLInputElement | null): void {
+/** Returns whether there are suggestions for the text of the field. */
+function showFor(field: HTMLInputElement | null): boolean {
   hide();
   const typed = field?.value.toLowerCase() ?? '';
   const options = [...(field?.list?.options ?? [])].filter(
@@ -84,7 +82,7 @@ function showFor(field: HTMLInputElement | null): void {
       value !== '' && !disabled && `${value}\n${label}`.toLowerCase().includes(typed),
   );
   const isFilledIn = options.length === 1 && options[0]?.value === field?.value;
-  if (!field || options.length === 0 || isFilledIn) return;
+  if (!field || options.length === 0 || isFilledIn) return false;
 
   const host = document.createElement('div');
   const root = host.attachShadow({ mode: 'closed' });
@@ -108,7 +106,7 @@ function showFor(field: HTMLInputElement | null): void {
       event.stopPropagation();
     });
   }
-  const { left, bottom, width } = field.getBoundingClientRect();
+  const { left, top, bottom, width } = field.getBoundingClientRect();
   const { font, colorScheme } = getComputedStyle(field);
   Object.assign(host.style, {
     left: `${left}px`,
@@ -121,7 +119,10 @@ function showFor(field: HTMLInputElement | null): void {
   // Nothing outside of a modal dialog can be clicked.
   (field.closest('dialog') ?? document.documentElement).append(host);
   host.showPopover();
-  shown = { field, host, lines, active: -1 };
+  const { height } = host.getBoundingClientRect();
+  if (bottom + height > innerHeight && top >= height) host.style.top = `${top - height}px`;
+  shown = { host, lines, active: -1 };
+  return true;
 }
 
 function hide(): void {

@@ -63,7 +63,7 @@ const hasWork = ({ backgroundJobs, downloads }: WorkOfApp) => backgroundJobs.len
 export function createMainWindows(facts: WindowFacts): MainWindows {
   const { shell, settings, platform } = facts;
   const open = new Set<ShellWindow>();
-  /** Windows whose page can ask the user before they close, and whether it has unfinished work. */
+  /** Windows whose page can ask the user before they close, and whether it may have a reason to ask. */
   const askable = new Map<ShellWindow, boolean>();
   /** Windows whose user was asked and has not cancelled. */
   const asked = new Map<ShellWindow, Asked>();
