@@ -1,5 +1,6 @@
 import type { CommandCatalog } from '../../../../shared/protocol/rest';
 import type { PickedFile } from '../../../../shared/records/files';
+import { textBlocks } from '../../../kit/text/textBlocks';
 import { findCatalogCommand } from '../slash/matchCommands';
 import { makeCommandChip, makeFileChip } from './chips';
 import { copiedMarkup } from './copySelection';
@@ -83,7 +84,11 @@ export class ComposerRegion {
     const lines = text.replace(/\r\n?/g, '\n');
     // Inserted as HTML. As plain text, the editor would create a block for each line, which takes minutes for
     // a long list.
-    this.#insert(lines.replace(/\n$/, '').replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`));
+    const blocks = textBlocks(lines.replace(/\n$/, '')).map((block) =>
+      block.replace(/[&<>]/g, (sign) => `&#${sign.charCodeAt(0)};`),
+    );
+    // Comments keep a long text in several nodes. After a key, the browser only measures the changed one again.
+    this.#insertMarkup(blocks.join('<!---->'));
     // Rows of a spreadsheet end with a line break. The caret only moves below them if it is inserted as one.
     if (lines.endsWith('\n')) this.insertLineBreak();
   }

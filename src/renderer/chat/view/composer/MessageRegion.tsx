@@ -53,8 +53,9 @@ export function MessageRegion({ placeholder, empty, disabled, ...rest }: Message
         aria-disabled={disabled || undefined}
         {...contentLanguage}
         contentEditable={disabled ? false : 'plaintext-only'}
+        // With a direction of its own for each line, a long text would take 0.2 s for each key.
         // The box around the text shows that it has the focus.
-        className="selectable max-h-60 min-h-10 cursor-text overflow-y-auto whitespace-pre-wrap px-3.5 pt-2.5 pb-1 text-ink outline-transparent! [overflow-wrap:anywhere]"
+        className="selectable max-h-60 [unicode-bidi:isolate] min-h-10 cursor-text overflow-y-auto whitespace-pre-wrap px-3.5 pt-2.5 pb-1 text-ink outline-transparent! [overflow-wrap:anywhere]"
         onClick={openChip}
         {...rest}
       />

@@ -1,5 +1,6 @@
 import type { ToolSwitches } from '../../../../shared/protocol/frames';
 import type { CommandCatalog, CommandItem } from '../../../../shared/protocol/rest';
+import { textBlocks } from '../../../kit/text/textBlocks';
 import { isFileAttachment, pickedFileOf } from '../../client/session/composer/attachments';
 import type { ComposerAttachment } from '../../client/sessionTypes';
 import { findCatalogCommand } from '../slash/matchCommands';
@@ -29,8 +30,9 @@ export function drawDraft(draft: Draft, catalog: CommandCatalog | null): readonl
   const pieces = splitMentions(draft.text, draft.attachments.filter(isFileAttachment), commandOf);
   return [
     ...tools.flatMap((tool) => [makeCommandChip(tool, 'tool'), ' ']),
-    ...pieces.map((piece) => {
-      if (piece.kind === 'text') return piece.text;
+    ...pieces.flatMap((piece): readonly (Node | string)[] | Node => {
+      // After a key, the browser only measures the changed text node again.
+      if (piece.kind === 'text') return textBlocks(piece.text);
       return piece.kind === 'file'
         ? makeFileChip(pickedFileOf(piece.file))
         : makeCommandChip(piece.command, 'command');
