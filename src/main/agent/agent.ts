@@ -74,7 +74,7 @@ export function createAgent(needs: AgentNeeds): Agent {
   const paths = createPathPolicy(home, needs.userData, platform, env);
   const endedRuns = new Set<string>();
   const hasEnded = (runId: string) => endedRuns.has(runId);
-  const shellNeeds = {
+  const { stopShells, ...shells } = createShellCalls({
     home,
     userData: needs.userData,
     facts,
@@ -84,8 +84,8 @@ export function createAgent(needs: AgentNeeds): Agent {
     permissions,
     runs,
     hasEnded,
-  };
-  const { stopShells, ...shells } = createShellCalls({ ...shellNeeds, onJobs: () => tellJobs() });
+    onJobs: () => tellJobs(),
+  });
   /** Shows the user what still runs, with a way to stop it. */
   const tellJobs = () => {
     const jobs = shells.jobs();
