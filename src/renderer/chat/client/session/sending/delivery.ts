@@ -66,14 +66,24 @@ export function expectResponse(socket: ChatSocket, hasResponded: () => boolean):
 
 /** Sends the messages that wait for a connection, if there is one. */
 export function sendWaiting(client: ChatClient, chatId: string, socket: ChatSocket): void {
-  for (const [id] of unconfirmedIn(client, client.session(chatId))) sendIfWaiting(client, id, socket);
+  for (const [id] of unconfirmedIn(client, client.session(chatId))) {
+    sendIfWaiting(client, chatId, id, socket);
+  }
 }
 
 /** Sends a message if it waits for a connection and there is one. Each message is sent only once. */
-export function sendIfWaiting(client: ChatClient, clientRunId: string, socket: ChatSocket): void {
+export function sendIfWaiting(
+  client: ChatClient,
+  chatId: string,
+  clientRunId: string,
+  socket: ChatSocket,
+): void {
   const message = client.unconfirmed.get(clientRunId);
   if (message?.status !== 'waiting' || !socket.isOpen) return;
   client.unconfirmed.set(clientRunId, { status: 'sent', at: Date.now(), content: message.content });
+  // While the history is incomplete, the run of this message must not look like one that others have begun.
+  const seen = client.seenRuns.get(chatId);
+  if (seen) client.seenRuns.set(chatId, [...seen, clientRunId]);
   expectResponse(socket, () => !client.unconfirmed.has(clientRunId));
   socket.send(message.frame);
 }

@@ -703,6 +703,9 @@ describe('after a restart', () => {
     await new Promise((resolve) => setTimeout(resolve, 10));
     // The history hasn't loaded yet, so the waiting message may have been sent before the restart.
     expect(starts().map(({ message }) => message)).toEqual(['Three']);
+    const first = { ...runRecord('r1', 'completed'), started_at: '2026-02-01T10:00:00.000Z' };
+    chats.stored.runs = [runRecord('r3', 'completed'), first];
+    chats.stored.events = eventsOf('r3', runStarted(starts()[0]?.client_run_id ?? ''));
     await restart();
     await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['Two']));
   });

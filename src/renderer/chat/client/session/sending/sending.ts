@@ -145,7 +145,7 @@ export async function startRun(
   const socket = liveSocketFor(client, chatId);
   // After a reconnection, the history first shows whether the chat is still as the user saw it.
   await client.catchingUp.get(chatId);
-  sendIfWaiting(client, frame.client_run_id, socket);
+  sendIfWaiting(client, chatId, frame.client_run_id, socket);
   dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
   setTimeout(() => {
     if (client.session(chatId)?.pendingClientRunId !== frame.client_run_id) return;
