@@ -242,7 +242,7 @@ test('a member who was removed while the app was closed is told so, and keeps th
 
 test('unsent messages in a chat that a colleague deletes become a draft of a new chat', async () => {
   const { person } = app;
-  await app.write('ask me something');
+  await app.write('Run the command "true"');
   await person.sees('Waiting for you');
   await app.write('And then the oak.');
   await person.page.keyboard.type('Dear Ben');
