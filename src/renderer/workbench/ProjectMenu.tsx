@@ -5,7 +5,7 @@ import type { ProjectSummary } from '../../shared/protocol/rest';
 import { reporting } from '../app/backend/reporting';
 import { trashPlaceName } from '../app/files/platformTexts';
 import { leaveProject } from '../app/projects/leaveProject';
-import { ProjectMembersStore } from '../app/projects/ProjectMembersStore';
+import { ProjectMembersStore, teammateName } from '../app/projects/ProjectMembersStore';
 import { UiSettingsStore } from '../app/settings/UiSettingsStore';
 import { deleteProject, othersAtWork } from '../chat/client/deletion';
 import { indexProjectModels, useCanIndex } from '../chat/view/indexing/indexProjectModels';
@@ -38,7 +38,7 @@ export function ProjectMenu({ project: { id, name, role }, trigger, align = 'sta
     // Without a response, the question stays as it is.
     if (!isMember) othersAtWork(id).then(setBusyUsers, () => {});
   };
-  const names = busyUsers.map((user) => people[user]?.full_name || people[user]?.email || 'a teammate');
+  const names = busyUsers.map((user) => teammateName(people, user));
   const work = names.length > 0 ? `The agent is at work here for ${names.join(', ')}. ` : '';
 
   return (

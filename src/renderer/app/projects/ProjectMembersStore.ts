@@ -33,6 +33,12 @@ export function memberForUser(
   return userId ? members?.find(({ user_id }) => user_id === userId) : undefined;
 }
 
+/** Returns the name of another member, who may have been removed since. */
+export function teammateName(people: People, userId: string | null | undefined): string {
+  const person = people[userId ?? ''];
+  return person?.full_name || person?.email || 'a teammate';
+}
+
 const EMPTY: MembersData = { byProject: {}, loading: {}, people: {} };
 
 type Person = Pick<ProjectMember, 'full_name' | 'email' | 'avatar_url'>;

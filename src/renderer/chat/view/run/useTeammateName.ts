@@ -1,8 +1,7 @@
 import { useStore } from 'zustand';
-import { ProjectMembersStore } from '../../../app/projects/ProjectMembersStore';
+import { ProjectMembersStore, teammateName } from '../../../app/projects/ProjectMembersStore';
 
 /** Returns the name of another member of the project. */
 export function useTeammateName(userId: string | null | undefined): string {
-  const person = useStore(ProjectMembersStore, ({ people }) => people[userId ?? '']);
-  return person?.full_name || person?.email || 'a teammate';
+  return useStore(ProjectMembersStore, ({ people }) => teammateName(people, userId));
 }
