@@ -381,12 +381,12 @@ ${storey(140, 'Upper', '#111', '#100', '3.')}`),
 });
 
 test('a file may mark missing values with a star', async () => {
-  const starred = walls.replace(/(?<=[(,])\$(?=[,)])/g, '*').replace("'Wall 3'", "'3 (*,*)'");
+  const starred = walls.replace(/(?<=[(,])\$(?=[,)])/g, '*').replace("'Wall 3'", "'3; 2 * (*,*)'");
   const { elements, storeys } = await load(starred);
   const plain = await load(walls);
   expect(storeys).toEqual(plain.storeys);
   expect(
-    elements.map(({ name, ...rest }) => ({ ...rest, name: name?.replace('3 (*,*)', 'Wall 3') })),
+    elements.map(({ name, ...rest }) => ({ ...rest, name: name?.replace('3; 2 * (*,*)', 'Wall 3') })),
   ).toEqual(plain.elements);
 });
 
