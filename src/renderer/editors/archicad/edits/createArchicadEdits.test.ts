@@ -396,6 +396,18 @@ test('a held edit stays on its story if another one is inserted below, and is re
   ]);
 });
 
+test('a retry stays on its story if another one is inserted below meanwhile', async () => {
+  const story = (index: number, ifcId: string) => ({ index, ifcId, level: 0, name: '', height: 3 });
+  const plan = planOf([]);
+  state().setPlan({ ...plan, stories: [story(0, 'ground')] }, null);
+  answer = () => ({ status: 'dialog', message: 'Answer it in Archicad' });
+  await edits.runCreate({ ...CREATE, items: [{ floorIndex: 0 }] });
+  state().setPlan({ ...plan, stories: [story(0, 'cellar'), story(1, 'ground')] }, null);
+  offers.Retry?.();
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+  expect(sent[1]?.operations).toMatchObject([{ items: [{ floorIndex: 1 }] }]);
+});
+
 test('edits that could not be sent stay in the queue and remain drawn', async () => {
   setLive({ agentBusy: true });
   const created = edits.runCreate(CREATE);

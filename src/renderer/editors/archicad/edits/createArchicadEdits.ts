@@ -28,7 +28,7 @@ import { createHistory } from './history';
 import { editLabel } from './labels';
 import { archicadOutcome, askToDelete, isShownByCaller, reportEditProblems } from './messages';
 import { withoutNewerEdit } from './obsoleteEdits';
-import { onCurrentStories } from './onCurrentStories';
+import { onCurrentStories, STORY_LOST } from './onCurrentStories';
 import { forLaterRun, isOfProject } from './operations';
 import { type PreparedEdit, prepareEdit } from './prepareEdit';
 import { showEdit } from './showEdit';
@@ -109,9 +109,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
     const stories = await readStories(src);
     const found = stories && onCurrentStories(edit, stories);
     if (found) return found;
-    const reason = stories
-      ? 'its story is no longer in the project.'
-      : 'not done. Archicad does not respond.';
+    const reason = stories ? STORY_LOST : 'not done. Archicad does not respond.';
     const message = `${edit.label}: ${reason}`;
     toast.message(message);
     return refusedEdit(message, stories === null);

@@ -17,6 +17,7 @@ import type {
 import { withOwnedIds } from '../geometry/openings';
 import { activeView } from '../store/readers';
 import { archicadUndoCan } from './labels';
+import { onCurrentStories, STORY_LOST } from './onCurrentStories';
 import { elementTypesOf, forLaterRun, isOfProject, replacesShape } from './operations';
 
 /** Statuses after which the edit was not attempted. */
@@ -144,10 +145,14 @@ export function reportEditProblems(
   if (outcome.status === 'waiting' || isShownByCaller(spec)) return null;
   // The message stays until the user responds, because the edit is stored nowhere else.
   const untilAnswered = { duration: Number.POSITIVE_INFINITY, closeButton: true };
+  const storiesNow = () => store.getState().plan?.stories ?? [];
   const reportWithRetry = (again: EditSpec) => {
+    const stories = storiesNow();
     const run = (revision?: string | null) => {
-      if (again.op === 'create') void edits.runCreate(again, databaseId);
-      else void edits.runEdit(again, ids, databaseId, revision);
+      const current = onCurrentStories({ spec: again, stories }, storiesNow())?.spec;
+      if (!current) toast.message(`${label}: ${STORY_LOST}`);
+      else if (current.op === 'create') void edits.runCreate(current, databaseId);
+      else void edits.runEdit(current, ids, databaseId, revision);
     };
     const onClick = () => {
       if (again.op === 'ac.delete') askToDelete(store, ids, run);

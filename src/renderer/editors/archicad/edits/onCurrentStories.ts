@@ -6,6 +6,8 @@ import { roundCoord } from '../geometry/points';
 
 type Fields = Readonly<Record<string, unknown>>;
 
+export const STORY_LOST = 'its story is no longer in the project.';
+
 /** Fields of edits that contain the number of a story. */
 const STORIES = ['story', 'floorIndex', 'floorInd'];
 /** Fields of elements that contain an absolute height. Those of walls are relative to the story. */
@@ -14,13 +16,13 @@ const HEIGHTS = ['level', 'zCoordinate'];
 const POINTS = ['coordinates', 'begCoordinate', 'basePoint', 'point'];
 
 /**
- * Returns a held edit with the current numbers and heights of its stories, because Archicad renumbers them when
- * one is inserted or deleted. Returns null if a story of the edit has been deleted.
+ * Returns an edit with the current numbers and heights of its stories. While the edit waits, somebody may insert or
+ * delete a story, and Archicad then renumbers the others. Returns null if a story of the edit has been deleted.
  */
-export function onCurrentStories(
-  edit: PendingEdit,
+export function onCurrentStories<Edit extends Pick<PendingEdit, 'spec' | 'stories'>>(
+  edit: Edit,
   now: readonly Pick<PlanStory, 'index' | 'ifcId' | 'level'>[],
-): PendingEdit | null {
+): Edit | null {
   const { stories = [] } = edit;
   const isWall = edit.spec.op === 'create' && edit.spec.kind === 'Wall';
   let isLost = false;
