@@ -1,12 +1,11 @@
 import type { Stats } from 'node:fs';
-import { chmod, copyFile, cp, lstat, lutimes, mkdir, rm } from 'node:fs/promises';
+import { chmod, copyFile, cp, lstat, lutimes, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import { inBatches } from '../../shared/inBatches';
 import { STATUS_READS } from '../../shell/answering';
 import { ExplorerRefusal } from '../files/failures';
 import { completeStatus, versionOf } from '../files/fileVersion';
-import { itemsBelow } from '../files/itemsBelow';
 import { statusOrNull } from './statusOrNull';
 
 /** Maximum number of times that a file is copied because it has changed during its copy. */
@@ -53,18 +52,27 @@ const markOf = (status: Stats | undefined): string =>
  * are still as they were `before`.
  */
 async function completeContentOf(path: string, before: Content): Promise<Content> {
-  const names = [''];
-  if ((await lstat(path)).isDirectory()) for await (const item of itemsBelow(path)) names.push(item.path);
-  const entries = await inBatches(names.sort(), STATUS_READS, async (name) => {
-    const place = join(path, name);
-    const status = await statusOrNull(place);
-    // Links aren't followed, because they may lead to a server that doesn't respond.
-    const isNew = status?.isFile() && markOf(status) !== markOf(before.get(name));
-    const complete = isNew ? await completeStatus(place) : status;
-    if (complete === 'busy') throw stillWritten(place);
-    return [name, complete ?? (await statusOrNull(place))] as const;
-  });
-  return new Map(entries.flatMap(([name, status]) => (status ? [[name, status] as const] : [])));
+  // Throws if the item no longer exists.
+  await lstat(path);
+  const content = new Map<string, Stats>();
+  const read = async (name: string) => {
+    const status = await completeStatusOf(join(path, name), before.get(name));
+    if (!status) return [];
+    content.set(name, status);
+    // `readdir` would report folders of OneDrive as links, so only the status tells what is a folder.
+    return status.isDirectory() ? (await readdir(join(path, name))).map((child) => join(name, child)) : [];
+  };
+  for (let names = ['']; names.length > 0; ) names = (await inBatches(names, STATUS_READS, read)).flat();
+  return content;
+}
+
+async function completeStatusOf(path: string, before: Stats | undefined): Promise<Stats | null> {
+  const status = await statusOrNull(path);
+  // Links aren't followed, because they may lead to a server that doesn't respond.
+  if (!status?.isFile() || markOf(status) === markOf(before)) return status;
+  const complete = await completeStatus(path);
+  if (complete === 'busy') throw stillWritten(path);
+  return complete ?? statusOrNull(path);
 }
 
 const stillWritten = (path: string): ExplorerRefusal =>
