@@ -41,7 +41,7 @@ async function findDisks(platform: NodeJS.Platform, home: string): Promise<reado
 
 /**
  * Returns the drives of a Windows computer. Network drives are listed without a check, because an unreachable
- * one would block one of Node's few threads for minutes. Other drives are checked one by one, until one
+ * one would occupy one of Node's threads for minutes. Other drives are checked one by one, until one
  * doesn't respond. `network` is the exported registry key with the network drives.
  */
 export async function windowsDrives(network: string, answers = isFolderSoon): Promise<readonly Place[]> {

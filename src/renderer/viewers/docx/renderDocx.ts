@@ -1,6 +1,8 @@
 import { type Options, parseAsync, renderDocument } from 'docx-preview';
 import { readAs } from '../../app/files/readAs';
 import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
+import { eachInSlices } from '../../models/eachInSlices';
+import { yieldToEventLoop } from '../../models/yieldToEventLoop';
 import { keepFallbacks, withOnlyFallbacks } from './alternatives';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
@@ -16,11 +18,6 @@ import { completeShapes, drawShapes } from './shapes';
 import { plainBullets, plainSigns } from './symbolFonts';
 import { indentNumbers, readTabStops } from './tabs';
 import type { WordFile, WordStyle } from './wordFile';
-
-const SLICE_MS = 30;
-
-/** Lets the window respond to the user. Each step takes up to a second for a table of 10,000 cells. */
-const pause = () => new Promise((resolve) => setTimeout(resolve));
 
 const OPTIONS: Partial<Options> = {
   className: 'docx',
@@ -59,7 +56,7 @@ export interface MissingCounts {
 }
 
 /**
- * Renders the document into an element, until it is complete or the signal is aborted. Returns what is left out.
+ * Renders the document into an element. Returns what is left out. Rejects with an "AbortError" when aborted.
  */
 export async function renderDocx(
   bytes: Uint8Array<ArrayBuffer>,
@@ -82,28 +79,23 @@ export async function renderDocx(
   const wrapper = nodes.findLast((node) => node instanceof HTMLElement);
   const pages = [...(wrapper?.children ?? [])].filter((page) => page instanceof HTMLElement);
   wrapper?.replaceChildren();
-  if (signal.aborted) return missing;
+  signal.throwIfAborted();
   body.replaceChildren(...nodes);
-  let start = performance.now();
-  for (const [index, page] of pages.entries()) {
+  const showPage = ([index, page]: readonly [number, HTMLElement]) => {
     page.setAttribute('data-page', String(index + 1));
     exposeMargins(page);
     showPageNumbers(page, index + 1, pages.length);
     wrapper?.append(page);
     indentNumbers(page);
-    // Lays out this page now, so that the loop can pause in time. A long document takes seconds, during which
-    // the window must stay usable.
+    // Lays out this page now, so that the loop can pause in time.
     page.getBoundingClientRect();
     placeTabs(page);
-    if (performance.now() - start < SLICE_MS) continue;
-    await pause();
-    if (signal.aborted) return missing;
-    start = performance.now();
-  }
+  };
+  await eachInSlices([...pages.entries()], showPage, { signal });
   // Embedded fonts are loaded when the first page needs them, and change the widths of texts.
   if (document.fonts.status === 'loading') {
     await document.fonts.ready;
-    for (const page of pages) placeTabs(page);
+    await eachInSlices(pages, placeTabs, { signal });
   }
   return missing;
 }
@@ -157,7 +149,8 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   const pictures: Picture[] = [];
   const missingShapes: Element[] = [];
   for (const part of file.parts) {
-    await pause();
+    // Each step takes up to a second for a table of 10,000 cells.
+    await yieldToEventLoop();
     const root = part._xmlDocument.documentElement;
     const changes = [
       keepFallbacks(root),
@@ -177,7 +170,7 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   const showNumbers = numberParagraphs(file);
   const joinPages = joinSections(file);
   const findTabs = readTabStops(file);
-  await pause();
+  await yieldToEventLoop();
   const nodes = await renderDocument(file, OPTIONS);
   const elements = nodes.filter((node) => node instanceof HTMLElement);
   joinPages(elements);
