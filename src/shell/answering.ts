@@ -26,7 +26,7 @@ interface Query {
 }
 
 /**
- * Pending queries, keyed by disk. Each occupies one of Node's threads until the system gives up, which takes
+ * Pending queries, keyed by disk or by link. Each occupies one of Node's threads until the system gives up, which takes
  * minutes for an unreachable server. So there is never more than one query for the same disk.
  */
 const asked = new Map<string, Query>();
@@ -46,15 +46,18 @@ const REMOTE = /^(?:nfs|cifs|smb|fuse|9p|afs|autofs|ceph|gluster|lustre)/;
  * responded.
  */
 export function answersWithin(path: string, ms = SERVER_MS): Promise<boolean> {
-  const disk = DISK.exec(path)?.[0] ?? remoteFolderOf(path) ?? path;
-  let query = asked.get(disk);
+  return askOnce(DISK.exec(path)?.[0] ?? remoteFolderOf(path) ?? path, path, ms);
+}
+
+function askOnce(key: string, path: string, ms: number): Promise<boolean> {
+  let query = asked.get(key);
   if (!query) {
     const settle = () => {
-      asked.delete(disk);
+      asked.delete(key);
       return true;
     };
     query = { startedAt: performance.now(), answer: askServer(path).then(settle, settle) };
-    asked.set(disk, query);
+    asked.set(key, query);
   }
   const left = Math.max(0, query.startedAt + ms - performance.now());
   return Promise.race([query.answer, wait(left, false, { ref: false })]);
@@ -62,7 +65,9 @@ export function answersWithin(path: string, ms = SERVER_MS): Promise<boolean> {
 
 /** Returns the status of the target of a link, or null if it doesn't exist or its server doesn't respond. */
 export async function targetStatus(link: string): Promise<Stats | null> {
-  return (await answersWithin(link, LINK_MS)) ? fs.stat(link).catch(() => null) : null;
+  // The target may be on another server, whose silence says nothing about the disk with the link.
+  const responds = (await answersWithin(dirname(link))) && (await askOnce(link, link, LINK_MS));
+  return responds ? fs.stat(link).catch(() => null) : null;
 }
 
 /**
