@@ -241,6 +241,8 @@ export interface RhinoCommandContext {
   select(ids: Iterable<string>): void;
   /** Undoes the last edit. While a command is waiting for input, takes back its last point instead. */
   undo(): unknown;
+  /** Undoes the last edit even while a command is waiting for input. */
+  readonly undoEdit: RhinoEdits['undo'];
   /** Repeats the edit that was undone. Does nothing while a command is waiting for input. */
   redo(): unknown;
   readonly save: () => Promise<unknown>;

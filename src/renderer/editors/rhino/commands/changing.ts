@@ -50,20 +50,22 @@ export const moveObjects = changing('move', async (ids, ask, { edit }) => {
   await edit('Move', [{ op: 'rh.transform', ids, matrix, copy: false }]);
 });
 
-export const copyObjects = changing('copy', async (ids, ask, { edit, undo }) => {
+export const copyObjects = changing('copy', async (ids, ask, { edit, undoEdit }) => {
   const base = await ask.getPoint({ prompt: 'Point to move from' });
   const prompt = 'Point to copy to. Press Enter when done';
+  // Neither copies nor their undo are awaited, so that the user can go on while Rhino is still working.
   const copies: ReturnType<typeof edit>[] = [];
+  let undone: Promise<unknown> = Promise.resolve();
   for (;;) {
     const to = await ask.getNextPoint({ prompt, base });
     if (to === 'undo') {
       const last = copies.pop();
       if (!last) return;
-      if ((await last).status === 'done') await undo();
+      undone = undone.then(async () => (await last).status === 'done' && undoEdit());
     } else if (to) {
       const matrix = toRhinoMatrix(translationBetween(base, to));
-      // Not awaited, so that the user can click the next point while Rhino is still copying.
-      copies.push(edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }]));
+      // Rhino undoes its latest edit, so a new copy must not come before the undo of another one.
+      copies.push(undone.then(() => edit('Copy', [{ op: 'rh.transform', ids, matrix, copy: true }])));
     } else return;
   }
 });

@@ -36,7 +36,12 @@ function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Pr
     },
     selection: () => [...state().selected],
     select: (ids) => state().setSelected(ids),
-    undo: async () => undone(),
+    undo: nothing,
+    undoEdit: () => {
+      undone();
+      // Rhino is still working on it when the user goes on.
+      return new Promise(() => {});
+    },
     redo: nothing,
     save: nothing,
     zoomExtents() {},
@@ -185,7 +190,7 @@ test('undo takes back the last point or the last copy, and cancels a command wit
   tab.runner.undo();
   await settle();
   expect(tab.undone).toHaveBeenCalledOnce();
-  expect(tab.state().runner.name).toBe('copy');
+  expect(tab.runner.asks).toBe(true);
   tab.runner.undo();
   await settle();
   expect(tab.undone).toHaveBeenCalledOnce();

@@ -157,6 +157,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     edit: edits.run,
     now: edits.now,
     undo: () => (runner.asks ? runner.inOrder(() => runner.undo()) : edits.undo()),
+    undoEdit: edits.undo,
     redo: () => (runner.asks ? undefined : edits.redo()),
     save: edits.save,
     plane: () => rhinoViewCPlanes[state().activeView],
