@@ -11,7 +11,7 @@ import { statusOrNull } from './statusOrNull';
 /** Maximum number of times that a file is copied because it has changed during its copy. */
 const MAX_ROUNDS = 5;
 
-/** Status of an item and of everything in it, keyed by the path relative to the item. Folders come first. */
+/** Status of an item and of everything in it, keyed by the path relative to the item. Folders precede their content. */
 type Content = ReadonlyMap<string, Stats>;
 
 /**
