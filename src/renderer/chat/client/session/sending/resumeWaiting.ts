@@ -37,7 +37,8 @@ export function resumeWaiting(client: ChatClient, chatId: string, socket: ChatSo
     return;
   }
   // The message before the queue may have been lost.
-  if (seen.some((id) => client.unconfirmed.has(id))) client.change(chatId, withHeldQueue);
+  const isUncertain = (id: string) => client.unconfirmed.get(id)?.status === 'uncertain';
+  if (seen.some(isUncertain)) client.change(chatId, withHeldQueue);
   sendWaiting(client, chatId, socket);
   if (last && isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
 }
