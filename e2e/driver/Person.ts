@@ -13,10 +13,12 @@ export class Person {
     await this.find(`::-p-aria([name="${name}"][role="${role}"])`).click();
   }
 
-  /** Cancels the dialog that is open, and waits until it no longer receives clicks. */
+  /** Cancels the dialog that is open, and waits until the element that had the focus before has it again. */
   async cancel(): Promise<void> {
     await this.press('Cancel');
-    await this.page.waitForFunction(() => !document.querySelector('[role=dialog]'));
+    await this.page.waitForFunction(
+      () => !document.querySelector('[role=dialog]') && document.activeElement !== document.body,
+    );
   }
 
   /** Clicks the element with this text. */

@@ -1,7 +1,6 @@
 import {
   appendFileSync,
   chmodSync,
-  existsSync,
   lstatSync,
   mkdirSync,
   readdirSync,
@@ -221,13 +220,14 @@ test('a file is changed only once another program has written it completely', as
 
 test('nothing is changed after the run was stopped, even if a patch had to wait', async () => {
   const { agent, patch, at, read } = openProject();
-  writeFileSync(at('doors.csv'), 'D-01\n');
-  const patches = [patch('delete_file', 'doors.csv'), patch('create_file', 'new.txt', '+new')];
+  // Either patch may come first. Both wait, because another program may still be writing these new files.
+  const names = ['doors.csv', 'walls.csv'];
+  for (const name of names) writeFileSync(at(name), 'D-01\n');
+  const patches = [patch('delete_file', 'doors.csv'), patch('update_file', 'walls.csv', '-D-01\n+D-02')];
   await wait(200);
   agent.cancelRunChildren('run_1');
   expect(await Promise.all(patches)).toEqual(Array(2).fill('cancelled: The run was stopped.'));
-  expect(read('doors.csv')).toBe('D-01\n');
-  expect(existsSync(at('new.txt'))).toBe(false);
+  expect(names.map(read)).toEqual(['D-01\n', 'D-01\n']);
 });
 
 test('users can get back what the agent has replaced, changed or deleted', async () => {
