@@ -13,13 +13,17 @@ interface StopQuestion {
 
 /**
  * Returns a function for actions that stop the active run of a chat. If the run belongs to another member, the
- * action runs only after the user has confirmed that in the returned dialog.
+ * action runs only after the user has confirmed that in the returned dialog, which closes when the run ends.
  */
 export function useStopQuestion(
   chatId: string,
 ): readonly [ask: (stop: () => void) => void, dialog: ReactNode] {
   const [question, setQuestion] = useState<StopQuestion | null>(null);
   const [isOpen, setOpen] = useState(false);
+  const isActive = useStore(
+    ChatSessionStore,
+    ({ sessions }) => sessions[chatId]?.activeRunId === question?.runId,
+  );
   const name = useTeammateName(
     useStore(
       ChatSessionStore,
@@ -38,14 +42,14 @@ export function useStopQuestion(
   };
   const dialog = (
     <ConfirmActionDialog
-      open={isOpen}
+      open={isOpen && isActive}
       onOpenChange={setOpen}
       title={`Stop the work for ${name}?`}
       description={`The agent is at work on what ${name} has asked for.`}
       confirmLabel="Stop"
       destructive
       onConfirm={() => {
-        // Another run may have begun since the question was asked.
+        // Another run may have begun just now.
         if (ChatSessionStore.getState().activeRun(chatId)?.id === question?.runId) question?.stop();
       }}
     />
