@@ -236,6 +236,8 @@ test('in Rhino, locked layers are protected, and outlines are drawn with the usu
   await click(-60, 60);
   await keyboard.down('Shift');
   await click(60, 56);
+  // A double click picks one point.
+  await click(60, 56);
   await keyboard.up('Shift');
   await click(60, 56, 'right');
   const [from, to, ...others] = await drawn();

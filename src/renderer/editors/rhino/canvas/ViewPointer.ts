@@ -3,6 +3,7 @@ import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import type { RhinoExpectation } from '../../../../shared/cad/rhino/operations';
 import { typesCharacter } from '../../../kit/commands/keys';
 import { boxSelectMode } from '../../../kit/marquee';
+import { isDoubleClick, type PointerMoment } from '../../../plans/tools/clicks';
 import type { RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
 import {
@@ -38,7 +39,7 @@ export interface PointerMarks {
 
 export const noMarks: PointerMarks = { band: null, snap: null, typed: null };
 
-type Press = Pick<MouseEvent, 'clientX' | 'clientY' | 'button' | 'buttons'> &
+type Press = Pick<MouseEvent, 'clientX' | 'clientY' | 'button' | 'buttons' | 'timeStamp'> &
   Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'altKey'>;
 
 /** A handle that the user is dragging. */
@@ -84,6 +85,8 @@ export class ViewPointer {
   #press: (SelectionBand & { readonly moved: boolean }) | null = null;
   /** Where the right button was pressed, as long as this may become a click. */
   #rightPress: { readonly x: number; readonly y: number } | null = null;
+  /** Last press that has picked a point for a command, unless a key was pressed since. */
+  #pick: PointerMoment | null = null;
   #grab: Grab | null = null;
   #dragged: Matrix4 | null = null;
   #frame = 0;
@@ -277,7 +280,12 @@ export class ViewPointer {
     if (event.button !== 0) return false;
     const { runner } = this.editor;
     if (runner.wantsPoint) {
-      void runner.inOrder(() => this.#clickPoint(place, event));
+      const last = this.#pick;
+      this.#pick = { screen: { x, y }, time: event.timeStamp };
+      // The second press of a double click would pick the same point again.
+      if (!last || !isDoubleClick(last, this.#pick)) {
+        void runner.inOrder(() => this.#clickPoint(place, event));
+      }
       return false;
     }
     const handle = this.handles.hit(place.view, x, y);
@@ -326,6 +334,7 @@ export class ViewPointer {
   }
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
+    if (!event.repeat) this.#pick = null;
     if (!(this.#press || this.#grab)) return;
     if (event.key === 'Escape') this.cancel();
     else if (!this.#grab || !this.#typeValue(event)) return;
