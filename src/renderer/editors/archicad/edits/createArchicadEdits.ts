@@ -104,7 +104,7 @@ export function createArchicadEdits(store: ArchicadEditorStore): ArchicadEdits &
    * because the plan may not contain the agent's last changes yet.
    */
   async function findStories(edit: PendingEdit): Promise<PendingEdit | ArchicadOutcome> {
-    // Without any story, only an edit that refers to none is left.
+    // An edit that refers to no story can be sent as it is. All others are lost if there are no stories.
     if (unsentReason(state().live) !== null || onCurrentStories(edit, [])) return edit;
     const stories = await readStories(src);
     const found = stories && onCurrentStories(edit, stories);

@@ -64,7 +64,8 @@ export function mirrorSelection(store: ArchicadEditorStore): Stop {
 
   function noteReport({ guids }: ArchicadSelection): void {
     isReplaced = isSameSelection(guids, mirrored);
-    // The editor's selection is older than this one. It is sent only if this one turns out not to be the user's.
+    // Archicad's selection may be newer than the one in the editor, which therefore waits to be sent. In the
+    // meantime, `adoptSelection` can replace it.
     if (!isReplaced && !selectionEchoActive(state(), guids)) scheduleSending(REPORT_MS);
   }
 
