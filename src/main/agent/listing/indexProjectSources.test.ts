@@ -1,5 +1,5 @@
 import { mkdirSync, symlinkSync, truncateSync, writeFileSync } from 'node:fs';
-import { join, relative, sep } from 'node:path';
+import { join, relative, resolve, sep } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import { textOr } from '../../../shared/read';
@@ -61,7 +61,7 @@ test('lists folders and files in natural order', async () => {
 });
 
 test('leaves out the data of programs in the home folder, such as the sign-in', () => {
-  const home = join('/', 'home', 'ada');
+  const home = resolve('/', 'home', 'ada');
   const isLeftOut = leftOutFolders(home, [], home, join(home, 'dolva-data'));
   expect(['AppData', 'Library', 'dolva-data', 'Plans'].filter(isLeftOut)).toEqual([
     'AppData',

@@ -165,7 +165,7 @@ test('a model can’t replace lines that it hasn’t read, or no longer sees', a
   file('rooms.csv', rooms);
   file('long.txt', `${'A long line of text.'.repeat(5)}\n`.repeat(200));
   const part = (offset: number) => calls(['read_file', { path: 'rooms.csv', offset, limit: 15 }]);
-  const write = calls(['write_file', { path: 'rooms.csv', text: rooms.slice(0, 500) }]);
+  const write = calls(['write_file', { path: 'rooms.csv', text: rooms.slice(0, 400) }]);
   const readLong = calls(['read_file', { path: 'long.txt' }]);
   model.will(part(15), write, part(0), readLong, readLong, write);
   model.will(part(0), part(15), write, says('Done.'));
