@@ -43,3 +43,31 @@ test('a folder dropped on the start page is opened, and a file dropped on the ch
   await person.drop(notes);
   await person.sees('Measure door 12');
 });
+
+test.each(['before the drop', 'while the path is looked up'])(
+  'a folder dropped on the start page is opened, though the element under it changes %s',
+  async (moment) => {
+    app = await App.start();
+    const { person, machine } = app;
+    const folder = join(machine.home, 'Harbour House');
+    mkdirSync(folder);
+    await person.sees('Open project');
+    await person.page.evaluate((when) => {
+      if (when === 'before the drop') {
+        const cover = document.createElement('div');
+        cover.style.cssText = 'position: fixed; inset: 0';
+        addEventListener('dragover', () => document.querySelector('main')?.append(cover), { once: true });
+        return;
+      }
+      const { send } = WebSocket.prototype;
+      WebSocket.prototype.send = function (message) {
+        if (String(message).includes('file-paths')) {
+          document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.remove();
+        }
+        send.call(this, message);
+      };
+    }, moment);
+    await person.drop(folder);
+    await person.sees('What are we building, Ada?');
+  },
+);

@@ -14,8 +14,7 @@ export function trackFilePaths(connection: Pick<Connection, 'request'>): (file: 
   let turn = Promise.resolve();
 
   const hold = (event: Event, files: readonly File[], again: Event) => {
-    const { target } = event;
-    if (!target) return;
+    const route = event.composedPath();
     event.preventDefault();
     event.stopImmediatePropagation();
     replayed.add(again);
@@ -25,7 +24,9 @@ export function trackFilePaths(connection: Pick<Connection, 'request'>): (file: 
         const path = found[index];
         if (path) paths.set(file, path);
       });
-      target.dispatchEvent(again);
+      // The page may have replaced the target by now, for example a message that the agent is still writing.
+      const target = route.find((place) => !(place instanceof Node) || place.isConnected);
+      target?.dispatchEvent(again);
     });
   };
 

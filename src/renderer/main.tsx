@@ -21,6 +21,9 @@ for (const type of ['dragover', 'drop'] as const) {
     event.preventDefault();
   });
 }
+// When the page moves another element under the pointer, the browser first sends only this event, and refuses a
+// drop that follows immediately unless the event was cancelled.
+window.addEventListener('dragenter', (event) => event.preventDefault());
 
 mount(
   document.getElementById('root'),
