@@ -89,10 +89,13 @@ export function StartPage({ launching, account }: StartPageProps) {
   );
 }
 
-/** Opens a folder that was dropped on the page. Ignores dropped files. */
+/**
+ * Opens a folder that was dropped on the page. Ignores dropped files, but not what can't be accessed: opening it
+ * tells the user why.
+ */
 async function openDroppedFolder({ dataTransfer }: DragEvent): Promise<void> {
   const [file] = dataTransfer.files;
   const path = file ? dolva.fs.pathForFile(file) : '';
   if (path === '') return;
-  if ((await kindOnDisk(path)) === 'folder') await FolderStore.getState().openPath(path);
+  if ((await kindOnDisk(path)) !== 'file') await FolderStore.getState().openPath(path);
 }
