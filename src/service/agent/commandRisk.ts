@@ -29,7 +29,7 @@ const SENDING = new RegExp(`${BEFORE}(?:[^\\s;&|(){}"'\`]*[\\\\/])?(?:${SENDERS}
 /** Calls in scripts that reach other computers. */
 const SENDING_CALLS: readonly RegExp[] = [
   // Python.
-  /\b(?:import|from)\s[^\n;]*\b(?:urllib(?!\.parse)|requests|http|httpx|aiohttp|smtplib|ftplib|socket|paramiko)\b/,
+  /\b(?:import\s[^\n;]*|from\s+(?=[\w.]+\s+import\b))\b(?:urllib(?!\.parse)|requests|http|httpx|aiohttp|smtplib|ftplib|socket|paramiko)\b/,
   // Node.
   /\bfetch\(|\b(?:https?|net|tls|dgram|dns)\.(?:request|get|connect|createConnection|createSocket|lookup|resolve)\w*\(|\bnew WebSocket\(/,
   // PowerShell and Bash.
