@@ -79,7 +79,8 @@ const PAGES: Readonly<Record<string, (request: IncomingMessage) => string>> = {
   '/doors': ({ headers }) => {
     const otherSite = `http://${headers.host?.replace('localhost', '127.0.0.1')}/door`;
     const script = `document.querySelector('p').attachShadow({ mode: 'open' }).innerHTML = '<b>Oak door</b>'`;
-    return `<title>Doors</title>Oak door<p></p><iframe srcdoc="Oak door"></iframe>
+    // The title appears when all frames have loaded.
+    return `<body onload="document.title = 'Doors'">Oak door<p></p><iframe srcdoc="Oak door"></iframe>
       <iframe src="${otherSite}"></iframe><iframe src="${otherSite}" hidden></iframe><script>${script}</script>`;
   },
   '/door': () => 'Oak door',
@@ -137,6 +138,13 @@ async function openSite(path: string, started: App | Promise<App> = sharedApp())
   const app = await started;
   await app.openFolderWith({});
   await app.person.page.evaluate((to) => void window.open(to), address + path);
+  return app;
+}
+
+/** Returns an app whose browser has shown no web page yet. The test ends it. */
+async function freshApp(): Promise<App> {
+  const app = await App.start();
+  onTestFinished(() => app.end());
   return app;
 }
 
@@ -220,14 +228,14 @@ test('downloads are saved however a web page starts them', async () => {
 });
 
 test('a web page can’t fill the window with downloads', async () => {
-  const { person } = await openSite('/many');
+  const { person } = await openSite('/many', freshApp());
   await person.press('Cancel');
   await pressPage(person);
   expect(await person.shown()).not.toMatch(/Save file|Downloading/);
 });
 
 test('two downloads with the same name are both saved, even if their tab is closed meanwhile', async () => {
-  const { person, machine } = await openSite('/same');
+  const { person, machine } = await openSite('/same', freshApp());
   // The second dialog opens when the first one has closed, which takes a moment after the click.
   const firstSave = await person.page.waitForSelector('::-p-aria([name="Save"][role="button"])');
   await person.press('Save');
@@ -288,7 +296,7 @@ test('text can be dragged from one field of a web page to another', async () => 
 });
 
 test('“Find in page” finds text in frames and web components', async () => {
-  const { person } = await openSite('/doors');
+  const { person } = await openSite('/doors', freshApp());
   await person.sees('Doors');
   await person.press('Find in page');
   await person.fill('Find in page', 'oak');

@@ -29,7 +29,9 @@ export class PageSearch {
 
   async #find(text: string, way: FindWay): Promise<Found> {
     const worlds = this.sessions.frameWorlds();
-    const isStale = this.#frames.some(({ world }) => !worlds.includes(world));
+    const searched = this.#frames.map(({ world }) => world);
+    // Frames may have been added, loaded again or removed since the last search.
+    const isStale = searched.length !== worlds.length || searched.some((world) => !worlds.includes(world));
     if (way === 'anew' || isStale) {
       this.#frames = await Promise.all(worlds.map((world) => this.#search(text, world)));
       this.#active = this.#frames.find(({ count }) => count > 0)?.firstVisible ?? 0;
