@@ -334,7 +334,7 @@ test('in Rhino, commands keep what differs between the selected objects', async 
         await person.press('Add a key');
         await page.keyboard.type('Fire\n');
       },
-      // Until then, Ctrl+Z belongs to the field of the new text.
+      // Escape leaves the field of the new text, where Ctrl+Z would only undo the typing.
       after: () => person.key('Escape'),
     },
   });

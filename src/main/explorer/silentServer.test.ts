@@ -78,7 +78,7 @@ test('a server that stops responding takes few threads, however often it is clic
   expect(new Set(await Promise.all(reads))).toEqual(
     new Set(['Error: The drive or server of this file doesn’t answer.']),
   );
-  // One request asks whether the server responds. The others were under way, to watch its folders.
+  // One request checks whether the server responds. The others had already begun, to watch its folders.
   expect(server.waiting).toBeLessThan(8);
   expect(server.blocking).toEqual([]);
   owner.end();

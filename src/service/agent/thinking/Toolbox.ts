@@ -172,7 +172,8 @@ export class Toolbox {
       // The model can correct its call, or tell the user.
       if (!(error instanceof Unable || error instanceof ServiceFailure)) throw error;
       if (!tool.inTurn && this.#isRepeated(name, call, id, error.message)) return REPEATED;
-      // With another reason, the model has made progress: it has read more of the file that it wants to replace.
+      // If the call fails for another reason than before, the model has made progress. For example, it has read
+      // more of the file that it wants to replace.
       if (tool.inTurn && this.#made.get(call)?.failure !== error.message) {
         this.#made.set(call, { ids: [id], failure: error.message });
       }

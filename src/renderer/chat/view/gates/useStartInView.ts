@@ -8,7 +8,7 @@ export function useStartInView(target: RefObject<HTMLElement | null>, isWanted: 
   useEffect(() => {
     const element = target.current;
     if (!isWanted || !element) return;
-    // It reports after the thread has scrolled to its end.
+    // The observer’s first report comes after the thread has scrolled to its end.
     const observer = new IntersectionObserver(([entry]) => {
       if (!entry?.isIntersecting) return;
       observer.disconnect();
