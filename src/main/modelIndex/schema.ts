@@ -208,14 +208,14 @@ const EMPTY = [
   .join('\n');
 
 /** Stored as SQLite's `user_version`. */
-export const MODEL_INDEX_SCHEMA_VERSION = 3;
+export const MODEL_INDEX_SCHEMA_VERSION = 4;
 
 /**
  * Migrations to each version. The first one starts from an empty file. Version 2 added the materials of elements
  * with a single material, many properties, and the numbers in user texts. Version 3 added library parts and the
- * faces of walls.
+ * faces of walls. Version 4 corrected the faces of walls with complex profiles, and areas that are unknown.
  */
-export const MIGRATIONS: readonly string[] = [VERSION_1, EMPTY, EMPTY];
+export const MIGRATIONS: readonly string[] = [VERSION_1, EMPTY, EMPTY, EMPTY];
 
 if (MIGRATIONS.length !== MODEL_INDEX_SCHEMA_VERSION) {
   throw new Error('model index: MIGRATIONS and MODEL_INDEX_SCHEMA_VERSION disagree');

@@ -74,27 +74,31 @@ export function elementGeometry(
   element: PlanElement,
   details: Fields,
   quantities: Quantities | undefined,
-  thickness: number | null,
+  face: number | null,
 ): IndexGeometry {
-  const { box } = element;
-  const measured = (...names: readonly string[]): number | null =>
-    names.map((name) => quantities?.values.get(name)).find((value) => value !== undefined) ?? null;
-  const veneered = measured('coreVolume', 'veneerVolume') === null ? null : sumOf(measured);
-  const volume = measured('volume', 'grossVolume') ?? veneered;
+  const { box, type } = element;
   return {
     id,
     bbox: box ? [box.xMin, box.yMin, box.zMin, box.xMax, box.yMax, box.zMax] : null,
     elevation: box?.zMin ?? null,
     loc: locationOf(element, details),
-    length: measured('length', 'centerLength', 'referenceLineLength'),
+    length: measured(quantities, 'length', 'centerLength', 'referenceLineLength'),
     // The area that Archicad reports for a wall is the one that it covers on the floor plan.
-    area: thickness && volume !== null ? volume / thickness : measured('netArea', 'area', 'floorPlanArea'),
-    volume,
+    area: face ?? (type === 'Wall' ? null : measured(quantities, 'netArea', 'area', 'floorPlanArea')),
+    volume: elementVolume(quantities),
   };
 }
 
-const sumOf = (measured: (name: string) => number | null): number =>
-  (measured('coreVolume') ?? 0) + (measured('veneerVolume') ?? 0);
+export function elementVolume(quantities: Quantities | undefined): number | null {
+  const core = measured(quantities, 'coreVolume');
+  const veneer = measured(quantities, 'veneerVolume');
+  const veneered = core === null && veneer === null ? null : (core ?? 0) + (veneer ?? 0);
+  return measured(quantities, 'volume', 'grossVolume') ?? veneered;
+}
+
+/** Returns the first of the named quantities that Archicad reports. */
+const measured = (quantities: Quantities | undefined, ...names: readonly string[]): number | null =>
+  names.map((name) => quantities?.values.get(name)).find((value) => value !== undefined) ?? null;
 
 function locationOf(element: PlanElement, details: Fields): IndexGeometry['loc'] {
   const { column, object, beam, line, polyline } = element;

@@ -1,8 +1,8 @@
-import type { PlanComposite } from '../../../shared/cad/plan';
+import type { PlanComposite, PlanElement } from '../../../shared/cad/plan';
 import { numberOr } from '../../../shared/read';
 import type { IndexBatch } from '../../modelIndex/batch';
 import type { Fields } from './ArchicadCommandSession';
-import type { Quantities } from './parameters';
+import type { Quantities, SkinQuantity } from './parameters';
 import { catalogueId } from './values';
 
 export type IndexMaterial = NonNullable<IndexBatch['materials']>[number];
@@ -10,13 +10,26 @@ export type IndexMaterial = NonNullable<IndexBatch['materials']>[number];
 /** Types of elements whose volume divided by their thickness is the area of their face. */
 const PLATES: ReadonlySet<string> = new Set(['Wall', 'Slab', 'Roof', 'Shell']);
 
-/** Returns the thickness in metres of a wall, slab, roof or shell. Null for other elements, which have no face. */
-export function plateThickness(type: string, details: Fields, composite?: PlanComposite): number | null {
+/**
+ * Returns the area of one face of a wall, slab, roof or shell, without its openings. Null for other elements, and if
+ * the area is unknown.
+ */
+export function faceArea(
+  { type, profile }: PlanElement,
+  details: Fields,
+  composite: PlanComposite | undefined,
+  volume: number | null,
+  skins: readonly SkinQuantity[] = [],
+): number | null {
   if (!PLATES.has(type)) return null;
   const { begThickness, endThickness, thickness } = details;
   const begin = numberOr(begThickness, 0);
   const own = type === 'Wall' ? (begin + numberOr(endThickness, begin)) / 2 : numberOr(thickness, 0);
-  return (composite ? skinsThickness(composite) : own) || null;
+  const total = composite ? skinsThickness(composite) : own;
+  const average = volume !== null && total > 0 ? volume / total : 0;
+  // The thickness of a complex profile is that of its widest part, so the division gives too small an area.
+  const parts = profile ? skins.map(({ area }) => area ?? 0) : [];
+  return Math.max(average, ...parts) || null;
 }
 
 const skinsThickness = ({ skins }: PlanComposite): number =>
@@ -53,13 +66,17 @@ export function materialRows(
     const own = catalogueId('mat', material);
     return own ? [[id, own, area, volume]] : [];
   }
-  const sums = new Map<string, { readonly area: number; readonly volume: number }>();
+  const sums = new Map<string, { readonly area: number | null; readonly volume: number | null }>();
   for (const skin of skins) {
     const before = sums.get(skin.material) ?? { area: 0, volume: 0 };
     sums.set(skin.material, {
-      area: before.area + (skin.area ?? 0),
-      volume: before.volume + (skin.volume ?? 0),
+      area: sumOf(before.area, skin.area),
+      volume: sumOf(before.volume, skin.volume),
     });
   }
   return [...sums].map(([guid, sum]) => [id, `mat:${guid}`, sum.area, sum.volume]);
 }
+
+/** Returns null if one of the amounts is unknown. */
+const sumOf = (a: number | null, b: number | null): number | null =>
+  a === null || b === null ? null : a + b;

@@ -17,10 +17,11 @@ import {
   elementRelationRows,
   elementShapes,
   elementTypeRef,
+  elementVolume,
   libraryPart,
   planElementIndexFields,
 } from './elementRows';
-import { type IndexMaterial, materialRows, plateThickness } from './materials';
+import { faceArea, type IndexMaterial, materialRows } from './materials';
 import type { ProjectFacts, ProjectPropertyKeys } from './ProjectFacts';
 import {
   quantityKey,
@@ -155,14 +156,12 @@ export async function readEntities(
       rows.put(id, quantityKey(name), { num: value, text: null }, { readOnly: true });
     }
     const composite = composites.get(element.composite ?? '');
-    const thickness = plateThickness(element.type, own, composite);
-    const shape = elementGeometry(id, element, own, measured, thickness);
-    geometry.push(shape);
+    const volume = elementVolume(measured);
+    const area = faceArea(element, own, composite, volume, measured?.skins);
+    geometry.push(elementGeometry(id, element, own, measured, area));
     if (!measured) continue;
-    const { area = null, volume = null } = shape;
     const material = element.material ?? own.buildingMaterialId;
-    const built = { quantities: measured, composite, material, area: thickness && area, volume };
-    materials.push(...materialRows(id, built));
+    materials.push(...materialRows(id, { quantities: measured, composite, material, area, volume }));
   }
 
   const missing = ids.filter((id) => !elements.has(id));
