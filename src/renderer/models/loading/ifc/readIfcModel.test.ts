@@ -436,25 +436,50 @@ test('each of several elements with the same GlobalId can be selected', async ()
   expect(elements.map(({ id }) => objectsByElement.get(id)?.length)).toEqual(Array(6).fill(1));
 });
 
+const RIGHT = '(0.5,0.8660254)';
+const LEFT = '(-0.5,0.8660254)';
+const TURNED = '(0.8660254,0.5,0.)';
+const TURNED_BACK = '(0.8660254,-0.5,0.)';
+const UNTURNED = '(1.,0.,0.)';
+
 test.each([
-  ['30° to the right', '(0.5,0.8660254)', '$', 30],
-  ['in three dimensions, after their number', '(3.,-1.,0.,0.)', '$', -90],
-  ['after the number of dimensions', '(2.,0.5,0.8660254)', '$', 30],
-  ['up', '(6.1E-17,1.)', '$', 0],
-  ['to the right, and the site is turned', '(0.5,0.8660254)', '(0.8660254,0.5,0.)', 0],
-  ['to the left, and the site is turned', '(-0.5,0.8660254)', '(0.8660254,0.5,0.)', 0],
-  ['to the right, and the site is turned by another angle', '(0.5,0.8660254)', '(0.,1.,0.)', 30],
-])('north that a file states %s is read', async (_case, direction, site, expected) => {
+  ['30° to the right', RIGHT, UNTURNED, UNTURNED, 30],
+  ['in three dimensions, after their number', '(3.,-1.,0.,0.)', UNTURNED, UNTURNED, -90],
+  ['after the number of dimensions', '(2.,0.5,0.8660254)', UNTURNED, UNTURNED, 30],
+  ['up', '(6.1E-17,1.)', UNTURNED, UNTURNED, 0],
+  ['to the right, and the site is turned', RIGHT, TURNED, UNTURNED, 0],
+  ['to the left, and the site is turned', LEFT, TURNED, UNTURNED, 0],
+  ['to the right, and the site is turned by another angle', RIGHT, '(0.,1.,0.)', UNTURNED, 30],
+  ['to the right, and the site is turned without its building', RIGHT, TURNED, TURNED_BACK, 30],
+  ['to the left, and the site is turned without its building', LEFT, TURNED, TURNED_BACK, -30],
+])('north that a file states %s is read', async (_case, direction, site, building, expected) => {
   const { north } = await load(
     smallIfc(
       `#100=IFCDIRECTION(${direction});
 #101=IFCDIRECTION(${site});
-#102=IFCAXIS2PLACEMENT3D(#3,#11,${site === '$' ? '$' : '#101'});
+#102=IFCAXIS2PLACEMENT3D(#3,#11,#101);
 #103=IFCLOCALPLACEMENT($,#102);
 #104=IFCSITE('site',$,$,$,$,#103,$,$,$,$,$,$,$,$);
-#105=IFCSLAB('slab',$,$,$,$,${PLACE},${CUBE},$,$);`,
+#105=IFCDIRECTION(${building});
+#106=IFCAXIS2PLACEMENT3D(#3,#11,#105);
+#107=IFCLOCALPLACEMENT(#103,#106);
+#108=IFCBUILDING('building',$,$,$,$,#107,$,$,$,$,$,$);
+#109=IFCSLAB('slab',$,$,$,$,${PLACE},${CUBE},$,$);`,
       { north: '#100' },
     ),
   );
   expect(north).toBeCloseTo(expected);
+});
+
+test('north of a georeferenced file is that of its map', async () => {
+  const { north } = await load(
+    smallIfc(
+      `#100=IFCDIRECTION((0.,1.));
+#101=IFCPROJECTEDCRS('EPSG:25832',$,$,$,$,$,$);
+#102=IFCMAPCONVERSION(#5,#101,500000.,5400000.,300.,0.8660254,0.5,$);
+#103=IFCSLAB('slab',$,$,$,$,${PLACE},${CUBE},$,$);`,
+      { north: '#100' },
+    ),
+  );
+  expect(north).toBeCloseTo(30);
 });
