@@ -1,18 +1,23 @@
 import type { Stats } from 'node:fs';
 import { chmod, copyFile, cp, lstat, lutimes, mkdir, readdir, rm } from 'node:fs/promises';
 import { basename, join } from 'node:path';
+import { setTimeout as wait } from 'node:timers/promises';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import { inBatches } from '../../shared/inBatches';
 import { STATUS_READS } from '../../shell/answering';
 import { ExplorerRefusal } from '../files/failures';
-import { completeStatus, versionOf } from '../files/fileVersion';
+import { MAX_WAIT_MS, mayBeIncomplete, QUIET_MS, versionOf } from '../files/fileVersion';
 import { statusOrNull } from './statusOrNull';
 
 /** Maximum number of times that a file is copied because it has changed during its copy. */
 const MAX_ROUNDS = 5;
 
+/** Size in bytes below which several files are copied at the same time. */
+const SMALL_BYTES = 1024 * 1024;
+
 /** Status of an item and of everything in it, keyed by the path relative to the item. Folders precede their content. */
 type Content = ReadonlyMap<string, Stats>;
+type Items = readonly (readonly [name: string, status: Stats])[];
 
 /**
  * Copies a file or folder with its dates. What changes meanwhile is copied again, because colleagues go on working
@@ -28,35 +33,49 @@ export async function copyComplete(source: string, copy: string): Promise<void> 
     if (!first) break;
     if (round === MAX_ROUNDS) throw stillWritten(join(source, first[0]));
     for (const [name] of outdated) await rm(join(copy, name), { recursive: true, force: true });
-    const gone = new Set<string>();
-    for (const [name, status] of missing) {
-      await copyItem(join(source, name), join(copy, name), status).catch((error: unknown) => {
-        if (errorCodeOf(error) !== 'ENOENT' || name === '') throw error;
-        gone.add(name);
-      });
-    }
+    const gone = await copyItems(missing, source, copy);
     copied = new Map([...content].filter(([name]) => !gone.has(name)));
   }
   await keepDates(copied, copy);
 }
 
 /** Returns the items of a content that another one lacks or has in another version. */
-const differences = (content: Content, other: Content): readonly (readonly [name: string, status: Stats])[] =>
+const differences = (content: Content, other: Content): Items =>
   [...content].filter(([name, status]) => markOf(status) !== markOf(other.get(name)));
 
 const markOf = (status: Stats | undefined): string =>
   status?.isDirectory() ? 'folder' : versionOf(status ?? null);
 
 /**
- * Returns the content of an item once other programs have written all of its files. Doesn't wait again for files that
- * are still as they were `before`.
+ * Returns the content of an item once other programs have written all of its files. Doesn't wait for files that are
+ * still as they were `before`.
  */
 async function completeContentOf(path: string, before: Content): Promise<Content> {
+  const content = await contentOf(path);
+  let incomplete = differences(content, before).filter(
+    ([, status]) => status.isFile() && mayBeIncomplete(status),
+  );
+  for (let waited = 0; incomplete[0]; waited += QUIET_MS) {
+    if (waited >= MAX_WAIT_MS) throw stillWritten(join(path, incomplete[0][0]));
+    await wait(QUIET_MS);
+    const changed = await inBatches(incomplete, STATUS_READS, async ([name, former]) => {
+      const status = await statusOrNull(join(path, name));
+      if (!status || markOf(status) === markOf(former)) return [];
+      content.set(name, status);
+      return [[name, status] as const];
+    });
+    incomplete = changed.flat();
+  }
+  return content;
+}
+
+async function contentOf(path: string): Promise<Map<string, Stats>> {
   // Throws if the item no longer exists.
   await lstat(path);
   const content = new Map<string, Stats>();
   const read = async (name: string) => {
-    const status = await completeStatusOf(join(path, name), before.get(name));
+    // Links aren't followed, because they may lead to a server that doesn't respond.
+    const status = await statusOrNull(join(path, name));
     if (!status) return [];
     content.set(name, status);
     // `readdir` would report folders of OneDrive as links, so only the status tells what is a folder.
@@ -66,20 +85,33 @@ async function completeContentOf(path: string, before: Content): Promise<Content
   return content;
 }
 
-async function completeStatusOf(path: string, before: Stats | undefined): Promise<Stats | null> {
-  const status = await statusOrNull(path);
-  // Links aren't followed, because they may lead to a server that doesn't respond.
-  if (!status?.isFile() || markOf(status) === markOf(before)) return status;
-  const complete = await completeStatus(path);
-  if (complete === 'busy') throw stillWritten(path);
-  return complete ?? statusOrNull(path);
-}
-
 const stillWritten = (path: string): ExplorerRefusal =>
   new ExplorerRefusal(
     'busy',
     `Another program is still writing "${basename(path)}". Try again when it is done.`,
   );
+
+/** Copies files and folders. Returns the names of the items that no longer exist. */
+async function copyItems(items: Items, source: string, copy: string): Promise<ReadonlySet<string>> {
+  const gone = new Set<string>();
+  const failures: unknown[] = [];
+  const copyNext = async ([name, status]: Items[number]) => {
+    if (failures.length > 0) return;
+    try {
+      await copyItem(join(source, name), join(copy, name), status);
+    } catch (error) {
+      if (errorCodeOf(error) === 'ENOENT' && name !== '') gone.add(name);
+      else failures.push(error);
+    }
+  };
+  const isSmall = ([, status]: Items[number]) => !status.isDirectory() && status.size < SMALL_BYTES;
+  // A folder must exist before its content, and a hard disk reads large files faster one after another.
+  for (const item of items) if (!isSmall(item)) await copyNext(item);
+  await inBatches(items.filter(isSmall), STATUS_READS, copyNext);
+  // Thrown only now, because the caller then deletes the folder to which the other files were still being copied.
+  if (failures.length > 0) throw failures[0];
+  return gone;
+}
 
 /** Copies a file or link, or creates an empty folder. */
 function copyItem(from: string, to: string, status: Stats): Promise<void> {

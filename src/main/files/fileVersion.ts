@@ -15,8 +15,9 @@ export const WRITING_MS = 2000;
 /** Maximum time in ms since the last change of a file that another program may still be writing. */
 const RECENT_MS = 5000;
 /** Time in ms without a change after which a file counts as complete. */
-const QUIET_MS = 1000;
-const MAX_WAIT_MS = 10_000;
+export const QUIET_MS = 1000;
+/** Maximum time in ms to wait until a file is complete. */
+export const MAX_WAIT_MS = 10_000;
 const POLL_MS = 100;
 
 const MAX_OWN_VERSIONS = 1000;
@@ -42,6 +43,9 @@ export function changedRecently(status: Status, ms: number): boolean {
   return Math.abs(Date.now() - status.mtimeMs) < ms && !isOwnVersion(status);
 }
 
+/** Whether another program may still be writing the file. */
+export const mayBeIncomplete = (status: Status): boolean => changedRecently(status, RECENT_MS);
+
 /**
  * Returns the status of a file once no other program is writing it any more. Returns null if the file doesn't
  * exist, and 'busy' if it is still being written after 10 s.
@@ -50,7 +54,7 @@ export async function completeStatus(path: string): Promise<Stats | null | 'busy
   const read = () => stat(path).catch(() => null);
   const start = performance.now();
   let status = await read();
-  if (!status?.isFile() || !changedRecently(status, RECENT_MS)) return status;
+  if (!status?.isFile() || !mayBeIncomplete(status)) return status;
   let changed = start;
   while (performance.now() - changed < QUIET_MS) {
     if (performance.now() - start > MAX_WAIT_MS) return 'busy';
