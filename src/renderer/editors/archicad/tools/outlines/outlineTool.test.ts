@@ -59,6 +59,13 @@ test.each<[string, ArchicadToolSpec, (Point | string)[], string, Point[]]>([
     [A, B, C, A],
   ],
   ['Enter closes a slab', slabTool, [A, B, 'Enter', C, 'Enter'], 'polygonCoordinates', [A, B, C, A]],
+  [
+    'a corner that is clicked twice counts once',
+    slabTool,
+    [A, A, B, C, 'Enter'],
+    'polygonCoordinates',
+    [A, B, C, A],
+  ],
   ['a double click ends a polyline', polylineTool, [A, B, C, C], 'coordinates', [A, B, C]],
   ['a click on the first point closes a polyline', polylineTool, [A, B, C, A], 'coordinates', [A, B, C, A]],
   ['a stair is never closed', stairTool, [A, B, C, A, 'Enter'], 'baseLinePoints', [A, B, C, A]],

@@ -67,6 +67,8 @@ export interface OutlineKind<Name extends string = string, Item = object> {
 }
 
 const NO_AREA = 1e-4;
+/** Minimum length of an edge in metres. A shorter one means that the user has clicked the last point again. */
+const MIN_LENGTH = 0.001;
 const WAND_STEP_PX = 6;
 const RECTANGLES = ['rectangle', 'rotatedRect'];
 
@@ -104,6 +106,7 @@ function drawsOutlines<Name extends string, Item extends object>(
     points.length === 0 && !waiting && kind.wand === true && (method() === 'wand' || context.wand());
   const hasSides = () => points.length >= 2 && !RECTANGLES.includes(startedMethod);
   const canClose = () => kind.path !== 'open' && points.length >= 3;
+  const anchor = () => points.at(-1) ?? (line.length === 1 ? line[0] : null) ?? null;
   const isAbout = () => kind.about !== undefined && method() === kind.about;
 
   function reset(): void {
@@ -163,9 +166,8 @@ function drawsOutlines<Name extends string, Item extends object>(
     return continued({ a, b, arcAngle: arcs.at(-1) ?? 0 }, point)?.arcAngle ?? 0;
   }
 
-  function addCorner(point: PlanPoint, isDouble: boolean, isTyped: boolean): void {
-    if (isDouble && points.length >= 2) finishCorners(false);
-    else if (canClose() && closesAt(points[0], point, scaleOf(context), isTyped)) finishCorners(true);
+  function addCorner(point: PlanPoint, isTyped: boolean): void {
+    if (canClose() && closesAt(points[0], point, scaleOf(context), isTyped)) finishCorners(true);
     else {
       if (points.length > 0) arcs = [...arcs, arcTo(point)];
       points = [...points, point];
@@ -176,15 +178,18 @@ function drawsOutlines<Name extends string, Item extends object>(
     warning = null;
     const isDouble = press !== undefined && isDoubleClick(press);
     startedMethod = method();
+    const last = anchor();
     if (waiting) {
       if (!isDouble) finish({ ...waiting, mark: point });
-    } else if (needsLine()) line = [...line, point];
+    } else if (isDouble && hasSides()) finishCorners(false);
+    else if (last && pointDistance(last, point) < MIN_LENGTH) return;
+    else if (needsLine()) line = [...line, point];
     else if (isAbout() || usesWand()) addRoom(point);
     else if (RECTANGLES.includes(startedMethod)) {
       const ring = rectangleTo(point);
       if (ring) finish(completed(ring));
       else points = [...points, point];
-    } else addCorner(point, isDouble, press === undefined);
+    } else addCorner(point, press === undefined);
   }
 
   function addRoom(point: PlanPoint): void {
@@ -293,7 +298,7 @@ function drawsOutlines<Name extends string, Item extends object>(
       } else return false;
       return true;
     },
-    anchor: () => points.at(-1) ?? (line.length === 1 ? line[0] : null) ?? null,
+    anchor,
     drawsRectangle: () => method() === 'rectangle' && points.length === 1,
     typedTowards: (pointer) => typedTarget(startedMethod, points, pointer),
     commitTyped(metres) {
