@@ -240,6 +240,8 @@ test('a click after an incomplete or unclear length draws nothing', () => {
 });
 
 test('a double click creates one element, unless a key was pressed in between', () => {
+  // Tools that place single elements have no anchor.
+  Object.assign(editor.tool ?? {}, { anchor: () => null });
   editor.click(0, 0);
   editor.click(0, 0);
   expect(editor.tool?.points).toHaveLength(2);

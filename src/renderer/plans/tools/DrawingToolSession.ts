@@ -7,6 +7,7 @@ import type { PlanPointer, ScreenPoint, ToolPointerHandlers } from '../planTypes
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';
 import { angleStepForZoom, resolveSnap } from '../snap/resolveSnap';
 import {
+  type ExtraSnap,
   SNAP_KINDS,
   SNAP_REACH,
   type SnapContext,
@@ -14,7 +15,7 @@ import {
   type SnapResult,
 } from '../snap/snapTypes';
 import { canvasScale } from './canvasScale';
-import { isDoubleClick, type PointerMoment } from './clicks';
+import { isDoubleClick, nearPoint, type PointerMoment } from './clicks';
 import type {
   DrawingTool,
   ToolCanvasBinding,
@@ -46,7 +47,7 @@ interface Progress {
   /** Position of the pointer when Shift was pressed, or null if Shift isn't held. */
   shiftedAt: ScreenPoint | null;
   pointer: PlanPointer | null;
-  /** Last press that has created an element, unless a key was pressed since. */
+  /** Last press that has created an element, unless it ended a line or a key was pressed since. */
   createdBy: PointerMoment | null;
   snap: SnapResult | null;
   placed: readonly string[];
@@ -305,8 +306,20 @@ export class DrawingToolSession<State> {
     }
     // A click discards a lone sign, such as a full stop that was pressed by mistake.
     if (what === 'down') this.#progress.typed = null;
+    const isLineEnd = what === 'down' && this.#endsLine(tool, aimed.point);
     tool[what](aimed);
+    // The next line often begins where the last one ends, so a second press there must count.
+    if (isLineEnd) this.#progress.createdBy = null;
     this.#show();
+  }
+
+  /** Whether a press at this point may end a line. Otherwise it places a single element or closes a shape. */
+  #endsLine(tool: DrawingTool<State>, point: PlanPoint): boolean {
+    if (tool.anchor() === null || tool.drawsRectangle?.()) return false;
+    const scale = canvasScale(this.#canvas);
+    const isClosing = ({ firstWithin = 0, ...start }: ExtraSnap) =>
+      nearPoint(start, point, scale, firstWithin);
+    return !tool.extraSnaps?.().some(isClosing);
   }
 
   get #typedValue(): number | null {

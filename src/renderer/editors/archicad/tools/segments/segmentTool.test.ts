@@ -159,6 +159,23 @@ test.each<[string, string, (hand: ToolHand) => void, number[][]]>([
   expect(hand.hint).toMatch(/^Enter First Node of Wall\.$|· Esc cancels$/);
 });
 
+test.each([
+  ['single walls that meet', 'single', [A, A, B, B, C], 2],
+  ['a wall that starts where a double click has just ended a chain', 'chain', [A, B, B, B, C, C], 2],
+  [
+    'a chain that a double click closes, and another one',
+    'chain',
+    [A, B, C, A, A, [7, 0], [9, 0], [9, 0]],
+    2,
+  ],
+] satisfies [string, string, Point[], number][])('quick clicks draw %s', (_, method, points, count) => {
+  const hand = new ToolHand();
+  hand.take(wallTool, method);
+  hand.click(...points);
+  expect(runsOf(hand)).toHaveLength(count);
+  expect(runsOf(hand).at(-1)).toHaveLength(1);
+});
+
 test('an arc around a centre can exceed a half circle, and is sent to Archicad counterclockwise', () => {
   const hand = new ToolHand();
   hand.take(wallTool, 'arcCentre');

@@ -129,14 +129,15 @@ function drawsSegments<Name extends string, Item extends Fields>(
       create([...chain, straight(last, first)]);
       return;
     }
-    if (last && pointDistance(last, point) < MIN_LENGTH) return;
     if (last) chain = [...chain, next(last, point)];
     points = [...points, point];
   }
 
   function add(point: PlanPoint, isTyped = false): void {
     startedMethod = method();
-    if (startedMethod.startsWith('arc') && refusesClick(context, points.at(-1), point)) return;
+    const last = points.at(-1);
+    if (startedMethod.startsWith('arc') && refusesClick(context, last, point)) return;
+    if (last && pointDistance(last, point) < MIN_LENGTH) return;
     const shape = isChain() ? null : completedShape(method(), points, point, sweep);
     if (isChain()) extendChain(point, isTyped);
     else if (shape) create(shape);
