@@ -6,7 +6,7 @@ import { Clients } from '../src/service/chat/Clients';
 import { TestService } from '../src/service/testing/TestService';
 import type { RunEvent } from '../src/shared/protocol/frames';
 import { App } from './driver/App';
-import { printedCode } from './driver/printedCode';
+import { signedInAt } from './driver/signedInAt';
 
 let scenariosFolder: string;
 let service: TestService;
@@ -15,8 +15,8 @@ let app: App;
 beforeEach(async () => {
   scenariosFolder = mkdtempSync(join(tmpdir(), 'dolva-scenarios-'));
   service = await TestService.start({ scenariosFolder });
-  app = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
-  await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
+  app = await App.start(await signedInAt(service));
+  await app.openFolderWith({ 'wood.txt': 'oak\n' });
 });
 afterEach(async () => {
   vi.restoreAllMocks();

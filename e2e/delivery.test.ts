@@ -3,24 +3,24 @@ import { join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
-import { App } from './driver/App';
+import { App, type AppOptions } from './driver/App';
 import { Line } from './driver/Line';
-import { printedCode } from './driver/printedCode';
+import { signedInAt } from './driver/signedInAt';
 
 const ACCESS_MS = 10_000;
 
 let service: TestService;
 let line: Line;
-let env: Readonly<Record<string, string>>;
+let options: AppOptions;
 let app: App;
 
 beforeEach(async () => {
   // The service keeps running when the app ends, like a hosted one.
   service = await TestService.start({ accessMs: ACCESS_MS });
   line = await Line.start(service.port);
-  env = { DOLVA_BACKEND: `http://localhost:${line.port}/api/v1` };
-  app = await App.start({ env });
-  await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
+  options = await signedInAt(service, line);
+  app = await App.start(options);
+  await app.openFolderWith({ 'wood.txt': 'oak\n' });
 });
 afterEach(async () => {
   await app?.end();
@@ -49,7 +49,7 @@ test('a command runs only once, even if the page is reloaded or the app is kille
   // A chat that had come to the front just before a crash isn't opened again.
   await new Promise((wait) => setTimeout(wait, 5000));
   await app.process.stop('SIGKILL');
-  app = await App.start({ machine, env });
+  app = await App.start(options);
   await app.person.click('Harbour House');
   await app.person.sees('Dolva ended while this ran');
   expect(ran()).toBe('oak\npine\nash\n');
@@ -67,7 +67,7 @@ test('a message that waited is not sent again after a backup was restored', asyn
   await person.sees('Harbour House contains');
   await app.quit();
   cpSync(backup, join(machine.userData, 'unsent'), { recursive: true });
-  app = await App.start({ machine, env });
+  app = await App.start(options);
   await app.person.click('Harbour House');
   await app.person.sees('the chat has gone on since');
   await app.person.sees('Send now');

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { TestService } from '../src/service/testing/TestService';
 import { App } from './driver/App';
-import { printedCode } from './driver/printedCode';
+import { signedInAt } from './driver/signedInAt';
 
 let service: TestService;
 let app: App;
@@ -10,8 +10,8 @@ let app: App;
 beforeEach(async () => {
   // Only a hosted service offers dictation.
   service = await TestService.start();
-  app = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
-  await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
+  app = await App.start(await signedInAt(service));
+  await app.openFolderWith({ 'wood.txt': 'oak\n' });
 });
 afterEach(async () => {
   await app?.end();

@@ -8,7 +8,7 @@ let app: App | undefined;
 afterEach(() => app?.end());
 
 test('the first start shows the intro film once, and then opens a usable window', async () => {
-  app = await App.start({ machine: new Machine({ signedOut: true, settings: {} }) });
+  app = await App.start({ machine: new Machine({ sessions: {}, settings: {} }) });
   const { person, machine } = app;
   const folder = join(machine.home, 'Harbour House');
   mkdirSync(folder);
@@ -28,7 +28,7 @@ test('the first start shows the intro film once, and then opens a usable window'
 });
 
 test('a wrong sign-in code can be replaced by typing, even if some digits are the same', async () => {
-  app = await App.start({ machine: new Machine({ signedOut: true }) });
+  app = await App.start({ machine: new Machine({ sessions: {} }) });
   const { person } = app;
   await person.fill('Email', 'ada@office.example');
   await person.press('Continue');

@@ -9,6 +9,7 @@ import { App } from './driver/App';
 import { Machine } from './driver/AppProcess';
 import { Line } from './driver/Line';
 import { printedCode } from './driver/printedCode';
+import { signedInAt } from './driver/signedInAt';
 
 const ADA = 'ada@office.example';
 const BEN = 'ben@office.example';
@@ -29,9 +30,10 @@ let chat: ChatSummary;
 beforeEach(async () => {
   service = await TestService.start();
   line = await Line.start(service.port);
-  env = { DOLVA_BACKEND: `http://localhost:${line.port}/api/v1` };
-  app = await App.start({ env });
-  await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
+  const options = await signedInAt(service, line);
+  env = options.env;
+  app = await App.start(options);
+  await app.openFolderWith({ 'wood.txt': 'oak\n' });
   await app.write('list');
   await app.person.sees(/Worked for/);
   [ada, ben] = [await service.signIn(ADA), await service.signIn(BEN)];
@@ -92,15 +94,20 @@ test('the next user of a window finds nothing of the previous one, whose command
   expect(readFileSync(join(app.machine.home, 'Harbour House', 'wood.txt'), 'utf8')).toBe('oak\n');
 });
 
-/** Starts the app on Ben's computer, and opens the project there from the start page. */
-async function openOnBensComputer(): Promise<App> {
-  his = await App.start({ env });
-  const folder = join(his.machine.home, 'Copy of the house');
-  mkdirSync(folder);
-  await his.signIn(printedCode(), BEN, 'Ben Stone');
-  await his.person.click('Choose its folder…');
-  await his.chooseFolder(folder);
+/** Starts the app on Ben's computer. */
+async function startOnBensComputer(): Promise<App> {
+  his = await App.start(await signedInAt(service, { email: BEN, name: 'Ben Stone', port: line.port }));
   return his;
+}
+
+/** Opens the project on Ben's computer from the start page. */
+async function openOnBensComputer(): Promise<App> {
+  const computer = await startOnBensComputer();
+  const folder = join(computer.machine.home, 'Copy of the house');
+  mkdirSync(folder);
+  await computer.person.click('Choose its folder…');
+  await computer.chooseFolder(folder);
+  return computer;
 }
 
 test('an invited user opens the project from the start page, and both users see all chats', async () => {
@@ -122,12 +129,11 @@ test('an invited user opens the project from the start page, and both users see 
 });
 
 test('a user who opens a copy of a shared folder is led to its project, and the text typed meanwhile moves there', async () => {
-  his = await App.start({ env });
-  const { machine, person } = his;
+  const computer = await startOnBensComputer();
+  const { machine, person } = computer;
   const folder = join(machine.home, 'Harbour House');
   mkdirSync(folder);
-  await his.signIn(printedCode(), BEN, 'Ben Stone');
-  await his.openFolder(folder);
+  await computer.openFolder(folder);
   await person.sees('Is this the folder of “Harbour House”?');
   await person.page.keyboard.type('Dear Ada');
   const ownProjects = async () => (await service.call('GET', '/api/v1/projects', undefined, ben)).body.items;

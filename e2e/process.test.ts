@@ -101,7 +101,7 @@ test.skipIf(process.platform === 'win32')(
 );
 
 test('data that a page saves while it closes is kept when the app quits', async () => {
-  app = await App.start({ machine: new Machine({ signedOut: true }) });
+  app = await App.start({ machine: new Machine({ sessions: {} }) });
   await app.person.sees('Enter your email');
   await app.person.page.evaluate(async () => {
     addEventListener('pagehide', () => void dolva.store.set('last word', 'good night'));

@@ -9,7 +9,7 @@ import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { App } from './driver/App';
 import type { Person } from './driver/Person';
-import { printedCode } from './driver/printedCode';
+import { signedInAt } from './driver/signedInAt';
 
 /** Without a graphics card, drawing a model takes long on a busy machine. */
 const DRAWN = { timeout: 60_000 };
@@ -44,12 +44,12 @@ function countSelected({ data }: PNG): number {
 test('a render shows the model without marks in all viewers, and is kept if its download fails at first', async () => {
   const service = await TestService.start();
   onTestFinished(() => service.end());
-  const app = await App.start({ env: { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1` } });
+  const app = await App.start(await signedInAt(service));
   onTestFinished(() => app.end());
   const { person, machine } = app;
   const { page } = person;
   const house = readFileSync(resolve(import.meta.dirname, '../src/renderer/models/testing/house.ifc'));
-  await app.openFolderWith({ 'house.ifc': house }, printedCode());
+  await app.openFolderWith({ 'house.ifc': house });
   await simulateRenders(person);
   const folder = join(machine.home, 'Harbour House');
   const renders = join(folder, 'renders');

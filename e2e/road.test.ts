@@ -8,7 +8,7 @@ let app: App | undefined;
 afterEach(() => app?.end());
 
 test('a message is sent, answered with a command, and still there after a restart', async () => {
-  app = await App.start({ machine: new Machine({ signedOut: true }) });
+  app = await App.start({ machine: new Machine({ sessions: {} }) });
   const { machine } = app;
   const folder = join(machine.home, 'Harbour House');
   mkdirSync(folder);

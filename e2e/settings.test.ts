@@ -16,7 +16,7 @@ async function openCommands({ person }: App): Promise<void> {
 }
 
 test("a user's own command can be created and renamed, and is kept after a restart", async () => {
-  app = await App.start({ machine: new Machine({ signedOut: true }) });
+  app = await App.start({ machine: new Machine({ sessions: {} }) });
   const { machine, person } = app;
   writeFileSync(join(machine.home, 'template.csv'), 'Door,Width\n');
   await openCommands(app);

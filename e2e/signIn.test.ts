@@ -22,8 +22,9 @@ beforeEach(async () => {
   service = await TestService.start({ accessMs: ACCESS_MS });
   signIn = await SignInProxy.start(`http://localhost:${service.port}`);
   env = { DOLVA_BACKEND: `http://localhost:${service.port}/api/v1`, DOLVA_SIGN_IN: signIn.address };
-  app = await App.start({ machine: new Machine({ signedOut: true }), env });
-  await app.openFolderWith({ 'wood.txt': 'oak\n' }, printedCode());
+  app = await App.start({ machine: new Machine({ sessions: {} }), env });
+  await app.signIn(printedCode());
+  await app.openFolderWith({ 'wood.txt': 'oak\n' });
 });
 afterEach(async () => {
   await app?.end();

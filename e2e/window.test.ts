@@ -52,7 +52,7 @@ test('browser shortcuts are suppressed, except those for editing text', async ()
 });
 
 test('a crashed page is reloaded until it has crashed too often', async () => {
-  app = await App.start({ machine: new Machine({ signedOut: true }) });
+  app = await App.start({ machine: new Machine({ sessions: {} }) });
   for (const text of ['Enter your email', 'Enter your email', 'This window has stopped']) {
     await app.crashPage();
     await app.person.sees(text);

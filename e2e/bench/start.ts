@@ -12,7 +12,7 @@ export const start: Figure = {
   baseline: 'the same browser opening an empty page',
   atMost: 2.5,
   async measure() {
-    const machine = new Machine({ signedOut: true });
+    const machine = new Machine({ sessions: {} });
     const warmUp = await App.start({ machine });
     await warmUp.quit();
     const startApp = async () => {

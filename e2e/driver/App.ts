@@ -95,16 +95,12 @@ export class App {
     await this.person.page.waitForSelector('::-p-aria([name="Message Dolva"][role="textbox"])');
   }
 
-  /** Opens a new folder with the given files. With `codeSent`, signs in first. */
-  async openFolderWith(
-    files: Readonly<Record<string, string | Uint8Array>>,
-    codeSent?: () => Promise<string>,
-  ): Promise<void> {
+  /** Opens a new folder with the given files. */
+  async openFolderWith(files: Readonly<Record<string, string | Uint8Array>>): Promise<void> {
     mkdirSync(this.folder);
     for (const [name, content] of Object.entries(files)) {
       writeFileSync(join(this.folder, name), content);
     }
-    if (codeSent) await this.signIn(codeSent);
     await this.person.sees('Open project');
     // Quicker than the file dialog, which `openFolder` uses.
     await this.person.drop(this.folder);

@@ -10,7 +10,8 @@ const CORE = resolve(import.meta.dirname, '../..', isWindows ? 'scripts/devCore.
 const PATIENCE_MS = 20_000 * SLOWDOWN;
 
 interface MachineOptions {
-  readonly signedOut?: boolean;
+  /** Sessions of the user as the app stores them. By default, Ada Byron is signed in at the local service. */
+  readonly sessions?: Readonly<Record<string, string>>;
   /** Settings of the app. Without any, the first window starts with the intro film. */
   readonly settings?: Readonly<Record<string, unknown>>;
 }
@@ -24,11 +25,10 @@ export class Machine {
   readonly #settingsFile = join(this.userData, 'dolva.json');
   readonly #firstSettings: Readonly<Record<string, unknown>>;
 
-  /** Creates the folders and the settings. By default, Ada Byron is signed in at the local service. */
-  constructor({ signedOut = false, settings = { 'onboarding.completed': true } }: MachineOptions = {}) {
+  constructor({ sessions, settings = { 'onboarding.completed': true } }: MachineOptions = {}) {
     mkdirSync(this.home);
     mkdirSync(this.userData);
-    const storage = signedOut ? {} : storeSignIn(this.userData);
+    const storage = sessions ?? storeSignIn(this.userData);
     writeFileSync(this.#settingsFile, JSON.stringify({ settings, storage }));
     this.#firstSettings = settings;
   }

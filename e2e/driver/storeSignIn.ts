@@ -1,11 +1,12 @@
 import { join } from 'node:path';
+import { storedSession } from '../../src/renderer/app/auth/sessionFixture';
 import { Accounts } from '../../src/service/storage/Accounts';
 import { openDatabase } from '../../src/service/storage/database';
 import { Owner } from '../../src/shared/lifecycle';
 
 /**
  * Creates the account of Ada Byron in the data of the local service. Returns what the app stores when she signs
- * in, for the `storage` of its settings.
+ * in, for the `sessions` of its machine.
  */
 export function storeSignIn(userData: string): Readonly<Record<string, string>> {
   const owner = new Owner('prepared sign-in');
@@ -15,6 +16,5 @@ export function storeSignIn(userData: string): Readonly<Record<string, string>> 
   if (!caller) throw new Error('The account was not stored.');
   const session = accounts.rename(caller, 'Ada Byron');
   owner.end();
-  const expires_at = Date.now() + session.expires_in * 1000;
-  return { 'session:dolva-auth:local': JSON.stringify({ ...session, expires_at }) };
+  return { 'session:dolva-auth:local': storedSession(session, session.expires_in * 1000) };
 }
