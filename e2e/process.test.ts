@@ -34,8 +34,10 @@ test.skipIf(process.platform === 'win32')(
 test.skipIf(process.platform === 'win32')(
   "a second request to quit doesn't wait for agents, and still ends all processes of the app",
   async () => {
-    app = await App.start();
+    // The page of a signed-in user would respond at once that no agent is at work.
+    app = await App.start({ machine: new Machine({ sessions: {} }) });
     const { machine, person } = app;
+    await person.sees('Enter your email');
     const followed = `tail -f ${join(machine.userData, 'dolva.json')}`;
     const stopRequest = person.page.evaluate(async (command) => {
       const opened = await dolva.pty.open({ cols: 80, rows: 24 });
