@@ -162,6 +162,17 @@ test('commands can be typed, clicks snap to objects, and handles move the select
     [5500, -29500, 0],
   ]);
 
+  // A click on a line doesn't wait long for the exact point.
+  rhino.act('delay', { command: 'closest', ms: 4000, times: 1 });
+  await page.keyboard.type('line\n');
+  await page.mouse.click(middle + 60, across);
+  await person.sees('Rhino did not respond in time');
+  await page.keyboard.type('0,-20000\n');
+  expect(boundsOf(await drawn())).toEqual([
+    [0, -30_000, 0],
+    [expect.any(Number), -20_000, 0],
+  ]);
+
   await page.waitForSelector('[data-rhino-tool=""]');
   await page.keyboard.type('delete the old line\n');
   await person.sees('Run “delete the old line” as a command?');

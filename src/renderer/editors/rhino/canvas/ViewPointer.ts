@@ -75,6 +75,10 @@ const HANDLE_PIXELS = 8;
 const SLOPE = 12;
 /** Maximum time in ms for which dragged lines keep their position until the new shape arrives. */
 const DRAGGED_MS = 2000;
+/** Time in ms that Rhino may take to compute the exact point on a curve before the drawn line is used. */
+const EXACT_POINT_MS = 2000;
+const INEXACT_POINT =
+  'Rhino did not respond in time, so the point may lie slightly off the curve. Undo to pick it again.';
 
 /**
  * Handles the pointer in the views: hovering, selecting, points for commands, dragging the handles, and
@@ -309,9 +313,13 @@ export class ViewPointer {
       return;
     }
     // The drawn line only approximates the curve, so Rhino computes the exact point.
-    const answer = await dolva.rhino.closest(src, [snap.id], point).catch(() => null);
+    const answer = await Promise.race([
+      dolva.rhino.closest(src, [snap.id], point).catch(() => null),
+      new Promise<null>((resolve) => setTimeout(resolve, EXACT_POINT_MS, null)),
+    ]);
     // The user may have cancelled the command or started another one meanwhile.
     if (this.#state.runner !== question) return;
+    if (answer?.status !== 'ok') this.#state.log(INEXACT_POINT, 'error');
     runner.click((answer?.status === 'ok' && answer.result.point) || point);
   }
 
