@@ -92,6 +92,24 @@ test('an object that a colleague moves between the two points of a move is moved
   expect(centerOf(line?.id)).toEqual([before[0], (before[1] ?? 0) + 2, before[2]]);
 });
 
+test('an object that a colleague moves before the user selects it can be moved', async () => {
+  const { person, process } = app;
+  const [line] = objects();
+  const [x = 0, ...others] = centerOf(line?.id) ?? [];
+  // Clears the selection.
+  await person.key('Escape');
+  await person.page.keyboard.type('move\n');
+  await person.sees('Select objects to move');
+  rhino.act('move', { ids: [line?.id], by: [2, 0, 0] });
+  rhino.act('select', { ids: [line?.id] });
+  await person.sees('1 selected');
+  // The tab shows the new position a moment later.
+  await wait(500);
+  await person.page.keyboard.type('\n0,0\n100,0\n');
+  await process.until('Rhino has moved it again', () => centerOf(line?.id)?.[0] === x + 3);
+  expect(centerOf(line?.id)).toEqual([x + 3, ...others]);
+});
+
 test('a line that is drawn while Rhino opens the model again is created', async () => {
   const { person, process } = app;
   // Otherwise the model would return to the unit of its file, which cancels the command.

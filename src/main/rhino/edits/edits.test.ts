@@ -44,21 +44,29 @@ test('an edit is sent with its expected revision, and leaves one journal entry w
   expect(await calls.rhinoOpsCall(path, nothing)).toMatchObject({ status: 'failed', code: 'bad_request' });
 });
 
-test('a user can change an object again before the page has heard of the last change, but not after others', async () => {
+test('a user can change an object again before the page has heard of the last change, unless others have changed it', async () => {
   const { rhino, path, calls } = await begin();
-  const ids = [rhino.idOf('C-01')];
+  const [column, beam, wall] = ['C-01', 'B-01', 'C-02'].map((name) => rhino.idOf(name));
   const { session } = rhino.document;
-  const hide = (hidden: boolean) =>
+  const hide = (id: string | undefined, hidden: boolean) =>
     calls.rhinoOpsCall(path, {
       key: crypto.randomUUID(),
       label: 'Hide',
-      operations: [{ op: 'rh.visibility', ids, hidden }],
+      operations: [{ op: 'rh.visibility', ids: [id ?? ''], hidden }],
       expected: { session, counter: 0 },
     });
-  const answers = [hide(true), hide(false), calls.rhinoEditCall(path, 'undo', {}), hide(false)];
+  const answers = [
+    hide(column, true),
+    hide(column, false),
+    calls.rhinoEditCall(path, 'undo', {}),
+    hide(column, false),
+  ];
   expect((await Promise.all(answers)).map(({ status }) => status)).toEqual(['ok', 'ok', 'ok', 'ok']);
-  rhino.act('move', { ids, by: [1, 0, 0] });
-  expect(await hide(true)).toMatchObject({ status: 'stale', ids });
+  rhino.act('move', { ids: [beam], by: [1, 0, 0] });
+  expect(await hide(wall, true)).toMatchObject({ status: 'ok' });
+  expect(await hide(column, true)).toMatchObject({ status: 'ok' });
+  rhino.act('move', { ids: [column], by: [1, 0, 0] });
+  expect(await hide(column, false)).toMatchObject({ status: 'stale', ids: [column] });
 });
 
 test('a new object is also created if Rhino has been restarted meanwhile, unless it uses another object', async () => {

@@ -1,12 +1,13 @@
 import type { RhinoEditKind } from '../../../shared/cad/rhino/link';
 import type { RhinoExpectation, RhinoOpsBatch, RhinoOpsResult } from '../../../shared/cad/rhino/operations';
 import { isRecord } from '../../../shared/isRecord';
-import { fieldsOf, numberOr, textOr } from '../../../shared/read';
-import { isAnswerLost } from '../../cad/requests/bridgeRequest';
+import { fieldsOf, numberOr, textOr, textsOf } from '../../../shared/read';
+import { BridgeError, isAnswerLost } from '../../cad/requests/bridgeRequest';
 import { sendWithKey, sendWithoutRepeat } from '../../cad/requests/lostAnswers';
 import type { RhinoDocument } from '../answers/document';
 import type { RhinoBridge, RhinoHolder } from '../bridge';
 import { mapRhinoError } from '../calls';
+import { readRhinoChanges } from '../changes';
 import type { RhinoJournals } from '../journal';
 import type { RhinoLive } from '../live/live';
 import { OwnEdits } from './OwnEdits';
@@ -78,8 +79,14 @@ export function createRhinoEditing({ bridge, journals, live }: EditParts): Rhino
     async rhinoEditCall(file, kind, body, label) {
       const change = async (holder: RhinoHolder): Promise<RhinoOpsResult> => {
         if (await bridge.rhinoAgentBusy(file)) return BUSY;
-        const expected = body.expected && { expected: ownEdits.addTo(file, body.expected) };
-        const sent = send({ file, kind, body: { ...body, ...expected }, holder });
+        const sendExpecting = (expected?: RhinoExpectation) =>
+          send({ file, kind, body: { ...body, ...(expected && { expected }) }, holder });
+        const expected = body.expected && ownEdits.addTo(file, body.expected);
+        const sent = sendExpecting(expected).catch(async (error: unknown) => {
+          const current = expected && (await stateAfterOwnEdits(holder, expected, error));
+          if (!current) throw error;
+          return sendExpecting(current);
+        });
         const answer = await sent.then(
           (result): RhinoOpsResult => ({ status: 'ok', result }),
           (error: unknown) => (isAnswerLost(error) ? UNKNOWN : mapRhinoError(error)),
@@ -114,6 +121,24 @@ export function createRhinoEditing({ bridge, journals, live }: EditParts): Rhino
     },
   };
   return editing;
+}
+
+/**
+ * Returns the current state of the document if Rhino has refused an edit as stale although only the pages have
+ * changed its objects. Returns null for all other errors. `OwnEdits` misses this if others have changed other
+ * objects in between.
+ */
+async function stateAfterOwnEdits(
+  holder: RhinoHolder,
+  { session, counter }: RhinoExpectation,
+  error: unknown,
+): Promise<RhinoExpectation | null> {
+  if (!(error instanceof BridgeError) || error.code !== 'stale') return null;
+  const stale = textsOf(fieldsOf(error.detail).ids);
+  const history = await readRhinoChanges(holder, counter).catch(() => null);
+  if (stale.length === 0 || history?.session !== session) return null;
+  const others = history.sets.filter(({ source }) => source !== 'editor').flatMap(({ ids }) => ids);
+  return stale.some((id) => others.includes(id)) ? null : { session, counter: history.counter };
 }
 
 /** Whether an operation creates an object without using others. An extrusion uses its curve. */

@@ -297,10 +297,10 @@ export type RhinoOutcome = EditOutcome<RhinoOpsReply>;
 export interface RhinoEdits {
   /**
    * Sends the operations as one batch. Rhino refuses them if somebody else has changed their objects after
-   * `since`, which is the current state of the document by default.
+   * `since`, which is the state that the tab shows by default.
    */
   run(label: string, operations: readonly RhinoOp[], since?: RhinoExpectation | null): Promise<RhinoOutcome>;
-  /** Returns the current state of the document, to pass it to `run` once the user has finished. */
+  /** Returns the state of the document that the tab shows, to pass it to `run` once the user has finished. */
   now(): RhinoExpectation | null;
   undo(): Promise<EditOutcome>;
   redo(): Promise<EditOutcome>;

@@ -28,7 +28,11 @@ const changing =
   ): RhinoCommand =>
   async (context, ask) => {
     const ids = await commandSelection(context, ask, verb);
-    if (ids.length > 0) await change(ids, ask, context);
+    if (ids.length === 0) return;
+    // Points that the user picks belong to the objects as they are now.
+    const since = context.now();
+    const edit: typeof context.edit = (label, operations) => context.edit(label, operations, since);
+    await change(ids, ask, { ...context, edit });
   };
 
 export const changeObjects = (label: string, operation: (ids: Ids) => RhinoObjectOp): RhinoCommand =>

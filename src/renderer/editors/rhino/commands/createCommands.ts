@@ -32,12 +32,9 @@ export function createCommands(store: RhinoDocStore, context: RhinoCommandContex
     if (!command) return false;
     last = name;
     log(name, 'input');
-    // Points that the user picks belong to the objects as they are now.
-    const since = context.now();
-    const edit: typeof context.edit = (label, operations) => context.edit(label, operations, since);
     runner
       .run(name, async (ask) => {
-        const result = await command({ ...context, edit }, ask);
+        const result = await command(context, ask);
         if (typeof result === 'string') log(result);
       })
       .catch((error: unknown) => log(coreErrorMessage(error), 'error'));

@@ -57,6 +57,7 @@ test('an edit waits for the agent, and is rejected if the objects have changed m
   expect(isShown('a')).toBe(false);
 
   answer = () => ({ status: 'stale', message: 'The model has changed.', ids: ['a'] });
+  state().applyPatch(rhinoPatch({ reach: { from: 'one.0', to: 'one.7' } }));
   state().setLive(rhinoLive({ counter: 7 }));
   toasts.press('Apply');
   await vi.waitFor(() => expect(isShown('a')).toBe(true));
@@ -124,9 +125,10 @@ test('after a lost response, the edit is sent again with the same key', async ()
   expect(toasts.texts).toEqual([]);
 });
 
-test('Rhino learns when an edit began, and a typed value that it refuses can replace the newer one', async () => {
-  const since = edits.now();
+test('Rhino learns what the user saw, and a typed value that it refuses can replace the newer one', async () => {
   state().setLive(rhinoLive({ counter: 9 }));
+  // The tab doesn't show the newer state yet.
+  const since = edits.now();
   answer = ({ expected }) =>
     expected?.counter === 9
       ? { status: 'ok', result: {} }
@@ -137,6 +139,7 @@ test('Rhino learns when an edit began, and a typed value that it refuses can rep
     ['Delete', 'Rename'].map((label) => `${label}: changed in Rhino since you started. Try again.`),
   );
   expect(sent.map(({ expected }) => expected)).toEqual([since, since]);
+  state().applyPatch(rhinoPatch({ reach: { from: 'one.0', to: 'one.9' } }));
   toasts.press('Retry');
   expect(sent.at(-1)).toMatchObject({ label: 'Rename', expected: { counter: 9 } });
 });

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { parseRevision, sessionOf } from '../../../../shared/cad/revision';
 import type {
   RhinoExpectation,
   RhinoOp,
@@ -60,8 +61,12 @@ export function createRhinoEdits(store: RhinoDocStore): RhinoEdits & { readonly 
   }
 
   function now(): RhinoExpectation | null {
-    const { live } = state();
-    return live && { session: live.session, counter: live.counter };
+    const { live, revision } = state();
+    if (!live) return null;
+    const shown = parseRevision(revision);
+    // Rhino may already have reported a change that the tab doesn't show yet.
+    const isOfSession = shown !== null && shown.session === sessionOf(live.patchedTo);
+    return { session: live.session, counter: isOfSession ? shown.counter : live.counter };
   }
 
   function send(
