@@ -22,12 +22,13 @@ export function LaunchGate({ status, userId }: LaunchGateProps) {
     <>
       {launch.stage !== 'auth' && AppShell && <AppShell launchStage={shellStageOf(launch)} />}
       {isDark(launch) && <LaunchLayer className="z-90" style={{ background: LAUNCH_BACKGROUND }} />}
-      {(launch.stage === 'auth' || launch.stage === 'leaving') && <SignInLayer launch={launch} />}
       {launch.stage !== 'auth' && launch.stage !== 'app' && (
         <Suspense>
           <LaunchScenes launch={launch} tell={tell} />
         </Suspense>
       )}
+      {/* Above the film, which already plays while the form slides up. */}
+      {(launch.stage === 'auth' || launch.stage === 'leaving') && <SignInLayer launch={launch} />}
     </>
   );
 }

@@ -2,7 +2,7 @@ import type { Dispatch } from 'react';
 import { IntroFilm } from './film/IntroFilm';
 import { markOnboardingCompleted } from './film/introFilmSetting';
 import { LaunchHandoff } from './handoff/LaunchHandoff';
-import { holdsFilm, type Launch, type LaunchEvent } from './launchStage';
+import { holdsFilm, type Launch, type LaunchEvent, playsFilm } from './launchStage';
 
 export interface LaunchScenesProps {
   readonly launch: Launch;
@@ -15,7 +15,7 @@ export function LaunchScenes({ launch, tell }: LaunchScenesProps) {
     <>
       {holdsFilm(launch) && (
         <IntroFilm
-          start={launch.stage !== 'leaving'}
+          start={playsFilm(launch)}
           onFinish={(reason) => {
             // A film that could not be played is offered again next time.
             if (reason !== 'unavailable') markOnboardingCompleted();

@@ -80,6 +80,15 @@ test.each<[string, Steps]>([
     ],
   ],
   [
+    'a film that is skipped while the form still slides up',
+    [
+      ['name asked', 'auth profile'],
+      ['signed in', 'leaving by slide with film'],
+      ['film skipped', 'leaving by slide with film'],
+      ['left', 'handoff, shell entering'],
+    ],
+  ],
+  [
     'reduced motion',
     [
       ['name asked', 'auth profile'],

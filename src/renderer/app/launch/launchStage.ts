@@ -16,6 +16,8 @@ export type Launch =
       readonly screen: SignInScreen | null;
       readonly by: 'slide' | 'veil';
       readonly reducedMotion: boolean;
+      /** Whether the film, which plays behind a sliding form, was skipped or couldn't be played. */
+      readonly isFilmOver: boolean;
     }
   | { readonly stage: 'film' }
   | {
@@ -51,8 +53,11 @@ export function launchAfter(launch: Launch, event: LaunchEvent): Launch {
       return afterSignIn(launch, event);
     case 'left':
       if (launch.stage !== 'leaving') return launch;
-      return launch.reducedMotion ? handoff(false, true) : { stage: 'film' };
+      return launch.reducedMotion || launch.isFilmOver
+        ? handoff(false, launch.reducedMotion)
+        : { stage: 'film' };
     case 'film-finished':
+      if (launch.stage === 'leaving') return { ...launch, isFilmOver: true };
       return launch.stage === 'film' ? handoff(event.reason === 'ended', false) : launch;
     case 'covered':
     case 'landed':
@@ -74,6 +79,7 @@ function afterSignIn(launch: Launch, event: Extract<LaunchEvent, { kind: 'sign-i
     screen: launch.screen,
     by: hasForm && !reducedMotion ? 'slide' : 'veil',
     reducedMotion,
+    isFilmOver: false,
   };
 }
 
@@ -95,10 +101,7 @@ function handoff(fromFilm: boolean, reducedMotion: boolean): Launch {
   return { stage: 'handoff', fromFilm, reducedMotion, reached: 'nothing' };
 }
 
-/**
- * Whether the film is mounted. It already loads while the sign-in screen disappears, and stays until the
- * handoff covers it.
- */
+/** Whether the film is mounted. It stays until the handoff covers it. */
 export function holdsFilm(launch: Launch): boolean {
   switch (launch.stage) {
     case 'leaving':
@@ -110,6 +113,11 @@ export function holdsFilm(launch: Launch): boolean {
     default:
       return false;
   }
+}
+
+/** Whether the film plays. It already does behind a sliding form, but only loads under a veil. */
+export function playsFilm(launch: Launch): boolean {
+  return launch.stage !== 'leaving' || launch.by === 'slide';
 }
 
 /** Whether the background is dark. This ends when the handoff shows its own backdrop. */

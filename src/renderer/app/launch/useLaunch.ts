@@ -19,15 +19,18 @@ export function useLaunch(status: AuthStatus, userId: string | null): [Launch, D
     if (film !== 'off' && (status === 'verify' || status === 'needs_profile')) void loadScenes();
   }, [status, userId]);
 
+  const { stage } = launch;
+  const leavesBy = stage === 'leaving' ? launch.by : null;
+  const skipsFilm = stage === 'leaving' && launch.reducedMotion;
   useEffect(() => {
-    if (launch.stage === 'app') releaseIntroFilm();
-    if (launch.stage !== 'leaving') return;
+    if (stage === 'app') releaseIntroFilm();
+    if (!leavesBy) return;
     const timer = setTimeout(() => {
-      if (launch.reducedMotion) markOnboardingCompleted();
+      if (skipsFilm) markOnboardingCompleted();
       tell({ kind: 'left' });
-    }, LEAVE_MS[launch.by]);
+    }, LEAVE_MS[leavesBy]);
     return () => clearTimeout(timer);
-  }, [launch]);
+  }, [stage, leavesBy, skipsFilm]);
 
   return [launch, tell];
 }

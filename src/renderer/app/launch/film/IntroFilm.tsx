@@ -50,7 +50,7 @@ export function IntroFilm({ start, onFinish }: IntroFilmProps) {
   }, [start]);
 
   return (
-    <LaunchLayer className={cn('dark z-92', !start && 'invisible')} style={{ background: LAUNCH_BACKGROUND }}>
+    <LaunchLayer className={cn('dark z-90', !start && 'invisible')} style={{ background: LAUNCH_BACKGROUND }}>
       <div
         ref={screen}
         className={cn(
