@@ -1,5 +1,4 @@
 import type { MessageAttachment } from '../../../../shared/protocol/frames';
-import { kindOnDisk } from '../../../app/files/kindOnDisk';
 import { isInsidePath, joinPath, relativePath } from '../../../app/files/paths';
 import { showInFolder } from '../../../app/files/showInFolder';
 import { FolderStore } from '../../../app/folders/FolderStore';
@@ -10,7 +9,7 @@ import { reportElsewhere } from './openCopy';
 
 type OpenableAttachment = Pick<
   MessageAttachment,
-  'kind' | 'name' | 'local_path' | 'elements' | 'excerpt' | 'machine_id'
+  'kind' | 'name' | 'local_path' | 'size' | 'elements' | 'excerpt' | 'machine_id'
 >;
 
 /** Shows a folder in the file manager, elements in their model, and anything else in a tab. */
@@ -28,13 +27,18 @@ export function openAttachment(attachment: OpenableAttachment): void {
  * come from outside the project.
  */
 async function openCopyOf(attachment: OpenableAttachment, machineId: string): Promise<void> {
-  const { local_path } = attachment;
+  const { local_path, size } = attachment;
   const { details, selectedProjectId } = ProjectsStore.getState();
   const theirs = details[selectedProjectId ?? '']?.sources.find(
     ({ machine_id, path }) => machine_id === machineId && isInsidePath(path, local_path),
   );
   const { folder } = FolderStore.getState();
-  const copy = theirs && folder ? joinPath(folder.path, relativePath(theirs.path, local_path)) : local_path;
-  if ((await kindOnDisk(copy)) === null) reportElsewhere(local_path);
-  else openAttachment({ ...attachment, local_path: copy, machine_id: undefined });
+  const isMapped = theirs !== undefined && folder !== null;
+  const copy = isMapped ? joinPath(folder.path, relativePath(theirs.path, local_path)) : local_path;
+  const open = () => openAttachment({ ...attachment, local_path: copy, machine_id: undefined });
+  const found = await dolva.fs.stat(copy).catch(() => null);
+  if (!found?.exists) reportElsewhere(local_path);
+  // Outside the project, a file with this path and size is taken for the same one, for example on a server.
+  else if (isMapped || (found.kind === 'file' && found.size === size)) open();
+  else reportElsewhere(local_path, open);
 }

@@ -28,7 +28,8 @@ function openChip({ target }: MouseEvent): void {
   selection?.addRange(behind);
   const { filePath, fileName = '', fileKind } = chip.dataset;
   if (!filePath) return;
-  openAttachment({ local_path: filePath, name: fileName, kind: fileKind === 'folder' ? 'folder' : 'file' });
+  const kind = fileKind === 'folder' ? 'folder' : 'file';
+  openAttachment({ local_path: filePath, name: fileName, kind, size: null });
 }
 
 /** The editable text. React renders the element but never its content. */
