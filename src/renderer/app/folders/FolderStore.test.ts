@@ -290,6 +290,38 @@ test('a project from another computer gets the chosen folder, and no other folde
   expect(core.calls.filter(({ method }) => method === 'unsent.move')).toEqual([]);
 });
 
+/** Opens a folder that looks like a copy of the project “house”, and returns the question about it. */
+async function openCopiedFolder(own: object, members: readonly object[] = []) {
+  const service = fakeService({
+    ...SERVICE,
+    'GET /projects/house': () => ({
+      ...projectOf('house'),
+      sources: [{ machine_id: 'there', path: '/ada/Shed', kind: 'folder' }],
+    }),
+    'POST /projects': () => own,
+    'GET /projects/new': () => own,
+    'GET /projects/new/members': () => ({
+      items: members.map((role) => ({ ...role, id: '1', email: 'a@b.c' })),
+    }),
+    'POST /projects/new/chats': () => ({ id: 'chat', name: 'Chat' }),
+    'DELETE /projects/new': () => null,
+  });
+  const question = vi.spyOn(toast, 'message').mockReturnValue('question');
+  await folders().openPath('/ben/shed');
+  expect(folders().folder?.projectId).toBe('new');
+  await vi.waitFor(() =>
+    expect(question).toHaveBeenCalledWith(expect.stringContaining('“house”'), expect.anything()),
+  );
+  return { service, question };
+}
+
+test('the question whether a folder belongs to another project closes when the user writes in its own one', async () => {
+  await openCopiedFolder({ ...projectOf('new', '/ben/shed'), name: 'shed' });
+  expect(toast.dismiss).not.toHaveBeenCalledWith('question');
+  await projects().createChat('new');
+  expect(toast.dismiss).toHaveBeenCalledWith('question');
+});
+
 test.each([
   ['deleted if it is still empty', {}, [{ role: 'owner' }], 1],
   ['kept if it has instructions by now', { instructions: 'Use feet.' }, [{ role: 'owner' }], 0],
@@ -297,27 +329,9 @@ test.each([
 ])(
   'after a copied folder is opened with the project that it belongs to, its own one is %s',
   async (_, since, roles, deletions) => {
-    const own = { ...projectOf('new', '/work/shed'), name: 'shed' };
+    const own = { ...projectOf('new', '/ben/shed'), name: 'shed' };
     const members = [{ role: 'owner' }];
-    const service = fakeService({
-      ...SERVICE,
-      'GET /projects/house': () => ({
-        ...projectOf('house'),
-        sources: [{ machine_id: 'there', path: '/ada/Shed', kind: 'folder' }],
-      }),
-      'POST /projects': () => own,
-      'GET /projects/new': () => own,
-      'GET /projects/new/members': () => ({
-        items: members.map((role) => ({ ...role, id: '1', email: 'a@b.c' })),
-      }),
-      'DELETE /projects/new': () => null,
-    });
-    const question = vi.spyOn(toast, 'message').mockReturnValue(1);
-    await folders().openPath('/work/shed');
-    expect(folders().folder?.projectId).toBe('new');
-    await vi.waitFor(() =>
-      expect(question).toHaveBeenCalledWith(expect.stringContaining('“house”'), expect.anything()),
-    );
+    const { service, question } = await openCopiedFolder(own, members);
     Object.assign(own, since);
     members.splice(0, 1, ...roles);
     const action = question.mock.lastCall?.[1]?.action as unknown as { onClick(): void };

@@ -395,6 +395,7 @@ export const FolderStore = createStore<Folders>()((set, get) => {
     },
 
     reset() {
+      withdrawOtherProject();
       users.next();
       folders.next();
       forgetDetailSearch();

@@ -1,6 +1,6 @@
 import { toast } from 'sonner';
+import { Owner } from '../../../shared/lifecycle';
 import type { ProjectSummary } from '../../../shared/protocol/rest';
-import { closeAtSignOut } from '../../kit/notices/offerUndo';
 import { fileNameOf } from '../../kit/text/text';
 import { backendApi } from '../backend/api';
 import type { StillCurrent } from '../backend/turns';
@@ -13,7 +13,8 @@ import { pathKey } from './pathKey';
 import { findProjectsElsewhere, projectsElsewhere } from './projectsElsewhere';
 import type { Recents } from './recents';
 
-let shown: string | number | undefined;
+/** Owns the question that is shown. */
+let question = new Owner('question about the project of a folder');
 
 /**
  * Asks whether a folder belongs to a project that has no folder on this computer, if both have the same name and
@@ -27,8 +28,8 @@ export async function offerOtherProject(
   still: StillCurrent,
   open: (other: ProjectSummary) => void,
 ): Promise<void> {
-  const isUsed = (ProjectsStore.getState().chatsByProject[projectId] ?? []).length > 0;
-  if (isUsed || !(await isEmptyProject(projectId, folder))) return;
+  const isUsed = () => (ProjectsStore.getState().chatsByProject[projectId] ?? []).length > 0;
+  if (isUsed() || !(await isEmptyProject(projectId, folder))) return;
   await findProjectsElsewhere();
   const { projects, details, chosenPaths } = ProjectsStore.getState();
   const machineId = AppInfoStore.getState().info?.machine_id;
@@ -39,21 +40,23 @@ export async function offerOtherProject(
         isSameName(name) || details[id]?.sources.some(({ path }) => isSameName(fileNameOf(path))),
     )
     .sort(latestFirst);
-  if (!other || !still()) return;
+  if (!other || isUsed() || !still()) return;
   withdrawOtherProject();
-  shown = toast.message(`Is this the folder of “${other.name}”?`, {
+  const id = toast.message(`Is this the folder of “${other.name}”?`, {
     description: 'That project has no folder on this computer yet. This folder has a new, empty project.',
     duration: Number.POSITIVE_INFINITY,
     closeButton: true,
     action: { label: 'Open that project', onClick: () => open(other) },
   });
-  closeAtSignOut(shown);
+  question.own(() => toast.dismiss(id));
+  // The first message shows that the user stays with this project, which is no longer empty then.
+  question.own(ProjectsStore.subscribe(() => isUsed() && withdrawOtherProject()));
 }
 
-/** Closes the question when its folder is closed. */
+/** Closes the question if one is shown. */
 export function withdrawOtherProject(): void {
-  if (shown !== undefined) toast.dismiss(shown);
-  shown = undefined;
+  question.end();
+  question = new Owner(question.name);
 }
 
 /** Whether nobody has written or changed anything in a project since it was created for a folder. */
