@@ -30,10 +30,7 @@ export function resumeWaiting(client: ChatClient, chatId: string, socket: ChatSo
   client.seenRuns.delete(chatId);
   const last = session.runs[session.runOrder.at(-1) ?? ''];
   if (last && !seen.includes(last.id) && !seen.includes(last.client_run_id ?? '')) {
-    if (!holdWaiting(client, session)) return;
-    client.environment.toast.message(
-      'Messages that waited were not sent, because the chat has gone on since. Send them if they are still needed.',
-    );
+    holdWaiting(client, session, 'the chat has gone on since');
     return;
   }
   // The message before the queue may have been lost.
@@ -43,14 +40,23 @@ export function resumeWaiting(client: ChatClient, chatId: string, socket: ChatSo
   if (last && isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
 }
 
-/** Keeps all waiting messages from being sent automatically. Returns whether there were any. */
-function holdWaiting(client: ChatClient, session: ChatSession): boolean {
+/** Holds the waiting messages back if the list of runs can't be loaded. The user decides whether to send them. */
+export function giveUpWaiting(client: ChatClient, chatId: string): void {
+  const session = client.latest(chatId);
+  if (session && client.seenRuns.delete(chatId))
+    holdWaiting(client, session, 'Dolva can’t load what has happened in this chat since');
+}
+
+/** Keeps all waiting messages from being sent automatically, and tells the user why. Does nothing without any. */
+function holdWaiting(client: ChatClient, session: ChatSession, reason: string): void {
   const unsent = unconfirmedIn(client, session).filter(([, { status }]) => status === 'waiting');
-  if (unsent.length === 0 && session.queue.every(({ isHeld }) => isHeld)) return false;
+  if (unsent.length === 0 && session.queue.every(({ isHeld }) => isHeld)) return;
   const queue = [...session.queue, ...unsent.map(([, { content }]) => content)];
   client.write({
     ...unsent.reduce((next, [id]) => withoutUnconfirmed(client, next, id), session),
     queue: queue.map((entry) => ({ ...entry, steer: false, isHeld: true })),
   });
-  return true;
+  client.environment.toast.message(
+    `Messages that waited were not sent, because ${reason}. Send them if they are still needed.`,
+  );
 }

@@ -568,6 +568,21 @@ describe('a message that waited while the line was cut', () => {
     await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']));
   });
 
+  it('waits for the user if the runs of the chat can’t be listed', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    vi.useFakeTimers();
+    vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValue(new Error('Out of order.'));
+    await writeOffline(false, []);
+    await vi.advanceTimersByTimeAsync(19_000);
+    expect(chats.session.queue).toEqual([]);
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(chats.session).toMatchObject({ queue: [{ message: 'Two', isHeld: true }], sending: false });
+    expect(chats.calls.filter(([kind]) => kind === 'message')).toHaveLength(1);
+    chats.actions.steerQueued('c', chats.session.queue[0]?.id ?? '');
+    await vi.advanceTimersByTimeAsync(0);
+    expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']);
+  });
+
   const later = (status: RunStatus) => [
     { ...runRecord('r2', status), started_at: '2026-03-02T10:00:00.000Z' },
   ];
