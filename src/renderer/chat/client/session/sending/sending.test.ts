@@ -42,6 +42,17 @@ const picked = (name: string): PickedFile => ({
   mime: null,
 });
 
+/** Makes uploads wait until `finish` is called. */
+function delayUpload() {
+  let finish = () => {};
+  const upload = vi
+    .spyOn(chats.environment.service.uploads, 'upload')
+    .mockImplementation(
+      () => new Promise((resolve) => (finish = () => resolve({ file_id: 'f', size: 3, mime: '' }))),
+    );
+  return { upload, finish: () => finish() };
+}
+
 function starts(): RunStartFrame[] {
   return chats.sockets
     .flatMap(({ sent }) => sent)
@@ -515,12 +526,7 @@ describe('the next user, who opens the same chat,', () => {
     confirm('r1');
     await chats.actions.addAttachments('c', [picked('a.png')]);
     await chats.actions.sendMessage('c');
-    let finish = () => {};
-    const upload = vi
-      .spyOn(chats.environment.service.uploads, 'upload')
-      .mockImplementation(
-        () => new Promise((resolve) => (finish = () => resolve({ file_id: 'f', size: 3, mime: '' }))),
-      );
+    const { upload, finish } = delayUpload();
     chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
     chats.actions.flushFrames();
     await vi.waitFor(() => expect(upload).toHaveBeenCalled());
@@ -594,6 +600,28 @@ describe('a message that waited while the line was cut', () => {
     await writeOffline(isRunning, []);
     await vi.waitFor(() => expect(starts().map(({ message }) => message)).toEqual(['One', 'Two']));
     expect(chats.session.queue).toEqual([]);
+  });
+
+  it('stays in the composer if the chat has gone on while its attachments were prepared', async () => {
+    chats.actions.setDraft('c', 'One');
+    await chats.actions.sendMessage('c');
+    confirm('r1', true);
+    const { upload, finish } = delayUpload();
+    chats.actions.setDraft('c', 'Two');
+    await chats.actions.addAttachments('c', [picked('a.png')]);
+    const sent = chats.actions.sendMessage('c');
+    await vi.waitFor(() => expect(upload).toHaveBeenCalled());
+    chats.socket.drop();
+    chats.stored.runs = [...later('completed'), runRecord('r1', 'completed')];
+    chats.actions.reconnectAll();
+    await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+    chats.socket.open();
+    await vi.waitFor(() => expect(chats.session.runOrder).toEqual(['r1', 'r2']));
+    finish();
+    await sent;
+    expect(starts()).toHaveLength(1);
+    expect(chats.session).toMatchObject({ draft: 'Two', attachments: [{ name: 'a.png' }], sending: false });
+    expect(chats.calls).toContainEqual(['error', expect.stringContaining('the chat has gone on')]);
   });
 
   it.each([

@@ -105,10 +105,13 @@ export async function startRun(
     // The next user may already be writing in the same chat.
     if (client.signIn !== signIn) return prepared;
     client.change(chatId, () => ({ sending: false }));
-    if (reason) environment.toast.error(reason);
-    return prepared;
+    if (!reason) return prepared;
+    environment.toast.error(reason);
+    return { ...prepared, isHeld: true };
   };
   let prepared = outgoing;
+  const connection = client.catchingUp.get(chatId);
+  const lastRun = client.latest(chatId)?.runOrder.at(-1);
   client.change(chatId, () => ({ sending: true }));
 
   const { attachments, failure } = await prepareAttachments(client, chatId, outgoing.attachments);
@@ -130,6 +133,12 @@ export async function startRun(
   // Waiting for a connection, the message would be sent in the name of the next user.
   if (client.signIn !== signIn) return giveUp();
   const session = client.latest(chatId);
+  const hasReconnected = connection !== undefined && client.catchingUp.get(chatId) !== connection;
+  if (hasReconnected && session?.runOrder.at(-1) !== lastRun) {
+    return giveUp(
+      'The message was not sent, because the chat has gone on since. Send it if it is still needed.',
+    );
+  }
   if (!session || session.activeRunId !== null) {
     // Another run has begun meanwhile, so the message waits for its end.
     if (composer) enqueue(client, chatId, prepared, composer);
