@@ -174,9 +174,19 @@ export function messageRefused(
   const refused = client.unconfirmed.get(clientRunId)?.content;
   const next = withoutUnconfirmed(client, session, clientRunId);
   if (!refused) return next;
-  if (isBusy) return { ...next, queue: [{ ...refused, isHeld: false }, ...next.queue] };
+  if (isBusy) {
+    // The run in the way is ending, or is unknown here. Its end won't be reported, so a new connection asks for it.
+    if (next.activeRunId === null) effects.push(() => reconnectSoon(client, session.chatId));
+    return { ...next, queue: [{ ...refused, isHeld: false }, ...next.queue] };
+  }
   effects.push(() => void loadPreviews(client, session.chatId, refused.attachments));
   return withReturned(next, refused);
+}
+
+function reconnectSoon(client: ChatClient, chatId: string): void {
+  const socket = client.sockets.get(chatId);
+  const timer = setTimeout(() => socket?.reconnectNow(), ASK_AGAIN_MS);
+  socket?.connection.own(() => clearTimeout(timer));
 }
 
 function returnToComposer(

@@ -329,6 +329,21 @@ describe('messages written during a run', () => {
     await vi.waitFor(() => expect(sent()).toEqual(['Two', 'Two']));
   });
 
+  it('are sent again if the service was still ending the previous run', async () => {
+    vi.useFakeTimers();
+    await write('One');
+    confirm('r1', true);
+    chats.stored.runs = [runRecord('r1', 'completed')];
+    await write('Two');
+    const client_run_id = starts()[1]?.client_run_id;
+    chats.socket.receive({ type: 'error', code: 'run_already_active', message: 'Busy.', client_run_id });
+    chats.actions.flushFrames();
+    await vi.advanceTimersByTimeAsync(5_000);
+    chats.socket.open();
+    await vi.advanceTimersByTimeAsync(0);
+    expect([sent(), waiting()]).toEqual([['One', 'Two', 'Two'], []]);
+  });
+
   it('can replace the active run, while others wait after a stop', async () => {
     await write('One');
     confirm('r1');
