@@ -98,11 +98,20 @@ export function connectionOpened(
   { connection }: ChatSocket,
   readHistory: () => Promise<boolean>,
 ): void {
+  let isReported = false;
   const settle = async (id: string) => {
     if (!client.unconfirmed.has(id)) return;
     if (await readHistory().catch(reportFailure)) {
       returnToComposer(client, chatId, [id], 'Your message did not reach Dolva. Please send it again.');
-    } else if (!connection.ended) settleIn(id, ASK_AGAIN_MS);
+    } else if (!connection.ended) {
+      if (!isReported && client.unconfirmed.has(id)) {
+        client.environment.toast.message(
+          'It is not known yet whether your message has arrived. Dolva keeps asking.',
+        );
+        isReported = true;
+      }
+      settleIn(id, ASK_AGAIN_MS);
+    }
   };
   const settleIn = (id: string, ms: number) => {
     const timer = setTimeout(() => void settle(id), ms);

@@ -448,6 +448,16 @@ describe('a message whose connection broke before it was confirmed', () => {
     });
   });
 
+  it('is reported as uncertain if the history can’t be loaded', async () => {
+    vi.spyOn(console, 'error').mockImplementation(() => {});
+    vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValue(new Error('Out of order.'));
+    chats.socket.open();
+    await vi.advanceTimersByTimeAsync(60_000);
+    expect(chats.session).toMatchObject({ messages: [{ content: 'One' }], draft: '' });
+    const notices = chats.calls.filter(([kind]) => kind === 'message');
+    expect(notices).toEqual([['message', expect.stringContaining('not known yet')]]);
+  });
+
   it('returns to the composer if it has not arrived, even if a later one was sent', async () => {
     // After this time, the first message no longer blocks the composer.
     await vi.advanceTimersByTimeAsync(19_000);
