@@ -22,6 +22,15 @@ async function holdOverChat({ page }: Person, path: string): Promise<void> {
   await session.detach();
 }
 
+/** Drops a file without a path on an element, as when an attachment is dragged out of an email. */
+async function dropPathless({ page }: Person, selector: string): Promise<void> {
+  await page.$eval(selector, (target) => {
+    const dataTransfer = new DataTransfer();
+    dataTransfer.items.add(new File(['%PDF'], 'mailed plan.pdf'));
+    target.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, dataTransfer }));
+  });
+}
+
 test('a folder dropped on the start page is opened, and a file dropped on the chat is attached', async () => {
   app = await App.start();
   const { person, machine } = app;
@@ -42,6 +51,8 @@ test('a folder dropped on the start page is opened, and a file dropped on the ch
   writeFileSync(notes, 'Measure door 12');
   await person.drop(notes);
   await person.sees('Measure door 12');
+  await dropPathless(person, '[data-composer]');
+  await person.sees('“mailed plan.pdf” can’t be reached. Save it on this computer first.');
 });
 
 test.each(['before the drop', 'while the path is looked up'])(

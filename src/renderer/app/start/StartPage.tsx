@@ -2,6 +2,7 @@ import { type DragEvent, type ReactNode, useEffect, useState } from 'react';
 import { useStore } from 'zustand';
 import type { Command } from '../../kit/commands/command';
 import { usePageCommands } from '../../kit/commands/keys';
+import { droppedPaths } from '../files/droppedPaths';
 import { kindOnDisk } from '../files/kindOnDisk';
 import { FolderStore } from '../folders/FolderStore';
 import { findProjectsElsewhere, projectsElsewhere } from '../folders/projectsElsewhere';
@@ -94,8 +95,7 @@ export function StartPage({ launching, account }: StartPageProps) {
  * tells the user why.
  */
 async function openDroppedFolder({ dataTransfer }: DragEvent): Promise<void> {
-  const [file] = dataTransfer.files;
-  const path = file ? dolva.fs.pathForFile(file) : '';
-  if (path === '') return;
+  const [path] = droppedPaths(dataTransfer);
+  if (path === undefined) return;
   if ((await kindOnDisk(path)) !== 'file') await FolderStore.getState().openPath(path);
 }

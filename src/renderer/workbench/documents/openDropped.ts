@@ -1,5 +1,6 @@
 import type { DragEvent } from 'react';
 import { toast } from 'sonner';
+import { droppedPaths } from '../../app/files/droppedPaths';
 import { kindOnDisk } from '../../app/files/kindOnDisk';
 import { openFileTab } from '../../app/tabs/documents';
 
@@ -13,13 +14,14 @@ export const dropHandlers = {
   onDrop(event: DragEvent) {
     if (event.defaultPrevented || !event.dataTransfer.types.includes('Files')) return;
     event.preventDefault();
-    void openDropped([...event.dataTransfer.files].map(dolva.fs.pathForFile));
+    void openDropped(droppedPaths(event.dataTransfer));
   },
 };
 
 async function openDropped(paths: readonly string[]): Promise<void> {
   for (const path of paths) {
-    if (path !== '' && (await kindOnDisk(path)) === 'file') openFileTab(path);
+    // The tab of a file that can't be accessed says why.
+    if ((await kindOnDisk(path)) !== 'folder') openFileTab(path);
     else toast.message('Only files can be opened here. Drop folders on the explorer.');
   }
 }

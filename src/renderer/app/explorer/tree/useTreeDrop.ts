@@ -1,5 +1,6 @@
 import { type DragEvent, useState } from 'react';
 import type { ExplorerEntry } from '../../../../shared/records/files';
+import { droppedPaths } from '../../files/droppedPaths';
 import { isInsidePath, parentPath, samePath } from '../../files/paths';
 import { ExplorerStore } from '../state/ExplorerStore';
 import { currentExplorerDrag, hasExplorerDrag, isExplorerSlip } from './explorerDrag';
@@ -59,9 +60,7 @@ export function useTreeDrop(folderAt: (clientY: number) => string): TreeDrop {
         const targetDir = folderUnder(event);
         if (targetDir === null) return;
         const row = rowOf(event);
-        const sources = row
-          ? [row.path]
-          : [...event.dataTransfer.files].map(dolva.fs.pathForFile).filter((path) => path !== '');
+        const sources = row ? [row.path] : droppedPaths(event.dataTransfer);
         if (sources.length === 0) return;
         void ExplorerStore.getState().importEntries({ sources, targetDir, mode: row ? 'move' : 'copy' });
       },

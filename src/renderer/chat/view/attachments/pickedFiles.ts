@@ -1,15 +1,19 @@
 import type { PickedFile } from '../../../../shared/records/files';
+import { reportOutOfReach } from '../../../app/files/droppedPaths';
+import { fileNameOf } from '../../../kit/text/text';
 
-/** Returns the files on disk for dropped or pasted files. Others are left out. */
-export async function resolveDroppedFiles(files: readonly File[]): Promise<readonly PickedFile[]> {
+/** Returns the dropped or pasted files with these paths. Tells the user about those that can't be accessed. */
+export async function resolveDroppedFiles(paths: readonly string[]): Promise<readonly PickedFile[]> {
   const picked: PickedFile[] = [];
-  for (const file of files) {
-    const path = dolva.fs.pathForFile(file);
-    const stat = path ? await dolva.fs.stat(path) : null;
-    if (!stat?.exists) continue;
-    const { name, kind, size, ext, mime } = stat;
-    picked.push({ path, name, kind, size, ext, mime });
+  const missing: string[] = [];
+  for (const path of paths) {
+    const stat = await dolva.fs.stat(path).catch(() => null);
+    if (stat?.exists) {
+      const { name, kind, size, ext, mime } = stat;
+      picked.push({ path, name, kind, size, ext, mime });
+    } else missing.push(fileNameOf(path));
   }
+  reportOutOfReach(missing);
   return picked;
 }
 

@@ -2,6 +2,7 @@ import { type DragEvent, useEffect, useState } from 'react';
 import type { PickedFile } from '../../../../shared/records/files';
 import { isInsideProjectRoot } from '../../../app/explorer/state/projectRoot';
 import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/tree/explorerDrag';
+import { droppedPaths } from '../../../app/files/droppedPaths';
 import { resolveDroppedFiles } from './pickedFiles';
 import { sendTreeFileDrop } from './treeFileDrop';
 
@@ -62,7 +63,7 @@ export function useChatDrop(onFiles: (files: readonly PickedFile[]) => void): Ch
       if (file) sendTreeFileDrop(pane, file);
       return;
     }
-    const files = await resolveDroppedFiles([...event.dataTransfer.files]);
+    const files = await resolveDroppedFiles(droppedPaths(event.dataTransfer));
     for (const file of files) if (isInsideProjectRoot(file.path)) sendTreeFileDrop(pane, file);
     const others = files.filter((file) => !isInsideProjectRoot(file.path));
     if (others.length > 0) onFiles(others);

@@ -16,7 +16,7 @@ export function handleComposerPaste(event: ClipboardEvent, target: PasteTarget):
   // The clipboard can only be read during this event.
   const files = [...event.clipboardData.files];
   const text = event.clipboardData.getData('text/plain');
-  const onDisk = files.filter((file) => dolva.fs.pathForFile(file) !== '');
+  const onDisk = files.map(dolva.fs.pathForFile).filter((path) => path !== '');
   if (onDisk.length > 0) {
     void resolveDroppedFiles(onDisk).then(target.addFiles);
     return;

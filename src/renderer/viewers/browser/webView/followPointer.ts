@@ -1,5 +1,6 @@
 import type { Stop } from '../../../../shared/lifecycle';
 import { hasExplorerDrag, readExplorerDrag } from '../../../app/explorer/tree/explorerDrag';
+import { droppedPaths } from '../../../app/files/droppedPaths';
 import { modifiersOf, pointerInputOf } from './inputs';
 import type { WebViewClient } from './WebViewClient';
 
@@ -11,9 +12,10 @@ function bringsFiles(event: DragEvent): boolean {
   return event.dataTransfer?.types.includes('Files') === true || hasExplorerDrag(event);
 }
 
-function droppedPaths(event: DragEvent): readonly string[] {
-  if (hasExplorerDrag(event)) return [readExplorerDrag(event)?.path ?? ''];
-  return [...(event.dataTransfer?.files ?? [])].map(dolva.fs.pathForFile);
+function pathsOf(event: DragEvent): readonly string[] {
+  if (!hasExplorerDrag(event)) return event.dataTransfer ? droppedPaths(event.dataTransfer) : [];
+  const file = readExplorerDrag(event);
+  return file ? [file.path] : [];
 }
 
 /** Sends the pointer events on the image of a web page to that page. */
@@ -95,7 +97,7 @@ export function followPointer(client: WebViewClient, surface: HTMLElement, focus
       if (!bringsFiles(event)) return;
       event.preventDefault();
       const { offsetX: x, offsetY: y } = event;
-      const paths = droppedPaths(event).filter((path) => path !== '');
+      const paths = pathsOf(event);
       if (paths.length > 0) post('drop', { x, y, paths, modifiers: modifiersOf(event) });
     },
     how,
