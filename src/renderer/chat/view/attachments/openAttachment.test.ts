@@ -5,6 +5,12 @@ import { EditorTabsStore } from '../../../app/tabs/EditorTabsStore';
 import { fakeDolva } from '../../../dev/fakeDolva';
 import { spyOnToasts } from '../../../dev/spyOnToasts';
 import { openAttachment } from './openAttachment';
+import { openCopy } from './openCopy';
+
+const openHouse = () =>
+  FolderStore.setState({
+    folder: { path: '/ben/house', name: 'house', key: '', projectId: 'p', status: 'ready', error: null },
+  });
 
 test('a colleague’s attachment from outside the project only opens if this computer has the same file', async () => {
   const toasts = spyOnToasts();
@@ -34,9 +40,7 @@ test('a colleague’s attachment opens the same file of the own folder, but no o
   const toasts = spyOnToasts();
   const stat = async (path: string) => ({ exists: path.startsWith('/ben/house/') }) as never;
   globalThis.dolva = fakeDolva({ fs: { stat } }).api;
-  FolderStore.setState({
-    folder: { path: '/ben/house', name: 'house', key: '', projectId: 'p', status: 'ready', error: null },
-  });
+  openHouse();
   const sources = [{ machine_id: 'hers', path: '/ada/house', kind: 'folder' }];
   ProjectsStore.setState({ selectedProjectId: 'p', details: { p: { sources } as never } });
   EditorTabsStore.getState().reset();
@@ -47,4 +51,17 @@ test('a colleague’s attachment opens the same file of the own folder, but no o
   open('/ada/house/lists/doors.txt');
   const src = '/ben/house/lists/doors.txt';
   await vi.waitFor(() => expect(EditorTabsStore.getState().tabs).toMatchObject([{ src }]));
+});
+
+test('a file that a colleague’s agent mentions opens without a question only if it is in the own folder', async () => {
+  const toasts = spyOnToasts();
+  // The code under test reads only the field `kind`.
+  globalThis.dolva = fakeDolva({ fs: { stat: async () => ({ kind: 'file' }) as never } }).api;
+  openHouse();
+  const open = vi.fn();
+  await openCopy('/tmp/doors.txt', open);
+  expect(open).not.toHaveBeenCalled();
+  toasts.press('Open');
+  await openCopy('/ben/house/doors.txt', open);
+  expect(open).toHaveBeenCalledTimes(2);
 });

@@ -3,6 +3,7 @@ import { GlassButton } from '../../../kit/controls/GlassButton';
 import { FileIcon } from '../../../kit/fileIcons/FileIcon';
 import { contentLanguage } from '../../../kit/text/contentLanguage';
 import { fileNameOf } from '../../../kit/text/text';
+import { useOpenFileOfRun } from './useOpenFileOfRun';
 
 export interface FileCardProps {
   readonly path: string;
@@ -11,6 +12,7 @@ export interface FileCardProps {
 
 /** Shows a file that the agent has created, with a button that opens it. */
 export function FileCard({ path, name }: FileCardProps) {
+  const openFileOfRun = useOpenFileOfRun();
   const fileName = fileNameOf(path);
   const title = name?.trim() || fileName;
   return (
@@ -24,7 +26,11 @@ export function FileCard({ path, name }: FileCardProps) {
           {title === fileName ? path : fileName}
         </div>
       </div>
-      <GlassButton size="xs" aria-label={`Open ${title}`} onClick={() => openFileTab(path, { title })}>
+      <GlassButton
+        size="xs"
+        aria-label={`Open ${title}`}
+        onClick={() => openFileOfRun(path, () => openFileTab(path, { title }))}
+      >
         Open
       </GlassButton>
     </div>

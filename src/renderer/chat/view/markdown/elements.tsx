@@ -1,18 +1,14 @@
-import { type AnchorHTMLAttributes, type MouseEvent, type ReactNode, use } from 'react';
+import type { AnchorHTMLAttributes, MouseEvent, ReactNode } from 'react';
 import type { Components } from 'react-markdown';
-import { AuthStore } from '../../../app/auth/AuthStore';
 import { openExternal } from '../../../app/files/openExternal';
 import { openLinkIfFile } from '../../../app/tabs/documents';
-import { isHttpUrl, isOpenableTarget } from '../../../app/tabs/tabKinds';
+import { isHttpUrl } from '../../../app/tabs/tabKinds';
 import { isHeavySvgUrl } from '../../../kit/pictures/heavySvg';
-import { ChatSessionStore } from '../../client/ChatSessionStore';
-import { isOwnRun } from '../../client/runs/ownRuns';
-import { openCopy } from '../attachments/openCopy';
 import { Code } from './Code';
 import { LocalImage } from './LocalImage';
 import { RemoteImage } from './RemoteImage';
-import { RunOfText } from './RunOfText';
 import { isRelativeFileLink, linkTarget, resolveRelativeLink, withoutLine } from './relativeLinks';
+import { useOpenFileOfRun } from './useOpenFileOfRun';
 
 /**
  * Returns the target of a link or image, including paths, which only the click handler below reads. Returns
@@ -59,28 +55,18 @@ export function markdownElements(baseDir?: string): Components {
   };
 }
 
-const isFilePath = (target: string) => isOpenableTarget(target) && !isHttpUrl(target);
-
-function isOfColleague(runId: string): boolean {
-  const session = Object.values(ChatSessionStore.getState().sessions).find(({ runs }) => runId in runs);
-  return isOwnRun(session?.messages ?? [], runId, AuthStore.getState().user?.id ?? null) === false;
-}
-
 interface DocumentLinkProps extends Pick<AnchorHTMLAttributes<HTMLAnchorElement>, 'href' | 'title'> {
   readonly target: string;
   readonly children: ReactNode;
 }
 
 function DocumentLink({ href, title, target, children }: DocumentLinkProps) {
-  const runId = use(RunOfText);
+  const openFileOfRun = useOpenFileOfRun();
   const open = (event: MouseEvent) => {
     event.preventDefault();
-    const follow = () => {
+    openFileOfRun(target.replace(/#[^#/\\]*$/, ''), () => {
       if (target && !openLinkIfFile(target)) openExternal(target);
-    };
-    const file = target.replace(/#[^#/\\]*$/, '');
-    if (runId !== null && isFilePath(file) && isOfColleague(runId)) void openCopy(file, follow);
-    else follow();
+    });
   };
   return (
     <a dir="auto" href={href} title={title} onClick={open} onAuxClick={(event) => event.preventDefault()}>

@@ -1,6 +1,7 @@
 import { openFileTab } from '../../../../app/tabs/documents';
 import { middleEllipsis } from '../../../../kit/text/text';
 import type { ToolStep } from '../../../client/runTypes';
+import { useOpenFileOfRun } from '../../markdown/useOpenFileOfRun';
 import { isNativeTestStep, toolWords } from '../../model/toolSteps';
 import type { StepDetailProps } from './ToolStepDetail';
 
@@ -8,7 +9,8 @@ const PATH_CHARACTERS = 96;
 
 /** Shows what the step was given: a command, code, a path or a short text. */
 export function StepInput({ step, chatId }: StepDetailProps) {
-  const { detail } = step;
+  const openFileOfRun = useOpenFileOfRun();
+  const { detail, subagent_id: subagentId } = step;
   if (!detail) return null;
   if (step.kind === 'shell_call') return <CommandBlock label="Command" text={detail} />;
   if (step.kind === 'code_interpreter') return <CommandBlock label="Code" text={detail} />;
@@ -24,7 +26,7 @@ export function StepInput({ step, chatId }: StepDetailProps) {
       type="button"
       title={detail}
       className="w-fit rounded-xs text-left font-mono text-sm hover:text-ink hover:underline"
-      onClick={() => openFileTab(detail, { chatId, subagentId: step.subagent_id })}
+      onClick={() => openFileOfRun(detail, () => openFileTab(detail, { chatId, subagentId }))}
     >
       {middleEllipsis(detail, PATH_CHARACTERS)}
     </button>

@@ -6,11 +6,13 @@ import { isHttpUrl } from '../../../../app/tabs/tabKinds';
 import { FileIcon } from '../../../../kit/fileIcons/FileIcon';
 import { contentLanguage } from '../../../../kit/text/contentLanguage';
 import { fileNameOf } from '../../../../kit/text/text';
+import { useOpenFileOfRun } from '../../markdown/useOpenFileOfRun';
 import type { StepDetailProps } from './ToolStepDetail';
 
 /** Shows the files and addresses that a finished step mentions, as buttons that open them. */
 export function StepRefChips({ step, chatId }: StepDetailProps) {
   const { status, summary, detail, subagent_id: subagentId } = step;
+  const openFileOfRun = useOpenFileOfRun();
   const references = useMemo(
     () => (status === 'running' ? [] : findFileReferences([summary, detail].filter(Boolean).join('\n'))),
     [status, summary, detail],
@@ -24,7 +26,7 @@ export function StepRefChips({ step, chatId }: StepDetailProps) {
           type="button"
           title={reference}
           className="flex h-6 max-w-65 items-center gap-1.5 rounded-md border bg-raised px-2 text-sm hover:border-line-strong hover:text-ink"
-          onClick={() => openFileTab(reference, { chatId, subagentId })}
+          onClick={() => openFileOfRun(reference, () => openFileTab(reference, { chatId, subagentId }))}
         >
           {isHttpUrl(reference) ? (
             <>
