@@ -26,8 +26,8 @@ interface Query {
 }
 
 /**
- * Pending queries, keyed by disk or by link. Each occupies one of Node's threads until the system gives up, which takes
- * minutes for an unreachable server. So there is never more than one query for the same disk.
+ * Pending queries, keyed by disk or by path. Each occupies one of Node's threads until the system gives up, which takes
+ * minutes for an unreachable server. So there are never more than two queries for the same disk.
  */
 const asked = new Map<string, Query>();
 
@@ -45,8 +45,20 @@ const REMOTE = /^(?:nfs|cifs|smb|fuse|9p|afs|autofs|ceph|gluster|lustre)/;
  * counts from the start of a pending query, so later calls don't wait again for a server that has just not
  * responded.
  */
-export function answersWithin(path: string, ms = SERVER_MS): Promise<boolean> {
-  return askOnce(DISK.exec(path)?.[0] ?? remoteFolderOf(path) ?? path, path, ms);
+export async function answersWithin(path: string, ms = SERVER_MS): Promise<boolean> {
+  const disk = DISK.exec(path)?.[0] ?? remoteFolderOf(path);
+  if (disk === null) return everyFolderAnswers(path, ms);
+  // The pending query may wait for another server, to which a link on this disk leads.
+  return (await askOnce(`disk ${disk}`, path, ms / 2)) || everyFolderAnswers(path, ms / 2);
+}
+
+/**
+ * Whether the path and all folders above it respond. Each may be a link to another server. They are queried from the
+ * top, so that all paths behind such a link share one query.
+ */
+async function everyFolderAnswers(path: string, ms: number): Promise<boolean> {
+  const folder = dirname(path);
+  return (folder === path || (await everyFolderAnswers(folder, ms))) && askOnce(path, path, ms);
 }
 
 function askOnce(key: string, path: string, ms: number): Promise<boolean> {

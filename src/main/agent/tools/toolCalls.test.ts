@@ -100,7 +100,8 @@ posixTest(
       },
     );
     expect(performance.now() - startedAt).toBeLessThan(2000);
-    expect(spy.mock.calls.filter(([path]) => String(path).startsWith(server))).toHaveLength(1);
+    // One query for the server, and one that checks whether only a link on it doesn't respond.
+    expect(spy.mock.calls.filter(([path]) => String(path).startsWith(server))).toHaveLength(2);
   },
   20_000,
 );
