@@ -122,6 +122,43 @@ test('the comments of a PDF page can be read, also those without a picture', asy
   await app.person.sees('Architect: Agreed');
 });
 
+test('comments and footnotes of a Word file can be read, and tracked changes are mentioned', async () => {
+  const app = await sharedApp();
+  const { person } = app;
+  const text = (words: string) => `<w:r><w:t>${words}</w:t></w:r>`;
+  const comment = (id: number) => `<w:r><w:commentReference w:id="${id}"/></w:r>`;
+  // Some programs raise the reference itself, and others leave this to its style.
+  const note = (id: number, format = '') =>
+    `<w:r><w:rPr>${format}</w:rPr><w:footnoteReference w:id="${id}"/></w:r>`;
+  const body = `<w:p>${text('Oak')}${comment(0)}${note(1, '<w:vertAlign w:val="superscript"/>')}${comment(1)}</w:p>
+<w:p><w:r><w:br w:type="page"/></w:r></w:p>
+<w:p>${text('Ash')}${note(2)}<w:del w:id="9"><w:r><w:delText>Elm</w:delText></w:r></w:del></w:p>`;
+  const comments = ['Which oak?', 'Too dear'].map(
+    (words, id) => `<w:comment w:id="${id}" w:author="Ada"><w:p>${text(words)}</w:p></w:comment>`,
+  );
+  const footnotes = ['Oiled', 'Waxed'].map(
+    (words, index) => `<w:footnote w:id="${index + 1}"><w:p>${text(words)}</w:p></w:footnote>`,
+  );
+  await app.openFolderWith({
+    'review.docx': docxOf(body, { comments: comments.join(''), footnotes: footnotes.join('') }),
+  });
+  await person.click('review.docx');
+  await person.sees('This document has tracked changes.');
+  // The mark of the other comment on this line doesn't cover it.
+  await person.page.hover('[aria-label="Comment by Ada: Which oak?"]');
+  await person.sees('Which oak?');
+  const notes = await person.page.$$eval('.dolva-docx section', (pages) =>
+    pages.map((page) => {
+      const list = page.querySelector('ol');
+      return [page.querySelector('p')?.textContent, list?.start, list?.textContent];
+    }),
+  );
+  expect(notes).toEqual([
+    ['Oak1', 1, 'Oiled'],
+    ['Ash2', 2, 'Waxed'],
+  ]);
+});
+
 test('a document can be read on with the keyboard after it was opened, after using a tool and after a change', async () => {
   const app = await sharedApp();
   const { person, folder } = app;

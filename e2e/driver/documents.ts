@@ -92,6 +92,10 @@ export interface DocxParts {
   readonly styles?: string;
   /** Contents of `w:numbering`. */
   readonly numbering?: string;
+  /** Contents of `w:comments`. */
+  readonly comments?: string;
+  /** Contents of `w:footnotes`. */
+  readonly footnotes?: string;
   /** Contents of headers, keyed by the ids of their relationships. They contain the same pictures as the text. */
   readonly headers?: Readonly<Record<string, string>>;
   /** Pictures by their file names. The ids of their relationships are the names without the ending. */
@@ -101,7 +105,7 @@ export interface DocxParts {
 /** Returns a Word document with the given contents of `w:body`. */
 export function docxOf(
   body: string,
-  { styles = '', numbering = '', headers = {}, pictures = {} }: DocxParts = {},
+  { styles = '', numbering = '', comments = '', footnotes = '', headers = {}, pictures = {} }: DocxParts = {},
 ): Buffer {
   const types = 'application/vnd.openxmlformats-officedocument.wordprocessingml';
   const names = ['w', 'r', 'mc', 'v', 'wp', 'a', 'pic'].map(
@@ -115,10 +119,10 @@ export function docxOf(
     return `<Relationships xmlns="${PACKAGE}/relationships">${entries.join('')}</Relationships>`;
   };
   const headerIds = Object.keys(headers);
+  const named = Object.entries({ styles, numbering, comments, footnotes });
   const parts = [
     ['document', 'document.main'],
-    ['styles', 'styles'],
-    ['numbering', 'numbering'],
+    ...named.map(([name]) => [name, name]),
     ...headerIds.map((id) => [id, 'header']),
   ].map(([part, type]) => `<Override PartName="/word/${part}.xml" ContentType="${types}.${type}+xml"/>`);
   const imageTypes = ['png', 'jpeg', 'tiff'].map(
@@ -136,14 +140,15 @@ export function docxOf(
     {
       name: 'word/_rels/document.xml.rels',
       data: relationships([
-        ['styles', 'styles', 'styles.xml'],
-        ['numbering', 'numbering', 'numbering.xml'],
+        ...named.map(([name]) => [name, name, `${name}.xml`]),
         ...headerIds.map((id) => [id, 'header', `${id}.xml`]),
         ...images,
       ]),
     },
-    { name: 'word/styles.xml', data: `<w:styles xmlns:w="${WORD}">${styles}</w:styles>` },
-    { name: 'word/numbering.xml', data: `<w:numbering xmlns:w="${WORD}">${numbering}</w:numbering>` },
+    ...named.map(([name, content]) => ({
+      name: `word/${name}.xml`,
+      data: `<w:${name} xmlns:w="${WORD}">${content}</w:${name}>`,
+    })),
     ...Object.entries(headers).flatMap(([id, content]) => [
       { name: `word/${id}.xml`, data: `<w:hdr ${names.join(' ')}>${content}</w:hdr>` },
       { name: `word/_rels/${id}.xml.rels`, data: relationships(images) },

@@ -1,6 +1,7 @@
 import './docx.css';
 import { MoveHorizontal, ZoomIn, ZoomOut } from 'lucide-react';
 import { type MouseEvent, useRef, useState } from 'react';
+import { createPortal } from 'react-dom';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
 import { cn } from '../../kit/cn';
@@ -11,6 +12,7 @@ import {
   ViewerFrame,
   ViewerToolbar,
 } from '../../kit/controls/toolbar';
+import { CommentMark } from '../kit/CommentMark';
 import { keptViews } from '../kit/keptView';
 import { MissingParts } from '../kit/MissingParts';
 import { locatePages } from '../kit/selection/locators';
@@ -29,7 +31,7 @@ const MIN_SCALE = 0.3;
 export function DocxViewer({ tab }: ViewerProps) {
   const viewRef = useRef<HTMLDivElement>(null);
   const bodyRef = useRef<HTMLDivElement>(null);
-  const { pageWidth, missing, loading, error } = useDocx(tab.src, bodyRef);
+  const { pageWidth, comments, hasChanges, missing, loading, error } = useDocx(tab.src, bodyRef);
   const ready = pageWidth > 0;
   const [kept] = useState(() => keptViews.of(tab.id));
   const { scale, fit, zoomTo, setFit } = usePageZoom(viewRef, {
@@ -60,6 +62,11 @@ export function DocxViewer({ tab }: ViewerProps) {
           <MoveHorizontal aria-hidden="true" />
         </ToolbarTool>
       </ViewerToolbar>
+      {hasChanges && (
+        <p className="shrink-0 border-b px-3 py-1 text-ink-3 text-sm">
+          This document has tracked changes. They are shown as if they were accepted.
+        </p>
+      )}
       <MissingParts kind="chart" count={missing.charts} className="border-b" />
       <MissingParts kind="drawing" count={missing.drawings} className="border-b" />
       <div className="relative min-h-0 flex-1">
@@ -74,6 +81,13 @@ export function DocxViewer({ tab }: ViewerProps) {
           onAuxClickCapture={followLink}
         >
           <div ref={bodyRef} className="dolva-docx" />
+          {comments.map(({ place, author, text, before }, index) =>
+            createPortal(
+              <CommentMark author={author} text={text} style={{ right: 4 + 17 * before }} />,
+              place,
+              index,
+            ),
+          )}
         </section>
         <div className="absolute inset-0 empty:hidden">
           <ViewerStatePanel loading={loading} error={error} />

@@ -4,12 +4,14 @@ import { isHeavySvgUrl } from '../../kit/pictures/heavySvg';
 import { eachInSlices } from '../../models/eachInSlices';
 import { yieldToEventLoop } from '../../models/yieldToEventLoop';
 import { keepFallbacks, withOnlyFallbacks } from './alternatives';
+import { besideOthers, type DocumentComment, readComments } from './comments';
 import { completeText } from './completeText';
 import { confineStyles } from './confineStyles';
 import { showPageNumbers } from './fields';
 import { completeHeaders } from './headers';
 import { joinSections } from './joinSections';
 import { correctLineHeights } from './lineHeights';
+import { numberFootnotes } from './notes';
 import { completeLists, numberParagraphs } from './numberParagraphs';
 import { exposeMargins } from './pagePosition';
 import { type Picture, placePictures, readPictures, releaseAnchors } from './placePictures';
@@ -48,6 +50,13 @@ const COMPLETED: Readonly<Record<string, (root: Element) => boolean>> = {
   numbering: completeLists,
 };
 
+export interface ShownDocument {
+  readonly comments: readonly DocumentComment[];
+  /** Whether the document has tracked changes, which are shown as if they were accepted. */
+  readonly hasChanges: boolean;
+  readonly missing: MissingCounts;
+}
+
 /** Numbers of what is left out of a document. */
 export interface MissingCounts {
   /** Charts and diagrams. */
@@ -55,15 +64,13 @@ export interface MissingCounts {
   readonly drawings: number;
 }
 
-/**
- * Renders the document into an element. Returns what is left out. Rejects with an "AbortError" when aborted.
- */
+/** Renders the document into an element. Rejects with an "AbortError" when aborted. */
 export async function renderDocx(
   bytes: Uint8Array<ArrayBuffer>,
   body: HTMLElement,
   signal: AbortSignal,
-): Promise<MissingCounts> {
-  const { nodes, missing, placeTabs } = await readAs('Word', bytes, async () => {
+): Promise<ShownDocument> {
+  const { nodes, placeTabs, ...shown } = await readAs('Word', bytes, async () => {
     const charts = await scanDocx(bytes);
     const { drawings, ...rendered } = await renderCompletely(bytes);
     return { ...rendered, missing: { charts, drawings } };
@@ -97,7 +104,7 @@ export async function renderDocx(
     await document.fonts.ready;
     await eachInSlices(pages, placeTabs, { signal });
   }
-  return missing;
+  return { ...shown, comments: shown.comments.map(besideOthers) };
 }
 
 /** Replaces the pictures that can't be shown. The browser would show its sign for broken pictures. */
@@ -136,7 +143,7 @@ async function parseWithFallbacks(bytes: Uint8Array): Promise<WordFile> {
   }
 }
 
-interface RenderedFile {
+interface RenderedFile extends Omit<ShownDocument, 'missing'> {
   readonly nodes: readonly Node[];
   /** Number of drawings that are left out. */
   readonly drawings: number;
@@ -148,10 +155,12 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   const file = await parseWithFallbacks(bytes);
   const pictures: Picture[] = [];
   const missingShapes: Element[] = [];
+  let hasChanges = false;
   for (const part of file.parts) {
     // Each step takes up to a second for a table of 10,000 cells.
     await yieldToEventLoop();
     const root = part._xmlDocument.documentElement;
+    hasChanges ||= root.querySelector('ins, del, moveFrom') !== null;
     const changes = [
       keepFallbacks(root),
       COMPLETED[root.localName]?.(root),
@@ -168,6 +177,8 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
     return url && isHeavySvgUrl(url) ? null : url;
   };
   const showNumbers = numberParagraphs(file);
+  const showFootnoteNumbers = numberFootnotes(file);
+  const findComments = readComments(file);
   const joinPages = joinSections(file);
   const findTabs = readTabStops(file);
   await yieldToEventLoop();
@@ -175,8 +186,15 @@ async function renderCompletely(bytes: Uint8Array): Promise<RenderedFile> {
   const elements = nodes.filter((node) => node instanceof HTMLElement);
   joinPages(elements);
   showNumbers(elements);
+  showFootnoteNumbers(elements);
   markHeadings(elements, file.stylesPart?.styles ?? []);
-  return { nodes, drawings: missingShapes.length, placeTabs: findTabs(elements) };
+  return {
+    nodes,
+    drawings: missingShapes.length,
+    placeTabs: findTabs(elements),
+    comments: findComments(elements),
+    hasChanges,
+  };
 }
 
 /**

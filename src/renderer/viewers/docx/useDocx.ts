@@ -1,13 +1,12 @@
 import { type RefObject, useEffect, useState } from 'react';
 import { useFileBytes } from '../../app/files/fileBytes';
-import { type MissingCounts, renderDocx } from './renderDocx';
+import { renderDocx, type ShownDocument } from './renderDocx';
 
-const NOTHING_MISSING: MissingCounts = { charts: 0, drawings: 0 };
+const NOTHING: ShownDocument = { comments: [], hasChanges: false, missing: { charts: 0, drawings: 0 } };
 
-export interface DocxState {
+export interface DocxState extends ShownDocument {
   /** Width in pixels at full size, or 0 until the document has been rendered. */
   readonly pageWidth: number;
-  readonly missing: MissingCounts;
   readonly loading: boolean;
   readonly error: string | null;
 }
@@ -16,7 +15,7 @@ export interface DocxState {
 export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLElement | null>): DocxState {
   const { bytes, error: readError } = useFileBytes(source);
   const [pageWidth, setPageWidth] = useState(0);
-  const [missing, setMissing] = useState(NOTHING_MISSING);
+  const [shown, setShown] = useState(NOTHING);
   const [error, setError] = useState<string | null>(null);
 
   useEffect(() => {
@@ -24,9 +23,9 @@ export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLEleme
     if (!bytes || !body) return;
     const stop = new AbortController();
     renderDocx(bytes, body, stop.signal).then(
-      (counts) => {
+      (found) => {
         if (stop.signal.aborted) return;
-        setMissing(counts);
+        setShown(found);
         setPageWidth(body.querySelector<HTMLElement>('[data-page]')?.offsetWidth ?? 0);
       },
       (failure: unknown) => {
@@ -38,11 +37,11 @@ export function useDocx(source: string | undefined, bodyRef: RefObject<HTMLEleme
       stop.abort();
       body.replaceChildren();
       setPageWidth(0);
-      setMissing(NOTHING_MISSING);
+      setShown(NOTHING);
       setError(null);
     };
   }, [bytes, bodyRef]);
 
-  const shown = readError ?? error;
-  return { pageWidth, missing, error: shown, loading: shown === null && pageWidth === 0 };
+  const problem = readError ?? error;
+  return { ...shown, pageWidth, error: problem, loading: problem === null && pageWidth === 0 };
 }

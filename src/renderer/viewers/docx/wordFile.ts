@@ -25,9 +25,13 @@ export interface WordPart {
 
 export interface WordNode {
   readonly type: string;
+  /** Id of the comment or note that a reference names. */
+  readonly id?: string;
   readonly children?: readonly WordNode[];
   className?: string;
   readonly styleName?: string;
+  /** Whether a run is raised or lowered, as `sup` or `sub`. */
+  verticalAlign?: string;
   numbering?: Numbering;
   readonly tabs?: readonly WordTab[];
   /** Properties of the section that ends with this paragraph. */

@@ -1,7 +1,5 @@
-import { MessageSquareText } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
-import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/controls/Tooltip';
-import { contentLanguage } from '../../kit/text/contentLanguage';
+import { CommentMark } from '../kit/CommentMark';
 import type { PdfDocument } from './PdfDocument';
 import { runNearestFirst } from './runNearestFirst';
 import type { PageComment } from './worker/calls';
@@ -51,27 +49,14 @@ export function PageComments({ pdf, pageNumber, active }: PageCommentsProps) {
   return (
     <div ref={holder}>
       {comments?.map(({ author, text, x, y }, index, all) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the comments of a page never change.
-        <Tooltip key={index}>
-          <TooltipTrigger asChild>
-            <span
-              role="img"
-              aria-label={`Comment${author && ` by ${author}`}: ${text}`}
-              className="dolva-pdf-comment"
-              style={{ left: placeOf(x, 17 * countBefore(all, index, { x, y })), top: placeOf(y) }}
-            >
-              <MessageSquareText aria-hidden="true" />
-            </span>
-          </TooltipTrigger>
-          <TooltipContent className="max-h-80 overflow-y-auto whitespace-pre-wrap text-wrap break-words">
-            {author && (
-              <strong {...contentLanguage} className="block">
-                {author}
-              </strong>
-            )}
-            <div {...contentLanguage}>{text}</div>
-          </TooltipContent>
-        </Tooltip>
+        <CommentMark
+          // biome-ignore lint/suspicious/noArrayIndexKey: the comments of a page never change.
+          key={index}
+          author={author}
+          text={text}
+          className="dolva-pdf-comment"
+          style={{ left: placeOf(x, 17 * countBefore(all, index, { x, y })), top: placeOf(y) }}
+        />
       ))}
     </div>
   );
