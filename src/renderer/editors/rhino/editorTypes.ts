@@ -194,10 +194,8 @@ export interface RhinoQuestions {
   getNextPoint(question: RhinoPointQuestion): Promise<RhinoPoint | 'undo' | null>;
   /** Asks for a number, which the user can also show with points. Returns the first of them. */
   getNumberOrPoint(question: RhinoPointQuestion, fallback: number): Promise<number | RhinoPoint>;
-  /** Like `getNumberOrPoint`, for a length in the model's unit. */
+  /** Like `getNumberOrPoint`, for a length in the model's unit. The user can also type other units. */
   getLengthOrPoint(question: RhinoPointQuestion, fallback: number): Promise<number | RhinoPoint>;
-  /** Returns a length in the model's unit. The user can also type other units. */
-  getLength(prompt: string, fallback?: number): Promise<number>;
   /** Waits until the user has selected objects. */
   getObjects(prompt: string): Promise<void>;
 }
@@ -237,6 +235,8 @@ export interface RhinoCommandContext {
   readonly edit: RhinoEdits['run'];
   readonly now: RhinoEdits['now'];
   selection(): readonly string[];
+  /** Returns the lines with which objects are drawn. */
+  linesOf(ids: readonly string[]): readonly (readonly RhinoPoint[])[];
   /** Selects objects in the tab, and in Rhino if the document is open there. */
   select(ids: Iterable<string>): void;
   /** Undoes the last edit. While a command is waiting for input, takes back its last point instead. */

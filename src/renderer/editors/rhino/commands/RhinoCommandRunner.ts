@@ -32,11 +32,6 @@ type Question =
       /** Called with a typed text before it is read as a point. Returns whether it was a valid number. */
       readonly onNumber?: (text: string) => boolean;
     })
-  | {
-      readonly kind: 'length';
-      readonly fallback: number | undefined;
-      readonly answer: (value: number) => void;
-    }
   | { readonly kind: 'objects'; readonly answer: () => void };
 
 /** One run of a command. Its code may still be running after another command has replaced it. */
@@ -155,12 +150,6 @@ export class RhinoCommandRunner implements RhinoRunner {
         })),
       getNumberOrPoint: askValueOrPoint(numberIn),
       getLengthOrPoint: askValueOrPoint((text) => rhinoLengthIn(text, this.unit())),
-      getLength: (prompt, fallback) =>
-        ask({ prompt: fallback === undefined ? prompt : `${prompt} <${fallback}>` }, (answer) => ({
-          kind: 'length',
-          fallback,
-          answer,
-        })),
       getObjects: (prompt) => ask<void>({ prompt }, (answer) => ({ kind: 'objects', answer })),
     };
   }
@@ -198,8 +187,6 @@ export class RhinoCommandRunner implements RhinoRunner {
     const question = this.#run?.question;
     if (question?.kind === 'objects') question.answer();
     else if (question?.kind === 'point' && question.onEnter) question.onEnter();
-    else if (question && 'fallback' in question && question.fallback !== undefined)
-      question.answer(question.fallback);
     else if (question) this.cancel();
   }
 
@@ -224,18 +211,7 @@ export class RhinoCommandRunner implements RhinoRunner {
       this.enter();
       return true;
     }
-    switch (question.kind) {
-      case 'objects':
-        return false;
-      case 'length': {
-        const value = rhinoLengthIn(text, this.unit());
-        if (value === null) return false;
-        question.answer(value);
-        return true;
-      }
-      case 'point':
-        return this.#takePoint(question, text);
-    }
+    return question.kind === 'point' && this.#takePoint(question, text);
   }
 
   #takePoint(question: Question & { readonly kind: 'point' }, text: string): boolean {

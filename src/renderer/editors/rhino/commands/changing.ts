@@ -39,10 +39,18 @@ export const changeObjects = (label: string, operation: (ids: Ids) => RhinoObjec
   changing(label.toLowerCase(), (ids, _ask, { edit }) => edit(label, [operation(ids)]));
 
 export const extrudeCurves = changing('extrude', async (ids, ask, context) => {
-  const distance = await ask.getLength('Extrusion distance', 1);
-  const along = cplaneNormal(context.plane()).multiplyScalar(distance).toArray();
+  const lines = context.linesOf(ids);
+  const base = lines[0]?.[0] ?? context.plane().origin;
+  const axis = cplaneNormal(context.plane());
+  const offsetTo = (point: RhinoPoint) => vector(point).sub(vector(base)).projectOnVector(axis);
+  const preview = (point: RhinoPoint) =>
+    lines.map((line) => line.map((corner) => vector(corner).add(offsetTo(point)).toArray()));
+  const question = { prompt: 'Extrusion distance', base, axis: axis.toArray(), preview };
+  const answer = await ask.getLengthOrPoint(question, 1);
+  const along =
+    typeof answer === 'number' ? cplaneNormal(context.plane()).multiplyScalar(answer) : offsetTo(answer);
   const operations = ids.map(
-    (curve) => ({ op: 'rh.create', kind: 'extrude', curve, vector: along }) as const,
+    (curve) => ({ op: 'rh.create', kind: 'extrude', curve, vector: along.toArray() }) as const,
   );
   await context.edit('Extrude', operations);
 });

@@ -35,6 +35,7 @@ function openTab(selected: readonly string[] = [], answer: Promise<unknown> = Pr
       return { status: 'done', reply: {} };
     },
     selection: () => [...state().selected],
+    linesOf: () => [[[5, 0, 1]]],
     select: (ids) => state().setSelected(ids),
     undo: nothing,
     undoEdit: () => {
@@ -154,6 +155,10 @@ test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[
       { kind: 'extrude', curve: 'a', vector: [0, 0, 3] },
       { kind: 'extrude', curve: 'b', vector: [0, 0, 3] },
     ],
+  ],
+  [
+    ['extrudecrv', [9, 9, 4]],
+    [{ vector: [0, 0, 3] }, { vector: [0, 0, 3] }],
   ],
 ])('%j changes the selected objects', async (steps, operations) => {
   const tab = openTab(['a', 'b']);
@@ -281,7 +286,7 @@ test('Enter repeats the last command, even before Rhino has responded', async ()
 
 test('the history shows the result of a command', async () => {
   const measure = async (_context: RhinoCommandContext, ask: RhinoQuestions) =>
-    `Length = ${await ask.getLength('Length')}`;
+    `Length = ${await ask.getLengthOrPoint({ prompt: 'Length' }, 1)}`;
   vi.spyOn(rhinoCommandTable, 'get').mockReturnValue(measure);
   const tab = openTab();
   await tab.do('length', '5');

@@ -162,6 +162,7 @@ function createRhinoEditor(src: string): RhinoTabEditor {
     save: edits.save,
     plane: () => rhinoViewCPlanes[state().activeView],
     selection: () => [...state().selected],
+    linesOf: (ids) => document.drawn()?.linesOf(ids) ?? [],
     zoomExtents: () => zoomTo(),
     zoomSelected: () => zoomTo(state().selected),
     selectAll: () => select([...state().objects.keys()].filter(rhinoVisibilityFilter(state()))),

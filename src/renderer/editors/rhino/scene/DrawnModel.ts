@@ -1,4 +1,6 @@
+import { Vector3 } from 'three';
 import type { ModelPatch } from '../../../../shared/cad/live';
+import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
 import { readFileBytes } from '../../../app/files/fileBytes';
 import { throwIfAborted } from '../../../models/aborted';
 import type { BuildOptions } from '../../../models/elements/ElementScene';
@@ -7,7 +9,7 @@ import { loaderForPath } from '../../../models/loading/loaderForPath';
 import type { PreparedModel } from '../../../models/preparedModel';
 import { buildScene } from '../../../models/viewer/loadFile';
 import type { RhinoFrame, RhinoSceneRefs } from '../editorTypes';
-import { isSameOrigin, isSameUnit, rhinoFrameOf, rhinoOriginOf, rhinoUnitOf } from './frame';
+import { isSameOrigin, isSameUnit, rhinoFrameOf, rhinoOriginOf, rhinoUnitOf, viewerToRhino } from './frame';
 import { RhinoWireOverlay } from './RhinoWireOverlay';
 import { readWires } from './wireRecords';
 
@@ -82,6 +84,18 @@ export class DrawnModel implements RhinoSceneRefs {
     this.wires.applyPatch(wires, [...changed, ...removed]);
     await this.layered.applyPatch(model, changed, removed, signal);
     return model || ids.length === 0 ? 'applied' : 'needs load';
+  }
+
+  /** Returns the line segments of objects in model coordinates. */
+  linesOf(ids: readonly string[]): readonly (readonly RhinoPoint[])[] {
+    return ids.flatMap((id) => {
+      const { positions = new Float32Array() } = this.wires.wires.get(id) ?? {};
+      const pointAt = (at: number) => viewerToRhino(this.frame, new Vector3().fromArray(positions, at));
+      return Array.from({ length: positions.length / 6 }, (_, line) => [
+        pointAt(line * 6),
+        pointAt(line * 6 + 3),
+      ]);
+    });
   }
 
   dispose(): void {
