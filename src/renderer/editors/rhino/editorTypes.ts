@@ -276,6 +276,8 @@ export interface RhinoSnapSettings {
 }
 
 export interface RhinoSnapFinder {
+  /** Reports that Rhino has returned the points of an object, so that `find` may now return another one. */
+  readonly loaded: Notice;
   /** Removes objects from the cache after they have changed. */
   forget(ids: Iterable<string>): void;
   /** Empties the cache, and ignores the response to a request that was already sent. */

@@ -122,6 +122,7 @@ function followStore(
   };
   follow(editor.store.getState(), null);
   owner.own(editor.store.subscribe(follow));
+  owner.own(editor.snaps.loaded.on(() => pointer.showSnap()));
   owner.own(
     editor.sceneChanged.on(() => handles.place(handlesAnchor(editor.store.getState()), editor.scene().frame)),
   );

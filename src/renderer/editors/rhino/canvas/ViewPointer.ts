@@ -93,6 +93,8 @@ export class ViewPointer {
   #pick: PointerMoment | null = null;
   #grab: Grab | null = null;
   #dragged: Matrix4 | null = null;
+  /** Finds what is under the pointer, unless it has left the views. */
+  #pointAgain = () => {};
   #frame = 0;
   #timer: ReturnType<typeof setTimeout> | undefined;
   #marks = noMarks;
@@ -211,8 +213,14 @@ export class ViewPointer {
     } else {
       // Finding the object under the pointer searches the whole model, so this runs only once per frame.
       cancelAnimationFrame(this.#frame);
-      this.#frame = requestAnimationFrame(() => this.#point(place, event));
+      this.#pointAgain = () => this.#point(place, event);
+      this.#frame = requestAnimationFrame(this.#pointAgain);
     }
+  }
+
+  /** Updates the snap mark of a resting pointer after more snap points have been loaded. */
+  showSnap(): void {
+    if (!this.#press && !this.#grab) this.#pointAgain();
   }
 
   /** Draws the selection as the drag would leave it, by the typed value or else by the pointer. */
@@ -260,6 +268,7 @@ export class ViewPointer {
 
   leave(): void {
     cancelAnimationFrame(this.#frame);
+    this.#pointAgain = () => {};
     this.#state.setHovered(null);
     this.#state.setPointer(null);
     this.#mark({ snap: null });

@@ -1,5 +1,6 @@
 import { Line3, Vector3 } from 'three';
 import type { RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
+import { Notice } from '../../../../shared/lifecycle';
 import { CoalescedTask } from '../../kit/CoalescedTask';
 import type {
   RhinoDrawnLines,
@@ -19,6 +20,7 @@ const SNAP_RADIUS = 12;
  * are cached until the object changes.
  */
 export class SnapFinder implements RhinoSnapFinder {
+  readonly loaded = new Notice();
   readonly #points = new Map<string, RhinoSnapPoints['points']>();
   /** The object that the pointer touched last. Only its points are worth a request. */
   #wanted: string | null = null;
@@ -46,7 +48,9 @@ export class SnapFinder implements RhinoSnapFinder {
     this.#requested = id;
     // Without the points, the pointer still snaps to the drawn lines.
     const records = await this.fetch([id]).catch(() => []);
-    if (this.#requested === id) for (const record of records) this.#points.set(record.id, record.points);
+    if (this.#requested !== id) return;
+    for (const record of records) this.#points.set(record.id, record.points);
+    if (this.#points.has(id)) this.loaded.emit();
   }
 
   find(

@@ -1,5 +1,5 @@
 import { Color } from 'three';
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RhinoPoint, RhinoSnapKind, RhinoSnapPoints } from '../../../../shared/cad/rhino/document';
 import { RhinoWireOverlay } from '../scene/RhinoWireOverlay';
 import { rhinoTestView } from '../testing/views';
@@ -102,6 +102,8 @@ test('snap points are requested once, and again after a change of the object or 
   const place: Look = { at: [300, 100], kinds: ['end'] };
   const answers: ((records: readonly RhinoSnapPoints[] | Promise<never>) => void)[] = [];
   const finder = new SnapFinder(() => new Promise((resolve) => answers.push(resolve)));
+  const loaded = vi.fn();
+  finder.loaded.on(loaded);
   look(finder, place);
   look(finder, place);
   expect(answers).toHaveLength(1);
@@ -113,8 +115,10 @@ test('snap points are requested once, and again after a change of the object or 
   answers[1]?.(POINTS);
   await settle();
   expect(look(finder, place)).toBeNull();
+  expect(loaded).not.toHaveBeenCalled();
   answers[2]?.(POINTS);
   await settle();
   expect(look(finder, place)).toMatchObject({ kind: 'end' });
   expect(answers).toHaveLength(3);
+  expect(loaded).toHaveBeenCalledOnce();
 });
