@@ -176,17 +176,24 @@ test('commands can be typed, clicks snap to objects, and handles move the select
   await page.waitForSelector('[data-rhino-tool=""]');
   await page.keyboard.type('delete the old line\n');
   await person.sees('Run “delete the old line” as a command?');
-  await page.mouse.move(middle + 96, across);
+  const drag = async (x: number, y: number) => {
+    await page.mouse.move(middle + 96, across);
+    await page.mouse.down();
+    await page.mouse.move(middle + 96 + x, across + y, { steps: 3 });
+    await page.mouse.up();
+  };
   // A click that slips moves nothing.
-  await page.mouse.down();
-  await page.mouse.move(middle + 103, across, { steps: 3 });
-  await page.mouse.up();
+  await drag(7, 0);
   await wait(1000);
   expect(boundsOf(line)?.[0][0]).toBe(0);
-  await page.mouse.move(middle + 96, across);
-  await page.mouse.down();
-  await page.mouse.move(middle + 126, across + 20, { steps: 3 });
-  await page.mouse.up();
+  rhino.act('delay', { command: 'ops', ms: 1000, times: 1 });
+  const moves = () => rhino?.requests.filter(({ command }) => command === 'ops').length;
+  const before = moves() ?? 0;
+  await drag(30, 20);
+  // Rhino is still moving the line, so a second drag would begin at the old position.
+  await drag(30, 20);
   await process.until('Rhino has moved the line', () => (boundsOf(line)?.[0][0] ?? 0) > 100);
+  await wait(300);
+  expect(moves()).toBe(before + 1);
   expect(boundsOf(line)?.map((corner) => corner[1])).toEqual([-30_000, -30_000]);
 });

@@ -15,6 +15,7 @@ import {
 } from '../scene/frame';
 import { isSelectableInRhino } from '../store/visibility';
 import { previewGeometry, previewLines } from './commandPreview';
+import { handlesAnchor } from './handlesAnchor';
 import type { RhinoGumball } from './RhinoGumball';
 import type { RhinoViewportEngine } from './RhinoViewportEngine';
 import { alongAxis, pixelAt, raycasterAt } from './viewCameras';
@@ -400,7 +401,10 @@ export class ViewPointer {
       return;
     }
     const transform = { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy } as const;
-    const { status } = await this.editor.edits.run('Transform', [transform], since);
+    const edit = this.editor.edits.run('Transform', [transform], since);
+    // Hidden until the objects have moved, because another drag would begin at their old position.
+    this.handles.place(null, this.editor.scene().frame);
+    const { status } = await edit;
     // The dragged lines keep their position until the new shape arrives.
     if (status === 'done' && !copy) this.#timer = setTimeout(() => this.#resetDraggedLines(), DRAGGED_MS);
     else this.#resetDraggedLines();
@@ -409,8 +413,9 @@ export class ViewPointer {
   #resetDraggedLines(): void {
     if (this.handles.dragging) return;
     this.#dragged = null;
-    this.editor.scene().wires?.setSelectionMatrix(null);
-    this.engine.requestRender();
+    const { wires, frame } = this.editor.scene();
+    wires?.setSelectionMatrix(null);
+    this.handles.place(handlesAnchor(this.#state), frame);
   }
 
   #objectsIn(view: RhinoView, band: SelectionBand): readonly string[] {
