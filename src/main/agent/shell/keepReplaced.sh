@@ -141,6 +141,32 @@ keep() {
   fi
 }
 
+# Waits until no other `mv` or `cp` of this command is running. If two of them gave their files the same name at the
+# same time, neither would notice it, and one file would be lost.
+take_turn() {
+  turn=$own/${DOLVA_REPLACED##*/}.turn
+  last_holder=''
+  attempts=0
+  # With this option, the shell refuses to write to an existing file.
+  set -C
+  until { echo "$$" >"$turn"; } 2>/dev/null; do
+    holder=''
+    { read -r holder <"$turn"; } 2>/dev/null
+    if kill -0 "$holder" 2>/dev/null; then
+      attempts=0
+    else
+      # The turn passes to another process now, or its holder was killed.
+      [ "$holder" ] && [ "$holder" = "$last_holder" ] && rm -f "$turn"
+      # Without a running holder, the file can't be written, for example because the disk is full.
+      attempts=$((attempts + 1))
+      [ "$attempts" -lt 20 ] || break
+    fi
+    last_holder=$holder
+    sleep 0.01
+  done
+  set +C
+}
+
 # Reports the replaced files, and deletes the copies of files that were not replaced after all.
 report() {
   replaced=0
@@ -180,15 +206,15 @@ if [ "$into_folder" ] && [ "$sources" -gt 1 ] && [ -z "$parents" ]; then
   fi
 fi
 
+take_turn
 for_each_source keep "$@"
 if [ "$failed" ]; then
   printf '%s\n' "$program did nothing, because it would replace $failed, of which no copy could be kept." >&2
   status=1
-elif [ "$kept" -eq 0 ]; then
-  exec "$program" "$@"
 else
   "$program" "$@"
   status=$?
 fi
 report >&2
+rm -f "$turn"
 exit "$status"

@@ -24,7 +24,8 @@ async function runWith(files: Readonly<Record<string, string>>, command: string,
   return { ...output[0], texts: textsIn(project), copies: existsSync(copies) ? textsIn(copies) : [] };
 }
 
-const drawings = { 'Plans/A/plan.pdf': 'A', 'Plans/B/plan.pdf': 'B', 'Plans/C/plan.pdf': 'C' };
+const letters = [...'ABCDEFGHIJKL'];
+const drawings = Object.fromEntries(letters.map((letter) => [`Plans/${letter}/plan.pdf`, letter]));
 const shells = ['/bin/sh', '/bin/bash', '/bin/zsh'].filter((shell) => existsSync(shell));
 
 posixTest.each(
@@ -32,13 +33,14 @@ posixTest.each(
     [
       'for f in Plans/*/plan.pdf; do mv "$f" Plans/$(basename "$f"); done',
       'find Plans -mindepth 2 -type f -exec mv {} Plans/ \\;',
-      'set -e; find Plans -mindepth 2 -type f | xargs -n 1 -I{} mv {} Plans/',
+      'set -e; find Plans -mindepth 2 -type f | xargs -P 8 -I{} mv {} Plans/',
+      'for f in Plans/*/plan.pdf; do mv "$f" Plans/ & done; wait',
     ].map((command) => [shell, command]),
   ),
 )('%s keeps all drawings of the same name: %s', async (shell, command) => {
   const { outcome, stderr = '', texts, copies } = await runWith(drawings, command, shell);
   expect(outcome).toEqual({ type: 'exit', exit_code: 0 });
-  expect([...texts, ...copies].sort()).toEqual(['A', 'B', 'C']);
+  expect([...texts, ...copies].sort()).toEqual(letters);
   const places = [...stderr.matchAll(/^mv replaced Plans\/plan\.pdf\. .* for 30 days: (.+)$/gm)];
   expect(places.map(([, path = '']) => readFileSync(path, 'utf8')).sort()).toEqual(copies);
 });
