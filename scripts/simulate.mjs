@@ -1,4 +1,5 @@
 // Starts a simulated CAD program, for trying the app without the real one.
+import { homedir } from 'node:os';
 import { resolve } from 'node:path';
 import { root, setUp } from './setup.mjs';
 
@@ -10,5 +11,7 @@ const { module } = await runnerImport(resolve(root, 'src/simulators/run.ts'), {
   configFile: false,
   logLevel: 'warn',
 });
-const runs = await module.simulate(process.argv.slice(2)).catch((error) => console.error(error.message));
+// The shells of Windows don't replace the "~" of the home folder.
+const args = process.argv.slice(2).map((arg) => arg.replace(/^~(?=[/\\])/, homedir));
+const runs = await module.simulate(args).catch((error) => console.error(error.message));
 if (!runs) process.exit(1);
