@@ -23,7 +23,7 @@ import { useWindowFrame } from './useWindowFrame';
 import { WorkbenchLayout } from './WorkbenchLayout';
 
 export interface AppShellProps {
-  /** The stage of the launch screen. Until it is over, the app takes no input. */
+  /** The stage of the launch screen. The app takes no input until it is revealed. */
   readonly launchStage?: ShellLaunchStage | undefined;
 }
 
@@ -60,7 +60,7 @@ export function AppShell({ launchStage }: AppShellProps) {
 
   return (
     <div
-      inert={launchStage !== undefined}
+      inert={launchStage === 'entering'}
       data-launch-stage={launchStage}
       className="flex h-full flex-col bg-canvas"
     >

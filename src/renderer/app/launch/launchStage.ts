@@ -126,7 +126,7 @@ export function isDark(launch: Launch): boolean {
   return stage === 'leaving' || stage === 'film' || (stage === 'handoff' && launch.reached === 'nothing');
 }
 
-/** Progress of the transition to the workbench. Undefined once the workbench is usable. */
+/** Progress of the transition to the workbench. Undefined once it is over. */
 export type ShellLaunchStage = 'entering' | 'reveal';
 
 export function shellStageOf(launch: Launch): ShellLaunchStage | undefined {

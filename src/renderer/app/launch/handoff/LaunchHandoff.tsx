@@ -42,7 +42,7 @@ export function LaunchHandoff({
   }, []);
 
   return (
-    <LaunchLayer ref={layer} className="z-94 opacity-0">
+    <LaunchLayer ref={layer} className="pointer-events-none z-94 opacity-0">
       <div ref={backdrop} className="absolute inset-0" style={{ background: LAUNCH_BACKGROUND }}>
         {fromFilm && (
           <div
