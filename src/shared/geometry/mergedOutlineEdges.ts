@@ -26,6 +26,8 @@ export interface OutlineEdge {
 const EDGE_GRID = 1e-4;
 
 interface SharedEdge {
+  /** Number of the second corner. */
+  readonly end: number;
   readonly a: PlanPoint;
   readonly b: PlanPoint;
   readonly group: unknown;
@@ -38,7 +40,9 @@ interface SharedEdge {
 
 /** Combines the outlines of many rings, for example of connected walls. The rings are added one at a time. */
 export class MergedOutlines {
-  readonly #edges = new Map<number, SharedEdge>();
+  readonly #edges: SharedEdge[] = [];
+  /** Edges of each corner that lead to a corner with a higher number. */
+  readonly #edgesFrom: SharedEdge[][] = [];
   #cornerOf: ReturnType<typeof cornerNumbers> | undefined;
 
   add({ ring, group, level = 0, element }: OutlineItem): void {
@@ -51,9 +55,11 @@ export class MergedOutlines {
       const b = ring[index % ring.length];
       const to = b ? cornerOf(b) : 0;
       if (a && b && pointDistance(a, b) >= EDGE_GRID) {
-        // Combines both numbers into one key. There are far fewer than 2^26 corners.
-        const key = from < to ? from * 2 ** 26 + to : to * 2 ** 26 + from;
-        const known = this.#edges.get(key);
+        const end = Math.max(from, to);
+        const start = Math.min(from, to);
+        this.#edgesFrom[start] ??= [];
+        const edgesFrom = this.#edgesFrom[start];
+        const known = edgesFrom.find((edge) => edge.end === end);
         if (known) {
           known.count++;
           known.level = Math.max(known.level, level);
@@ -61,7 +67,11 @@ export class MergedOutlines {
           if (!elements.every((id) => known.elements.includes(id))) {
             known.elements = [...known.elements, ...elements];
           }
-        } else this.#edges.set(key, { a, b, group, elements, level, count: 1, inner: false });
+        } else {
+          const edge = { end, a, b, group, elements, level, count: 1, inner: false };
+          edgesFrom.push(edge);
+          this.#edges.push(edge);
+        }
       }
       a = b;
       from = to;
@@ -72,7 +82,7 @@ export class MergedOutlines {
   edges(): OutlineEdge[] {
     const shared: OutlineEdge[] = [];
     const single: OutlineEdge[] = [];
-    for (const { a, b, level, elements, count, inner } of this.#edges.values()) {
+    for (const { a, b, level, elements, count, inner } of this.#edges) {
       if (!inner) (count > 1 ? shared : single).push({ a, b, level, elements });
     }
     return [...shared, ...single];
