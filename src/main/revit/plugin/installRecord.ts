@@ -20,6 +20,8 @@ export interface PyRevitInstallRecord {
   readonly restartRequired: boolean;
   readonly installedAt: string;
   readonly warnings: readonly string[];
+  /** Version of pyRevit and the installed Revits when it was last attached to new ones. */
+  readonly attachedFor?: string | undefined;
   /** Settings to restore when the plugin is turned off. */
   readonly settings: readonly ChangedSetting[];
 }
@@ -32,7 +34,7 @@ const placeOf = (userData: string) => join(revitLibraryPath(userData), 'install.
 export async function readPyRevitInstallRecord(userData: string): Promise<PyRevitInstallRecord | null> {
   const stored = parsedJson(await readFile(placeOf(userData), 'utf8').catch(() => ''));
   if (!isRecord(stored) || stored.version !== PYREVIT_VERSION) return null;
-  const { extensionPath, installedAt, warnings } = stored;
+  const { extensionPath, installedAt, attachedFor, warnings } = stored;
   const { host, port, enabled } = fieldsOf(stored.routes);
   return {
     installedBy: stored.installedBy === 'dolva' ? 'dolva' : 'existing',
@@ -44,6 +46,7 @@ export async function readPyRevitInstallRecord(userData: string): Promise<PyRevi
     },
     restartRequired: stored.restartRequired === true,
     installedAt: textOr(installedAt, ''),
+    attachedFor: textOr(attachedFor, undefined),
     // The cast is safe, because only `writePyRevitInstallRecord` writes the settings.
     settings: Array.isArray(stored.settings) ? (stored.settings as readonly ChangedSetting[]) : [],
     warnings: textsOf(warnings),

@@ -41,6 +41,7 @@ function windows({ hasPyRevit = true } = {}) {
     revitRuns: false,
     /** Year of the newest Revit that pyRevit supports. */
     newestSupported: 2027,
+    version: '7.0.0.26278',
     answering: [] as readonly RevitInstance[],
     reply: (): Response | null => extensionReply('1', { 'Dolva.extension/startup.py': 'start' }),
     /** Called for each program that is run. Its result replaces the simulated one. */
@@ -51,7 +52,7 @@ function windows({ hasPyRevit = true } = {}) {
     const [, change, folder = ''] = /paths (add|forget) (.*)/.exec(line) ?? [];
     const entry = `;ext ${folder.replaceAll(sep, '\\\\')}\n`;
     if (line === 'where pyrevit') return ended('', 'INFO: Could not find files', 1);
-    if (line.endsWith('--version')) return ended('pyrevit v7.0.0.26278+1\n');
+    if (line.endsWith('--version')) return ended(`pyrevit v${pc.version}+1\n`);
     if (line.startsWith('winget')) put(cli);
     if (line.startsWith('tasklist') && pc.revitRuns) return ended('Revit.exe 4711');
     if (line.includes(' attach ')) {
@@ -267,12 +268,16 @@ test('a Revit that is installed later gets pyRevit at the next sign-in, unless t
 });
 
 test('a Revit that pyRevit doesn’t support yet is reported until pyRevit loads into it', async () => {
-  const { pc, plugin, options, installRevit } = windows();
+  const { pc, plugin, options, installRevit, pyRevitCalls } = windows();
   installRevit(2028);
   const note = async () => pyRevitNote(await plugin.status(options.userData, true));
   expect(pyRevitNote(await plugin.enable(options))).toMatch(/^pyRevit does not load in Revit 2028,/);
   expect(await note()).toMatch(/update pyRevit/);
-  pc.newestSupported = 2028;
+  pyRevitCalls();
+  await plugin.upgrade(options);
+  await plugin.upgrade(options);
+  expect(pyRevitCalls()).toEqual(['attach master default --installed']);
+  Object.assign(pc, { newestSupported: 2028, version: '7.1.0.27001' });
   await plugin.upgrade(options);
   expect(await note()).toBeNull();
 });

@@ -18,7 +18,7 @@ import {
   revitLibraryPath,
   writePyRevitInstallRecord,
 } from './installRecord';
-import { createPyRevit, type PyRevitRun, SHORT_RUN_MS, tailLines } from './pyRevit';
+import { createPyRevit, type PyRevitFound, type PyRevitRun, SHORT_RUN_MS, tailLines } from './pyRevit';
 import {
   type ChangedSetting,
   changedSettings,
@@ -262,11 +262,20 @@ export function createRevitPlugin(
    * Attaches pyRevit to each Revit that was installed after the plugin was turned on. If no Revit has pyRevit,
    * the user has detached it.
    */
-  const attachToNewRevits = async (cli: string): Promise<void> => {
+  const attachToNewRevits = async (userData: string, { cli, version }: PyRevitFound): Promise<void> => {
     const revits = await pyRevit.listRevitAttachments();
     const attachedCount = revits.filter(({ attached }) => attached).length;
-    if (attachedCount === 0 || attachedCount === revits.length) return;
-    await attach(cli, (warning) => console.warn('[revit]', warning));
+    if (cli === null || attachedCount === 0 || attachedCount === revits.length) return;
+    const record = await readPyRevitInstallRecord(userData);
+    const attachedFor = [`pyRevit ${version}`, ...revits.map(({ year }) => year)].join(', ');
+    // pyRevit doesn't support the others, or the user has detached them.
+    if (record?.attachedFor === attachedFor) return;
+    let hasFailed = false;
+    await attach(cli, (warning) => {
+      hasFailed = true;
+      console.warn('[revit]', warning);
+    });
+    if (record && !hasFailed) await writePyRevitInstallRecord(userData, { ...record, attachedFor });
   };
 
   /** Removes the warning about a failed download, which would be reported until the next installation. */
@@ -279,9 +288,10 @@ export function createRevitPlugin(
   };
 
   const upgradeRevitPluginAtSignIn = async (userData: string): Promise<void> => {
-    const { cli, configPath } = await pyRevit.findPyRevit();
+    const found = await pyRevit.findPyRevit();
+    const { cli, configPath } = found;
     // Attached before the download, which may fail.
-    if (cli !== null) await attachToNewRevits(cli);
+    await attachToNewRevits(userData, found);
     const hasChanged = await downloadRevitExtension(backend, userData);
     await forgetFailedDownload(userData);
     if (cli !== null && (await isRegistered(configPath, legacyRevitExtensionRoot))) {
