@@ -77,9 +77,10 @@ export function revitRibbonItemState(item: RibbonItem, context: RibbonContext): 
   const { bridgePhase } = context;
   const needed = tool?.phase ?? 3;
   if (creates && (bridgePhase ?? 0) < needed) return refused(bridgeReason(bridgePhase, needed, label));
-  // Such a command waits for an edit, but the elements that an undo leaves are not known yet.
-  const canWait = item.editsAtOnce === true && context.editing;
-  if (write && context.inflight && !canWait) return refused('an edit is being applied in Revit');
+  // The results of edits are drawn before Revit has applied them, so the next edit can already be queued. Which
+  // elements exist after an undo is only known once Revit has responded.
+  const canQueue = item.editsAtOnce === true && context.editing;
+  if (write && context.inflight && !canQueue) return refused('an edit is being applied in Revit');
   if (needsCentral && context.unshared) return refused(NOT_SHARED);
   if (needsSelection && context.selection === 0) return refused('select elements first');
   return { disabled: false, busy: false, title: name };

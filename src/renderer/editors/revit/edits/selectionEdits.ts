@@ -54,10 +54,10 @@ export function createSelectionEdits(
   const { store } = desk;
   const state = () => store.getState();
   /**
-   * Resolves after the last edit, to the elements that this edit or those for which it waited have not changed as
-   * the user has seen it.
+   * Resolves when the latest edit has ended, to the elements of all edits of this series that Revit has not
+   * applied. A series ends when no edit is under way.
    */
-  let lastEdit: Promise<Ids> = Promise.resolve([]);
+  let unappliedIds: Promise<Ids> = Promise.resolve([]);
 
   async function run(edit: RevitEditSpec, ids: Ids, key: string): Promise<RevitOutcome> {
     const notNow = (message: string) => {
@@ -112,30 +112,33 @@ export function createSelectionEdits(
       else toast.message('The selection has no extents to rotate about yet');
     },
     attempt(edit, ids, key, again) {
-      const before = state().inflightIds.length > 0 ? lastEdit : null;
+      const earlier = state().inflightIds.length > 0 ? unappliedIds : null;
       applyOptimistically(edit, ids);
       state().beginOp(ids);
-      const sending = before ? sendAfter(before, edit, ids, key, again) : send(edit, ids, key, again);
-      lastEdit = sending.then(async (outcome) => {
-        const unchanged = (await before) ?? [];
-        return isAccepted(outcome) ? unchanged : union(unchanged, ids);
+      const sending = earlier ? sendAfter(earlier, edit, ids, key, again) : send(edit, ids, key, again);
+      unappliedIds = sending.then(async (outcome) => {
+        const unapplied = (await earlier) ?? [];
+        return isAccepted(outcome) ? unapplied : union(unapplied, ids);
       });
       return sending;
     },
   };
 
-  /** Sends an edit after those before it, if they have changed its elements as the user has seen it. */
+  /**
+   * Sends an edit after the earlier ones have ended. It is dropped if Revit has not applied an earlier edit of the
+   * same elements, because the user made it for the result of that edit.
+   */
   async function sendAfter(
-    before: Promise<Ids>,
+    earlier: Promise<Ids>,
     edit: RevitEditSpec,
     ids: Ids,
     key: string,
     again: () => void,
   ): Promise<RevitOutcome> {
     const label = revitEditLabel(edit, ids);
-    const unchanged = await noteSlowEdit({ src: desk.src, id: key, label, program: 'Revit' }, before);
-    // A deleted element is gone, whatever the edit before would have changed.
-    if (edit.type === 'delete' || !ids.some((id) => unchanged.includes(id))) {
+    const unapplied = await noteSlowEdit({ src: desk.src, id: key, label, program: 'Revit' }, earlier);
+    // A deletion has the same result with and without the earlier edit.
+    if (edit.type === 'delete' || !ids.some((id) => unapplied.includes(id))) {
       return send(edit, ids, key, again);
     }
     state().endOp(ids);
