@@ -59,9 +59,7 @@ export interface ArchicadPlans {
     deleted: readonly string[],
     reach: PatchReach,
   ): Promise<PlanPatch | null>;
-  /**
-   * Returns null if elements have moved with their stories since `before`, so that the plan must be read again.
-   */
+  /** Reads the stories again, and compares them with those of `before`. */
   refreshPlanStories(path: string, before: readonly PlanStory[]): Promise<RefreshedStories>;
   /** `shown` has the lists that all pages have received. */
   refreshPlanAttributes(

@@ -1,4 +1,5 @@
 import { toast } from 'sonner';
+import { foldedText } from '../../../shared/foldedText';
 import { Owner } from '../../../shared/lifecycle';
 import type { ProjectSummary } from '../../../shared/protocol/rest';
 import { fileNameOf } from '../../kit/text/text';
@@ -33,7 +34,7 @@ export async function offerOtherProject(
   await findProjectsElsewhere();
   const { projects, details, chosenPaths } = ProjectsStore.getState();
   const machineId = AppInfoStore.getState().info?.machine_id;
-  const isSameName = (name: string) => nameKey(name) === nameKey(folder.name);
+  const isSameName = (name: string) => foldedText(name) === foldedText(folder.name);
   const [other] = projectsElsewhere({ projects, details, chosenPaths }, recents, machineId)
     .filter(
       ({ id, name }) =>
@@ -75,5 +76,3 @@ export async function isEmptyProject(id: string, folder: FolderPlace): Promise<b
   const members = await backendApi.projects.members.list(id);
   return members?.items.every((member) => member.role === 'owner') ?? false;
 }
-
-const nameKey = (name: string) => name.normalize('NFC').toLowerCase();

@@ -208,7 +208,7 @@ function remarks(text: string, end: string | undefined, said: string, toolbox: T
     : ['*The model’s last answer was empty. Before, it wrote:*', said];
 }
 
-/** Returns cards that open the files written by the run. Paths in the model's text aren't links. */
+/** Returns cards that open the files written by the run, because the model may not have linked to them. */
 function cards({ written, deleted, replaced }: Toolbox['changes']): readonly string[] {
   const paths = [...written.keys()].filter((path) => !deleted.has(path));
   return [

@@ -1,4 +1,5 @@
 import { contentLanguage } from '../../../kit/text/contentLanguage';
+
 export interface GivenAnswerProps {
   readonly answer: string | undefined;
   readonly selections: readonly string[] | null | undefined;
