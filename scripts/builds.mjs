@@ -36,12 +36,15 @@ const pdfFiles = {
   },
 };
 
+/** Returns new plugins for the pages. Plugins that two builds share at the same time disturb both. */
+export const pagePlugins = () => [react(), tailwind(), pdfFiles];
+
 /** Build configuration of the pages. */
 const pages = {
   ...common,
   root: at('src/renderer'),
   base: '/',
-  plugins: [react(), tailwind(), pdfFiles],
+  plugins: pagePlugins(),
   build: {
     outDir: at('dist/pages'),
     emptyOutDir: true,

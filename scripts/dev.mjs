@@ -9,7 +9,7 @@ import { root, setUp } from './setup.mjs';
 const { env } = process;
 const browser = await setUp({ needsBrowser: true, needsBuild: false });
 const { build, createServer } = await import('vite');
-const { builds, outDirIn } = await import('./builds.mjs');
+const { builds, outDirIn, pagePlugins } = await import('./builds.mjs');
 const { WebSocket } = await import('ws');
 
 /** Separate from `dist`, whose files may be in use by `npm start` or by tests. */
@@ -88,7 +88,11 @@ async function watch(names, onChange) {
 for (const signal of ['SIGTERM', 'SIGHUP']) process.on(signal, () => core?.kill(signal) ?? process.exit(0));
 process.on('SIGINT', () => core ?? process.exit(0));
 
-const kit = await createServer({ ...builds.pages, server: { port: 5173, host: 'localhost' } });
+const kit = await createServer({
+  ...builds.pages,
+  plugins: pagePlugins(),
+  server: { port: 5173, host: 'localhost' },
+});
 await kit.listen();
 console.log(`Every piece of the kit: ${kit.resolvedUrls.local[0]}kit.html`);
 console.log('Building the app …');
