@@ -53,35 +53,53 @@ async function reloadPages() {
   // The file may be left over from a browser that has ended.
   const answer = await fetch(`http://127.0.0.1:${port}/json`).catch(() => null);
   const targets = answer ? await answer.json() : [];
-  for (const { type, webSocketDebuggerUrl } of targets) {
-    if (type !== 'page') continue;
+  for (const { type, url, webSocketDebuggerUrl } of targets) {
+    // A window that is just opening has an address that works only once.
+    if (type !== 'page' || !url.includes('/page/')) continue;
     const socket = new WebSocket(webSocketDebuggerUrl);
     socket.on('open', () => socket.send('{"id":1,"method":"Page.reload"}', () => socket.close()));
   }
 }
 
-/** Builds the given parts, and resolves when this is done. Builds them again after every change. */
-async function watch(names, onChange) {
-  let pending;
-  const soon = () => {
-    clearTimeout(pending);
-    pending = setTimeout(() => onChange().catch((error) => console.error(error)), 100);
-  };
-  const firstBuild = async (name) => {
-    const config = builds[name];
-    const outDir = outDirIn(join(root, DIST), config);
-    const watcher = await build({ ...config, build: { ...config.build, outDir, watch: {} } });
-    await new Promise((done) => {
-      let isFirst = true;
-      watcher.on('event', ({ code }) => {
-        if (code !== 'END') return;
-        if (isFirst) done();
-        else soon();
-        isFirst = false;
-      });
+/** Parts that run in pages. After a change in another part, the core has to start again. */
+const PAGE_PARTS = ['pages', 'bridge', 'overlayBridge', 'theme'];
+const building = new Set();
+const changed = new Set();
+let pending;
+
+/**
+ * Shows the changes once no part is being built, because a build deletes its old files before it writes new
+ * ones.
+ */
+function showSoon() {
+  clearTimeout(pending);
+  pending = setTimeout(() => {
+    if (building.size > 0) return;
+    const onlyPages = [...changed].every((name) => PAGE_PARTS.includes(name));
+    changed.clear();
+    (onlyPages ? reloadPages() : restartCore()).catch((error) => console.error(error));
+  }, 100);
+}
+
+/** Builds a part, and resolves when this is done. Builds it again after every change. */
+async function watch(name) {
+  const config = builds[name];
+  const outDir = outDirIn(join(root, DIST), config);
+  const watcher = await build({ ...config, build: { ...config.build, outDir, watch: {} } });
+  await new Promise((done) => {
+    let isFirst = true;
+    watcher.on('event', ({ code }) => {
+      if (code === 'START') building.add(name);
+      if (code !== 'END') return;
+      building.delete(name);
+      if (isFirst) done();
+      else {
+        changed.add(name);
+        showSoon();
+      }
+      isFirst = false;
     });
-  };
-  await Promise.all(names.map(firstBuild));
+  });
 }
 
 // Ctrl+C in the terminal also reaches the core. Other signals must be forwarded.
@@ -96,8 +114,5 @@ const kit = await createServer({
 await kit.listen();
 console.log(`Every piece of the kit: ${kit.resolvedUrls.local[0]}kit.html`);
 console.log('Building the app …');
-await Promise.all([
-  watch(['pages', 'bridge', 'overlayBridge', 'theme'], reloadPages),
-  watch(['main', 'service', 'guest', 'clipboard'], restartCore),
-]);
+await Promise.all(Object.keys(builds).map(watch));
 await restartCore();
