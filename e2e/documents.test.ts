@@ -611,7 +611,9 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
     <v:shape type="#_x0000_t75" ${member(1000, 0, 2000, 2000)}><v:imagedata r:id="photo"/></v:shape>
     <v:shape type="#_x0000_t202" ${member(1200, 200, 800, 300)} stroked="f"><v:textbox><w:txbxContent><w:p><w:r><w:t>Crack</w:t></w:r></w:p></w:txbxContent></v:textbox></v:shape>
     <v:line from="3200,1000" to="4800,1000" strokecolor="blue" strokeweight="6pt"/>
-    <v:shape coordsize="10,10" path="m0,0l10,10e" ${member(0, 0, 9, 9)}/>
+    <v:shapetype id="tip" coordsize="20,20" adj="5,0" path="m,l20,0@0@1xe"><v:formulas><v:f eqn="val #0"/><v:f eqn="sum #1 height 0"/></v:formulas></v:shapetype>
+    <v:shape type="#tip" adj=",20" fillcolor="#f0f" stroked="f" ${member(3600, 100, 400, 200)}/>
+    <v:shape coordsize="10,10" path="ar0,0,10,10,0,5,5,0e" ${member(0, 0, 9, 9)}/>
   </v:group></w:pict>`;
   const app = await sharedApp();
   const { person } = app;
@@ -638,12 +640,22 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
     const at = 3 * (Math.round(y * scale) * info.width + Math.round(x * scale));
     return data.subarray(at, at + 3).toString('hex');
   };
-  const places = { logo: [5, 15], photo: [60, 390], label: [140, 245], arrow: [350, 300], paper: [350, 250] };
+  const places = {
+    logo: [5, 15],
+    photo: [60, 390],
+    label: [140, 245],
+    arrow: [350, 300],
+    callout: [325, 215],
+    'tip below its frame': [322, 240],
+    paper: [345, 240],
+  };
   expect(Object.entries(places).map(([name, [x = 0, y = 0]]) => [name, colourAt(x, y)])).toEqual([
     ['logo', 'ff0000'],
     ['photo', '00ff00'],
     ['label', 'ffffff'],
     ['arrow', '0000ff'],
+    ['callout', 'ff00ff'],
+    ['tip below its frame', 'ff00ff'],
     ['paper', 'ffffff'],
   ]);
 });

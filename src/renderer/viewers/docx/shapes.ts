@@ -1,4 +1,4 @@
-import { type Css, frameCss, lettersCss, lineCss, placeInText, pt, sizeCss } from './shapeCss';
+import { type Css, frameCss, lettersCss, lineCss, outlineCss, placeInText, pt, sizeCss } from './shapeCss';
 import { type Box, boxOf, EMU, frameOf, numberOf, pairOf, styleOf } from './vml';
 
 /** Numbers of Word's own shapes. */
@@ -34,11 +34,16 @@ export function completeShapes(root: Element, missing: Element[]): boolean {
 const isShape = (element: Element) => element.matches('[style], line');
 
 class ShapeBoxes {
+  /** Word's own shapes that the part uses, keyed by the references to them. */
+  readonly #types: ReadonlyMap<string, Element>;
+
   constructor(
     private readonly root: Element,
     /** Receives the shapes that can't be drawn. */
     private readonly missing: Element[],
-  ) {}
+  ) {
+    this.#types = new Map([...root.querySelectorAll('shapetype')].map((type) => [`#${type.id}`, type]));
+  }
 
   /** Returns a shape as a text box, or null if it can't be drawn or is hidden. */
   draw(shape: Element, frame: Box, place: Css): Element | null {
@@ -54,14 +59,16 @@ class ShapeBoxes {
       return this.#box(place, this.#text([this.#box(lineCss(shape, frame), this.#text([]))]));
     }
     const text = part('textbox');
-    if (text || type === TEXT_BOX || /^(rect|roundrect|oval)$/.test(shape.localName)) {
+    const words = part('textpath')?.getAttribute('string');
+    if (words) return this.#box({ ...css, ...lettersCss(shape) }, this.#letters(words, frame));
+    const definition = this.#types.get(shape.getAttribute('type') ?? '');
+    const outline = type === TEXT_BOX ? null : outlineCss(shape, definition, frame);
+    if (text || outline || type === TEXT_BOX || /^(rect|roundrect|oval)$/.test(shape.localName)) {
       return this.#box(
-        { ...css, ...frameCss(shape, text) },
+        { ...css, ...frameCss(shape, text), ...outline },
         text?.querySelector('txbxContent') ?? this.#text([]),
       );
     }
-    const words = part('textpath')?.getAttribute('string');
-    if (words) return this.#box({ ...css, ...lettersCss(shape) }, this.#letters(words, frame));
     this.missing.push(shape);
     return null;
   }
