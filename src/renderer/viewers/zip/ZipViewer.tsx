@@ -1,4 +1,5 @@
 import { FileArchive } from 'lucide-react';
+import { buildSettings } from '../../app/buildSettings';
 import { readFileBytes, useSource } from '../../app/files/fileBytes';
 import { ViewerStatePanel } from '../../app/tabs/ViewerStatePanel';
 import type { ViewerProps } from '../../app/tabs/viewer';
@@ -13,7 +14,9 @@ async function openZip(source: string, signal: AbortSignal) {
   const bytes = await readFileBytes(source, signal);
   const size = bytes.length;
   const worker = new WorkerCalls<ZipCalls>(new ZipWorker(), signal);
-  const { names, sizes } = await worker.call('list', [bytes], { transfer: [bytes.buffer] });
+  const { names, sizes } = await worker.call('list', [bytes, buildSettings().language], {
+    transfer: [bytes.buffer],
+  });
   return { size, entries: names.map((name, at) => ({ name, size: sizes[at] ?? 0 })) };
 }
 

@@ -24,12 +24,16 @@ test('lists the files of an archive by name, with folders only as parts of their
   ]);
 });
 
-test('reads names that Windows has written in its old code page', () => {
+test.each([
+  ['de', [0x84, 0xe1], 'Pläne/Straße.pdf'],
+  ['tr', [0x8d, 0x9f], 'Plıne/Straşe.pdf'],
+  ['pl-PL', [0xa5, 0x88], 'Pląne/Strałe.pdf'],
+])('reads names that Windows has written in the old code page of "%s"', (language, signs, expected) => {
   const archive = buildStoredZip([{ name: 'Pl?ne/Stra?e.pdf', data: '' }]);
   const name = archive.lastIndexOf('Pl?ne');
-  archive.set([0x84], name + 2);
-  archive.set([0xe1], name + 'Pl?ne/Stra'.length);
-  expect(listZipEntries(archive)).toEqual([{ name: 'Pläne/Straße.pdf', size: 0 }]);
+  archive.set(signs.slice(0, 1), name + 2);
+  archive.set(signs.slice(1), name + 'Pl?ne/Stra'.length);
+  expect(listZipEntries(archive, language)).toEqual([{ name: expected, size: 0 }]);
 });
 
 test('returns the size of a file that is larger than 4 GB', () => {

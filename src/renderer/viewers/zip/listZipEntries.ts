@@ -1,3 +1,5 @@
+import { type LegacyEncoding, legacyEncodingFor } from '../../../shared/legacyEncodings';
+
 export interface ZipEntry {
   /** Path inside the archive. */
   readonly name: string;
@@ -18,37 +20,52 @@ const MAX_COMMENT_LENGTH = 0xffff;
 const BEYOND_16_BITS = 0xffff;
 const BEYOND_32_BITS = 0xffffffff;
 
-/** Characters of code page 850 for the bytes from 128. */
-const CODE_PAGE_850 =
-  'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐' +
-  '└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´\xad±‗¾¶§÷¸°¨·¹³²■\xa0';
+/**
+ * Characters of the old code pages for the bytes from 128, keyed by the newer encodings that Windows uses for the same
+ * languages.
+ */
+const CODE_PAGES: Partial<Record<LegacyEncoding, string>> = {
+  'windows-1250':
+    'ÇüéâäůćçłëŐőîŹÄĆÉĹĺôöĽľŚśÖÜŤťŁ×čáíóúĄąŽžĘę¬źČş«»░▒▓│┤ÁÂĚŞ╣║╗╝Żż┐' +
+    '└┴┬├─┼Ăă╚╔╩╦╠═╬¤đĐĎËďŇÍÎě┘┌█▄ŢŮ▀ÓßÔŃńňŠšŔÚŕŰýÝţ´\xad˝˛ˇ˘§÷¸°¨˙űŘř■\xa0',
+  'windows-1252':
+    'ÇüéâäàåçêëèïîìÄÅÉæÆôöòûùÿÖÜø£Ø×ƒáíóúñÑªº¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐' +
+    '└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ðÐÊËÈıÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµþÞÚÛÙýÝ¯´\xad±‗¾¶§÷¸°¨·¹³²■\xa0',
+  'windows-1254':
+    'ÇüéâäàåçêëèïîıÄÅÉæÆôöòûùİÖÜø£ØŞşáíóúñÑĞğ¿®¬½¼¡«»░▒▓│┤ÁÂÀ©╣║╗╝¢¥┐' +
+    '└┴┬├─┼ãÃ╚╔╩╦╠═╬¤ºªÊËÈ\ufffdÍÎÏ┘┌█▄¦Ì▀ÓßÔÒõÕµ\ufffd×ÚÛÙìÿ¯´\xad±\ufffd¾¶§÷¸°¨·¹³²■\xa0',
+};
 
 /**
  * Decodes a name. Windows writes most names with umlauts or accents in an old code page instead of UTF-8.
  */
-function nameOf(bytes: Uint8Array): string {
+function nameOf(bytes: Uint8Array, language: string): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
+    const codePage = CODE_PAGES[legacyEncodingFor(language)] ?? CODE_PAGES['windows-1252'] ?? '';
     return Array.from(bytes, (byte) =>
-      byte < 0x80 ? String.fromCharCode(byte) : CODE_PAGE_850.charAt(byte - 0x80),
+      byte < 0x80 ? String.fromCharCode(byte) : codePage.charAt(byte - 0x80),
     ).join('');
   }
 }
 
-/** Returns the files of an archive, sorted by name. Reads only the directory and unpacks nothing. */
-export function listZipEntries(bytes: Uint8Array): readonly ZipEntry[] {
+/**
+ * Returns the files of an archive, sorted by name. Reads only the directory and unpacks nothing. `language` is that of
+ * the system, such as "tr".
+ */
+export function listZipEntries(bytes: Uint8Array, language = ''): readonly ZipEntry[] {
   try {
     const data = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
     const { compare } = new Intl.Collator();
-    return readCentralDirectory(data).sort((a, b) => compare(a.name, b.name));
+    return readCentralDirectory(data, language).sort((a, b) => compare(a.name, b.name));
   } catch (error) {
     // A field points beyond the end of the file.
     throw error instanceof RangeError ? new Error('Could not read this zip archive') : error;
   }
 }
 
-function readCentralDirectory(data: DataView): ZipEntry[] {
+function readCentralDirectory(data: DataView, language: string): ZipEntry[] {
   const { count, start } = findCentralDirectory(data);
   const entries: ZipEntry[] = [];
   let at = start;
@@ -59,7 +76,7 @@ function readCentralDirectory(data: DataView): ZipEntry[] {
     const nameLength = data.getUint16(at + 28, true);
     const extraStart = nameStart + nameLength;
     const extraEnd = extraStart + data.getUint16(at + 30, true);
-    const name = nameOf(new Uint8Array(data.buffer, data.byteOffset + nameStart, nameLength));
+    const name = nameOf(new Uint8Array(data.buffer, data.byteOffset + nameStart, nameLength), language);
     const size = data.getUint32(at + 24, true);
     if (name !== '' && !name.endsWith('/')) {
       entries.push({
