@@ -166,7 +166,7 @@ test('after answering a card with the mouse, the user can continue to type', asy
 test('Enter answers a card in a chat that was behind another one, but only after a pause', async () => {
   const { person } = app;
   await person.press('New chat');
-  await app.write('Run the command "uname"');
+  await app.write('Run the command "pwd"');
   await person.press('New chat');
   await wait(4000);
   await person.click('Run the command');

@@ -51,26 +51,68 @@ test('a command can both send data and overwrite files', () => {
 });
 
 test.each([
-  ['shell', 'grep "mail" rooms.csv; grep -E "^(mail|curl) " rooms.csv; grep "door\\|host" rooms.csv'],
-  ['shell', `ls mail ssh; echo "Write a mail; open it"; open rooms.csv; git log --grep push`],
-  ['shell', `python3 -c 'from urllib.parse import quote; print("mail sent")'`],
-  ['shell', `python3 -c 'print([r for r in open("rooms.csv") if len(r) > 20])'`],
-  ['shell', `awk -F, '$2 > 20 { print }' rooms.csv 2>/dev/null`],
-  ['shell', `sqlite3 site.db "select * from requests"`],
-  ['shell', `python3 -c 'print("{} m".format(3))'`],
-  ['shell', `make &> /dev/null; sed -n -e '/ri /p' rooms.csv; grep -i rd rooms.csv 2>&1`],
+  'grep "mail" rooms.csv; grep -E "^(rm|curl) " rooms.csv | sort -rn | uniq -c',
+  `cd "Old plans" && find . -maxdepth 2 -name '*.dwg' -size +1k 2>/dev/null | wc -l`,
+  'ls C:\\Users\\Ada || echo "$HOME"',
+  'Get-ChildItem -Recurse -Filter *.dwg | Select-Object Name, Length',
+])('%s only reads', (command) => {
+  expect(riskOf(command)).toBe('shell');
+});
+
+test.each([
+  // The name of the program is hidden.
+  `r''m -r Lists`,
+  'a=r; b=m; $a$b -r Lists',
+  '/bin/r? -r Lists',
+  'echo cm0gLXIgTGlzdHM= | base64 -d | sh',
+  'ls() { source notes.txt; }; ls',
+  'ls $(source notes.txt)',
+  'ls "`source notes.txt`"',
+  'ls <(source notes.txt)',
+  `python3 - <<'END'\nEND`,
+  `awk 'BEGIN { system("r" "m a") }'`,
+  '& ("r" + "m") Lists',
+  'powershell -enc cgBtACAAYQA=',
+  'cmd /c "d^el Lists"',
+  // The text in quotes ends sooner than it seems to.
+  `ls 'a'b'c; source notes.txt; '`,
+  `ls 'a’; & $x; ‘b'`,
+  'ls a\r& $x',
+  // Options and paths of programs that otherwise only read.
+  `find . -ex''ec source notes.txt ';'`,
+  'find . "-fprint" rooms.csv',
+  'echo -fprint; find . $_ rooms.csv',
+  'sort --output=rooms.csv rooms.csv',
+  'uniq rooms.csv doors.csv',
+  'cat \\\\evil.example\\plans',
+])('it isn’t clear what %s does', (command) => {
+  expect(riskOf(command)).toBe('unclear_shell');
+});
+
+test.each([
+  ['unclear_shell', `ls mail ssh; echo "Write a mail; open it"; open rooms.csv; git log --grep push`],
+  ['unclear_shell', `python3 -c 'from urllib.parse import quote; print("mail sent")'`],
+  ['unclear_shell', `python3 -c 'print([r for r in open("rooms.csv") if len(r) > 20])'`],
+  ['unclear_shell', `awk -F, '$2 > 20 { print }' rooms.csv 2>/dev/null`],
+  ['unclear_shell', `sqlite3 site.db "select * from requests"`],
+  ['unclear_shell', `python3 -c 'print("{} m".format(3))'`],
+  ['unclear_shell', `make &> /dev/null; sed -n -e '/ri /p' rooms.csv; grep -i rd rooms.csv 2>&1`],
   ['install', 'pip install shapely'],
 ])('the kind %s is enough for %s', (kind, command) => {
   expect(riskOf(command)).toBe(kind);
 });
 
-test('a command with many options is judged at once', () => {
-  for (const start of ['sudo -u', 'git -c']) {
-    expect(riskOf(`${start}${start.slice(-3).repeat(60)} x`)).toBe('shell');
+test('a long command is judged at once', () => {
+  for (const command of [
+    `sudo${' -u'.repeat(60)} x`,
+    `git${' -c'.repeat(60)} x`,
+    `ls ${'a "b" '.repeat(9000)}(`,
+  ]) {
+    expect(riskOf(command)).toBe('unclear_shell');
   }
 });
 
 test('a comparison in a script is no redirection, as it would be in a command', () => {
-  expect(riskOf('python3 count.py', 'if len(rooms) > 20: print(rooms)')).toBe('shell');
+  expect(riskOf('python3 count.py', 'if len(rooms) > 20: print(rooms)')).toBe('unclear_shell');
   expect(riskOf('python3 count.py', 'os.remove(rooms)')).toBe('destructive_shell');
 });

@@ -1,3 +1,5 @@
+import { onlyReads } from './onlyReads';
+
 const DESTRUCTIVE: readonly RegExp[] = [
   /\b(?:rm|rmdir|mv|cp|dd|tee|truncate|shred|unlink|rename|mkfs|del|erase|move|ren|format(?=\s+\w:)|(?:remove|move|copy|clear|set|out)-\w+|robocopy|(?:sed|perl)\s+(?:-\S+\s+)*(?:-\w*i|--in-place)|git\s+(?:reset|clean|checkout|restore|rebase))\b|-delete\b/i,
   // Short names of `Remove-Item`, and functions that PowerShell scripts call.
@@ -50,6 +52,7 @@ const NESTED_SHELL = /\b(?:\w*sh|powershell)(?:\.exe)?\s(?:.*\s)?-\w*c|\bcmd(?:\
  * command runs, where ">" doesn't write to a file.
  */
 export function riskOf(command: string, script = ''): string {
+  if (onlyReads(command)) return 'shell';
   const code = `${command}\n${script}`;
   const bare = withoutQuotedOperators(command);
   const has = (patterns: readonly RegExp[]) => patterns.some((pattern) => pattern.test(code));
@@ -57,7 +60,7 @@ export function riskOf(command: string, script = ''): string {
   const isSending = has(SENDING_CALLS) || SENDING.test(bare);
   if (isSending) return isDestructive ? 'destructive_sending_shell' : 'sending_shell';
   if (isDestructive) return 'destructive_shell';
-  return INSTALL.test(command) ? 'install' : 'shell';
+  return INSTALL.test(command) ? 'install' : 'unclear_shell';
 }
 
 /**

@@ -535,8 +535,8 @@ posixTest('asks for a script as for its code, and shows no card for a file that 
     calls(['write_file', { path: 'sort.sh', text: 'ls > photos.txt' }]),
     calls(['run_command', { command: 'sh sort.sh' }]),
     calls(['run_command', { command: 'unlink sort.sh' }]),
-    calls(['run_command', { command: 'ls "count.py"', description: 'Look for it' }]),
-    calls(['run_command', { command: 'ls ./clear.py' }]),
+    calls(['run_command', { command: 'test -f "count.py"', description: 'Look for it' }]),
+    calls(['run_command', { command: 'test -f ./clear.py' }]),
     says('Sorted.'),
   );
   page.ask('Sort the photos', folder);
@@ -549,7 +549,7 @@ posixTest('asks for a script as for its code, and shows no card for a file that 
     await page.runNextTool(tools);
   }
   const destructive = 'destructive_shell';
-  expect(kinds).toEqual(['write_file', destructive, destructive, 'shell', destructive]);
+  expect(kinds).toEqual(['write_file', destructive, destructive, 'unclear_shell', destructive]);
   expect(await page.answer()).toBe('Sorted.');
 });
 

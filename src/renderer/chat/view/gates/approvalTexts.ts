@@ -29,6 +29,13 @@ const REQUESTS: ReadonlyMap<string, ApprovalTexts> = new Map([
   ['install', { heading: 'Dolva wants to install software on your computer.', primary: 'Approve' }],
   ['app_access', { heading: 'Dolva wants to open an application.', primary: 'Approve' }],
   [
+    'unclear_shell',
+    {
+      heading: 'Dolva wants to run a command. Check what it does before you approve it.',
+      primary: 'Approve',
+    },
+  ],
+  [
     'destructive_shell',
     { heading: 'Dolva wants to run a command that may delete or overwrite files.', primary: 'Run command' },
   ],
@@ -50,6 +57,7 @@ const REQUESTS: ReadonlyMap<string, ApprovalTexts> = new Map([
 ]);
 
 const DELIBERATE: ReadonlySet<string> = new Set([
+  'unclear_shell',
   'destructive_shell',
   'sending_shell',
   'destructive_sending_shell',
