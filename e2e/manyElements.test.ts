@@ -178,7 +178,7 @@ test('in Archicad, commands change each selected element once, and none that the
     'the structure': {
       ids: ['IW-01', 'IW-02', 'AW-04'],
       changes: ['AW-04'],
-      run: () => page.select('select[aria-label="Structure"]', 'Basic'),
+      run: () => page.locator('select[aria-label="Structure"]').fill('Basic'),
     },
     'an emptied text': {
       ids: ['C-01', 'C-02'],
@@ -313,7 +313,7 @@ test('in Rhino, commands keep what differs between the selected objects', async 
     Delete: { ids, run: command('delete') },
     'custom colours': {
       ids,
-      run: () => page.select('select[aria-label="Display Color"]', 'object'),
+      run: () => page.locator('select[aria-label="Display Color"]').fill('object'),
       async after() {
         const { object_color } = document.state.objects.get(rhino.idOf('C-01'))?.attributes ?? {};
         expect(object_color).toEqual([200, 0, 0]);
