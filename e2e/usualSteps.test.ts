@@ -6,7 +6,7 @@ import { startRevitSimulator } from '../src/simulators/revit/startRevitSimulator
 import { saveDocumentFile } from '../src/simulators/rhino/documentFile';
 import { seedState } from '../src/simulators/rhino/seed';
 import { startRhinoSimulator } from '../src/simulators/rhino/startRhinoSimulator';
-import { App } from './driver/App';
+import type { App } from './driver/App';
 import { openRevitHouse } from './driver/openRevitHouse';
 import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
@@ -47,8 +47,8 @@ async function drawWall(
   await person.key('Enter', 'Enter', 'Escape', 'Escape');
 }
 
-async function openArchicad(home: string): Promise<Work> {
-  const project = join(home, 'Harbour House', 'House.pln');
+async function openArchicad({ folder }: App): Promise<Work> {
+  const project = join(folder, 'House.pln');
   const program = await startArchicadSimulator({ project });
   onTestFinished(() => program.stop());
   return {
@@ -62,9 +62,9 @@ async function openArchicad(home: string): Promise<Work> {
   };
 }
 
-async function openRevit(home: string): Promise<Work> {
-  const project = join(home, 'Harbour House', 'House.rvt');
-  const program = await startRevitSimulator({ project, home });
+async function openRevit({ folder, machine }: App): Promise<Work> {
+  const project = join(folder, 'House.rvt');
+  const program = await startRevitSimulator({ project, home: machine.home });
   onTestFinished(() => program.stop());
   return {
     project,
@@ -77,10 +77,10 @@ async function openRevit(home: string): Promise<Work> {
   };
 }
 
-async function openRhino(home: string): Promise<Work> {
-  const project = join(home, 'Harbour House', 'House.3dm');
+async function openRhino({ folder, machine }: App): Promise<Work> {
+  const project = join(folder, 'House.3dm');
   await saveDocumentFile(project, seedState());
-  const program = await startRhinoSimulator({ project, home });
+  const program = await startRhinoSimulator({ project, home: machine.home });
   onTestFinished(() => program.stop());
   return {
     project,
@@ -100,13 +100,12 @@ test.each([
 ] as const)(
   'in %s, the user can choose from a list, draw with typed values, undo, retry from a notification and continue to type',
   async (_program, open) => {
-    const app = await App.start();
-    onTestFinished(() => app.end());
-    const { person, process, machine } = app;
+    const app = await sharedApp();
+    const { person, process } = app;
     const { page } = person;
     await app.openFolderWith({ 'notes.txt': 'Ask about the stairs' });
     await page.setViewport({ width: 1920, height: 1080 });
-    const { project, program, list, begin, chosen, count, draw, hindrance } = await open(machine.home);
+    const { project, program, list, begin, chosen, count, draw, hindrance } = await open(app);
     const [hinders, begins, ends] = hindrance ?? ['dialog', { title: 'Save As' }, { title: null }];
     await person.press(project.slice(project.lastIndexOf('/') + 1), 'treeitem');
     await person.sees(/^Live$/m);
