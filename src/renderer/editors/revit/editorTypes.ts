@@ -509,6 +509,8 @@ export interface RevitDocState {
   readonly detailsLoading: boolean;
   /** Incremented whenever details must be read again. */
   readonly detailsVersion: number;
+  /** Revisions at which others changed elements, keyed by element id. The plan may not show the change yet. */
+  readonly othersChanges: ReadonlyMap<string, string>;
 
   readonly openViews: readonly RevitOpenView[];
   readonly activeViewId: string | null;

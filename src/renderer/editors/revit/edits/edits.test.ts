@@ -144,6 +144,29 @@ test('an edit waits for the one before, and is not sent if Revit refuses that on
   await vi.waitFor(() => expect(labels()).toEqual(['Move 1 element', 'Delete 1 element']));
 });
 
+test('an element is only moved from where it is now, once the plan shows that others have changed it', async () => {
+  const plan = (revision: string) => ({ ...planOf([planElement('Door', '1')], { app: 'revit' }), revision });
+  const move = async (source: RevitEvent['source']) => {
+    state().setPlan(plan('s.4.a'), null);
+    const change = {
+      path: PATH,
+      t: '',
+      kind: 'change',
+      truncated: false,
+      transactions: [],
+      operation: null,
+    } as const;
+    page.push('models.onRevitEvent', { ...change, source, ids: [1], revision: 's.5.a' });
+    await edits.runEdit(MOVE, ['1']);
+    return sent.length;
+  };
+  expect(await move('editor')).toBe(1);
+  expect(await move('revit')).toBe(1);
+  state().setPlan(plan('s.5.a'), null);
+  toasts.press('Retry');
+  await vi.waitFor(() => expect(sent).toHaveLength(2));
+});
+
 test('elements that have changed in Revit are read again before an edit is retried', async () => {
   answer = () => STALE;
   await edits.runEdit(MOVE, ['1']);

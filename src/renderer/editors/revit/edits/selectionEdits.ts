@@ -12,7 +12,7 @@ import { isAccepted, type RefusedPart, refusedEdit } from '../../kit/edits/outco
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
-import { activeRevitView, lacksDetails, revitElementsById } from '../store/readers';
+import { activeRevitView, lacksDetails, lacksOthersChange, revitElementsById } from '../store/readers';
 import { buildRevitEditBatch } from './batches';
 import { type EditDesk, elementCount, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
 import { revitEditLabel } from './labels';
@@ -35,6 +35,9 @@ type Ids = readonly string[];
 const isMove = ({ type }: RevitEditSpec) => type === 'move' || type === 'rotate';
 
 const ASK_ABOVE = 20;
+
+/** Result for an edit that the user has made from an outdated plan. */
+const UNSEEN_CHANGE: RevitOpsResult = { status: 'stale', message: '', expected: null, current: null };
 
 export interface SelectionEdits
   extends Pick<RevitEditsController, 'runEdit' | 'deleteSelection' | 'rotateSelection'> {
@@ -156,7 +159,10 @@ export function createSelectionEdits(
   ): Promise<RevitOutcome> {
     const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
     const ids = without(chosen, pinned);
-    const result = ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
+    const isOutdated = isMove(edit) && ids.some((id) => lacksOthersChange(state(), id));
+    const result = isOutdated
+      ? UNSEEN_CHANGE
+      : ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
     state().endOp(chosen);
     const refused = pinned.length > 0 ? keepPinned(edit, pinned) : [];
     if (!result) return { status: 'partly', reply: {}, refused };

@@ -27,6 +27,7 @@ const EMPTY: Omit<RevitDocState, 'src'> = {
   details: new Map(),
   detailsLoading: false,
   detailsVersion: 0,
+  othersChanges: new Map(),
 
   openViews: [],
   activeViewId: null,

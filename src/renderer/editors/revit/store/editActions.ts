@@ -75,9 +75,12 @@ export function editActions(set: SetState) {
     appendHistory: (entry) => set(({ history }) => ({ history: [...history, entry].slice(-HISTORY_LENGTH) })),
     noteEvent: (event) =>
       set((state) => {
-        const { kind, revision } = event;
+        const { kind, revision, source, ids } = event;
+        const changes =
+          source === 'editor' || !revision ? [] : ids.map((id) => [String(id), revision] as const);
         return {
           ...withRevision(state, revision),
+          ...(changes.length > 0 && { othersChanges: new Map([...state.othersChanges, ...changes]) }),
           ...withStaleAfter(state, event),
           ...((kind === 'saved' || kind === 'synced') && { lastSaved: { at: Date.now(), kind } }),
         };

@@ -1,4 +1,5 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../../shared/cad/plan';
+import { covers } from '../../../../shared/cad/revision';
 import type { SceneFilter } from '../../../plans/planTypes';
 import type {
   RevitDocState,
@@ -80,6 +81,15 @@ export function revitSceneFilter(
 export function lacksDetails({ details }: Pick<RevitDocState, 'details'>, id: string): boolean {
   const known = details.get(id);
   return !known || known.changedAt !== undefined;
+}
+
+/** Whether others have changed an element in Revit, and the plan still shows it as it was. */
+export function lacksOthersChange(
+  { plan, othersChanges }: Pick<RevitDocState, 'plan' | 'othersChanges'>,
+  id: string,
+): boolean {
+  const changedAt = othersChanges.get(id);
+  return covers(changedAt, plan?.revision) && !covers(plan?.revision, changedAt);
 }
 
 type ElementsById = ReadonlyMap<string, PlanElement>;
