@@ -377,3 +377,8 @@ test.each([
   await clickWebPage(shown.person);
   await shown.person.sees('Opened apart');
 });
+
+test('a web page can’t start another program while its tab opens', async () => {
+  const { person } = await openSite('starter');
+  await person.sees('This page can’t start other programs here.');
+});

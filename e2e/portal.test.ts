@@ -141,13 +141,6 @@ async function openSite(path: string, started: App | Promise<App> = sharedApp())
   return app;
 }
 
-/** Returns an app whose browser has shown no web page yet. The test ends it. */
-async function freshApp(): Promise<App> {
-  const app = await App.start();
-  onTestFinished(() => app.end());
-  return app;
-}
-
 /** Waits until the web page is visible. All pages of the test site are filled with the same colour. */
 async function seesPage(person: Person): Promise<void> {
   const colour = async () => (await webPicture(person).catch(() => null))?.colour;
@@ -228,14 +221,14 @@ test('downloads are saved however a web page starts them', async () => {
 });
 
 test('a web page can’t fill the window with downloads', async () => {
-  const { person } = await openSite('/many', freshApp());
+  const { person } = await openSite('/many');
   await person.press('Cancel');
   await pressPage(person);
   expect(await person.shown()).not.toMatch(/Save file|Downloading/);
 });
 
 test('two downloads with the same name are both saved, even if their tab is closed meanwhile', async () => {
-  const { person, machine } = await openSite('/same', freshApp());
+  const { person, machine } = await openSite('/same');
   // The second dialog opens when the first one has closed, which takes a moment after the click.
   const firstSave = await person.page.waitForSelector('::-p-aria([name="Save"][role="button"])');
   await person.press('Save');
@@ -296,7 +289,7 @@ test('text can be dragged from one field of a web page to another', async () => 
 });
 
 test('“Find in page” finds text in frames and web components', async () => {
-  const { person } = await openSite('/doors', freshApp());
+  const { person } = await openSite('/doors');
   await person.sees('Doors');
   await person.press('Find in page');
   await person.fill('Find in page', 'oak');

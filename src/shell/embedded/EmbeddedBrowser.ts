@@ -142,9 +142,7 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     const opened = inspected === null ? this.#windows.take(host, address) : null;
     const target =
       opened?.target ??
-      (await (inspected === null
-        ? this.#opener.open({ url: address, newWindow: true })
-        : this.#inspectors.targetFor(inspected)));
+      (await (inspected === null ? this.#opener.open() : this.#inspectors.targetFor(inspected)));
     const sessions = new PageSessions(this.#process, target, guestScript);
     this.#lastId += 1;
     const view = new EmbeddedView(this.#lastId, host, sessions, socket, this, address, opened?.opener);
@@ -157,6 +155,8 @@ export class EmbeddedBrowser implements ShellBrowser, ViewKeeper {
     });
     if (inspected === null) this.onViewCreated.emit(view);
     else this.#inspectors.show(view, inspected);
+    // Before the socket resumes, because the user may already have typed another address.
+    if (inspected === null && !opened) await view.progress.loadFirst();
     socket.resume();
     this.#clipboard.open().catch((error: unknown) => {
       console.warn('[browser] web pages have no clipboard:', error);

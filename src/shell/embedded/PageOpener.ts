@@ -1,4 +1,3 @@
-import type { Protocol } from 'devtools-protocol';
 import { Notice } from '../../shared/lifecycle';
 import type { ChromiumProcess, OpenedTarget } from '../chromium/ChromiumProcess';
 import { ignored } from './ignored';
@@ -42,9 +41,11 @@ export class PageOpener {
     });
   }
 
-  /** Opens a page. The page stays paused until it receives `Runtime.runIfWaitingForDebugger`. */
-  async open(params: Protocol.Target.CreateTargetRequest): Promise<OpenedTarget> {
-    const opening = this.browser.send('Target.createTarget', params);
+  /** Opens an empty page in a new window. */
+  async open(): Promise<OpenedTarget> {
+    // The browser doesn't pause pages that the app opens, so a real address would load before the page has its
+    // guest script. This one loads nothing and, unlike `about:blank`, doesn't appear in the page's history.
+    const opening = this.browser.send('Target.createTarget', { url: 'javascript:', newWindow: true });
     this.#opening = opening.catch(ignored);
     const { targetId } = await opening;
     const sessionId = this.#arrived.get(targetId);

@@ -1,6 +1,7 @@
 import { Notice } from '../../shared/lifecycle';
 import { firstState, type ViewState } from '../../shared/webViewWire';
 import type { ProtocolEvent } from '../chromium/protocol';
+import { ignored } from './ignored';
 import type { PageSessions } from './PageSessions';
 
 const PASSWORD_WANTED =
@@ -124,6 +125,20 @@ export class PageProgress {
     });
   }
 
+  /** Loads the first document of a page that the app has opened. */
+  async loadFirst(): Promise<void> {
+    // Another process often takes over when the document loads. It has the guest script in time only if this process
+    // has received it before, which the response to any later command shows.
+    await this.sessions.send('Runtime.evaluate', { expression: '' }).catch(ignored);
+    void this.load(this.#state.address);
+  }
+
+  async load(address: string): Promise<void> {
+    await this.sessions.send('Page.navigate', { url: address }).catch(() => {
+      this.#change({ loading: false, failure: { address, reason: 'This isn’t a valid address.' } });
+    });
+  }
+
   async go(steps: -1 | 1): Promise<void> {
     const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
     const entry = entries[currentIndex + steps];
@@ -134,11 +149,10 @@ export class PageProgress {
     const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
     const isLoaded = Boolean(entries[currentIndex]?.url);
     if (isLoaded) await this.sessions.send('Page.reload');
-    else await this.sessions.send('Page.navigate', { url: this.#state.address });
+    else await this.load(this.#state.address);
   }
 
   async #failure(): Promise<ViewState['failure']> {
-    // If nothing responds at the address, the page fails before its session reports events.
     const { frameTree } = await this.sessions.send('Page.getFrameTree');
     const { url, unreachableUrl: address } = frameTree.frame;
     this.#document = url;

@@ -16,7 +16,7 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
   return {
     load: (url) => {
       view.usedAt = Date.now();
-      sessions.tell('Page.navigate', { url });
+      void view.progress.load(url);
     },
     'check-unsaved': () => void view.hasUnsavedInput().then((hasInput) => view.post('unsaved', hasInput)),
     go: (where) => {
