@@ -1,8 +1,9 @@
 import { lstat, rename, rm, stat } from 'node:fs/promises';
-import { basename, dirname, join, parse, resolve } from 'node:path';
+import { basename, dirname, join, resolve } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import { realPathOf } from '../../node/realPathOf';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
+import { suffixedName } from '../../shell/suffixedName';
 import { ExplorerRefusal, explorerError } from '../files/failures';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
@@ -178,9 +179,8 @@ function copyNew(
 /** Returns the first free name in a folder: Plan.pdf, Plan copy.pdf, Plan copy 2.pdf and so on. */
 async function freeCopyName(folder: string, name: string): Promise<string> {
   if (!(await statusOrNull(join(folder, name)))) return name;
-  const { name: stem, ext } = parse(name);
   for (let attempt = 1; attempt <= MAX_COPY_NAMES; attempt++) {
-    const candidate = `${stem} copy${attempt === 1 ? '' : ` ${attempt}`}${ext}`;
+    const candidate = suffixedName(name, attempt === 1 ? ' copy' : ` copy ${attempt}`);
     if (!(await statusOrNull(join(folder, candidate)))) return candidate;
   }
   throw new ExplorerRefusal('exists', 'An item with that name already exists.');

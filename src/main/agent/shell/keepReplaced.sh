@@ -101,14 +101,19 @@ reserve_copy() {
     ?*.*) extension=.${name##*.} ;;
     *) extension='' ;;
   esac
+  stem=${name%"$extension"}
   copy=$DOLVA_REPLACED/$name
   copy_number=1
   # With this option, the shell refuses to write to an existing file. Other commands may be doing the same now.
   set -C
   until { true >"$copy"; } 2>/dev/null; do
-    [ -e "$copy" ] || break
+    if ! [ -e "$copy" ]; then
+      [ "$stem" ] || break
+      # The name may be too long with a number.
+      stem=''
+    fi
     copy_number=$((copy_number + 1))
-    copy="$DOLVA_REPLACED/${name%"$extension"} ($copy_number)$extension"
+    copy="$DOLVA_REPLACED/$stem ($copy_number)$extension"
   done
   set +C
 }

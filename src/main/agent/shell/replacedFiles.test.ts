@@ -45,6 +45,8 @@ posixTest.each(
   expect(places.map(([, path = '']) => readFileSync(path, 'utf8')).sort()).toEqual(copies);
 });
 
+const LONG = `${'x'.repeat(251)}.txt`;
+
 posixTest.each<readonly [string, Readonly<Record<string, string>>, string, readonly string[], RegExp]>([
   [
     'several at once',
@@ -62,6 +64,13 @@ posixTest.each<readonly [string, Readonly<Record<string, string>>, string, reado
     'mv it* x*',
     ['2'],
     /^mv replaced x\ny\/it's\n1\./,
+  ],
+  [
+    'names that are too long for a number',
+    { [`a/${LONG}`]: '1', [`b/${LONG}`]: '2', [`c/${LONG}`]: '3' },
+    'for f in */*; do mv "$f" .; done',
+    ['1', '2'],
+    /^mv replaced .*\nmv replaced .* \(3\)\.txt\n$/,
   ],
   ['nothing to replace', { a: '1', b: '2', 'c/d': '3' }, 'mv a c; mv -n b c/d; cp b b 2>&1', [], /^$/],
   ['a PATH that is set anew', { a: '1', b: '2' }, 'PATH=/usr/bin:/bin; mv a b', [], /^$/],

@@ -1,7 +1,8 @@
 import { mkdir } from 'node:fs/promises';
-import { dirname, join, parse } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { errorCodeOf } from '../../../node/errorCodeOf';
 import { kindAt } from '../../../shell/kindAt';
+import { suffixedName } from '../../../shell/suffixedName';
 import { isWithinPath } from '../../files/paths';
 import { type FileContent, writeNewFile } from '../../files/writeNewFile';
 import { ToolError } from '../../os/toolError';
@@ -47,9 +48,8 @@ export async function saveNewFile(path: string, content: FileContent): Promise<v
 
 /** Returns the path with the lowest number after its name that is still free, such as "Doors (2).xlsx". */
 export async function freePath(path: string): Promise<string> {
-  const { dir, name, ext } = parse(path);
   for (let number = 2; ; number += 1) {
-    const candidate = join(dir, `${name} (${number})${ext}`);
+    const candidate = join(dirname(path), suffixedName(basename(path), ` (${number})`));
     if ((await kindAt(candidate)) === null) return candidate;
   }
 }
