@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { constants, type Stats } from 'node:fs';
+import { constants, createReadStream, type Stats } from 'node:fs';
 import { access, chmod, chown, open, rename, rm, stat } from 'node:fs/promises';
 import { dirname, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
@@ -36,7 +36,8 @@ export async function replaceFile(path: string, content: FileContent, check = no
       await overwrite(target, temporary);
     }
   } finally {
-    await rm(temporary, { force: true });
+    // An error here would hide the reason why the file wasn't replaced.
+    await rm(temporary, { force: true }).catch(() => {});
   }
 }
 
@@ -65,14 +66,13 @@ export async function copyRights({ uid, gid, mode }: Stats, path: string): Promi
  */
 async function overwrite(target: string, complete: string): Promise<void> {
   try {
-    const source = await open(complete);
     const file = await open(target, 'r+');
     try {
-      await file.writeFile(source.createReadStream({ autoClose: false }));
-      await file.truncate((await source.stat()).size);
+      await file.writeFile(createReadStream(complete));
+      await file.truncate((await stat(complete)).size);
       await file.sync();
     } finally {
-      await Promise.all([source.close(), file.close()]);
+      await file.close();
     }
   } catch {
     await rename(complete, target).catch(async () => {
