@@ -1,5 +1,5 @@
 import { lstat, rename, rm, stat } from 'node:fs/promises';
-import { basename, dirname, join, resolve } from 'node:path';
+import { basename, dirname, join, resolve, sep } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import { realPathOf } from '../../node/realPathOf';
 import type { ExplorerImportAnswer, ExplorerImportRequest, ItemFailure } from '../../shared/records/files';
@@ -163,7 +163,9 @@ function copyNew(
       await moveOver(temporary, to);
       return to;
     };
-    const copying = copyComplete(source, temporary);
+    const copying = copyComplete(source, temporary).catch((error: unknown) => {
+      throw namingItem(error, source);
+    });
     try {
       await whileReachable(source, whileReachable(folder.path, copying, COPY_MS), COPY_MS);
       return await naming(() => whileReachable(folder.path, moveInPlace(), COPY_MS));
@@ -174,6 +176,13 @@ function copyNew(
       throw error;
     }
   });
+}
+
+/** Adds the item that may not be read to an error, because the copied folder may contain thousands. */
+function namingItem(error: unknown, folder: string): unknown {
+  const { path } = Object(error) as NodeJS.ErrnoException;
+  if (!path?.startsWith(join(folder, sep)) || explorerError(error).code !== 'permission') return error;
+  return new ExplorerRefusal('permission', `Permission denied for "${basename(path)}".`);
 }
 
 /** Returns the first free name in a folder: Plan.pdf, Plan copy.pdf, Plan copy 2.pdf and so on. */
