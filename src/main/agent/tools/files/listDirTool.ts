@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { lstat, readdir, stat } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import { join } from 'node:path';
 import { foldedText } from '../../../../shared/foldedText';
 import { inBatches } from '../../../../shared/inBatches';
@@ -8,6 +8,7 @@ import { shortened } from '../../../../shared/shortened';
 import { STATUS_READS } from '../../../../shell/answering';
 import { withCloudEntries } from '../../../files/cloudFiles';
 import { extensionOf } from '../../../files/paths';
+import { statusAt } from '../../../files/statusAt';
 import { ToolError } from '../../../os/toolError';
 import { byName, isHidden, leftOutFolders } from '../../listing/fileRules';
 import { type FunctionTool, logLine } from '../tool';
@@ -49,7 +50,7 @@ export const listDirTool: FunctionTool<'path' | 'depth' | 'name' | 'include_hidd
   const includeHidden = boolArg(args, 'include_hidden', false);
   const only = name ? ` ${JSON.stringify(name)}` : '';
   logLine(`ƒ list_dir ${path} (depth ${depth})${only}`, call, services);
-  const found = await stat(path).catch(() => null);
+  const found = await statusAt(path);
   if (!found) throw new ToolError('exec_failed', `list_dir: path does not exist: ${path}`);
   if (!found.isDirectory()) return answer([fileEntry(path, found)], false, []);
 

@@ -6,6 +6,7 @@ import type { TextWindow } from '../../../../shared/records/fileTools';
 import { changedRecently, versionOf, WRITING_MS } from '../../../files/fileVersion';
 import { extensionOf } from '../../../files/paths';
 import { readBeginning } from '../../../files/readBeginning';
+import { statusAt } from '../../../files/statusAt';
 import { decodeUserText } from '../../../files/systemText';
 import { ToolError } from '../../../os/toolError';
 import { viewImageTool } from '../images/viewImageTool';
@@ -23,7 +24,7 @@ export const readFileTool: FunctionTool<'path' | 'offset' | 'limit'> = async (ar
   const offset = intArg(args, 'offset', ANY_LINE);
   const limit = intArg(args, 'limit', LINES);
   logLine(`ƒ read_file ${path}${offset === 0 ? '' : ` from line ${offset}`}`, call, services);
-  const found = await stat(path).catch(() => null);
+  const found = await statusAt(path);
   if (!found) throw failure(`file does not exist: ${path}`);
   if (found.isDirectory()) throw failure(`path is a directory (use list_dir): ${path}`);
   // Reading from a named pipe, for example, might never end.

@@ -1,13 +1,14 @@
 import { mkdirSync, writeFileSync } from 'node:fs';
-import { basename, join } from 'node:path';
+import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { openAgent } from '../../testing/openAgent';
 import { searchFiles } from './search/searchFiles';
 
-/** Makes a function of the system fail for folders called "closed". Administrators may read every folder. */
+/** Makes a function of the system fail in folders called "closed". Administrators may read every folder. */
 function refusing<Args extends readonly unknown[], Result>(read: (...args: Args) => Result) {
   return (...args: Args): Result => {
-    if (basename(String(args[0])) === 'closed') throw new Error('EACCES');
+    const path = String(args[0]);
+    if (path.includes('closed')) throw Object.assign(new Error(), { code: 'EACCES', path });
     return read(...args);
   };
 }
@@ -18,7 +19,12 @@ vi.mock('node:fs', async (original) => {
 vi.mock('node:fs/promises', async (original) => {
   const system = await original<typeof import('node:fs/promises')>();
   const readdir = refusing(system.readdir);
-  return { ...system, readdir: async (...args: Parameters<typeof readdir>) => readdir(...args) };
+  const stat = refusing(system.stat);
+  return {
+    ...system,
+    readdir: async (...args: Parameters<typeof readdir>) => readdir(...args),
+    stat: async (...args: Parameters<typeof stat>) => stat(...args),
+  };
 });
 
 test('folders that can’t be read are named, so that they don’t seem to be empty', async () => {
@@ -34,4 +40,17 @@ test('folders that can’t be read are named, so that they don’t seem to be em
   expect(
     searchFiles({ root: folder, pattern: 'oak', glob: null, maxResults: 9, timeMs: 10_000 }),
   ).toMatchObject({ folders_unreadable: [closed], files_scanned: 1 });
+});
+
+test('a file that can’t be read doesn’t seem to be missing', async () => {
+  const { call, home } = openAgent();
+  const path = join(home, 'closed', 'a.txt');
+  const message = `Dolva has no permission for ${path}.`;
+  expect(await call('function', { name: 'read_file', arguments: { path } })).toMatchObject({
+    error: { message },
+  });
+  const operation = { type: 'update_file', path, diff: '+x' };
+  expect(await call('apply_patch_call', { operation })).toMatchObject({
+    result: { output: expect.stringContaining(message) },
+  });
 });

@@ -1,6 +1,6 @@
-import { stat } from 'node:fs/promises';
 import { IMAGE_TYPES } from '../../../../shared/imageTypes';
 import { extensionOf } from '../../../files/paths';
+import { statusAt } from '../../../files/statusAt';
 import { ToolError } from '../../../os/toolError';
 import { type FunctionTool, logLine } from '../tool';
 import { ArgumentError, intArg, pathArg } from '../toolArguments';
@@ -20,7 +20,7 @@ export const viewImageTool: FunctionTool<'path' | 'max_width' | 'page' | 'region
   const page = intArg(args, 'page', { fallback: 1, min: 1, max: Number.MAX_SAFE_INTEGER });
   const region = regionArg(args.region);
   logLine(`ƒ view_image ${path}`, call, services);
-  const found = await stat(path).catch(() => null);
+  const found = await statusAt(path);
   if (!found) throw failure(`file does not exist: ${path}`);
   if (found.isDirectory()) throw failure(`path is a directory: ${path}`);
   // Reading from a named pipe, for example, might never end.

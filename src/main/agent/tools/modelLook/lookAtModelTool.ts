@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { mkdir, stat, writeFile } from 'node:fs/promises';
+import { mkdir, writeFile } from 'node:fs/promises';
 import { basename, extname, join } from 'node:path';
 import { LOOK_LIMITS, type LookShot, type ShotResult } from '../../../../shared/records/look';
 import { extensionOf } from '../../../files/paths';
+import { statusAt } from '../../../files/statusAt';
 import { type FunctionTool, logLine, type ToolServices } from '../tool';
 import { toolPath } from '../toolArguments';
 import type { ToolCall } from '../toolCall';
@@ -67,7 +68,7 @@ async function refuseOtherFiles(path: string): Promise<void> {
     const supported = EXTENSIONS.map((supportedExtension) => `.${supportedExtension}`).join(', ');
     throw lookFailure(`not a model the viewer opens (.${extension || '?'}); supported: ${supported}`);
   }
-  const found = await stat(path).catch(() => null);
+  const found = await statusAt(path);
   if (!found) throw lookFailure(`file does not exist: ${path}`);
   if (found.isDirectory()) throw lookFailure(`path is a folder: ${path}`);
   if (!found.isFile()) throw lookFailure(`not a regular file: ${path}`);

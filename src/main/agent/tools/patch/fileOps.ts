@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { mkdir, readFile, rm, stat } from 'node:fs/promises';
+import { mkdir, readFile, rm } from 'node:fs/promises';
 import { dirname } from 'node:path';
 import { binaryKindOf } from '../../../../shared/binaryFiles';
 import { encodeText, type FileText, looksBinary } from '../../../../shared/fileText';
@@ -9,6 +9,7 @@ import { readBeginning } from '../../../files/readBeginning';
 import { realTarget } from '../../../files/realTarget';
 import { isSameIgnoringCase, renameItself } from '../../../files/renameItself';
 import { copyRights, replaceFile } from '../../../files/replaceFile';
+import { statusAt } from '../../../files/statusAt';
 import { decodeUserText } from '../../../files/systemText';
 import { writeNewFile } from '../../../files/writeNewFile';
 import { addFileContent, PatchFailure, splitPatchEnvelope } from './envelope';
@@ -120,7 +121,7 @@ async function completeFile({ file, version }: PatchRequest, purpose: string): P
 
 /** Returns the status of a file, or null if it doesn't exist. */
 async function statusOf({ path, label }: PatchTarget): Promise<Stats | null> {
-  const found = await stat(path).catch(() => null);
+  const found = await statusAt(path);
   if (!found || found.isFile() || found.isDirectory()) return found;
   // Reading from a named pipe, for example, might never end.
   throw new PatchFailure(`Refusing to patch ${label}: not a regular file`);
