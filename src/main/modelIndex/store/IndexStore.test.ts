@@ -53,3 +53,11 @@ test('killing the process during a write leaves the index unchanged', async () =
   expect((await store.query(file, { sql })).rows).toEqual([['ok', 40_000, 'old', 'old', 40_000]]);
   expect(await store.apply(file, { batches: [manyWalls('new')] })).toMatchObject({ seq: 2 });
 });
+
+test('a material whose face is unknown has no area instead of 0', async () => {
+  const batch = { domain: 'elements' as const, materials: [['C1', 'mat:concrete', 0, 0.5] as const] };
+  await store.apply(file, { batches: [batch] });
+  expect((await store.query(file, { sql: 'SELECT sum(area), volume FROM materials' })).rows).toEqual([
+    [null, 0.5],
+  ]);
+});

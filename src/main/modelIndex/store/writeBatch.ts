@@ -135,7 +135,8 @@ export function writeBatch(rows: IndexRows, batch: IndexBatch, seq: number): num
     rows.run(sql, eidFor(id), rel, to, domain, json(data));
   }
   for (const [id, material, area, volume] of batch.materials ?? []) {
-    rows.run(PUT_MATERIAL, eidFor(id), material, area ?? null, volume ?? null);
+    // Programs report an area of 0 if they don't know the face that a material covers.
+    rows.run(PUT_MATERIAL, eidFor(id), material, area || null, volume ?? null);
   }
   for (const [id, index, role, material, width] of batch.layers ?? []) {
     rows.run(PUT_LAYER, eidFor(id), index, role ?? null, material ?? null, width ?? null);
