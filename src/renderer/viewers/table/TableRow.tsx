@@ -13,6 +13,10 @@ const DRAWN_CHARS = 1000;
 
 export const CELL = 'absolute inset-y-0 truncate border-r px-2.5 text-left leading-6.5';
 
+/** Marks the corner of a cell that has a note. */
+const NOTED =
+  'after:absolute after:top-0 after:right-0 after:size-2 after:bg-warning after:[clip-path:polygon(0_0,100%_0,100%_100%)]';
+
 /** Returns the class that aligns numbers, amounts and dates at the right, as spreadsheets do. */
 export const alignmentOf = (text = ''): string | false =>
   /\d/.test(text) && !/\p{L}/u.test(text) && 'text-right';
@@ -22,6 +26,8 @@ export interface TableRowProps {
   readonly number: number;
   readonly top: number;
   readonly columns: readonly PlacedColumn[];
+  /** Notes of the row's cells, keyed by the indexes of their columns. */
+  readonly notes?: ReadonlyMap<number, string> | undefined;
   readonly numberWidth: number;
   /** Indexes of the first and the last column whose cells are marked as selected. */
   readonly firstMarked?: number;
@@ -33,6 +39,7 @@ export const TableRow = memo(function TableRow({
   number,
   top,
   columns,
+  notes,
   numberWidth,
   firstMarked = 0,
   lastMarked = -1,
@@ -51,9 +58,11 @@ export const TableRow = memo(function TableRow({
             key={index}
             data-r={number}
             data-c={index}
+            title={notes?.get(index)}
             {...contentLanguage}
             className={cn(
               CELL,
+              notes?.has(index) && NOTED,
               'selectable',
               alignmentOf(text),
               index >= firstMarked && index <= lastMarked && 'bg-accent-soft',

@@ -184,3 +184,23 @@ test.each([
 ])('reads umlauts of %s with the extension of a workbook', (_name, bytes) => {
   expect(new Workbook(bytes).sheet(0).rows).toEqual([['Tür', '1']]);
 });
+
+test('returns the notes of cells with their authors', () => {
+  const book = utils.book_new();
+  const sheet = utils.aoa_to_sheet([['Door'], ['Oak', 410]]);
+  utils.cell_add_comment(sheet.B2, 'Too dear', 'Ada');
+  utils.cell_add_comment(sheet.A2, 'Ben:\nWhich oak?', 'Ben');
+  utils.book_append_sheet(book, sheet);
+  const { notes } = new Workbook(write(book, { type: 'buffer' })).sheet(0);
+  expect(notes).toEqual(
+    new Map([
+      [
+        2,
+        new Map([
+          [0, 'Ben:\nWhich oak?'],
+          [1, 'Ada: Too dear'],
+        ]),
+      ],
+    ]),
+  );
+});

@@ -168,6 +168,7 @@ export class Workbook {
     const rowCount = end.r - start.r + 1;
     const columnCount = end.c - start.c + 1;
     const columns = Array.from({ length: Math.min(columnCount, COLUMN_LIMIT) }, (_, at) => start.c + at);
+    const notes = new Map<number, Map<number, string>>();
     const values = new ValuesOfCells(columns.length, Math.min(rowCount, SHEET_ROW_LIMIT), this.#is1904);
     const rows = Array.from({ length: Math.min(rowCount, SHEET_ROW_LIMIT) }, (_, at) => {
       const cells = sheet['!data']?.[start.r + at];
@@ -175,6 +176,10 @@ export class Workbook {
         const cell = cells?.[column];
         if (!cell) return '';
         const text = this.#textOf(cell);
+        if (cell.c) {
+          const number = start.r + at + 1;
+          notes.set(number, (notes.get(number) ?? new Map()).set(columnAt, noteOf(cell.c)));
+        }
         // As a formula, the text would calculate with the cells of the table into which it is pasted.
         const value: CellObject = this.#lacksResult(cell) ? { t: 's', v: text } : cell;
         values.add(at * columns.length + columnAt, value);
@@ -182,7 +187,7 @@ export class Workbook {
       });
     });
     const header = columns.map(utils.encode_col);
-    return { header, rows, startIndex: start.r + 1, rowCount, columnCount, values: values.all };
+    return { header, rows, startIndex: start.r + 1, notes, rowCount, columnCount, values: values.all };
   }
 
   /** Whether a sheet only looks empty because the library has ignored an error. */
@@ -231,6 +236,12 @@ export class Workbook {
     return f !== undefined && (t === 'z' || (this.#mustCalculate && t === 'n' && v === 0));
   }
 }
+
+/** Returns the text of a note, or of a comment with its replies. Most notes begin with their author. */
+const noteOf = (notes: NonNullable<CellObject['c']>): string =>
+  notes
+    .map(({ a: author, t: text }) => (author && !text.startsWith(author) ? `${author}: ${text}` : text))
+    .join('\n');
 
 /** Whether the cell has more than a format. */
 const isFilled = (cell: CellObject | undefined) =>

@@ -8,7 +8,11 @@ export interface TableTexts {
   readonly rows: readonly Row[];
   /** Number of the first row. */
   readonly startIndex: number;
+  readonly notes?: CellNotes;
 }
+
+/** Notes and comments of cells, keyed by the numbers of their rows and the indexes of their columns. */
+export type CellNotes = ReadonlyMap<number, ReadonlyMap<number, string>>;
 
 /** Number of rows on a page of a CSV file. */
 export const PAGE_ROWS = 500;
