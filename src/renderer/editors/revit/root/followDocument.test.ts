@@ -207,6 +207,22 @@ test('a selection with known details doesn’t wait for a busy Revit that was as
   expect(state().detailsLoading).toBe(false);
 });
 
+test('details are read again if Revit connects while it fails to return them', async () => {
+  vi.useFakeTimers();
+  stops.push(followSelection(store));
+  state().setPlan(onDisk, null);
+  state().setLive(live({ state: 'offline' }));
+  const busy = { ok: false, code: 'busy', status: 0, message: 'Revit is busy' } as const;
+  vi.spyOn(dolva.revit, 'call').mockImplementationOnce(
+    () => new Promise((resolve) => setTimeout(() => resolve(busy), 1000)),
+  );
+  state().setSelected(['2']);
+  await vi.advanceTimersByTimeAsync(500);
+  state().setLive(live());
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(state().details.get('2')?.record).toMatchObject({ id: 2 });
+});
+
 test('the details of a selection are all read, unless it is very large', async () => {
   vi.useFakeTimers();
   stops.push(followSelection(store));

@@ -23,7 +23,7 @@ export function followSelection(store: RevitDocStore): Stop {
   let activeCount = 0;
 
   async function read(): Promise<void> {
-    const { phase, selected, live } = state();
+    const { phase, selected } = state();
     const missing = selected.filter((id) => lacksDetails(state(), id));
     const ids = missing.slice(0, MAX_AT_ONCE);
     if (phase !== 'ready' || ids.length === 0) {
@@ -33,7 +33,8 @@ export function followSelection(store: RevitDocStore): Stop {
     activeCount++;
     state().setDetailsLoading(true);
     const answer = await readRevitDetails(src, ids).catch(() => null);
-    const isBusy = !answer && live?.state === 'live';
+    // Revit may have connected in the meantime.
+    const isBusy = !answer && state().live?.state === 'live';
     if (!isBusy) {
       // Without a response, elements show only data from the plan, because their details are missing or outdated.
       const records = ids.map((id) => [id, answer?.elements.get(id) ?? null] as const);
