@@ -62,7 +62,7 @@ async function openArchicad({ folder }: App): Promise<Work> {
   };
 }
 
-async function openRevit({ folder, machine }: App): Promise<Work> {
+async function openRevit({ folder, machine, person }: App): Promise<Work> {
   const project = join(folder, 'House.rvt');
   const program = await startRevitSimulator({ project, home: machine.home });
   onTestFinished(() => program.stop());
@@ -70,7 +70,14 @@ async function openRevit({ folder, machine }: App): Promise<Work> {
     project,
     program,
     list: 'Base Constraint',
-    begin: (plan) => plan.click(WALL),
+    async begin(plan) {
+      const select = async () => {
+        await plan.click(WALL);
+        return person.shown();
+      };
+      // After an undo, the wall returns to this level a moment later. Until then, a click selects the floor.
+      await expect.poll(select, { interval: 500 }).toContain('Walls (1)');
+    },
     chosen: () => program.document.elements.get(program.idOf('IW-03'))?.level,
     count: () => program.document.elements.size,
     draw: (app, plan) => drawWall(['w', 'a'], app, plan),
@@ -122,8 +129,8 @@ test.each([
       await person.key('KeyZ');
       await page.keyboard.up('Control');
       await process.until('the edit is undone', isUndone);
-      // The app hears of it a moment later.
-      await wait(1000);
+      // Revit's editor undoes nothing while an edit is being applied.
+      await page.waitForSelector('[aria-label="Quick access"] [aria-label=Undo]:disabled', { hidden: true });
     };
 
     let original: string | undefined;
