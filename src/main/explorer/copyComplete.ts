@@ -7,6 +7,7 @@ import { inBatches } from '../../shared/inBatches';
 import { STATUS_READS } from '../../shell/answering';
 import { ExplorerRefusal } from '../files/failures';
 import { MAX_WAIT_MS, mayBeIncomplete, QUIET_MS, versionOf } from '../files/fileVersion';
+import { isUndecodable } from '../files/names';
 import { statusOrNull } from './statusOrNull';
 
 /** Maximum number of times that a file is copied because it has changed during its copy. */
@@ -76,7 +77,10 @@ async function contentOf(path: string): Promise<Map<string, Stats>> {
   const read = async (name: string) => {
     // Links aren't followed, because they may lead to a server that doesn't respond.
     const status = await statusOrNull(join(path, name));
-    if (!status) return [];
+    if (!status) {
+      if (isUndecodable(basename(name))) throw undecodable(basename(name));
+      return [];
+    }
     content.set(name, status);
     // `readdir` would report folders of OneDrive as links, so only the status tells what is a folder.
     return status.isDirectory() ? (await readdir(join(path, name))).map((child) => join(name, child)) : [];
@@ -89,6 +93,12 @@ const stillWritten = (path: string): ExplorerRefusal =>
   new ExplorerRefusal(
     'busy',
     `Another program is still writing "${basename(path)}". Try again when it is done.`,
+  );
+
+const undecodable = (name: string): ExplorerRefusal =>
+  new ExplorerRefusal(
+    'invalid_name',
+    `Dolva can’t read the whole name of "${name}". Rename it in another program, then try again.`,
   );
 
 /** Copies files and folders. Returns the names of the items that no longer exist. */

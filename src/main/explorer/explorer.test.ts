@@ -358,6 +358,20 @@ describe('importing', () => {
     expect(await readdir(join(root, 'scans'))).toEqual(['1.las']);
   });
 
+  // Other systems don't allow such names.
+  it.skipIf(process.platform !== 'linux')(
+    'lists names from old servers, but copies no folder without them',
+    async () => {
+      await write('scans/1.las');
+      await writeFile(Buffer.from(`${join(root, 'scans')}/T\xfcren.las`, 'latin1'), '');
+      const scans = join(root, 'scans');
+      expect(await explorer.readFolder(PAGE, scans)).toMatchObject({ entries: { length: 2 } });
+      const failed = [{ message: expect.stringContaining('"T\ufffdren.las"') }];
+      expect(await bring('copy', '', scans)).toMatchObject({ imported: [], failed });
+      expect(await readdir(root)).toEqual(['scans']);
+    },
+  );
+
   it('copies from anywhere, but moves only inside the root', async () => {
     const outside = join(folder, 'o.txt');
     await writeFile(outside, 'o');

@@ -6,7 +6,7 @@ import { inBatches } from '../../shared/inBatches';
 import type { ExplorerEntry, ExplorerListing } from '../../shared/records/files';
 import { STATUS_READS, targetStatus } from '../../shell/answering';
 import { isMacPackage } from '../../shell/macPackages';
-import { COPYING, isHiddenName } from '../files/names';
+import { COPYING, isHiddenName, isUndecodable } from '../files/names';
 import { extensionOf } from '../files/paths';
 import { removeUnfinishedCopies } from './unfinishedCopies';
 
@@ -53,7 +53,7 @@ async function describe(folder: string, { name, kind, target }: Item): Promise<E
   const path = join(folder, name);
   const status = target ?? (await lstat(path).catch(() => null));
   const isLink = target !== undefined;
-  if (!status && !isLink) return null;
+  if (!status && !isLink && !isUndecodable(name)) return null;
   return {
     name,
     path,

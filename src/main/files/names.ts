@@ -22,3 +22,9 @@ export function isIgnoredName(name: string): boolean {
 export function isTemporaryName(name: string): boolean {
   return name.toLowerCase().endsWith('.tmp');
 }
+
+/**
+ * Whether a file name isn't encoded in UTF-8, as on old Linux servers. Node replaces a part of such a name, so that its
+ * path leads to nothing.
+ */
+export const isUndecodable = (name: string): boolean => name.includes('\ufffd');
