@@ -1,5 +1,5 @@
 import type { Stats } from 'node:fs';
-import { chmod, copyFile, cp, lstat, lutimes, mkdir, readdir, rm } from 'node:fs/promises';
+import { chmod, copyFile, cp, lstat, lutimes, mkdir, readdir, rm, rmdir } from 'node:fs/promises';
 import { basename, join } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
 import { errorCodeOf } from '../../node/errorCodeOf';
@@ -17,14 +17,14 @@ const MAX_ROUNDS = 5;
 const SMALL_BYTES = 1024 * 1024;
 
 /** Status of an item and of everything in it, keyed by the path relative to the item. Folders precede their content. */
-type Content = ReadonlyMap<string, Stats>;
+export type Content = ReadonlyMap<string, Stats>;
 type Items = readonly (readonly [name: string, status: Stats])[];
 
 /**
- * Copies a file or folder with its dates. What changes meanwhile is copied again, because colleagues go on working
- * in a large folder on a server. Throws if another program doesn't stop writing.
+ * Copies a file or folder with its dates, and returns what was copied. What changes meanwhile is copied again, because
+ * colleagues go on working in a large folder on a server. Throws if another program doesn't stop writing.
  */
-export async function copyComplete(source: string, copy: string): Promise<void> {
+export async function copyComplete(source: string, copy: string): Promise<Content> {
   let copied: Content = new Map();
   for (let round = 0; ; round += 1) {
     const content = await completeContentOf(source, copied);
@@ -38,14 +38,33 @@ export async function copyComplete(source: string, copy: string): Promise<void> 
     copied = new Map([...content].filter(([name]) => !gone.has(name)));
   }
   await keepDates(copied, copy);
+  return copied;
+}
+
+/** Deletes what was copied. Keeps files that have changed since, and throws if there are any. */
+export async function removeCopied(source: string, copied: Content): Promise<void> {
+  const files = [...copied].filter(([, status]) => !status.isDirectory());
+  await inBatches(files, STATUS_READS, async ([name, status]) => {
+    const path = join(source, name);
+    if (markOf(await statusOrNull(path)) === markOf(status)) await rm(path);
+  });
+  for (const [name, status] of [...copied].reverse()) {
+    if (status.isDirectory()) await rmdir(join(source, name)).catch(ignoreRest);
+  }
+  if (await statusOrNull(source)) throw new ExplorerRefusal('busy', 'It was changed in the meantime.');
+}
+
+/** Ignores that a folder still contains something, or has already been deleted. */
+function ignoreRest(error: unknown): void {
+  if (!['ENOTEMPTY', 'ENOENT'].includes(errorCodeOf(error) ?? '')) throw error;
 }
 
 /** Returns the items of a content that another one lacks or has in another version. */
 const differences = (content: Content, other: Content): Items =>
   [...content].filter(([name, status]) => markOf(status) !== markOf(other.get(name)));
 
-const markOf = (status: Stats | undefined): string =>
-  status?.isDirectory() ? 'folder' : versionOf(status ?? null);
+const markOf = (status: Stats | null = null): string =>
+  status?.isDirectory() ? 'folder' : versionOf(status);
 
 /**
  * Returns the content of an item once other programs have written all of its files. Doesn't wait for files that are

@@ -1,4 +1,4 @@
-import { lstat, rename, rm, stat } from 'node:fs/promises';
+import { lstat, rename, stat } from 'node:fs/promises';
 import { basename, dirname, join, resolve, sep } from 'node:path';
 import { errorCodeOf } from '../../node/errorCodeOf';
 import { realPathOf } from '../../node/realPathOf';
@@ -7,7 +7,7 @@ import { suffixedName } from '../../shell/suffixedName';
 import { ExplorerRefusal, explorerError } from '../files/failures';
 import { moveOver } from '../files/replaceFile';
 import { createTaskQueue } from '../taskQueue';
-import { copyComplete } from './copyComplete';
+import { type Content, copyComplete, removeCopied } from './copyComplete';
 import { notAFolder } from './createEntry';
 import { type ExplorerRoots, isAbsolutePath } from './ExplorerRoots';
 import type { RunningCopies } from './RunningCopies';
@@ -116,9 +116,9 @@ async function moveToOtherDrive(
   copying: Copying,
   chooseName: () => Promise<string>,
 ): Promise<string> {
-  const to = await copyNew(path, target, copying, chooseName);
+  const { to, copied } = await copyNew(path, target, copying, chooseName);
   try {
-    await rm(path, { recursive: true });
+    await removeCopied(path, copied);
   } catch (error) {
     const { code, message } = explorerError(error);
     throw new ExplorerRefusal(code, `It was copied, but the original could not be removed. ${message}`);
@@ -142,7 +142,8 @@ async function copyInto(
   if (status.isDirectory() && roots.isWithin(source, target.realPath)) {
     throw new ExplorerRefusal('invalid_name', `"${name}" cannot be copied into itself.`);
   }
-  return copyNew(source, target, copying, () => freeCopyName(target.path, name));
+  const { to } = await copyNew(source, target, copying, () => freeCopyName(target.path, name));
+  return to;
 }
 
 /**
@@ -155,7 +156,7 @@ function copyNew(
   folder: Target,
   { computer, copies }: Copying,
   chooseName: () => Promise<string>,
-): Promise<string> {
+): Promise<{ readonly to: string; readonly copied: Content }> {
   return copies.run(folder.realPath, async () => {
     const temporary = join(folder.path, unfinishedCopyName(computer));
     const moveInPlace = async () => {
@@ -167,8 +168,9 @@ function copyNew(
       throw namingItem(error, source);
     });
     try {
-      await whileReachable(source, whileReachable(folder.path, copying, COPY_MS), COPY_MS);
-      return await naming(() => whileReachable(folder.path, moveInPlace(), COPY_MS));
+      const copied = await whileReachable(source, whileReachable(folder.path, copying, COPY_MS), COPY_MS);
+      const to = await naming(() => whileReachable(folder.path, moveInPlace(), COPY_MS));
+      return { to, copied };
     } catch (error) {
       // While the copy waits for a server, it can't be removed yet.
       const removal = copying.catch(() => {}).then(() => removeCopy(temporary));

@@ -9,7 +9,7 @@ import {
   utimesSync,
   writeFileSync,
 } from 'node:fs';
-import { copyFile, type rename } from 'node:fs/promises';
+import { copyFile, lutimes, type rename } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { Owner } from '../../shared/lifecycle';
@@ -30,7 +30,13 @@ vi.mock('node:fs/promises', async (original) => {
     if (!isOnDrive(path)) return real.realpath(path);
     throw Object.assign(new Error('EISDIR: illegal operation on a directory, realpath'), { code: 'EISDIR' });
   };
-  return { ...real, copyFile: vi.fn(real.copyFile), rename: renameOnDrive, realpath: realPathOffDrive };
+  return {
+    ...real,
+    copyFile: vi.fn(real.copyFile),
+    lutimes: vi.fn(real.lutimes),
+    rename: renameOnDrive,
+    realpath: realPathOffDrive,
+  };
 });
 
 test('an item is moved to another drive, unless it doesn’t stop changing', async () => {
@@ -54,6 +60,19 @@ test('an item is moved to another drive, unless it doesn’t stop changing', asy
   const moved = join(root, 'drive', 'scans', 'north', '1.las');
   expect([readFileSync(moved, 'utf8'), statSync(moved).mtimeMs]).toEqual(['points', 1_000_000]);
   expect(existsSync(join(root, 'scans'))).toBe(false);
+
+  // What changes after the copy, before the original is deleted, isn't deleted.
+  const plans = join(root, 'plans');
+  mkdirSync(plans);
+  for (const name of ['a.pdf', 'b.pdf']) writeFileSync(join(plans, name), 'old');
+  vi.mocked(lutimes).mockImplementationOnce(async () => {
+    for (const name of ['b.pdf', 'c.pdf']) writeFileSync(join(plans, name), 'changed');
+  });
+  const message = 'It was copied, but the original could not be removed. It was changed in the meantime.';
+  expect(await move('plans')).toMatchObject({ imported: [], failed: [{ message }] });
+  expect(readdirSync(join(root, 'drive', 'plans'))).toEqual(['a.pdf', 'b.pdf']);
+  expect(readdirSync(plans)).toEqual(['b.pdf', 'c.pdf']);
+  rmSync(join(root, 'drive', 'plans'), { recursive: true });
 
   // A file that changes during its copy is copied again.
   const log = join(root, 'log.txt');
