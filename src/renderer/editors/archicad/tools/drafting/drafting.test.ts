@@ -142,7 +142,8 @@ test('the numbers of new grid lines continue those of the existing ones', async 
   const hand = new ToolHand();
   hand.take(gridElementTool);
   await vi.waitFor(() => expect(hand.hint).toBe('Click the start of grid line 11'));
-  hand.click([0, 0], [0, 5]);
+  // A double click sets the start once.
+  hand.click([0, 0], [0, 0], [0, 5]);
   expect(hand.lastMade.parameters).toEqual([
     { name: 'Size', value: 3 },
     { name: 'AC_MarkerText_1', value: '11' },

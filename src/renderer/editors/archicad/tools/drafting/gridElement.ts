@@ -108,7 +108,6 @@ function drawsGrid(context: ArchicadToolContext, spec: ArchicadToolSpec): Archic
     down({ point }) {
       if (!start) start = point;
       else if (pointDistance(start, point) >= MIN_LENGTH) finish(start, point);
-      else start = null;
     },
     move({ point }) {
       cursor = point;
