@@ -71,6 +71,9 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   );
   await plan.click({ x: 2, y: -6 });
   await person.page.setViewport({ width: 2000, height: 1200 });
+  await plan.click({ x: 2, y: -5 });
+  // While the wall is being drawn, this takes back its last point.
+  await withKey('Control', () => person.key('KeyZ'));
   await person.key('Enter');
   await process.until('Archicad has the wall', () => archicad.house.elements.size === before + 1);
   await settled();
