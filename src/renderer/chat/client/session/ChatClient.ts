@@ -36,6 +36,9 @@ export class ChatClient {
    */
   readonly seenRuns = new Map<string, readonly string[]>();
 
+  /** For each chat that has gone on without this page, the id of the latest run that had begun meanwhile. */
+  readonly missedRuns = new Map<string, string>();
+
   /** Runs whose beginning was already searched for in the history, which is done only once. */
   readonly searchedRuns = new Set<string>();
   /** Chats that no view shows. */
@@ -81,6 +84,7 @@ export class ChatClient {
     this.signIn = Symbol('sign-in');
     this.preparing.clear();
     this.seenRuns.clear();
+    this.missedRuns.clear();
     this.store.setState({ sessions: {} });
   }
 

@@ -30,6 +30,7 @@ export function resumeWaiting(client: ChatClient, chatId: string, socket: ChatSo
   client.seenRuns.delete(chatId);
   const last = session.runs[session.runOrder.at(-1) ?? ''];
   if (last && !seen.includes(last.id) && !seen.includes(last.client_run_id ?? '')) {
+    client.missedRuns.set(chatId, last.id);
     holdWaiting(client, session, 'the chat has gone on since');
     return;
   }

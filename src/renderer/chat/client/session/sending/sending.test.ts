@@ -627,27 +627,32 @@ describe('a message that waited while the line was cut', () => {
     expect(chats.session.queue).toEqual([]);
   });
 
-  it('stays in the composer if the chat has gone on while its attachments were prepared', async () => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
-    confirm('r1', true);
-    const { upload, finish } = delayUpload();
-    chats.actions.setDraft('c', 'Two');
-    await chats.actions.addAttachments('c', [picked('a.png')]);
-    const sent = chats.actions.sendMessage('c');
-    await vi.waitFor(() => expect(upload).toHaveBeenCalled());
-    chats.socket.drop();
-    chats.stored.runs = [...later('completed'), runRecord('r1', 'completed')];
-    chats.actions.reconnectAll();
-    await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
-    chats.socket.open();
-    await vi.waitFor(() => expect(chats.session.runOrder).toEqual(['r1', 'r2']));
-    finish();
-    await sent;
-    expect(starts()).toHaveLength(1);
-    expect(chats.session).toMatchObject({ draft: 'Two', attachments: [{ name: 'a.png' }], sending: false });
-    expect(chats.calls).toContainEqual(['error', expect.stringContaining('the chat has gone on')]);
-  });
+  it.each(['before the cut', 'just after it'])(
+    'stays in the composer if its attachments took until the chat had gone on, and it was written %s',
+    async (moment) => {
+      chats.actions.setDraft('c', 'One');
+      await chats.actions.sendMessage('c');
+      confirm('r1', true);
+      const { upload, finish } = delayUpload();
+      chats.actions.setDraft('c', 'Two');
+      await chats.actions.addAttachments('c', [picked('a.png')]);
+      let sent = moment === 'before the cut' ? chats.actions.sendMessage('c') : null;
+      if (sent) await vi.waitFor(() => expect(upload).toHaveBeenCalled());
+      chats.socket.drop();
+      chats.stored.runs = [...later('completed'), runRecord('r1', 'completed')];
+      chats.actions.reconnectAll();
+      await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
+      chats.socket.open();
+      sent ??= chats.actions.sendMessage('c');
+      await vi.waitFor(() => expect(upload).toHaveBeenCalled());
+      await vi.waitFor(() => expect(chats.session.runOrder).toEqual(['r1', 'r2']));
+      finish();
+      await sent;
+      expect(starts()).toHaveLength(1);
+      expect(chats.session).toMatchObject({ draft: 'Two', attachments: [{ name: 'a.png' }], sending: false });
+      expect(chats.calls).toContainEqual(['error', expect.stringContaining('the chat has gone on')]);
+    },
+  );
 
   it.each([
     ['for a run', 'has ended', true, later('completed')],

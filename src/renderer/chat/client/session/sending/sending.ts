@@ -110,8 +110,7 @@ export async function startRun(
     return { ...prepared, isHeld: true };
   };
   let prepared = outgoing;
-  const connection = client.catchingUp.get(chatId);
-  const lastRun = client.latest(chatId)?.runOrder.at(-1);
+  const lastSeen = client.latest(chatId)?.runOrder.at(-1) ?? '';
   client.change(chatId, () => ({ sending: true }));
 
   const { attachments, failure } = await prepareAttachments(client, chatId, outgoing.attachments);
@@ -133,8 +132,8 @@ export async function startRun(
   // Waiting for a connection, the message would be sent in the name of the next user.
   if (client.signIn !== signIn) return giveUp();
   const session = client.latest(chatId);
-  const hasReconnected = connection !== undefined && client.catchingUp.get(chatId) !== connection;
-  if (hasReconnected && session?.runOrder.at(-1) !== lastRun) {
+  const missed = client.missedRuns.get(chatId) ?? '';
+  if (session && session.runOrder.indexOf(missed) > session.runOrder.indexOf(lastSeen)) {
     return giveUp(
       'The message was not sent, because the chat has gone on since. Send it if it is still needed.',
     );
