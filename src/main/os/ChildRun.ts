@@ -1,7 +1,9 @@
 import { type ChildProcess, spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
 import { Socket } from 'node:net';
 import type { Readable } from 'node:stream';
 import { setImmediate as turnOfTheLoop, setTimeout as wait } from 'node:timers/promises';
+import { errorCodeOf } from '../../node/errorCodeOf';
 import { guardGroup, leaveGroup } from './orphanGuard';
 import { PrintedText } from './PrintedText';
 import { killProcessTree } from './processTree';
@@ -102,7 +104,11 @@ export class ChildRun {
     this.#child = child;
     if (child.pid !== undefined && this.#platform !== 'win32') guardGroup(child.pid);
     this.#limit = setTimeout(() => this.#timeOut(), Math.min(timeoutMs, MAX_TIMER_MS));
-    child.once('error', (error) => this.#failToStart(error.message));
+    child.once('error', (error) => {
+      // The system reports a missing folder as if the program were missing.
+      const isFolderGone = errorCodeOf(error) === 'ENOENT' && cwd !== undefined && !existsSync(cwd);
+      this.#failToStart(isFolderGone ? `The folder ${cwd} does not exist any more.` : error.message);
+    });
     child.once('exit', (code, signal) => {
       this.#exit = { code, signal };
       clearTimeout(this.#limit);

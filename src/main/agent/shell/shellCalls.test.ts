@@ -176,6 +176,14 @@ posixTest('a command whose folder was moved reports where it runs instead', asyn
   expect(outputOf(answer).map(({ stderr }) => stderr)).toEqual([notice, '']);
 });
 
+posixTest('a command can’t run in a folder that the last one has deleted, and says so', async () => {
+  const { call, home } = openAgent();
+  const project = join(home, 'project');
+  mkdirSync(project);
+  const answer = await call('shell_call', { commands: ['rmdir "$PWD"', 'ls'] }, { roots: [project] });
+  expect(outputOf(answer)[1]?.stderr).toBe(`The folder ${project} does not exist any more.`);
+});
+
 posixTest('a slow page doesn’t block a command and gets the end of its output', async () => {
   const { run, window } = openAgent();
   Object.assign(window.page, { backlog: 100_000_000 });
