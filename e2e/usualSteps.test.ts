@@ -249,6 +249,14 @@ test('in Rhino, locked layers are protected, and outlines are drawn with the usu
   const [from, to, ...others] = await drawn();
   expect(others).toEqual([]);
   expect(to?.[1]).toBe(from?.[1]);
+
+  await keyboard.type('box\n');
+  await click(-60, 60);
+  await click(60, -60);
+  await click(0, 0);
+  await person.sees('Click in another view, or type the distance.');
+  await keyboard.type('3000\n');
+  await process.until('Rhino has the box', () => objects().length > 0);
 });
 
 test('in Revit, shortcuts apply to what was selected, pins protect elements, and each Ctrl+Z undoes a step', async () => {

@@ -78,6 +78,7 @@ const SLOPE = 12;
 const DRAGGED_MS = 2000;
 /** Time in ms that Rhino may take to compute the exact point on a curve before the drawn line is used. */
 const EXACT_POINT_MS = 2000;
+const VIEW_ALONG_AXIS = 'This view can’t show that distance. Click in another view, or type the distance.';
 const INEXACT_POINT =
   'Rhino did not respond in time, so the point may lie slightly off the curve. Undo to pick it again.';
 
@@ -315,9 +316,12 @@ export class ViewPointer {
     const at = this.#pointAt(place, event);
     this.#showPreview(null);
     this.#mark({ snap: null });
-    if (!at) return;
-    const { point, snap } = at;
     const question = this.#state.runner;
+    if (!at) {
+      if (question.axis) this.#state.log(VIEW_ALONG_AXIS, 'error');
+      return;
+    }
+    const { point, snap } = at;
     if (snap?.kind !== 'near' || snap.id === null || this.#state.tier !== 'live') {
       runner.click(point);
       return;
