@@ -178,7 +178,7 @@ test('undo doesn’t mistake an edit that can’t be undone for someone else’s
   expect(await project.undo()).toMatchObject({ status: 'ok' });
 });
 
-test.each([1, 150])(
+test.each([1, 501])(
   'undo asks before it moves elements of a worksheet that somebody has just moved back (%i)',
   async (count) => {
     const project = await openForEditing();

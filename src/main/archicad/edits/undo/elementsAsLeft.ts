@@ -14,7 +14,7 @@ export type ElementsAsLeft = ReadonlyMap<string, Fields>;
  * Maximum number of elements whose details are read after a step. Reading more would delay the next step
  * noticeably, but modification stamps take hardly any time.
  */
-const MAX_DETAILS = 100;
+const MAX_DETAILS = 500;
 const STAMP = 'modiStamp';
 
 const DETAILS = ['type', 'id', 'floorIndex', 'layerIndex', 'drawIndex', 'details'] as const;
