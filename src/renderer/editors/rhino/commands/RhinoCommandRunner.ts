@@ -216,7 +216,7 @@ export class RhinoCommandRunner implements RhinoRunner {
 
   #takePoint(question: Question & { readonly kind: 'point' }, text: string): boolean {
     const { answer, typedDistance, typedSides, onNumber, onUndo } = question;
-    const { base, start } = this.#state;
+    const { base, start, axis } = this.#state;
     const word = text.trim().toLowerCase();
     if (onUndo && (word === 'u' || word === 'undo')) {
       onUndo();
@@ -226,8 +226,10 @@ export class RhinoCommandRunner implements RhinoRunner {
       answer(start);
       return true;
     }
-    // A comma separates coordinates, also where a number is possible.
-    if (!text.includes(',') && onNumber?.(text)) return true;
+    // A comma separates coordinates, also where a number is possible. But two coordinates lie on the construction
+    // plane and give no height, so "2,5" is a height with a decimal comma.
+    const isPoint = (axis ? /,.*,/ : /,/).test(text);
+    if (!isPoint && onNumber?.(text)) return true;
     const typed = parseRhinoPoint(text, this.#base, this.plane, this.unit());
     if (!typed) return false;
     switch (typed.kind) {
@@ -242,7 +244,7 @@ export class RhinoCommandRunner implements RhinoRunner {
         else this.#publish({ ...this.#state, distance: typed.distance });
         break;
       case 'angle':
-        if (!this.#base || this.#state.axis) return false;
+        if (!this.#base || axis) return false;
         this.#publish({ ...this.#state, angle: typed.angle });
         break;
       case 'snap':

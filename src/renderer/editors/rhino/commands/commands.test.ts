@@ -123,6 +123,8 @@ test.each<[view: RhinoViewName, steps: readonly (string | RhinoPoint)[], operati
   ['Top', ['rectangle', O, '@4,1.25'], { points: [O, [4, 0, 0], [4, 1.25, 0], [0, 1.25, 0]] }],
   ['Top', ['box', O, [4, 3, 0], ''], { kind: 'box', min: O, max: [4, 3, 2.5] }],
   ['Top', ['box', O, [4, 3, 0], [4, 3, 7]], { min: O, max: [4, 3, 7] }],
+  ['Top', ['box', O, [4, 3, 0], '2,5'], { min: O, max: [4, 3, 2.5] }],
+  ['Top', ['box', O, [4, 3, 0], '0,0,7'], { min: O, max: [4, 3, 7] }],
   ['Top', ['box', O, [4, 3, 0], '-1'], { min: [0, 0, -1], max: [4, 3, 0] }],
   ['Top', ['sphere', O, '1e3'], { kind: 'sphere', center: O, radius: 1000 }],
   ['Top', ['cylinder', O, '2', ''], { kind: 'cylinder', center: O, radius: 2, height: 4, plane: AXES }],
