@@ -47,8 +47,7 @@ export const extrudeCurves = changing('extrude', async (ids, ask, context) => {
     lines.map((line) => line.map((corner) => vector(corner).add(offsetTo(point)).toArray()));
   const question = { prompt: 'Extrusion distance', base, axis: axis.toArray(), preview };
   const answer = await ask.getLengthOrPoint(question, 1);
-  const along =
-    typeof answer === 'number' ? cplaneNormal(context.plane()).multiplyScalar(answer) : offsetTo(answer);
+  const along = typeof answer === 'number' ? axis.clone().multiplyScalar(answer) : offsetTo(answer);
   const operations = ids.map(
     (curve) => ({ op: 'rh.create', kind: 'extrude', curve, vector: along.toArray() }) as const,
   );

@@ -169,6 +169,14 @@ test.each<[steps: readonly (string | RhinoPoint)[], operations: readonly object[
   expect(tab.sent.length).toBeLessThanOrEqual(1);
 });
 
+test('a typed distance extrudes in the direction of the preview, even after a click in another view', async () => {
+  const tab = openTab(['a']);
+  await tab.do('extrudecrv');
+  tab.work('Front');
+  await tab.do('3');
+  expect(tab.operations()).toMatchObject([{ vector: [0, 0, 3] }]);
+});
+
 /** The response of a Rhino that never finishes. */
 const noAnswer = new Promise<never>(() => {});
 
