@@ -85,6 +85,7 @@ test.each([
   'sort --output=rooms.csv rooms.csv',
   'uniq rooms.csv doors.csv',
   'cat \\\\evil.example\\plans',
+  'cat ~/.ssh/id_rsa',
 ])('it isn’t clear what %s does', (command) => {
   expect(riskOf(command)).toBe('unclear_shell');
 });

@@ -1,4 +1,4 @@
-import { mkdir, writeFile } from 'node:fs/promises';
+import { mkdir, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { newFormerFolder } from '../tools/patch/formerFiles';
 import script from './keepReplaced.sh?raw';
@@ -23,6 +23,8 @@ export function createReplacedFiles(
 ): (command: string) => Promise<CommandSettings> {
   const folder = join(userData, 'agent-programs');
   const install = async () => {
+    // Removes what commands have left there that were killed.
+    await rm(folder, { recursive: true, force: true });
     await mkdir(folder, { recursive: true });
     for (const name of ['mv', 'cp']) await writeFile(join(folder, name), script, { mode: 0o755 });
   };
