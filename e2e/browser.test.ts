@@ -18,9 +18,12 @@ const BREAK_OUT = `
 
 let site: Server;
 let address: string;
+/** Whether the site breaks off when a form is sent. */
+let isFailing: boolean;
 
 beforeEach(async () => {
   let orders = 0;
+  isFailing = false;
   site = createServer((request, response) => {
     const [, name = ''] = /name=(\w+)/.exec(request.headers.cookie ?? '') ?? [];
     const { pathname, searchParams } = new URL(request.url ?? '', 'http://site');
@@ -48,6 +51,10 @@ beforeEach(async () => {
       const check = "document.title = this.value; if (this.value.endsWith('!')) alert('Too many rooms')";
       response.end(`<title>Form</title>${ask}<textarea oninput="${check}" ${FILLING}></textarea>`);
     } else if (pathname === '/order') {
+      if (request.method === 'POST' && isFailing) {
+        request.destroy();
+        return;
+      }
       if (request.method === 'POST') orders += 1;
       response.end(
         `<title>Order ${orders}</title><form method="post"><button ${FILLING}>Order</button></form>`,
@@ -211,7 +218,7 @@ test('the window closes only after the user has agreed to leave a web page with 
   await app.process.ends();
 });
 
-test('reloading the response to a form sends the form again only if the user agrees', async () => {
+test('reloading a page sends its form again only if the user agrees', async () => {
   const { person } = await openSite('order');
   await person.sees('Order 0');
   await clickWebPage(person);
@@ -221,6 +228,16 @@ test('reloading the response to a form sends the form again only if the user agr
   await person.press('Reload');
   await person.press('Send again');
   await person.sees('Order 2');
+
+  isFailing = true;
+  await clickWebPage(person);
+  await person.sees('This page couldn’t be loaded');
+  isFailing = false;
+  await person.press('Try again');
+  await person.press('Send again');
+  await person.sees('Order 3');
+  await person.press('Reload');
+  await person.press('Cancel');
 });
 
 /** Opens a page that consists of this HTML, and clicks it. */

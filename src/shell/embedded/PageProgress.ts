@@ -88,7 +88,7 @@ export class PageProgress {
         const { id, url, unreachableUrl } = params.frame;
         if (id !== targetId) return;
         this.#document = url;
-        this.#answersForm = this.#formAddress?.replace(/#.*/s, '') === url;
+        this.#answersForm = this.#formAddress?.replace(/#.*/s, '') === (unreachableUrl ?? url);
         this.#formAddress = null;
         return this.refresh(unreachableUrl === undefined ? { failure: null } : {});
       }
@@ -99,7 +99,10 @@ export class PageProgress {
         if (params.frameId !== targetId) return;
         this.sessions.tell('Network.disable');
         const failure = await this.#failure();
-        if (this.#answersForm) this.#answersForm = !(await this.sessions.ask(WAS_REDIRECTED));
+        if (this.isFormResponse && (await this.sessions.ask(WAS_REDIRECTED))) {
+          this.#answersForm = false;
+          this.#formResponses.delete(this.#entryId);
+        }
         await this.refresh({ loading: false, failure });
         if (this.#answersForm) this.#formResponses.add(this.#entryId);
         return;
@@ -147,9 +150,12 @@ export class PageProgress {
 
   async reload(): Promise<void> {
     const { currentIndex, entries } = await this.sessions.send('Page.getNavigationHistory');
-    const isLoaded = Boolean(entries[currentIndex]?.url);
-    if (isLoaded) await this.sessions.send('Page.reload');
-    else await this.load(this.#state.address);
+    const url = entries[currentIndex]?.url;
+    if (url) {
+      // No event reports that the browser sends the form again.
+      if (this.isFormResponse) this.#formAddress = url;
+      await this.sessions.send('Page.reload');
+    } else await this.load(this.#state.address);
   }
 
   async #failure(): Promise<ViewState['failure']> {

@@ -155,7 +155,7 @@ export function BrowserPane({ tab, src }: BrowserPaneProps) {
             <TextFileViewer tab={tab} />
           </div>
         )}
-        {failure && !showsSource && <LoadFailure failure={failure} onRetry={load} />}
+        {failure && !showsSource && <LoadFailure failure={failure} onRetry={() => client.retry(failure)} />}
         {inspected !== null && (
           <InspectorPane
             inspected={inspected}

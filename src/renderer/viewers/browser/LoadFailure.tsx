@@ -8,7 +8,7 @@ import { openOutside } from './openOutside';
 
 export interface LoadFailureProps {
   readonly failure: NonNullable<ViewState['failure']>;
-  onRetry(address: string): void;
+  onRetry(): void;
 }
 
 /** Covers a web page that could not be loaded. */
@@ -20,7 +20,7 @@ export function LoadFailure({ failure: { address, reason }, onRetry }: LoadFailu
       className="absolute inset-0 bg-surface"
       action={
         <div className="flex gap-2">
-          <GlassButton size="xs" variant="primary" onClick={() => onRetry(address)}>
+          <GlassButton size="xs" variant="primary" onClick={onRetry}>
             <RotateCw aria-hidden="true" /> Try again
           </GlassButton>
           {isHttpUrl(address) && (

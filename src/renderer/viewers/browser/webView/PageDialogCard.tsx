@@ -14,7 +14,8 @@ export function PageDialogCard({ client, onClose }: ViewPartProps) {
     onClose();
   };
   return (
-    <div className="scrim absolute inset-0 flex items-start justify-center p-6">
+    // Also shown above a failed page, which covers the web page and makes it invisible.
+    <div className="scrim visible absolute inset-0 z-10 flex items-start justify-center p-6">
       <DialogForm dialog={dialog} onAnswer={answer} />
     </div>
   );

@@ -104,6 +104,13 @@ export class WebViewClient {
     else this.#connect({ address });
   }
 
+  /** Loads the failed address again. If a form was sent to it, the user is asked whether to send the form again. */
+  retry({ address }: NonNullable<ViewState['failure']>): void {
+    const isCurrent = address === this.state.getState().page.address;
+    if (this.#isConnected && isCurrent) this.post('go', 'reload');
+    else this.load(address);
+  }
+
   /** Returns whether the web page has input that would be lost if it were closed. */
   hasUnsavedInput(): Promise<boolean> {
     if (!this.#isConnected) return Promise.resolve(false);
