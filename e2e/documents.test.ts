@@ -663,8 +663,8 @@ test('a Word file shows letterheads behind the text, and photos that are grouped
 test('the pages of a Word file have their headers and numbers, and their lines and tabs are where Word has them', async () => {
   const text = (content: string) => `<w:r><w:t>${content}</w:t></w:r>`;
   const tab = '<w:r><w:tab/></w:r>';
-  const field = (name: string) =>
-    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> ${name} </w:instrText></w:r><w:r><w:fldChar w:fldCharType="separate"/></w:r>${text('1')}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
+  const field = (name: string, result = '1', inner = '') =>
+    `<w:r><w:fldChar w:fldCharType="begin"/></w:r><w:r><w:instrText> ${name} </w:instrText></w:r>${inner}<w:r><w:fldChar w:fldCharType="separate"/></w:r>${text(result)}<w:r><w:fldChar w:fldCharType="end"/></w:r>`;
   const section = (content: string, properties = '') =>
     `${content}<w:p><w:pPr><w:sectPr>${properties}<w:pgSz w:w="11906" w:h="16838"/></w:sectPr></w:pPr></w:p>`;
   const prices = ['9,50', '1.200,00']
@@ -690,7 +690,7 @@ test('the pages of a Word file have their headers and numbers, and their lines a
       ].join(''),
       {
         headers: {
-          cover: `<w:p>${text('Offer')}</w:p>`,
+          cover: `<w:p>${field('IF', 'Offer', field('PAGE'))}</w:p>`,
           head: `<w:p>${text('Page ')}${field('PAGE')}${text(' of ')}<w:fldSimple w:instr="NUMPAGES">${text('1')}</w:fldSimple></w:p>`,
           other: `<w:p>${text('Plan ')}${field('PAGE \\* MERGEFORMAT')}</w:p>`,
         },

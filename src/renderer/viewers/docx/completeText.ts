@@ -1,4 +1,4 @@
-import { markPageNumber, showChoice } from './fields';
+import { markPageNumber, removeInnerFields, showChoice } from './fields';
 
 /** Elements that only surround content. The library would leave the content out as well. */
 const WRAPPERS = ['sdt', 'sdtContent', 'fldSimple', 'ins', 'moveTo', 'smartTag', 'customXml', 'dir', 'bdo'];
@@ -50,6 +50,7 @@ export function completeText(root: Element): boolean {
     drawn.textContent = text ?? '';
     element.replaceWith(drawn);
   });
+  forEach(['p:has(> r > fldChar)'], removeInnerFields);
   forEach(['instrText'], markPageNumber);
   forEach(['fldChar > ffData > checkBox', 'fldChar > ffData > ddList'], showChoice);
   // The library leaves out each run that contains a part of a field, even if it contains text, too.

@@ -20,6 +20,25 @@ export function showChoice(field: Element): void {
 }
 
 /**
+ * Removes the fields of a paragraph that are part of the instruction of another one, as in `{ = { NUMPAGES } - 1 }`.
+ * The library would show their results as well.
+ */
+export function removeInnerFields(paragraph: Element): void {
+  /** For each open field, whether its instruction continues. */
+  const instructions: boolean[] = [];
+  for (const run of paragraph.querySelectorAll(':scope > r')) {
+    const types = [...run.querySelectorAll(':scope > fldChar')].map((mark) =>
+      attributeOf(mark, 'fldCharType'),
+    );
+    if (types.includes('begin')) instructions.push(true);
+    const isInner = instructions.slice(0, -1).includes(true);
+    if (types.includes('separate')) instructions.splice(-1, 1, false);
+    if (types.includes('end')) instructions.pop();
+    if (isInner) run.remove();
+  }
+}
+
+/**
  * Marks the number in a field such as `PAGE`, so that `showPageNumbers` can write the one of the shown page.
  */
 export function markPageNumber(field: Element): void {
