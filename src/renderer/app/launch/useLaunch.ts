@@ -19,6 +19,7 @@ export function useLaunch(status: AuthStatus, userId: string | null): [Launch, D
     if (film !== 'off' && (status === 'verify' || status === 'needs_profile')) void loadScenes();
   }, [status, userId]);
 
+  // Separate values, because the launch may change while the form slides up, which must not restart the timer.
   const { stage } = launch;
   const leavesBy = stage === 'leaving' ? launch.by : null;
   const skipsFilm = stage === 'leaving' && launch.reducedMotion;
