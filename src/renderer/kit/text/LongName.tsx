@@ -8,12 +8,14 @@ export interface LongNameProps {
 
 /** Shows a name on one line. Without enough room, its middle is left out instead of its end. */
 export function LongName({ name, tail }: LongNameProps) {
-  const end = name.length - tail;
+  // Files from a Mac may store a letter such as "ü" as two characters, which must not be separated.
+  const letters = [...name.normalize('NFC')];
+  const end = Math.max(0, letters.length - tail);
   return (
     // Spaces in the name are kept, even the one before its visible end.
     <span {...contentLanguage} className="flex min-w-0 whitespace-pre">
-      <span className="overflow-hidden text-ellipsis">{name.slice(0, Math.max(0, end))}</span>
-      <span className="shrink-0">{name.slice(Math.max(0, end))}</span>
+      <span className="overflow-hidden text-ellipsis">{letters.slice(0, end).join('')}</span>
+      <span className="shrink-0">{letters.slice(end).join('')}</span>
     </span>
   );
 }
