@@ -28,6 +28,8 @@ test.each([
   ['de', [0x84, 0xe1], 'Pläne/Straße.pdf'],
   ['tr', [0x8d, 0x9f], 'Plıne/Straşe.pdf'],
   ['pl-PL', [0xa5, 0x88], 'Pląne/Strałe.pdf'],
+  ['ru', [0x84, 0xe1], 'PlДne/Straсe.pdf'],
+  ['ja', [0xb1, 0xb2], 'Plｱne/Straｲe.pdf'],
 ])('reads names that Windows has written in the old code page of "%s"', (language, signs, expected) => {
   const archive = buildStoredZip([{ name: 'Pl?ne/Stra?e.pdf', data: '' }]);
   const name = archive.lastIndexOf('Pl?ne');

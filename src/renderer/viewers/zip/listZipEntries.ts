@@ -21,8 +21,8 @@ const BEYOND_16_BITS = 0xffff;
 const BEYOND_32_BITS = 0xffffffff;
 
 /**
- * Characters of the old code pages for the bytes from 128, keyed by the newer encodings that Windows uses for the same
- * languages.
+ * Characters of the old code pages that browsers don't know, for the bytes from 128. Keyed by the newer encodings that
+ * Windows uses for the same languages.
  */
 const CODE_PAGES: Partial<Record<LegacyEncoding, string>> = {
   'windows-1250':
@@ -43,7 +43,10 @@ function nameOf(bytes: Uint8Array, language: string): string {
   try {
     return new TextDecoder('utf-8', { fatal: true }).decode(bytes);
   } catch {
-    const codePage = CODE_PAGES[legacyEncodingFor(language)] ?? CODE_PAGES['windows-1252'] ?? '';
+    const encoding = legacyEncodingFor(language);
+    const codePage = CODE_PAGES[encoding];
+    // Russian has an old code page that browsers know, and most other languages have always had only one.
+    if (!codePage) return new TextDecoder(encoding === 'windows-1251' ? 'ibm866' : encoding).decode(bytes);
     return Array.from(bytes, (byte) =>
       byte < 0x80 ? String.fromCharCode(byte) : codePage.charAt(byte - 0x80),
     ).join('');
