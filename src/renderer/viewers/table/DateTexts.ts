@@ -37,7 +37,7 @@ export class DateTexts {
     /** Whether the workbook counts its days from 1904. */
     private readonly is1904 = false,
   ) {
-    this.shortDate = this.#shortDate(language)
+    this.shortDate = this.#shortDateParts(language)
       .map(({ type, value }) => {
         if (type === 'year') return 'yyyy';
         if (type === 'month' || type === 'day') return type.charAt(0).repeat(value.length);
@@ -67,7 +67,7 @@ export class DateTexts {
   }
 
   /** Returns a date with a day and a month of one digit, which some languages write with two. */
-  #shortDate(language: string): readonly Intl.DateTimeFormatPart[] {
+  #shortDateParts(language: string): readonly Intl.DateTimeFormatPart[] {
     const how = { dateStyle: 'short', calendar: 'gregory', numberingSystem: 'latn' } as const;
     return this.#writer(how, language).formatToParts(Date.UTC(2033, 0, 4));
   }
@@ -87,7 +87,7 @@ export class DateTexts {
     const language = languageOf(format) ?? this.language;
     return format.replaceAll(LANGUAGE_ONLY, '').replaceAll(FORMAT_PARTS, (part) => {
       if (part === '/') {
-        const separator = this.#shortDate(language).find((piece) => piece.type === 'literal');
+        const separator = this.#shortDateParts(language).find((piece) => piece.type === 'literal');
         return `"${separator?.value.trim() ?? part}"`;
       }
       // The library would read the dot as a fraction of a second, and throw.
