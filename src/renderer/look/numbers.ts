@@ -1,5 +1,6 @@
 import { roundTo } from '../../shared/geometry/roundTo';
 import type { CountsByType } from '../../shared/records/look';
+import { countLabel } from '../kit/text/text';
 
 /** Formats a length for titles and notes. */
 export const metres = (value: number): string => roundTo(value, 2).toFixed(2);
@@ -22,12 +23,10 @@ export function typeCounts(
 export function countsByType(elements: Iterable<{ readonly type?: string }>, most: number): CountsByType {
   const counts = typeCounts(elements);
   const others = counts.slice(most);
-  return Object.fromEntries([
-    ...counts.slice(0, most),
-    ...(others.length > 0
-      ? [[`(${others.length} other types)`, others.reduce((sum, [, count]) => sum + count, 0)] as const]
-      : []),
-  ]);
+  const listed = Object.fromEntries(counts.slice(0, most));
+  if (others.length === 0) return listed;
+  const total = others.reduce((sum, [, count]) => sum + count, 0);
+  return { ...listed, [`(${countLabel(others.length, 'other type')})`]: total };
 }
 
 /** Normalizes a type name for comparison: "IfcWallStandardCase", "walls" and "WALL" all become "wall". */
