@@ -78,12 +78,12 @@ export async function toolPath(path: string, { context }: ToolCall, services: To
   const { roots } = context;
   const resolve = (text: string) =>
     paths.resolveToolPath(withRootSpelling(text, roots), roots, pathPolicyFor(context));
-  const named = await resolve(path.trim());
-  // The name of a file may begin or end with a blank.
+  // The name of a file or project folder may begin or end with a blank.
   const exact = await paths.resolveAgainstRoots(path, roots);
   if (path !== path.trim() && (await paths.isUnderRoots(exact, roots)) && (await existsAt(exact))) {
     return resolve(path);
   }
+  const named = await resolve(path.trim());
   const spelled = await spelledOnDisk(named);
   // The name on the disk may be a link that leads out of the allowed folders.
   return spelled === named ? named : resolve(spelled);

@@ -10,7 +10,7 @@ import {
 import { join, relative, sep } from 'node:path';
 import { read } from '@e965/xlsx';
 import { beforeAll, expect, test } from 'vitest';
-import { isUnderWine } from '../../../../shell/testing/systems';
+import { isUnderWine, posixTest } from '../../../../shell/testing/systems';
 import { buildWorker } from '../../../workers/testing/buildWorker';
 import { openAgent } from '../../testing/openAgent';
 import { plainPaths } from '../../testing/plainPaths';
@@ -79,6 +79,14 @@ test('lists folders up to the requested depth', async () => {
   }
   expect(names(await use('list_dir', { path: 'b.IFC' }))).toEqual(['b.IFC']);
   expect(await use('list_dir', { path: 'none' })).toBe('list_dir: path does not exist: none');
+});
+
+posixTest('lists a project folder whose name ends with a blank', async () => {
+  const { call, home } = openAgent();
+  const path = join(home, 'Harbour House ');
+  mkdirSync(path);
+  const list = { name: 'list_dir', arguments: { path } };
+  expect(await call('function', list, { roots: [path] })).toMatchObject({ ok: true });
 });
 
 // Wine reads the whole folder for each new file, so this would take too long.
