@@ -133,10 +133,12 @@ export class PageProgress {
     // Another process often takes over when the document loads. It has the guest script in time only if this process
     // has received it before, which the response to any later command shows.
     await this.sessions.send('Runtime.evaluate', { expression: '' }).catch(ignored);
-    void this.load(this.#state.address);
+    void this.#loadAddress();
   }
 
-  async load(address: string): Promise<void> {
+  /** Loads the address of the tab in a page that is still empty. */
+  async #loadAddress(): Promise<void> {
+    const { address } = this.#state;
     await this.sessions.send('Page.navigate', { url: address }).catch(() => {
       this.#change({ loading: false, failure: { address, reason: 'This isn’t a valid address.' } });
     });
@@ -155,7 +157,7 @@ export class PageProgress {
       // No event reports that the browser sends the form again.
       if (this.isFormResponse) this.#formAddress = url;
       await this.sessions.send('Page.reload');
-    } else await this.load(this.#state.address);
+    } else await this.#loadAddress();
   }
 
   async #failure(): Promise<ViewState['failure']> {

@@ -16,7 +16,7 @@ export function hostHandlers(view: EmbeddedView): Handlers<HostMessage> {
   return {
     load: (url) => {
       view.usedAt = Date.now();
-      void view.progress.load(url);
+      sessions.send('Page.navigate', { url }).catch(() => view.post('notice', 'This isn’t a valid address.'));
     },
     'check-unsaved': () => void view.hasUnsavedInput().then((hasInput) => view.post('unsaved', hasInput)),
     go: (where) => {
