@@ -48,7 +48,10 @@ beforeEach(async () => {
       );
     } else if (pathname === '/form') {
       const ask = '<script>onbeforeunload = (event) => event.preventDefault()</script>';
-      const check = "document.title = this.value; if (this.value.endsWith('!')) alert('Too many rooms')";
+      const check = `
+        if (this.value.endsWith('?')) for (const end = Date.now() + 15_000; Date.now() < end; );
+        document.title = this.value;
+        if (this.value.endsWith('!')) alert('Too many rooms')`;
       response.end(`<title>Form</title>${ask}<textarea oninput="${check}" ${FILLING}></textarea>`);
     } else if (pathname === '/order') {
       if (request.method === 'POST' && isFailing) {
@@ -194,6 +197,19 @@ test('a web page with unsaved input asks before its tab or project is closed, an
   }
   await closeTab();
   await closeTab();
+  await person.sees('Open a file from the explorer');
+});
+
+test('a web page that doesn’t respond is closed only if the user agrees', async () => {
+  const { person } = await openSite('form');
+  await person.sees('Form');
+  await clickWebPage(person);
+  await person.page.keyboard.type('Stairs');
+  await person.sees('Stairs');
+  await person.page.keyboard.type('?');
+  await person.press('Close Stairs');
+  await person.sees('Stairs doesn’t respond, and may have unsaved input.');
+  await person.press('Close tab');
   await person.sees('Open a file from the explorer');
 });
 

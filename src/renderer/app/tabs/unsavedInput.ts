@@ -1,8 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import type { Stop } from '../../../shared/lifecycle';
 
-/** Resolves to whether a document contains input that would be lost if it were closed. */
-export type UnsavedInputCheck = () => Promise<boolean>;
+/**
+ * Resolves to whether a document contains input that would be lost if it were closed, or to null if the document
+ * doesn't respond.
+ */
+export type UnsavedInputCheck = () => Promise<boolean | null>;
 
 /** Checks of the documents that may have unsaved input, such as web pages. Keyed by tab id. */
 export const UnsavedInputStore = createStore<ReadonlyMap<string, UnsavedInputCheck>>(() => new Map());

@@ -72,15 +72,18 @@ export async function closeDocument(tab: DocumentTab): Promise<void> {
   });
 }
 
-/** Returns the documents whose input would be lost if they were closed. */
+/** Returns the documents whose input would or might be lost if they were closed. */
 async function unsavedInput(
   tabIds: Iterable<string> = UnsavedInputStore.getState().keys(),
 ): Promise<readonly UnfinishedWork[]> {
   const checked = [...tabIds].map(async (id) => {
     const isUnsaved = await UnsavedInputStore.getState().get(id)?.();
     const tab = EditorTabsStore.getState().tabs.find((open) => open.id === id);
-    const label = `${tab?.title}: what you filled in isn’t saved`;
-    return isUnsaved && tab ? [{ src: null, label, fate: 'unsent' } as const] : [];
+    const problem = isUnsaved
+      ? ': what you filled in isn’t saved'
+      : ' doesn’t respond, and may have unsaved input';
+    const label = `${tab?.title}${problem}`;
+    return tab && (isUnsaved || isUnsaved === null) ? [{ src: null, label, fate: 'unsent' } as const] : [];
   });
   return (await Promise.all(checked)).flat();
 }

@@ -38,8 +38,8 @@ export interface WebViewData {
 export type WebViewQuery = { readonly address: string } | { readonly inspected: string };
 
 /**
- * Time in ms after which a web page that doesn't respond is closed without its consent. On a busy computer, a
- * page with unsaved input may take more than a second to ask.
+ * Time in ms after which a web page counts as not responding. On a busy computer, a page with unsaved input may
+ * take more than a second to ask.
  */
 const CHECK_TIMEOUT_MS = 3000;
 
@@ -111,11 +111,12 @@ export class WebViewClient {
     else this.load(address);
   }
 
-  /** Returns whether the web page has input that would be lost if it were closed. */
-  hasUnsavedInput(): Promise<boolean> {
-    if (!this.#isConnected) return Promise.resolve(false);
+  /** Returns whether the web page has input that would be lost if it were closed. Null if it doesn't respond. */
+  hasUnsavedInput(): Promise<boolean | null> {
+    const { dialog, page } = this.state.getState();
+    if (!this.#isConnected || page.failure) return Promise.resolve(false);
     // The page can't respond while it shows a dialog.
-    if (this.state.getState().dialog) this.answerDialog(false);
+    if (dialog) this.answerDialog(false);
     this.post('check-unsaved');
     return new Promise((resolve) => {
       const stop = this.#onUnsaved.once((hasInput) => {
@@ -124,7 +125,7 @@ export class WebViewClient {
       });
       const timer = setTimeout(() => {
         stop();
-        resolve(false);
+        resolve(null);
       }, CHECK_TIMEOUT_MS);
     });
   }
