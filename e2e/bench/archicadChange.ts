@@ -20,7 +20,7 @@ const ALLOWED_MS = 200;
 const LOOKS = ['GetProductInfo', 'GetProjectInfo'];
 
 export const archicadChange: Figure = {
-  name: 'a change in an Archicad project of 10,000 elements drawn in its tab',
+  name: 'A change in an Archicad project of 10,000 elements drawn in its tab',
   baseline: `its stated wait, Archicad's bare answers and ${ALLOWED_MS} ms`,
   atMost: 1,
   async measure() {

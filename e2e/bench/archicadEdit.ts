@@ -11,7 +11,7 @@ const ELEMENTS = 10_000;
 const STAMPS_AT_ONCE = 5000;
 
 export const archicadEdit: Figure = {
-  name: 'a wall moved by the editor in an Archicad project of 10,000 elements, until its outcome',
+  name: 'A wall moved by the editor in an Archicad project of 10,000 elements, until its outcome',
   baseline: 'the bare commands that it consists of',
   atMost: 1.4,
   measure: () =>

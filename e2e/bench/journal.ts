@@ -13,7 +13,7 @@ const CHANGES_A_MINUTE = 10_000;
 const EVERY_MS = 100;
 
 export const journal: Figure = {
-  name: 'an edit in Archicad while 10,000 changes a minute are followed',
+  name: 'An edit in Archicad while 10,000 changes a minute are followed',
   baseline: 'the same edit while nobody follows them',
   atMost: 1.2,
   async measure() {

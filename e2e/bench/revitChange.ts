@@ -22,7 +22,7 @@ const STATED_WAIT_MS = 700;
 const ALLOWED_MS = 200;
 
 export const revitChange: Figure = {
-  name: 'a change in a Revit model of 10,000 elements drawn in 3D',
+  name: 'A change in a Revit model of 10,000 elements drawn in 3D',
   baseline: `its stated wait, Revit's bare answers and ${ALLOWED_MS} ms`,
   atMost: 1,
   measure: () =>

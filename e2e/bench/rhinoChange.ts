@@ -20,7 +20,7 @@ const STATED_WAIT_MS = 80;
 const ALLOWED_MS = 200;
 
 export const rhinoChange: Figure = {
-  name: 'a change in a Rhino model of 2,000 elements drawn in 3D',
+  name: 'A change in a Rhino model of 2,000 elements drawn in 3D',
   baseline: `its stated wait, Rhino's bare answers and ${ALLOWED_MS} ms`,
   atMost: 1,
   measure: () =>
