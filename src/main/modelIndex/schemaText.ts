@@ -9,7 +9,7 @@ export const MODEL_INDEX_SCHEMA_TEXT = [
   `materials(eid, material_ref, area, volume): how much of each material; area is the face that it covers, so plaster on both sides of a wall counts twice, and null for columns, beams and where it is unknown; layers(eid, idx, function, material_ref, width): of a type, whose eid it is; cells(eid, section, row, col, text): of a schedule, whose eid it is.`,
   `issues(iid, domain, key, severity, text) with issue_refs(iid, ref, extra): warnings of Revit; ref is a native_id, extra 1 for elements that are involved besides.`,
   `Ids in Archicad: levels story:<index>, layers layer:<index> (in workset_ref), building materials mat:<GUID>, composites comp:<GUID>, profiles profile:<GUID> and library parts lib:<name> (in type_ref), classification items clsitem:<GUID>, Navigator items nav:<GUID>.`,
-  `changes(seq, revision, at, source, added, modified, deleted, ids): what has changed since the index was built, at in UTC. added counts all new and changed entities, ids is a JSON list of these and the deleted ones: FROM changes c, json_each(c.ids) i LEFT JOIN entities e ON e.native_id = i.value.`,
+  `changes(seq, revision, at, source, added, modified, deleted, ids): what has changed since the index was built, at in UTC. added counts all new and changed entities, ids is a JSON list of these and the deleted ones, but only of the first 5000: FROM changes c, json_each(c.ids) i LEFT JOIN entities e ON e.native_id = i.value.`,
   `search(name, body): full text (FTS5) whose rowid is entities.eid; use MATCH to search for words.`,
   `meta(key, value): JSON values, such as revision, units, site, file and coverage.`,
 ].join('\n');
