@@ -1,3 +1,4 @@
+import { reasonOf } from '../../../node/reasonOf';
 import { APP_LABELS } from '../schema';
 import type { IndexAdapter, IndexConnectResult, IndexSession } from '../session';
 
@@ -101,8 +102,7 @@ export class ModelLink {
       await session.close();
       this.#log(`closed the background copy in ${this.label}`);
     } catch (error) {
-      const message = error instanceof Error ? error.message : String(error);
-      this.#log(`closing the background copy failed: ${message}`);
+      this.#log(`closing the background copy failed: ${reasonOf(error)}`);
     }
   }
 

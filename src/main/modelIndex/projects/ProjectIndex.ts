@@ -1,5 +1,6 @@
 import { resolve } from 'node:path';
 import { setTimeout as wait } from 'node:timers/promises';
+import { reasonOf } from '../../../node/reasonOf';
 import type { ModelIndexStatus, PluginHold } from '../../../shared/records/models';
 import { kindAt } from '../../../shell/kindAt';
 import { DocumentMap } from '../../cad/DocumentMap';
@@ -298,7 +299,7 @@ export class ProjectIndex {
     try {
       await this.#folder.writeManifest(this.#manifest);
     } catch (error) {
-      this.#folder.log(`project.json not written: ${error instanceof Error ? error.message : error}`);
+      this.#folder.log(`project.json not written: ${reasonOf(error)}`);
     }
   }
 

@@ -1,5 +1,6 @@
 import { stat } from 'node:fs/promises';
 import { join } from 'node:path';
+import { reasonOf } from '../../../node/reasonOf';
 import { Owner } from '../../../shared/lifecycle';
 import { watchTree } from '../../files/treeWatch';
 import { isSkippedFolder } from './scanProjectModels';
@@ -54,7 +55,7 @@ export class RootsWatch {
       });
       this.#owner.own(() => watch.stop());
     } catch (error) {
-      this.#listener.notWatched(root, error instanceof Error ? error.message : String(error));
+      this.#listener.notWatched(root, reasonOf(error));
     }
   }
 
