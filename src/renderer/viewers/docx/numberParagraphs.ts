@@ -74,6 +74,16 @@ function showNumbers(paragraphs: readonly (readonly [HTMLElement, NumberText])[]
   }
 }
 
+/** Tells the style sheet how much room the numbers and bullets of lists have, before the page is laid out. */
+export function indentNumbers(page: HTMLElement): void {
+  const paragraphs = [...page.querySelectorAll<HTMLElement>('p[class*="docx-num-"]')];
+  const indents = paragraphs.map((paragraph) => getComputedStyle(paragraph).textIndent);
+  for (const [at, paragraph] of paragraphs.entries()) {
+    const [, hanging] = /^-(.*px)$/.exec(indents[at] ?? '') ?? [];
+    if (hanging) paragraph.style.setProperty('--docx-hanging', hanging);
+  }
+}
+
 /** Returns a function that finds the list and level of a paragraph, also if only its style names them. */
 function numberingReader(styles: readonly WordStyle[], lists: ReadonlyMap<string, List>) {
   const byId = new Map(styles.map((style) => [style.id, style]));

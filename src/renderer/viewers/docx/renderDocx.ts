@@ -12,13 +12,13 @@ import { completeHeaders } from './headers';
 import { joinSections } from './joinSections';
 import { correctLineHeights } from './lineHeights';
 import { numberFootnotes } from './notes';
-import { completeLists, numberParagraphs } from './numberParagraphs';
+import { completeLists, indentNumbers, numberParagraphs } from './numberParagraphs';
 import { exposeMargins } from './pagePosition';
 import { type Picture, placePictures, readPictures, releaseAnchors } from './placePictures';
 import { scanDocx } from './scanDocx';
 import { completeShapes, drawShapes } from './shapes';
 import { plainBullets, plainSigns } from './symbolFonts';
-import { indentNumbers, readTabStops } from './tabs';
+import { readTabStops } from './tabs';
 import type { WordFile, WordStyle } from './wordFile';
 
 const OPTIONS: Partial<Options> = {

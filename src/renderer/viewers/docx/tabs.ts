@@ -111,16 +111,6 @@ function placeTabs(
   }
 }
 
-/** Tells the style sheet how much room the numbers and bullets of lists have, before the page is laid out. */
-export function indentNumbers(page: HTMLElement): void {
-  const paragraphs = [...page.querySelectorAll<HTMLElement>('p[class*="docx-num-"]')];
-  const indents = paragraphs.map((paragraph) => getComputedStyle(paragraph).textIndent);
-  for (const [at, paragraph] of paragraphs.entries()) {
-    const [, hanging] = /^-(.*px)$/.exec(indents[at] ?? '') ?? [];
-    if (hanging) paragraph.style.setProperty('--docx-hanging', hanging);
-  }
-}
-
 /** Returns the width in pixels of each tab of a paragraph. */
 function widthsOf(
   paragraph: HTMLElement,
