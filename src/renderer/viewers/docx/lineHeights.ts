@@ -1,13 +1,13 @@
 import { nodesOf, type WordFile } from './wordFile';
 
-/** Height of a single line in most fonts, per size of the font. */
+/** Height of a single line in most fonts, as a multiple of the font size. */
 const SINGLE = 1.2;
-/** Usual size of a text in points, for which the least height of its lines is chosen. */
+/** Usual font size in points, for which documents choose the minimum height of their lines. */
 const TEXT_SIZE = 11;
 
 /**
- * Corrects the line heights of a document. The library takes the size of the font for the height of a single
- * line, and adds both where a document only states the least height.
+ * Corrects the line heights of a document. The library takes the font size for the height of a single line, and
+ * adds it to the minimum height where a document states one.
  */
 export function correctLineHeights({ parts, stylesPart }: WordFile): void {
   const styles = (stylesPart?.styles ?? []).flatMap((style) => style.styles.map(({ values }) => values));
@@ -19,8 +19,8 @@ export function correctLineHeights({ parts, stylesPart }: WordFile): void {
 }
 
 function corrected(height: string): string {
-  const [, least] = /^calc\(100% \+ (.+)pt\)$/.exec(height) ?? [];
+  const [, minimum] = /^calc\(100% \+ (.+)pt\)$/.exec(height) ?? [];
   // A plain number also fits the larger letters of a heading.
-  if (least) return String(Math.max(SINGLE, Number(least) / TEXT_SIZE));
+  if (minimum) return String(Math.max(SINGLE, Number(minimum) / TEXT_SIZE));
   return /^[\d.]+$/.test(height) ? String(SINGLE * Number(height)) : height;
 }

@@ -29,7 +29,7 @@ export const sizeCss = ({ width, height }: Box): Css => ({ width: pt(width), hei
 /** Returns CSS for a shape that isn't in a group, and gives it its own room if the text flows around it. */
 export function placeInText(shape: Element, frame: Box, isInHeader: boolean): Css {
   const style = styleOf(shape);
-  // Such a rule across the page has no width of its own.
+  // A horizontal rule across the page has no width of its own.
   if (isOn(shape, 'o:hr') && frame.width === 0) return { width: '100%', height: pt(frame.height) };
   const size = sizeCss(frame);
   if (style.get('position') !== 'absolute')

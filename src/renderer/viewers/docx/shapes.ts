@@ -5,7 +5,7 @@ import { type Box, boxOf, EMU, frameOf, numberOf, pairOf, styleOf } from './vml'
 const TEXT_BOX = '202';
 const LINES = ['20', '32'];
 
-/** Mean width of a capital letter, per size of the font. */
+/** Mean width of a capital letter, as a multiple of the font size. */
 const LETTER_WIDTH = 0.65;
 
 /**

@@ -55,7 +55,7 @@ export function styleOf(shape: Element): ReadonlyMap<string, string> {
   return new Map(rules.map(([name = '', value = '']) => [name.trim(), value.trim()]));
 }
 
-/** Whether an attribute says yes. Other drawings write it in the same ways. */
+/** Whether an attribute has a value that means yes, in VML or in a newer drawing. */
 export const isOn = (element: Element | null | undefined, name: string, fallback = false): boolean => {
   const value = element?.getAttribute(name);
   return value ? /^(t|true|1|on)$/.test(value) : fallback;
