@@ -6,7 +6,7 @@ import { useTabFocus } from '../kit/useTabFocus';
 import { columnEdges, inOrder, useColumnsInView } from './columns';
 import type { Row, TableTexts } from './rows';
 import { alignmentOf, CELL, ROW_HEIGHT, RowNumber, TableRow } from './TableRow';
-import { useHeldCells } from './useHeldCells';
+import { useTableSelection } from './useTableSelection';
 
 export interface DataTableProps extends TableTexts {
   readonly label: string;
@@ -25,10 +25,9 @@ export function DataTable({ label, header, rows, startIndex, notes, footer, root
   const edges = useMemo(() => columnEdges(numberWidth, header, rows), [numberWidth, header, rows]);
   useSelectAll(ref);
   useTabFocus(ref);
-  const held = useHeldCells(ref);
-  const columns = useColumnsInView(ref, edges, held.columns);
-  const { marked } = held;
-  const heldRows = held.rows.map((number) => number - startIndex);
+  const { heldRows, heldColumns, marked } = useTableSelection(ref);
+  const columns = useColumnsInView(ref, edges, heldColumns);
+  const heldIndexes = heldRows.map((number) => number - startIndex);
   return (
     <>
       <section
@@ -64,7 +63,7 @@ export function DataTable({ label, header, rows, startIndex, notes, footer, root
             </thead>
           )}
           <tbody className="relative block" style={{ height: ROW_HEIGHT * rows.length }}>
-            {inOrder(first, end, heldRows).map((at) => (
+            {inOrder(first, end, heldIndexes).map((at) => (
               <TableRow
                 key={at}
                 row={rows[at] ?? NO_TEXTS}

@@ -2,34 +2,34 @@ import { type RefObject, useEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { type CellArea, cellAround, coversTable, isSingle, selectedArea } from './tableCellRange';
 
-interface HeldCells {
+interface TableSelection {
   /**
-   * Rows and columns of the cells where the selection begins and ends. These cells must stay in the page when
-   * they are scrolled out of view, or the browser moves the ends of the selection to other cells.
+   * Numbers of the rows and indexes of the columns where the selection begins and ends. Their cells must stay in
+   * the page when they are scrolled out of view, or the browser moves the ends of the selection to other cells.
    */
-  readonly rows: readonly number[];
-  readonly columns: readonly number[];
+  readonly heldRows: readonly number[];
+  readonly heldColumns: readonly number[];
   /** Selected cells, if the table has to mark them because the browser would mark others, too. */
   readonly marked: CellArea | null;
 }
 
-const NONE: HeldCells = { rows: [], columns: [], marked: null };
+const NONE: TableSelection = { heldRows: [], heldColumns: [], marked: null };
 
 /** Follows the selection in a table. */
-export function useHeldCells(rootRef: RefObject<HTMLElement | null>): HeldCells {
-  const [held, setHeld] = useState(NONE);
+export function useTableSelection(rootRef: RefObject<HTMLElement | null>): TableSelection {
+  const [selected, setSelected] = useState(NONE);
   useEffect(() => {
     const follow = () => {
       const selection = document.getSelection();
-      const cells = [selection?.anchorNode, selection?.focusNode].flatMap((node) => {
-        return cellAround(node, rootRef.current) ?? [];
-      });
+      const cells = [selection?.anchorNode, selection?.focusNode].flatMap(
+        (node) => cellAround(node, rootRef.current) ?? [],
+      );
       const now = {
-        rows: cells.map(({ dataset }) => Number(dataset.r)),
-        columns: cells.map(({ dataset }) => Number(dataset.c)),
+        heldRows: cells.map(({ dataset }) => Number(dataset.r)),
+        heldColumns: cells.map(({ dataset }) => Number(dataset.c)),
         marked: markedArea(rootRef.current, selection),
       };
-      setHeld((before) => (JSON.stringify(before) === JSON.stringify(now) ? before : now));
+      setSelected((before) => (JSON.stringify(before) === JSON.stringify(now) ? before : now));
     };
     // A scroll right after a click removes rows before the `selectionchange` event arrives.
     const beforeScroll = () => flushSync(follow);
@@ -40,7 +40,7 @@ export function useHeldCells(rootRef: RefObject<HTMLElement | null>): HeldCells 
       document.removeEventListener('scroll', beforeScroll, { capture: true });
     };
   }, [rootRef]);
-  return held;
+  return selected;
 }
 
 function markedArea(root: Element | null, selection: Selection | null): CellArea | null {
