@@ -283,9 +283,13 @@ test('properties can be typed one after the other, and the Project Browser opens
   await page.waitForSelector('[role="tree"][aria-label="Project Browser"]');
   const plan = await ShownPlan.of(app, project);
   await plan.click(WALL);
+  revit.act('delay', { command: 'ops', ms: 1000, times: 1 });
   await person.fill('Base Offset', '1,250');
   await person.key('Tab');
-  await page.keyboard.type('2500');
+  await page.keyboard.type('2400');
+  await person.key('Enter');
+  // Corrected before Revit has received the first height.
+  await person.fill('Unconnected Height', '2500');
   await plan.click(DOOR);
   await app.process.until('the wall has both', () => {
     const shape = revit.document.elements.get(revit.idOf(WALL.mark))?.shape;

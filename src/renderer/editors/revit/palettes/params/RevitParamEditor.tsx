@@ -116,9 +116,11 @@ function TypedValue({ label, kind, display, varies, value, onCommit, onDirty }: 
   const text = revitParamEditText(kind, display, value);
   const canEmpty = varies === true && kind === 'text';
   const seen = useRef<{ readonly value: unknown } | null>(null);
-  const { typed, isEmptied, leave, field } = useTypedText(canEmpty ? null : text, (wanted) =>
-    !canEmpty && wanted.trim() === text.trim() ? undefined : onCommit(wanted, undefined, seen.current?.value),
-  );
+  const { typed, isEmptied, leave, field } = useTypedText(canEmpty ? null : text, (wanted, isAhead) => {
+    if (!canEmpty && !isAhead && wanted.trim() === text.trim()) return undefined;
+    // The user expects the previous text, which may replace the value before this one is sent.
+    return onCommit(wanted, undefined, isAhead ? undefined : seen.current?.value);
+  });
   const isDirty = isEmptied || (typed !== null && typed !== text);
   const unit = UNITS[kind];
   const report = useEffectEvent((waits: boolean) => onDirty?.(waits ? leave : null));
