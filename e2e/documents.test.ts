@@ -38,6 +38,8 @@ test('text selected in a PDF or Word file is added to the chat with its page num
   await person.selectText('First floor');
   await person.press('Add to chat');
   await person.sees('plans.pdf · Page 2');
+  // The user can write the question at once.
+  await person.page.waitForSelector('[data-composer] [role=textbox]:focus');
 
   await person.click('First floor');
   await person.page.keyboard.down('Control');

@@ -1,6 +1,7 @@
 import { MessageSquarePlus } from 'lucide-react';
 import type { RefObject } from 'react';
 import { addSelectionToChat } from '../../../chat/client/nextMessage';
+import { focusMessageBox } from '../../../chat/view/panel/focusMessageBox';
 import { GlassButton } from '../../../kit/controls/GlassButton';
 import { type ReadSelection, useSelectedText } from './useSelectedText';
 
@@ -17,11 +18,13 @@ export function SelectionToChat({ containerRef, sourcePath, sourceName, ...readi
   const { selected, hide } = useSelectedText(containerRef, sourcePath !== undefined, reading);
   if (!selected || !sourcePath) return null;
 
-  const add = () => {
+  const add = async () => {
     const { text, locator } = selected;
     hide();
     document.getSelection()?.removeAllRanges();
-    void addSelectionToChat(sourcePath, { source_name: sourceName, locator, text });
+    const isAdded = await addSelectionToChat(sourcePath, { source_name: sourceName, locator, text });
+    // The user usually goes on with a question about the text. A closed chat opens with the next frame.
+    if (isAdded) requestAnimationFrame(focusMessageBox);
   };
   // Placed after the document, so that the Tab key leads from the document to the button.
   return (
@@ -34,7 +37,7 @@ export function SelectionToChat({ containerRef, sourcePath, sourceName, ...readi
       onPointerDown={(event) => event.preventDefault()}
       onMouseDown={(event) => event.preventDefault()}
     >
-      <GlassButton size="xs" className="h-7.5 bg-raised shadow-md" onClick={add}>
+      <GlassButton size="xs" className="h-7.5 bg-raised shadow-md" onClick={() => void add()}>
         <MessageSquarePlus aria-hidden="true" /> Add to chat
       </GlassButton>
     </div>
