@@ -6,6 +6,7 @@ import type { App } from './driver/App';
 import { openArchicadHouse } from './driver/openArchicadHouse';
 import type { Person } from './driver/Person';
 import type { ShownPlan } from './driver/ShownPlan';
+import { selectInArchicad } from './driver/selectInArchicad';
 
 /** The tests form one working session, in which a colleague changes the same project in Archicad. */
 const ends: (() => Promise<void>)[] = [];
@@ -35,12 +36,7 @@ async function withControl(press: () => Promise<void>): Promise<void> {
   await person.page.keyboard.up('Control');
 }
 
-async function select(id: string): Promise<void> {
-  archicad.act('select');
-  await person.page.waitForFunction(() => !document.body.innerText.includes('Selected: 1'));
-  archicad.act('select', { ids: [id] });
-  await person.sees('Selected: 1');
-}
+const select = (id: string) => selectInArchicad(person, archicad, [id]);
 
 async function openSettingsOf(id: string): Promise<void> {
   await select(id);

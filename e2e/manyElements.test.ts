@@ -11,6 +11,7 @@ import type { App } from './driver/App';
 import { openRevitHouse } from './driver/openRevitHouse';
 import type { Person } from './driver/Person';
 import { ShownPlan } from './driver/ShownPlan';
+import { selectInArchicad } from './driver/selectInArchicad';
 import { sharedApp } from './driver/sharedApp';
 
 interface Command {
@@ -118,19 +119,7 @@ test('in Archicad, commands change each selected element once, and none that the
     await person.key('Escape');
   };
   const program: Program = {
-    async select(ids) {
-      const isEmpty = async () => {
-        if (house.selection.size > 0) await person.key('Escape');
-        return house.selection.size === 0;
-      };
-      await expect.poll(isEmpty, { interval: 300, timeout: 10_000 }).toBe(true);
-      // The editor ignores the selection for a moment if it may be an echo of its own.
-      const isSelected = async () => {
-        archicad.act('select', { ids });
-        return (await person.shown()).includes(`All Selected: ${ids.length}`);
-      };
-      await expect.poll(isSelected, { interval: 300, timeout: 10_000 }).toBe(true);
-    },
+    select: (ids) => selectInArchicad(person, archicad, ids),
     content() {
       const { elements: texts, project: others } = contentOf(house, new Set(house.elements.keys()));
       const byId = texts.map((text) => {
