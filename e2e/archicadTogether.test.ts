@@ -92,9 +92,10 @@ const rows: readonly Row[] = [
       await select('0.4');
       await person.fill('Name', 'Office');
     },
-    colleague: () => archicad.act('change', { ids: ['0.4'], details: { name: 'Library' } }),
+    colleague: () => archicad.act('change', { ids: ['0.4', '0.5'], details: { name: 'Library' } }),
     async after() {
-      await person.sees('1 element changed by Archicad');
+      // An earlier change of one element may still be shown.
+      await person.sees('2 elements changed by Archicad');
       await person.key('Enter');
     },
     shown: ['Change Zone: 1 element changed in Archicad since you selected it'],
