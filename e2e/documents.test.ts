@@ -675,6 +675,7 @@ test('the pages of a Word file have their headers and numbers, and their lines a
       (line) =>
         `<w:p><w:pPr><w:tabs><w:tab w:val="decimal" w:pos="4000"/><w:tab w:val="right" w:pos="8000"/></w:tabs></w:pPr>${line}</w:p>`,
     );
+  const longEntry = `<w:p><w:pPr><w:tabs><w:tab w:val="right" w:pos="8000"/></w:tabs></w:pPr>${text('1')}${tab}${text('Windows and doors '.repeat(9))}${tab}${text('12')}</w:p>`;
   const first =
     '<w:headerReference w:type="first" r:id="cover"/><w:headerReference w:type="default" r:id="head"/>';
   const app = await sharedApp();
@@ -686,7 +687,7 @@ test('the pages of a Word file have their headers and numbers, and their lines a
           '<w:p><w:r><w:rPr><w:sz w:val="96"/></w:rPr><w:t>New windows for the harbour house</w:t></w:r></w:p>',
           `${first}<w:titlePg/>`,
         ),
-        section(prices.join('')),
+        section([...prices, longEntry].join('')),
         section(`<w:p>${text('Terms')}</w:p>`, '<w:type w:val="continuous"/><w:cols w:num="2"/>'),
         section(`<w:p>${text('Plan')}</w:p>`, '<w:headerReference w:type="default" r:id="other"/>'),
       ].join(''),
@@ -719,9 +720,10 @@ test('the pages of a Word file have their headers and numbers, and their lines a
         .map((part) => part.getBoundingClientRect().right),
     ),
   );
-  const [short = [], long = []] = ends;
+  const [short = [], long = [], wrapped = []] = ends;
   expect(short.map((end, at) => Math.abs(end - (long[at] ?? 0)) < 1)).toEqual([true, true]);
   expect((short[1] ?? 0) - (short[0] ?? 0)).toBeGreaterThan(100);
+  expect(wrapped[1]).toBeCloseTo(short[1] ?? 0, 0);
 });
 
 test('damaged files show what is wrong', async () => {

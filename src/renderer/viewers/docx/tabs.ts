@@ -100,24 +100,34 @@ function placeTabs(
   stopsOf: ReadonlyMap<Element, readonly TabStop[]>,
   distance: number,
 ): void {
+  const tabs = [...page.querySelectorAll<HTMLElement>(`.${TAB_CLASS}`)];
+  for (const tab of tabs) tab.style.width = '';
   const scale = page.getBoundingClientRect().width / page.offsetWidth;
-  const paragraphs = new Set([...page.querySelectorAll(`.${TAB_CLASS}`)].map((tab) => tab.closest('p')));
-  const placed = [...paragraphs].flatMap((paragraph) =>
-    paragraph ? widthsOf(paragraph, stopsOf.get(paragraph) ?? [], distance, scale) : [],
-  );
-  for (const [tab, width, leader] of placed) {
-    tab.style.width = `${width}px`;
-    if (leader && leader !== 'none') tab.dataset.leader = leader;
+  const paragraphs = new Set(tabs.map((tab) => tab.closest('p')));
+  let lines = [...paragraphs].flatMap((paragraph) => (paragraph ? linesOf(paragraph) : []));
+  while (lines.length > 0) {
+    const placed = lines.map((line) => widthsOf(line, stopsOf, distance, scale));
+    for (const [tab, width, leader] of placed.flat()) {
+      tab.style.width = `${width}px`;
+      if (leader && leader !== 'none') tab.dataset.leader = leader;
+    }
+    lines = lines.map((line, at) => line.slice(placed[at]?.length)).filter((line) => line.length > 0);
   }
 }
 
-/** Returns the width in pixels of each tab of a paragraph. */
+/**
+ * Returns the width in pixels of each tab of a line, up to a text that wraps. Where that text ends is known only when
+ * the tabs before it have their widths.
+ */
 function widthsOf(
-  paragraph: HTMLElement,
-  own: readonly TabStop[],
+  line: readonly TabbedContent[],
+  stopsOf: ReadonlyMap<Element, readonly TabStop[]>,
   distance: number,
   scale: number,
-): readonly (readonly [tab: HTMLElement, width: number, leader?: string | null])[] {
+): readonly PlacedTab[] {
+  const paragraph = line[0]?.tab.closest('p');
+  if (!paragraph) return [];
+  const own = stopsOf.get(paragraph) ?? [];
   const style = getComputedStyle(paragraph);
   const indent = Number.parseFloat(style.marginLeft);
   const isHanging = Number.parseFloat(style.textIndent) < 0;
@@ -131,21 +141,24 @@ function widthsOf(
     };
   const margin = paragraph.getBoundingClientRect().left / scale - indent;
   const edge = indent + paragraph.offsetWidth;
-  return linesOf(paragraph).flatMap((line) => {
-    // What is before the first tab of a line stays where it is.
-    let x = (line[0]?.tab.getBoundingClientRect().left ?? 0) / scale - margin;
-    return line.map(({ tab, content }) => {
-      const { at, align, leader } = stopAfter(x);
-      const width = widthOf(content) / scale;
-      const before =
-        align === 'decimal' ? widthBeforeDecimals(content) / scale : width * (SHARE_BEFORE[align] ?? 0);
-      // A text that begins beyond the right edge would be on a new line.
-      const space = Math.max(0, Math.min(at, edge) - before - x - SLACK);
-      x += space + width;
-      return [tab, space, leader] as const;
-    });
-  });
+  // What is before the first tab of a line stays where it is.
+  let x = (line[0]?.tab.getBoundingClientRect().left ?? 0) / scale - margin;
+  const placed: PlacedTab[] = [];
+  for (const { tab, content } of line) {
+    if (placed.length > 0 && x > edge) break;
+    const { at, align, leader } = stopAfter(x);
+    const width = widthOf(content) / scale;
+    const before =
+      align === 'decimal' ? widthBeforeDecimals(content) / scale : width * (SHARE_BEFORE[align] ?? 0);
+    // A text that begins beyond the right edge would be on a new line.
+    const space = Math.max(0, Math.min(at, edge) - before - x - SLACK);
+    x += space + width;
+    placed.push([tab, space, leader]);
+  }
+  return placed;
 }
+
+type PlacedTab = readonly [tab: HTMLElement, width: number, leader?: string | null];
 
 /** Tab with what follows it, up to the next one or the end of the line. */
 interface TabbedContent {
