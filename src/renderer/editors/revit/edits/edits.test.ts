@@ -146,25 +146,31 @@ test('an edit waits for the one before, and is not sent if Revit refuses that on
 
 test('an element is only moved from where it is now, once the plan shows that others have changed it', async () => {
   const plan = (revision: string) => ({ ...planOf([planElement('Door', '1')], { app: 'revit' }), revision });
-  const move = async (source: RevitEvent['source']) => {
+  const changeBy = (source: RevitEvent['source']) => {
     state().setPlan(plan('s.4.a'), null);
-    const change = {
-      path: PATH,
-      t: '',
-      kind: 'change',
-      truncated: false,
-      transactions: [],
-      operation: null,
-    } as const;
+    const change = { path: PATH, t: '', kind: 'change', transactions: [], operation: null } as const;
     page.push('models.onRevitEvent', { ...change, source, ids: [1], revision: 's.5.a' });
-    await edits.runEdit(MOVE, ['1']);
-    return sent.length;
   };
-  expect(await move('editor')).toBe(1);
-  expect(await move('revit')).toBe(1);
+  changeBy('editor');
+  await edits.runEdit(MOVE, ['1']);
+  expect(sent).toHaveLength(1);
+  changeBy('revit');
+  await edits.runEdit(MOVE, ['1']);
+  expect(sent).toHaveLength(1);
   state().setPlan(plan('s.5.a'), null);
   toasts.press('Retry');
   await vi.waitFor(() => expect(sent).toHaveLength(2));
+
+  // An edit that has waited for the agent goes on waiting.
+  setBusy(true);
+  await edits.runEdit(MOVE, ['1']);
+  changeBy('revit');
+  setBusy(false);
+  await edits.applyPending();
+  expect(state().pendingOps).toHaveLength(1);
+  state().setPlan(plan('s.5.a'), null);
+  await edits.applyPending();
+  expect([state().pendingOps, sent.length]).toEqual([[], 3]);
 });
 
 test('elements that have changed in Revit are read again before an edit is retried', async () => {
@@ -477,6 +483,17 @@ test.each<[what: string, result: () => RevitOpsResult, goesOn: boolean, requests
   respond();
   await Promise.all(edited);
   expect(undoRequests()).toBe(requests);
+});
+
+test('undo does not take back an earlier edit in place of one that was not sent', async () => {
+  const pin: RevitEditSpec = { type: 'pin', pinned: true };
+  answer = ({ label = '' }) => (label.startsWith('Move') ? STALE : done());
+  void edits.runEdit(MOVE, ['1']);
+  void edits.runEdit(pin, ['2']);
+  const unsent = edits.runEdit(pin, ['1']);
+  expect(await edits.undo()).toMatchObject({ status: 'refused' });
+  expect(await unsent).toMatchObject({ status: 'refused' });
+  expect([sent.length, undoRequests()]).toEqual([2, 0]);
 });
 
 test.each<[string, Partial<RevitEvent>, boolean]>([

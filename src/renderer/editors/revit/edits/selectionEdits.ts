@@ -36,9 +36,6 @@ const isMove = ({ type }: RevitEditSpec) => type === 'move' || type === 'rotate'
 
 const ASK_ABOVE = 20;
 
-/** Result for an edit that the user has made from an outdated plan. */
-const UNSEEN_CHANGE: RevitOpsResult = { status: 'stale', message: '', expected: null, current: null };
-
 export interface SelectionEdits
   extends Pick<RevitEditsController, 'runEdit' | 'deleteSelection' | 'rotateSelection'> {
   /**
@@ -141,12 +138,17 @@ export function createSelectionEdits(
     const label = revitEditLabel(edit, ids);
     const unapplied = await noteSlowEdit({ src: desk.src, id: key, label, program: 'Revit' }, earlier);
     // A deletion has the same result with and without the earlier edit.
-    if (edit.type === 'delete' || !ids.some((id) => unapplied.includes(id))) {
-      return send(edit, ids, key, again);
-    }
+    return edit.type === 'delete' || !ids.some((id) => unapplied.includes(id))
+      ? send(edit, ids, key, again)
+      : drop(edit, ids, 'not done, because Revit did not confirm the edit before', again);
+  }
+
+  /** Takes back an edit that has not been sent, and offers `again`. */
+  function drop(edit: RevitEditSpec, ids: Ids, reason: string, again: () => void): RevitOutcome {
+    const label = revitEditLabel(edit, ids);
     state().endOp(ids);
     revert(edit, ids);
-    const reason = 'not done, because Revit did not confirm the edit before';
+    noteFailure(edit, ids, 'refused', reason);
     desk.showFailure(label, reason, { duration: LONG_TOAST_MS, action: retryAction(edit, ids, again) });
     return refusedEdit(`${label}: ${reason}`, true);
   }
@@ -157,12 +159,12 @@ export function createSelectionEdits(
     key: string,
     again: () => void,
   ): Promise<RevitOutcome> {
+    if (isMove(edit) && chosen.some((id) => lacksOthersChange(state(), id))) {
+      return drop(edit, chosen, 'The model changed in Revit; try again', again);
+    }
     const pinned = edit.type === 'delete' ? await pinnedElements(chosen) : [];
     const ids = without(chosen, pinned);
-    const isOutdated = isMove(edit) && ids.some((id) => lacksOthersChange(state(), id));
-    const result = isOutdated
-      ? UNSEEN_CHANGE
-      : ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
+    const result = ids.length > 0 && (await desk.change(buildRevitEditBatch(edit, ids, state(), key)));
     state().endOp(chosen);
     const refused = pinned.length > 0 ? keepPinned(edit, pinned) : [];
     if (!result) return { status: 'partly', reply: {}, refused };
@@ -187,6 +189,7 @@ export function createSelectionEdits(
     revert(edit, pinned);
     const [are, were] = pinned.length === 1 ? ['is', 'was'] : ['are', 'were'];
     const message = `${elementCount(pinned)} ${are} pinned and ${were} not deleted. Unpin first (UP).`;
+    noteFailure(edit, pinned, 'refused', message);
     toast.message(message, { duration: LONG_TOAST_MS });
     return pinned.map((id) => ({ id, message }));
   }
@@ -250,6 +253,18 @@ export function createSelectionEdits(
     showRevitWarnings(`Revit warned while applying ${label}`, warnings);
   }
 
+  function noteFailure(edit: RevitEditSpec, ids: Ids, result: 'refused' | 'failed', reason: string): void {
+    desk.note({
+      kind: 'ops',
+      ids: ids.map(Number),
+      op: opOf(edit),
+      label: revitEditLabel(edit, ids),
+      result,
+      warnings: [reason],
+      revision_before: state().revision,
+    });
+  }
+
   function refuse(
     edit: RevitEditSpec,
     ids: Ids,
@@ -265,15 +280,7 @@ export function createSelectionEdits(
       return;
     }
     const message = revitStatusMessage(result, label);
-    desk.note({
-      kind: 'ops',
-      ids: ids.map(Number),
-      op: opOf(edit),
-      label,
-      result: result.status === 'stale' ? 'refused' : 'failed',
-      warnings: [message],
-      revision_before: state().revision,
-    });
+    noteFailure(edit, ids, result.status === 'stale' ? 'refused' : 'failed', message);
     switch (result.status) {
       case 'stale': {
         if (result.current) state().setRevision(result.current);
