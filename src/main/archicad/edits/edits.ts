@@ -1,5 +1,4 @@
 import {
-  type ArchicadOp,
   type ArchicadOpsOutcome,
   type ArchicadOpsRequest,
   type ArchicadStepOptions,
@@ -20,7 +19,7 @@ import { archicadOpTouchedIds, editedArchicad } from './sequence';
 import { isChangedSinceLeft } from './undo/elementsAsLeft';
 import { UndoHistory } from './undo/UndoHistory';
 import { deleteUndoFavorites } from './undo/undoFavorites';
-import { readUndoLosses, type UndoLosses } from './undo/undoLosses';
+import { readUndoLosses } from './undo/undoLosses';
 import type { UndoStep } from './undo/undoSteps';
 
 const LEFT_MS = 5000;
@@ -73,29 +72,14 @@ export function createArchicadEditing(
     });
   };
 
-  /**
-   * Reads what the operations of an undo or redo would overwrite or delete. `isChanged` is null if the journal
-   * has to decide whether others have changed the elements.
-   */
-  const readConsequences = async (
-    { file, journal }: EditContext,
-    { databaseId, left }: UndoStep,
-    operations: readonly ArchicadOp[],
-  ): Promise<{ readonly losses: UndoLosses; readonly isChanged: boolean | null }> => {
-    const read = async ({ port }: ArchicadHolder) => {
-      const archicad = editedArchicad(port, databaseId !== undefined);
-      const compare = (edited: EditedArchicad) => isChangedSinceLeft(edited, operations, left);
-      return {
-        losses: await readUndoLosses(archicad, operations),
-        isChanged: await (databaseId === undefined
-          ? compare(archicad)
-          : archicad.inWorksheet(databaseId, compare)),
-      };
-    };
-    const found = await inOpenProject(parts.instances.projects, file, read, 'high', 'undoing a step');
-    // The history only knows who has added these elements once the journal has recorded them.
-    if (found.losses.hosted.length > 0) await journal.check('read');
-    return found;
+  /** Runs a task that reads from Archicad before an undo or redo. */
+  const beforeStep = <Result>(
+    { file }: EditContext,
+    { databaseId }: UndoStep,
+    read: (archicad: EditedArchicad) => Promise<Result>,
+  ): Promise<Result> => {
+    const task = ({ port }: ArchicadHolder) => read(editedArchicad(port, databaseId !== undefined));
+    return inOpenProject(parts.instances.projects, file, task, 'high', 'undoing a step');
   };
 
   /**
@@ -153,7 +137,12 @@ export function createArchicadEditing(
         }
         await ctx.journal.recordReported();
         const { label, databaseId, inverse } = step;
-        const { losses, isChanged } = await readConsequences(ctx, step, inverse);
+        const { losses, isChanged } = await beforeStep(ctx, step, async (archicad) => ({
+          losses: await readUndoLosses(archicad, inverse),
+          isChanged: await isChangedSinceLeft(archicad, step, inverse),
+        }));
+        // The history only knows who has added these elements once the journal has recorded them.
+        if (losses.hosted.length > 0) await ctx.journal.check('read');
         if (losses.filled !== null) {
           history.drop(step);
           return unable('not_undoable', `Dolva cannot undo “${label}”: ${losses.filled}.`, history);
@@ -193,7 +182,9 @@ export function createArchicadEditing(
           return unable('not_undoable', `Dolva cannot redo “${label}”: ${broken}.`, history);
         }
         await ctx.journal.recordReported();
-        const { isChanged } = await readConsequences(ctx, step, step.forward);
+        const isChanged = await beforeStep(ctx, step, (archicad) =>
+          isChangedSinceLeft(archicad, step, step.forward),
+        );
         if ((isChanged ?? history.hasRedoChanged) && options.force !== true) {
           return unable('changed', changedText(label, 'Redoing'), history);
         }

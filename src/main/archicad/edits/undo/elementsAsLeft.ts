@@ -1,9 +1,11 @@
 import type { ArchicadOp } from '../../../../shared/cad/archicad/operations';
 import { fieldsOf, textOr } from '../../../../shared/read';
+import { geometrySnapshotFields } from '../kinds/elementTypes';
 import type { EditedArchicad } from '../kinds/operationKind';
 import { comparableText, readDetails, readModificationStamps, uniqueIds } from '../replies';
 import { archicadOpTouchedIds } from '../sequence';
 import { snapshotModifyFields } from './stateReaders';
+import type { UndoStep } from './undoSteps';
 
 type Fields = Readonly<Record<string, unknown>>;
 
@@ -21,30 +23,17 @@ const DETAILS = ['type', 'id', 'floorIndex', 'layerIndex', 'drawIndex', 'details
 
 /** Fields that change when an element is moved, turned or reshaped. */
 const GEOMETRY = new Set([
+  ...Object.values(geometrySnapshotFields).flat(),
   'angle',
-  'arcAngle',
-  'arcs',
   'axisRotationAngle',
   'baseLinePoints',
-  'begAngle',
-  'begCoordinate',
   'centerOffset',
-  'coordinates',
-  'endAngle',
-  'endCoordinate',
-  'flipped',
-  'holes',
   'level',
   'midCoordinate',
-  'origin',
-  'polygonArcs',
   'polygonCoordinates',
-  'polygonOutline',
   'position',
-  'radius',
   'referenceLine',
   'reflected',
-  'stampPosition',
   'xAxis',
   'yAxis',
   'zAxis',
@@ -83,15 +72,17 @@ export async function readElementsAsLeft(
 
 /**
  * Finds out whether others have changed what the operations of an undo or redo will overwrite. Returns null if
- * the details of the elements can't tell, because they don't contain everything that the operations change.
+ * the details of the elements can't tell, because they don't contain everything that the operations change. The
+ * journal then has to decide.
  */
 export async function isChangedSinceLeft(
   archicad: EditedArchicad,
+  { databaseId, left }: Pick<UndoStep, 'databaseId' | 'left'>,
   operations: readonly ArchicadOp[],
-  left: ElementsAsLeft,
 ): Promise<boolean | null> {
   const onlyStamps = hasOnlyStamps(left);
-  const now = await readElementsAsLeft(archicad, [...left.keys()], onlyStamps);
+  const read = (edited: EditedArchicad) => readElementsAsLeft(edited, [...left.keys()], onlyStamps);
+  const now = await (databaseId === undefined ? read(archicad) : archicad.inWorksheet(databaseId, read));
   // Archicad may keep the stamp of an element when its properties change.
   let isCertain = !onlyStamps;
   for (const op of operations) {
