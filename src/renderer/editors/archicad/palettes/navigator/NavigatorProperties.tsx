@@ -123,7 +123,7 @@ function Names({ item, place, nameRef }: NamesProps) {
           onFocus={() => {
             edited.current = storyOfNode({ ...item, name }, store.getState().plan?.stories ?? []);
           }}
-          onCommit={(text) => edited.current && navigator.renameStory(edited.current, text)}
+          onCommit={(text) => edited.current !== undefined && navigator.renameStory(edited.current, text)}
         />
       </>
     );
