@@ -21,7 +21,8 @@ function referencePoint(element: PlanElement): PlanPoint | undefined {
 export function PositionRow({ selection }: { readonly selection: SelectionSubject }) {
   const [element, another] = selection.elements;
   const point = element && !another ? referencePoint(element) : undefined;
-  return element && point && <Position key={element.guid} guid={element.guid} {...{ selection, point }} />;
+  if (!element || !point) return null;
+  return <Position key={element.guid} guid={element.guid} selection={selection} point={point} />;
 }
 
 /** Returns the position that an element will have once Archicad has received all edits. */
