@@ -76,6 +76,7 @@ export interface AppliedStep {
    * can be redone, because only these need them.
    */
   readonly openings: WallOpenings;
+  /** Empty if an operation has failed. */
   readonly left: ElementsAsLeft;
 }
 
@@ -301,7 +302,7 @@ const createdBy = (ran: readonly RanOperation[]): readonly string[] =>
 
 function resultOf(
   ran: readonly RanOperation[],
-  left: readonly RefusedElement[],
+  missing: readonly RefusedElement[],
   revisionAfter: string,
 ): Omit<ArchicadOpsResult, 'undo'> {
   const results = ran.map(({ result }) => result);
@@ -310,7 +311,7 @@ function resultOf(
   return {
     created: createdBy(ran),
     ids: uniqueIds(results.flatMap(({ ok }) => ok)),
-    failed: [...results.flatMap(({ failed }) => failed), ...left],
+    failed: [...results.flatMap(({ failed }) => failed), ...missing],
     createdGroups: results.flatMap(({ createdGroups }) => createdGroups),
     createdNavigatorItems: results.flatMap(({ createdNavigatorItems }) => createdNavigatorItems),
     createdByOp: results.map((result) => createdIdsForUndo(result) ?? result.created),
@@ -389,8 +390,7 @@ async function runUnderLock(
   });
   const run = async () => {
     if (mode === 'edit') {
-      const left = await cleanUp(editedArchicad(port, isWorksheet), history.takeCleanup());
-      history.addCleanup(left);
+      history.addCleanup(await cleanUp(editedArchicad(port, isWorksheet), history.takeCleanup()));
     }
     const noteOperation = (isInOperation: boolean) => {
       isRunning = isInOperation;
@@ -434,12 +434,12 @@ async function cleanUp(
   archicad: EditedArchicad,
   operations: readonly ArchicadOp[],
 ): Promise<readonly ArchicadOp[]> {
-  const left: ArchicadOp[] = [];
+  const remaining: ArchicadOp[] = [];
   for (const op of operations) {
     await archicad.run(op).catch((error: unknown) => {
       const isRefused = error instanceof ArchicadBridgeError && error.code === 'command_failed';
-      if (!isRefused) left.push(op);
+      if (!isRefused) remaining.push(op);
     });
   }
-  return left;
+  return remaining;
 }

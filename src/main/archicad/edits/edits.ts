@@ -166,7 +166,7 @@ export function createArchicadEditing(
           history.undone(step, applied.openings, applied.left);
           history.forgetLeft(outcome.result.failed.map(({ id }) => id));
         }
-        if (rest) history.leaveToUndo(step, rest, applied.left);
+        if (rest) history.leaveToUndo(step, rest);
         history.rename(replaced);
         return withUndoState(outcome, history);
       }),

@@ -174,8 +174,13 @@ export class ArchicadChangeFollower {
     if (stories && haveMoved) {
       // Reading the whole plan takes a while. What the user draws until then must land on the right story.
       const { patchedTo } = this;
-      const reach = { from: patchedTo, to: patchedTo };
-      this.onPatch({ elements: [], removed: [], pendingPolygons: this.#pending.size, reach, stories });
+      this.onPatch({
+        elements: [],
+        removed: [],
+        pendingPolygons: this.#pending.size,
+        reach: { from: patchedTo, to: patchedTo },
+        stories,
+      });
       this.journal.noteChangeOfAll();
       this.#leaveToPages();
       return;

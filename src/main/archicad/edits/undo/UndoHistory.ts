@@ -108,9 +108,9 @@ export class UndoHistory {
   }
 
   /** Replaces the inverse operations of a step whose undo was interrupted with the remaining ones. */
-  leaveToUndo(step: UndoStep, inverse: readonly ArchicadOp[], left: ElementsAsLeft): void {
+  leaveToUndo(step: UndoStep, inverse: readonly ArchicadOp[]): void {
     this.#undo = this.#undo.map((entry) =>
-      entry.step === step ? { ...entry, step: { ...step, inverse, left } } : entry,
+      entry.step === step ? { ...entry, step: { ...step, inverse, left: new Map() } } : entry,
     );
   }
 
