@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import type { PlanPointer } from '../planTypes';
+import { planPointer } from '../testing/planPointer';
 import {
   AT_REST,
   type GestureRules,
@@ -39,19 +39,8 @@ class Hand {
   }
 }
 
-function at(x: number, y: number, button = 0, shift = false): PlanPointer {
-  return {
-    plan: { x, y },
-    screen: { x, y },
-    button,
-    buttons: 1,
-    shift,
-    ctrl: false,
-    alt: false,
-    hit: null,
-    time: 0,
-  };
-}
+const at = (x: number, y: number, button = 0, shift = false) =>
+  planPointer(x, y, 1, { screen: { x, y }, button, shift });
 
 test('small movements count as a click, and larger ones pan the plan by the whole distance', () => {
   const hand = new Hand(MOVING);

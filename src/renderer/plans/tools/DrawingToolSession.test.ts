@@ -1,8 +1,8 @@
 import { toast } from 'sonner';
 import { afterEach, beforeEach, expect, type MockInstance, test, vi } from 'vitest';
 import type { PlanPoint } from '../../../shared/cad/plan';
-import type { PlanPointer } from '../planTypes';
 import { buildSnapIndex } from '../snap/SnapIndex';
+import { planPointer } from '../testing/planPointer';
 import { DrawingToolSession } from './DrawingToolSession';
 import type { DrawingTool, ToolContext, ToolPointer, ToolSpec, ToolUiState } from './toolTypes';
 import { typedValue } from './typedLength';
@@ -136,20 +136,7 @@ class Editor {
 const withShift = (x: number, y: number) => ({ ...pointerAt(x, y), shift: true });
 
 /** Returns a pointer event at 20 pixels per metre, the default scale without a canvas. */
-function pointerAt(x: number, y: number): PlanPointer {
-  const screen = { x: x * 20, y: y * -20 };
-  return {
-    plan: { x, y },
-    screen,
-    button: 0,
-    buttons: 1,
-    shift: false,
-    ctrl: false,
-    alt: false,
-    hit: null,
-    time: 0,
-  };
-}
+const pointerAt = (x: number, y: number) => planPointer(x, y, 20);
 
 let editor: Editor;
 let notices: MockInstance<typeof toast.message>;

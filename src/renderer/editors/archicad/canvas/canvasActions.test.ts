@@ -3,6 +3,7 @@ import type { ArchicadLiveState } from '../../../../shared/cad/archicad/link';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import { at, box, rectangle } from '../../../plans/testing/house';
 import { planElement, planOf, sceneOf } from '../../../plans/testing/planOf';
+import { planPointer } from '../../../plans/testing/planPointer';
 import type { ArchicadEditor, ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { commandInProgress } from '../store/readers';
@@ -47,17 +48,7 @@ const dragStart = vi.fn();
 const runEdit = vi.fn(async () => ({ status: 'done' }));
 const state = () => store.getState();
 
-const pointer = (x: number, y: number) => ({
-  plan: at(x, y),
-  screen: at(x * SCALE, -y * SCALE),
-  button: 0,
-  buttons: 0,
-  shift: false,
-  ctrl: false,
-  alt: false,
-  hit: null,
-  time: 0,
-});
+const pointer = (x: number, y: number) => planPointer(x, y, SCALE);
 const click = (id: string | null, additive = false) => actions.onPick(id, additive, pointer(1, 1));
 
 beforeEach(() => {

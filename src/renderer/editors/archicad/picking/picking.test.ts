@@ -4,6 +4,7 @@ import { fakeDolva } from '../../../dev/fakeDolva';
 import type { PlanCanvasHandle } from '../../../plans/canvas/planCanvasTypes';
 import { at, box, rectangle } from '../../../plans/testing/house';
 import { planElement, planOf, sceneOf } from '../../../plans/testing/planOf';
+import { planPointer } from '../../../plans/testing/planPointer';
 import type { ArchicadEditorStore } from '../editorTypes';
 import { createArchicadEditorStore } from '../store/createArchicadEditorStore';
 import { setArchicadPref } from '../uiPrefs';
@@ -84,20 +85,7 @@ const { begin, press, hover } = {
 };
 const selected = () => store.getState().selected;
 
-function pointer(x: number, y: number, shift = false) {
-  const screen = { x: x * SCALE, y: -y * SCALE };
-  return {
-    plan: { x, y },
-    screen,
-    button: 0,
-    buttons: 1,
-    shift,
-    ctrl: false,
-    alt: false,
-    hit: null,
-    time: 0,
-  };
-}
+const pointer = (x: number, y: number, shift = false) => planPointer(x, y, SCALE, { shift });
 
 beforeEach(() => {
   const plan = planOf(

@@ -1,5 +1,6 @@
 import type { StoreApi } from 'zustand/vanilla';
 import type { PlanPointer } from '../../../plans/planTypes';
+import { planPointer } from '../../../plans/testing/planPointer';
 import type { DrawingToolSession } from '../../../plans/tools/DrawingToolSession';
 import type { ToolUiState } from '../../../plans/tools/toolTypes';
 
@@ -23,9 +24,7 @@ export abstract class PlanHand<State extends { readonly toolUi: ToolUiState | nu
   }
 
   pointer(x: number, y: number, held: Held = {}): PlanPointer {
-    const screen = { x: x * SCALE, y: -y * SCALE };
-    const none = { button: 0, buttons: 1, shift: false, alt: false, ctrl: false, hit: null };
-    return { plan: { x, y }, screen, time: this.time, ...none, ...held };
+    return planPointer(x, y, SCALE, { time: this.time, ...held });
   }
 
   move(x: number, y: number, held: Held = {}): void {
