@@ -271,6 +271,10 @@ test.each([
     `<div onmousedown="event.stopPropagation()"><select ${FILLING}></select></div>`,
   ],
   [
+    'list of a page that stops all other listeners',
+    `<div onmousedown="event.stopImmediatePropagation()"><select ${FILLING}></select></div>`,
+  ],
+  [
     'calendar of a button',
     `<input type="date" id="day"><button onclick="day.showPicker()" ${FILLING}></button>`,
   ],

@@ -17,9 +17,13 @@ export function afterPage<Type extends keyof Events>(
     // The type of the event is the one for which this listener is added below.
     if (hasEnded && event.isTrusted && !event.defaultPrevented) listener(event as Events[Type]);
   };
+  let latest: Event | null = null;
+  // The page has called `stopImmediatePropagation`, so the browser doesn't call `last`.
+  addEventListener('dolva-stopped', () => latest && last(latest));
   addEventListener(
     type,
     (event) => {
+      latest = event;
       for (const node of event.composedPath()) {
         for (const capture of [true, false]) {
           // The listener that was added last is called last.
