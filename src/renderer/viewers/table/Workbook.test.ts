@@ -187,9 +187,10 @@ test.each([
 
 test('returns the notes of cells with their authors', () => {
   const book = utils.book_new();
-  const sheet = utils.aoa_to_sheet([['Door'], ['Oak', 410]]);
+  const sheet = utils.aoa_to_sheet([['Door'], ['Oak', 410, null]], { sheetStubs: true });
   utils.cell_add_comment(sheet.B2, 'Too dear', 'Ada');
   utils.cell_add_comment(sheet.A2, 'Ben:\nWhich oak?', 'Ben');
+  utils.cell_add_comment(sheet.C2, 'From whom?', 'Ada');
   utils.book_append_sheet(book, sheet);
   const { notes } = new Workbook(write(book, { type: 'buffer' })).sheet(0);
   expect(notes).toEqual(
@@ -199,6 +200,7 @@ test('returns the notes of cells with their authors', () => {
         new Map([
           [0, 'Ben:\nWhich oak?'],
           [1, 'Ada: Too dear'],
+          [2, 'Ada: From whom?'],
         ]),
       ],
     ]),

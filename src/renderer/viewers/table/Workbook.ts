@@ -245,7 +245,7 @@ const noteOf = (notes: NonNullable<CellObject['c']>): string =>
 
 /** Whether the cell has more than a format. */
 const isFilled = (cell: CellObject | undefined) =>
-  cell !== undefined && (cell.t !== 'z' || cell.f !== undefined);
+  cell !== undefined && (cell.t !== 'z' || cell.f !== undefined || cell.c !== undefined);
 
 /**
  * Returns the range that the sheet uses, whether or not all of it was parsed. The range that the file states can
