@@ -41,6 +41,12 @@ export function covers(revision: string | null | undefined, other: string | null
   );
 }
 
+/** Whether `revision` lacks changes that `other` includes. False if they can't be compared. */
+export const lacksChanges = (
+  revision: string | null | undefined,
+  other: string | null | undefined,
+): boolean => covers(other, revision) && !covers(revision, other);
+
 /**
  * Whether a revision includes changes that `known` lacks. A revision that can't be compared counts as newer.
  */

@@ -535,6 +535,7 @@ export interface RevitDocState {
   readonly tool: string | null;
   readonly toolUi: ToolUiState | null;
   readonly placement: RevitPlacementState | null;
+  /** Last settings of each tool, keyed by the tool and by `placementKey`. */
   readonly placementByTool: ReadonlyMap<string, RevitPlacementState>;
   readonly lastPlaced: Ids;
   readonly sketch: RevitSketch | null;

@@ -1,6 +1,6 @@
 import { History, Layers, MousePointer2 } from 'lucide-react';
 import { type ReactNode, useEffect, useRef, useState } from 'react';
-import { covers } from '../../../../shared/cad/revision';
+import { lacksChanges } from '../../../../shared/cad/revision';
 import { cn } from '../../../kit/cn';
 import { BusyRing } from '../../../kit/loading/BusyRing';
 import { Popover, PopoverAnchor } from '../../../kit/menus/Popover';
@@ -69,10 +69,7 @@ const UNNOTICED_MS = 2000;
 /** Whether the plan has lacked changes made in Revit for a while. */
 function useIsUpdating(): boolean {
   const isBehind = useRevit(
-    (state) =>
-      isPlanStale(state) ||
-      (covers(state.live?.revision, state.live?.patchedTo) &&
-        !covers(state.live?.patchedTo, state.live?.revision)),
+    (state) => isPlanStale(state) || lacksChanges(state.live?.patchedTo, state.live?.revision),
   );
   const [isNoticed, setNoticed] = useState(false);
   useEffect(() => {

@@ -91,7 +91,7 @@ export function createPlacements(
       offers.get(spec.key)?.();
       offers.delete(spec.key);
       activeCount++;
-      // Blocks undo until the placement is finished: an undo would revert the edit before it.
+      // Undo waits until the placement has ended, because it would otherwise revert the edit before it.
       state().beginCreate();
       const waiting = { created: null, until: null, queued: false };
       state().addGhost({ key: spec.key, story: spec.story, shapes: spec.ghost, ...waiting });

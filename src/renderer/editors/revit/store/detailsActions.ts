@@ -1,4 +1,4 @@
-import { covers, isNewerRevision } from '../../../../shared/cad/revision';
+import { isNewerRevision, lacksChanges } from '../../../../shared/cad/revision';
 import { NO_DETAILS } from '../../../../shared/cad/revit/details';
 import type { RevitEvent } from '../../../../shared/cad/revit/link';
 import type { RevitElementDetails } from '../../../../shared/cad/revit/operations';
@@ -14,8 +14,8 @@ export function detailsActions(set: SetState) {
         const details = new Map(state.details);
         for (const [id, record] of records) {
           const changedAt = details.get(id)?.changedAt;
-          const lacksChange = covers(changedAt, revision) && !covers(revision, changedAt);
-          details.set(id, { record, readAt: revision, changedAt: lacksChange ? changedAt : undefined });
+          const isOutdated = lacksChanges(revision, changedAt);
+          details.set(id, { record, readAt: revision, changedAt: isOutdated ? changedAt : undefined });
         }
         return { details };
       }),

@@ -1,5 +1,5 @@
 import type { PlanDocument, PlanElement, PlanStory } from '../../../../shared/cad/plan';
-import { covers } from '../../../../shared/cad/revision';
+import { lacksChanges } from '../../../../shared/cad/revision';
 import type { SceneFilter } from '../../../plans/planTypes';
 import type {
   RevitDocState,
@@ -88,8 +88,7 @@ export function lacksOthersChange(
   { plan, othersChanges }: Pick<RevitDocState, 'plan' | 'othersChanges'>,
   id: string,
 ): boolean {
-  const changedAt = othersChanges.get(id);
-  return covers(changedAt, plan?.revision) && !covers(plan?.revision, changedAt);
+  return lacksChanges(plan?.revision, othersChanges.get(id));
 }
 
 type ElementsById = ReadonlyMap<string, PlanElement>;

@@ -11,6 +11,9 @@ import { commitNote, textSizeOf } from './textNotes';
 let hand: ToolHand;
 const state = () => hand.store.getState();
 const type = (value: string) => state().updateTextEdit({ value });
+/** Completes the note although no tool may be running. */
+const enter = () =>
+  commitNote({ store: hand.store, edits: hand.edits, creates() {}, placed() {}, publish() {}, redraw() {} });
 
 const textType = (name: string): RevitTypeRecord => ({
   id: 5,
@@ -133,7 +136,7 @@ test('a refused note is reopened once no other tool is in use', async () => {
   expect(state().activeViewId).toBe('plan:0');
 
   hand.refuses = false;
-  commitNote({ store: hand.store, edits: hand.edits, creates() {}, placed() {}, publish() {}, redraw() {} });
+  enter();
   expect(hand.created[1]).toBe(hand.created[0]);
   await new Promise((resolve) => setTimeout(resolve));
   expect(state().textEdit).toBeNull();
@@ -158,7 +161,7 @@ test.each([
     view,
   } as const;
   state().setTextEdit(note);
-  commitNote({ store: hand.store, edits: hand.edits, creates() {}, placed() {}, publish() {}, redraw() {} });
+  enter();
   expect(state().textEdit).toBeNull();
   expect(hand.edited).toEqual(text ? [{ edit: { type: 'text', text }, ids: ['7'] }] : []);
 });
@@ -170,15 +173,6 @@ test('a note that somebody has changed in Revit since it was opened is not overw
   const view = storyPlanView(0, state().plan);
   const place = { at, widthMm: null, id: '7', viewId: 20, story: 0, view };
   state().setTextEdit({ ...place, mode: 'edit', value: 'Beech', original: 'Oak' });
-  const enter = () =>
-    commitNote({
-      store: hand.store,
-      edits: hand.edits,
-      creates() {},
-      placed() {},
-      publish() {},
-      redraw() {},
-    });
   enter();
   expect(texts).toEqual(['Edit Text: this note now says “Ash” in Revit. Enter replaces it, Esc keeps it.']);
   await expect.poll(() => state().textEdit?.value).toBe('Beech');
