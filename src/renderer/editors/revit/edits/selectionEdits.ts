@@ -1,19 +1,15 @@
 import { toast } from 'sonner';
 import type { PlanElement } from '../../../../shared/cad/plan';
-import type {
-  RevitElementDetails,
-  RevitOpsReply,
-  RevitOpsResult,
-} from '../../../../shared/cad/revit/operations';
-import { roundTo } from '../../../../shared/geometry/roundTo';
+import type { RevitOpsReply, RevitOpsResult } from '../../../../shared/cad/revit/operations';
 import type { EditQueue } from '../../kit/edits/EditQueue';
 import { noteSlowEdit } from '../../kit/edits/noteSlowEdit';
 import { isAccepted, type RefusedPart, refusedEdit } from '../../kit/edits/outcome';
 import { union, without } from '../../kit/ids';
 import type { RevitEditSpec, RevitEditsController, RevitOutcome, RevitPendingOp } from '../editorTypes';
 import { readRevitDetails } from '../revitReads';
-import { activeRevitView, lacksDetails, lacksOthersChange, revitElementsById } from '../store/readers';
+import { lacksDetails, lacksOthersChange, revitElementsById } from '../store/readers';
 import { buildRevitEditBatch } from './batches';
+import { centreOf } from './centreOf';
 import { type EditDesk, elementCount, LONG_TOAST_MS, OPTIMISTIC_MS } from './desk';
 import { revitEditLabel } from './labels';
 import {
@@ -107,7 +103,7 @@ export function createSelectionEdits(
     },
     async rotateSelection(angleDeg, ids = state().selected) {
       if (ids.length === 0 || !Number.isFinite(angleDeg) || angleDeg === 0) return;
-      const origin = centreOf(ids);
+      const origin = centreOf(state(), ids);
       if (origin) await edits.runEdit({ type: 'rotate', angleDeg, origin }, ids);
       else toast.message('The selection has no extents to rotate about yet');
     },
@@ -350,27 +346,6 @@ export function createSelectionEdits(
     });
   }
 
-  function centreOf(ids: Ids): readonly [number, number, number] | null {
-    const { plan, details } = state();
-    const elements = revitElementsById(plan, activeRevitView(state())?.story ?? null);
-    const extents = ids.flatMap((id) => extentOf(details.get(id)?.record, elements.get(id)) ?? []);
-    const height = extents.at(-1)?.z;
-    if (height === undefined) return null;
-    const middle = (low: readonly number[], high: readonly number[]) =>
-      rounded((Math.min(...low) + Math.max(...high)) / 2);
-    return [
-      middle(
-        extents.map(({ x0 }) => x0),
-        extents.map(({ x1 }) => x1),
-      ),
-      middle(
-        extents.map(({ y0 }) => y0),
-        extents.map(({ y1 }) => y1),
-      ),
-      rounded(height),
-    ];
-  }
-
   return edits;
 }
 
@@ -383,14 +358,3 @@ function cascadeOf(result: Extract<RevitOpsResult, { readonly status: 'rejected'
 
 const taggedBy = ({ annotation }: PlanElement): Ids =>
   annotation?.kind === 'tag' ? (annotation.tagged ?? []) : [];
-
-const rounded = (metres: number) => roundTo(metres, 4);
-
-function extentOf(details: RevitElementDetails | null | undefined, element: PlanElement | undefined) {
-  if (details?.bbox) {
-    const { min, max } = details.bbox;
-    return { x0: min[0], y0: min[1], x1: max[0], y1: max[1], z: min[2] };
-  }
-  const box = element?.box;
-  return box && { x0: box.xMin, y0: box.yMin, x1: box.xMax, y1: box.yMax, z: box.zMin };
-}
