@@ -58,10 +58,22 @@ test('text typed in a panel reaches Rhino however the field is left, and can be 
   );
   await process.until('Rhino has the name', () => has(' of steel'));
 
-  await press('button', 'Sidebar options');
-  await press('menuitem', 'Show Panels…');
-  await person.click('Notes');
-  await press('button', 'Done');
+  const showPanel = async (name: string) => {
+    await press('button', 'Sidebar options');
+    await press('menuitem', 'Show Panels…');
+    await person.click(name);
+    await press('button', 'Done');
+  };
+  // A text that is committed by the press on "Remove" must not bring its key back.
+  await showPanel('Document User Text');
+  await press('textbox', 'Project');
+  await page.keyboard.type(' by the harbour');
+  rhino.act('delay', { command: 'panel', ms: 500, times: 1 });
+  await page.hover('[data-key=Project]');
+  await press('button', 'Remove Project');
+  await process.until('Rhino has removed the key', () => document.state.settings.document_text.length === 0);
+
+  await showPanel('Notes');
   await press('textbox', 'Notes');
   await page.keyboard.type('By others. ');
   rhino.act('busy', { seconds: 600 });

@@ -37,26 +37,36 @@ export function RhinoDocumentTextPanel() {
   const { data, change, changeBy } = useRhinoPanelData('document_text');
   const keys = data?.map(({ key }) => key) ?? [];
   const { newKey, rows, add: showNew, drop } = useNewKey('document', keys);
-  /** The last edit. The text of a new key must not be sent before the key. */
   const lastEdit = useRef<Promise<unknown>>(Promise.resolve());
   /** Texts that were written here. `data` may not contain them yet. */
   const written = useRef(new Map<string, string>());
+
+  /**
+   * Runs an edit after all earlier ones. Otherwise a text could reach Rhino before its new key, or after the key was
+   * removed.
+   */
+  function inOrder<Result>(edit: () => Promise<Result>): Promise<Result> {
+    const result = lastEdit.current.then(edit);
+    lastEdit.current = result;
+    return result;
+  }
 
   function add(key: string, isByKeyboard: boolean): void {
     if (keys.includes(key)) {
       toast.message(`The key “${key}” exists already.`);
       return;
     }
-    const adding = changeBy('Document text', (now) =>
-      now.some((text) => text.key === key) ? null : [{ op: 'rh.doctext', set: { [key]: '' } }],
+    const adding = inOrder(() =>
+      changeBy('Document text', (now) =>
+        now.some((text) => text.key === key) ? null : [{ op: 'rh.doctext', set: { [key]: '' } }],
+      ),
     );
-    lastEdit.current = adding;
     showNew(key, isByKeyboard, adding);
   }
 
   /** Replaces a text, unless somebody else has changed it in Rhino since it was shown here. */
-  function write(key: string, before: string, text: string): Promise<boolean> {
-    const writing = lastEdit.current.then(() =>
+  const write = (key: string, before: string, text: string): Promise<boolean> =>
+    inOrder(() =>
       changeBy('Document text', (now) => {
         const current = now.find((each) => each.key === key)?.value ?? before;
         const isKnown = current === before || current === written.current.get(key);
@@ -64,13 +74,10 @@ export function RhinoDocumentTextPanel() {
         return isKnown ? [{ op: 'rh.doctext', set: { [key]: text } }] : null;
       }),
     );
-    lastEdit.current = writing;
-    return writing;
-  }
 
   function remove(key: string): void {
     drop();
-    void change('Document text', [{ op: 'rh.doctext', remove: [key] }]);
+    void inOrder(() => change('Document text', [{ op: 'rh.doctext', remove: [key] }]));
   }
 
   const texts = data && newKey !== null ? [...data, { key: newKey, value: '' }] : data;
