@@ -299,7 +299,9 @@ export class ViewPointer {
       this.#pick = { screen: { x, y }, time: event.timeStamp };
       // The second press of a double click would pick the same point again.
       if (!last || !isDoubleClick(last, this.#pick)) {
-        void runner.inOrder(() => this.#clickPoint(place, event));
+        // The user may move the view while Rhino is still computing an earlier point.
+        const view = { ...place.view, camera: place.view.camera.clone() };
+        void runner.inOrder(() => this.#clickPoint({ view, x, y }, event));
       }
       return false;
     }
