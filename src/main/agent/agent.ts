@@ -74,6 +74,10 @@ export function createAgent(needs: AgentNeeds): Agent {
   const paths = createPathPolicy(home, needs.userData, platform, env);
   const endedRuns = new Set<string>();
   const hasEnded = (runId: string) => endedRuns.has(runId);
+  const refuseWhenStopped = (runId: string): void => {
+    if (owner.ended) throw new ToolError('cancelled', 'Dolva is quitting.');
+    if (hasEnded(runId)) throw new ToolError('cancelled', 'The run was stopped.');
+  };
   const { stopShells, ...shells } = createShellCalls({
     home,
     userData: needs.userData,
@@ -84,6 +88,7 @@ export function createAgent(needs: AgentNeeds): Agent {
     permissions,
     runs,
     hasEnded,
+    refuseWhenStopped,
     onJobs: () => tellJobs(),
   });
   /** Shows the user what still runs, with a way to stop it. */
@@ -92,10 +97,6 @@ export function createAgent(needs: AgentNeeds): Agent {
     for (const { page } of needs.windows.mainWindows()) page.push('TOOL_JOBS_CHANGED', jobs);
   };
   const onRunStopped = new Notice<[runId?: string]>();
-  const refuseWhenStopped = (runId: string): void => {
-    if (owner.ended) throw new ToolError('cancelled', 'Dolva is quitting.');
-    if (endedRuns.has(runId)) throw new ToolError('cancelled', 'The run was stopped.');
-  };
   const askForRun = createRunRequests({ backend, onRunStopped, refuseWhenStopped });
   const skills = createSkillsFolder({
     ...needs,

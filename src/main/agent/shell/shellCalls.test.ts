@@ -66,6 +66,16 @@ posixTest('stopping a run prevents its next commands and doesn’t affect other 
   expect(agent.services.shells.hasRunningShells()).toBe(false);
 });
 
+posixTest('a command doesn’t begin if its run stops while the working folder is checked', async () => {
+  const { agent, home, window } = openAgent();
+  const context = { project_id: null, roots: [home], run_id: 'run_1', chat_id: 'chat_1' };
+  const commands = ['touch too-late'];
+  const starting = agent.services.shells.runShellCall({ commands }, context, window, 'call_1');
+  agent.cancelRunChildren('run_1');
+  await expect(starting).rejects.toThrow('The run was stopped.');
+  expect(existsSync(join(home, 'too-late'))).toBe(false);
+});
+
 const SERVER = 'trap "" TERM; while sleep 0.05; do echo tick; echo >> ticks; done';
 
 posixTest.each([

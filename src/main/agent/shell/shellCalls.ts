@@ -83,6 +83,7 @@ export interface ShellCallNeeds {
   readonly permissions: Pick<Permissions, 'ensurePermissions'>;
   readonly runs: Pick<RunRegistry, 'windowShowing'>;
   readonly hasEnded: (runId: string) => boolean;
+  readonly refuseWhenStopped: (runId: string) => void;
   /** Called when the jobs may have changed. */
   readonly onJobs: () => void;
 }
@@ -97,6 +98,7 @@ export function createShellCalls({
   permissions,
   runs,
   hasEnded,
+  refuseWhenStopped,
   onJobs,
 }: ShellCallNeeds): ShellCalls & { stopShells(runId?: string): void } {
   const calls = new Set<RunningCall>();
@@ -119,6 +121,8 @@ export function createShellCalls({
     window: ShellWindow,
     work: (call: RunningCall) => Promise<Result>,
   ): Promise<Result> => {
+    // The run may have stopped while the working folder was checked, which takes seconds on a slow server.
+    refuseWhenStopped(runId);
     const call: RunningCall = { runId, stopped: false, command: null };
     calls.add(call);
     let unfollow: Stop = () => {};
@@ -212,8 +216,8 @@ export function createShellCalls({
             const who = { win: window, callId, runId };
             await runWithToolContext(who, () => permissions.ensurePermissions({ screen: true }));
           }
-          if (call.stopped) break;
           const { programs, variables } = await keepReplacedFiles(command);
+          if (call.stopped) break;
           const program = { ...shellInvocation(command, facts, searchPath, programs), title: command };
           const env = { ...options.env, ...pythonVariables(command), ...variables };
           const { outcome, ...printed } = await run(call, program, { ...options, env });
