@@ -185,8 +185,13 @@ export function messageRefused(
   if (!refused) return next;
   if (isBusy) {
     // The run in the way is ending, or is unknown here. Its end won't be reported, so a new connection asks for it.
-    if (next.activeRunId === null) effects.push(() => reconnectSoon(client, session.chatId));
-    return { ...next, queue: [{ ...refused, isHeld: false }, ...next.queue] };
+    const isEnding = next.activeRunId === null;
+    if (isEnding) effects.push(() => reconnectSoon(client, session.chatId));
+    // The user has sent the message after that run, so it is also sent if the run was stopped or has failed.
+    return {
+      ...next,
+      queue: [{ ...refused, ...(isEnding && { steer: true }), isHeld: false }, ...next.queue],
+    };
   }
   effects.push(() => void loadPreviews(client, session.chatId, refused.attachments));
   return withReturned(next, refused);

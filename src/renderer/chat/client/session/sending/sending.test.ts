@@ -329,11 +329,16 @@ describe('messages written during a run', () => {
     await vi.waitFor(() => expect(sent()).toEqual(['Two', 'Two']));
   });
 
-  it('are sent again if the service was still ending the previous run', async () => {
+  it.each([
+    ['completed', { type: 'run.completed', duration_ms: 1 }],
+    ['cancelled', { type: 'run.cancelled' }],
+  ] as const)('are sent again if the service was still ending a %s run', async (status, end) => {
     vi.useFakeTimers();
     await write('One');
-    confirm('r1', true);
-    chats.stored.runs = [runRecord('r1', 'completed')];
+    confirm('r1');
+    chats.socket.receive({ ...end, run_id: 'r1', seq: 9 });
+    chats.actions.flushFrames();
+    chats.stored.runs = [runRecord('r1', status)];
     await write('Two');
     const client_run_id = starts()[1]?.client_run_id;
     chats.socket.receive({ type: 'error', code: 'run_already_active', message: 'Busy.', client_run_id });
