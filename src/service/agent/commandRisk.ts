@@ -48,9 +48,9 @@ const QUOTED = /\\[\s\S]|(?<!\S)#.*|"(?:[^"\\]|\\[\s\S])*"|'[^']*'/g;
 const NESTED_SHELL = /\b(?:\w*sh|powershell)(?:\.exe)?\s(?:.*\s)?-\w*c|\bcmd(?:\.exe)?\s.*\/[ck]\b|\beval\b/i;
 
 /**
- * Returns the kind of approval that a command needs. It decides the wording of the question, and whether the
- * Enter key approves the command; the user is always asked. `script` is code in another language that the
- * command runs, where ">" doesn't write to a file.
+ * Returns the kind of approval that a command needs. Only a command that certainly just reads gets the kind `shell`,
+ * which the Enter key approves. For all others, the kind is a guess that only decides the wording of the question.
+ * `script` is code in another language that the command runs, where ">" doesn't write to a file.
  */
 export function riskOf(command: string, script = ''): string {
   // What the command prints reaches the model's server.

@@ -23,67 +23,68 @@ const HEADINGS: Readonly<Record<PermissionKind, string>> = {
   accessibility: 'Dolva needs Accessibility permission.',
 };
 
-const REQUESTS: ReadonlyMap<string, ApprovalTexts> = new Map([
-  ['plugin', { heading: 'Dolva wants to install a plugin on this computer.', primary: 'Install' }],
-  ['subagents', { heading: 'Dolva wants to turn on subagents for this task.', primary: 'Turn on' }],
-  ['install', { heading: 'Dolva wants to install software on your computer.', primary: 'Approve' }],
-  ['app_access', { heading: 'Dolva wants to open an application.', primary: 'Approve' }],
-  [
-    'unclear_shell',
-    {
+interface ApprovalRequest extends ApprovalTexts {
+  /** Whether approving it may do harm that can't be undone. */
+  readonly isRisky?: true;
+}
+
+const OTHER_REQUEST: ApprovalRequest = {
+  heading: 'Dolva needs your permission to continue.',
+  primary: 'Approve',
+};
+
+const REQUESTS = new Map(
+  Object.entries<ApprovalRequest>({
+    plugin: {
+      heading: 'Dolva wants to install a plugin on this computer.',
+      primary: 'Install',
+      isRisky: true,
+    },
+    subagents: { heading: 'Dolva wants to turn on subagents for this task.', primary: 'Turn on' },
+    install: {
+      heading: 'Dolva wants to install software on your computer.',
+      primary: 'Approve',
+      isRisky: true,
+    },
+    app_access: { heading: 'Dolva wants to open an application.', primary: 'Approve' },
+    replace_file: { ...OTHER_REQUEST, isRisky: true },
+    unclear_shell: {
       heading: 'Dolva wants to run a command. Check what it does before you approve it.',
       primary: 'Approve',
+      isRisky: true,
     },
-  ],
-  [
-    'destructive_shell',
-    { heading: 'Dolva wants to run a command that may delete or overwrite files.', primary: 'Run command' },
-  ],
-  [
-    'sending_shell',
-    {
+    destructive_shell: {
+      heading: 'Dolva wants to run a command that may delete or overwrite files.',
+      primary: 'Run command',
+      isRisky: true,
+    },
+    sending_shell: {
       heading: 'Dolva wants to run a command that may send data to other computers.',
       primary: 'Run command',
+      isRisky: true,
     },
-  ],
-  [
-    'destructive_sending_shell',
-    {
+    destructive_sending_shell: {
       heading:
         'Dolva wants to run a command that may delete or overwrite files, and send data to other computers.',
       primary: 'Run command',
+      isRisky: true,
     },
-  ],
-]);
-
-const DELIBERATE: ReadonlySet<string> = new Set([
-  'unclear_shell',
-  'destructive_shell',
-  'sending_shell',
-  'destructive_sending_shell',
-  'install',
-  'plugin',
-  'replace_file',
-]);
+  }),
+);
 
 /** Returns the system permission that an approval is about, or null if only the user decides. */
 export function permissionOf(kind: string): PermissionKind | null {
   return PERMISSIONS[kind] ?? null;
 }
 
-/**
- * Whether an approval can't be undone. Such a request never takes the focus itself, so that no stray key can
- * answer it.
- */
+/** Whether a request must not take the focus itself, because a stray key could then approve something risky. */
 export function needsDeliberateAnswer(kind: string): boolean {
-  return DELIBERATE.has(kind);
+  return REQUESTS.get(kind)?.isRisky === true;
 }
 
 export function approvalTexts(kind: string, platform: string): ApprovalTexts {
   const permission = permissionOf(kind);
-  if (!permission) {
-    return REQUESTS.get(kind) ?? { heading: 'Dolva needs your permission to continue.', primary: 'Approve' };
-  }
+  if (!permission) return REQUESTS.get(kind) ?? OTHER_REQUEST;
   return platform === 'win32'
     ? { heading: WINDOWS_HEADINGS[permission], primary: 'Re-check' }
     : { heading: HEADINGS[permission], primary: 'Open Settings' };
