@@ -181,15 +181,16 @@ const documentBatch = (document: Document): Fields => ({
 /** Returns an index batch with levels, views and, if it is for the whole catalog, categories and materials. */
 function catalogBatch(document: Document, elements: readonly Element[], isWhole: boolean): Fields {
   const named = [
-    ...(isWhole ? Object.entries(categories) : []).map(([id, { name }]) => ({ id, kind: 'category', name })),
-    ...(isWhole ? Object.entries(materials) : []).map(([name, id]) => {
+    ...Object.entries(categories).map(([id, { name }]) => ({ id, kind: 'category', name })),
+    ...Object.entries(materials).map(([name, id]) => {
       return { id: String(id), kind: 'material', class: 'Material', name };
     }),
   ];
+  const others = isWhole ? named : [];
   return {
     domain: 'catalog',
-    subjects: [...elements.map(({ id }) => String(id)), ...named.map(({ id }) => id)],
-    entities: [...elements.map((element) => entityOf(document, element)), ...named],
+    subjects: [...elements.map(({ id }) => String(id)), ...others.map(({ id }) => id)],
+    entities: [...elements.map((element) => entityOf(document, element)), ...others],
   };
 }
 

@@ -75,6 +75,7 @@ test('counts doors by type, and measures walls by material and story', async () 
     const name = elements.get(level ?? 0)?.name ?? '';
     brick[name] = (brick[name] ?? 0) + courseLength(shape) * shape.height;
   }
+  // Joined as `schemaText` advises: a type whose id also belongs to another entity would count twice.
   const byType = await rows(`SELECT e.type_ref, count(*) FROM entities e
     LEFT JOIN entities t ON t.native_id = e.type_ref
     WHERE e.category = 'OST_Doors' AND e.kind = 'element' GROUP BY e.type_ref`);
