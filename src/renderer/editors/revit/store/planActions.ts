@@ -7,7 +7,6 @@ import type {
   RevitDocActions,
   RevitDocState,
   RevitGhost,
-  RevitOpenView,
   RevitOptimisticState,
   RevitShownPlan,
 } from '../editorTypes';
@@ -27,6 +26,7 @@ import { NO_TOOL } from './toolActions';
 
 type State = RevitDocState;
 type Change = Partial<State>;
+type Views = Pick<State, 'openViews' | 'activeViewId'>;
 
 const PROGRESS_LINES = 5;
 
@@ -68,9 +68,8 @@ export function planActions(set: SetState) {
 function withPlan(state: State, plan: PlanDocument, prepared: State['prepared']): Change {
   const guids = new Set(plan.elements.map(({ guid }) => guid));
   const views = viewsThatFit(state, plan);
-  const openViews = [...views.openViews];
-  const story = plan.stories.find(({ index }) => index === plan.activeStory) ?? plan.stories[0];
-  if (openViews.length === 0) openViews.push(storyPlanView(story?.index ?? 0, plan), REVIT_3D_VIEW);
+  const story = storyOf(plan, plan.activeStory) ?? plan.stories[0];
+  const firstViews = [storyPlanView(story?.index ?? 0, plan), REVIT_3D_VIEW];
   const { optimistic, textEdit } = state;
   return {
     phase: 'ready',
@@ -78,7 +77,7 @@ function withPlan(state: State, plan: PlanDocument, prepared: State['prepared'])
     prepared,
     error: null,
     levelProgress: null,
-    ...shownViews(openViews, views.activeViewId),
+    ...shownViews(views.openViews.length > 0 ? views : { ...views, openViews: firstViews }),
     selected: state.selected.filter((id) => guids.has(id)),
     hovered: null,
     optimistic: {
@@ -99,16 +98,13 @@ function withPatch(state: State, patch: RevitPatch): Change {
   if (patch.isPartial) return { plan: patchedPlan(state.plan, patch) };
 
   const plan = patchedPlan(state.plan, patch);
-  const hasNewStories = plan.stories !== state.plan.stories;
-  const { openViews, activeViewId } = hasNewStories
-    ? viewsThatFit(state, plan)
-    : { openViews: [], activeViewId: null };
+  const views = plan.stories === state.plan.stories ? null : viewsThatFit(state, plan);
   return {
     plan,
     viewPlans,
     revision: newerRevision(state.revision, revision),
     ...levelsLeft(progress),
-    ...(openViews.length > 0 && shownViews(openViews, activeViewId)),
+    ...(views && views.openViews.length > 0 && shownViews(views)),
     // Only deleted elements are deselected: an annotation in another view may be selected although no level
     // plan includes it.
     selected: without(state.selected, deleted),
@@ -233,10 +229,7 @@ function patchedViewPlans(
  * Returns the views whose level still exists, with its current name. When the whole model is read again, its
  * levels may have other numbers.
  */
-function viewsThatFit(
-  { openViews, activeViewId, plan: before }: State,
-  plan: PlanDocument,
-): Pick<State, 'openViews' | 'activeViewId'> {
+function viewsThatFit({ openViews, activeViewId, plan: before }: State, plan: PlanDocument): Views {
   const followed = openViews.map((view) => {
     if (!isPlanKind(view.kind)) return view;
     const level = storyOf(before, view.story)?.revitId;
@@ -259,13 +252,13 @@ function openViewsAmong(views: State['views'], state: State): Change {
     if (record) return { ...open, title: viewTitle(record) };
     return state.views.some(({ id }) => id === open.viewId) ? [] : open;
   });
-  return openViews.length > 0 ? shownViews(openViews, state.activeViewId) : {};
+  return openViews.length > 0 ? shownViews({ openViews, activeViewId: state.activeViewId }) : {};
 }
 
-/** Keeps the given view active. If it is no longer open, another one is activated and the tool ends. */
-function shownViews(openViews: readonly RevitOpenView[], wantedId: string | null): Change {
-  const activeViewId = activeRevitView({ openViews, activeViewId: wantedId })?.id ?? null;
-  return { openViews, activeViewId, ...(activeViewId !== wantedId && NO_TOOL) };
+/** Keeps the active view. If it is no longer open, another one is activated and the tool ends. */
+function shownViews(views: Views): Change {
+  const activeViewId = activeRevitView(views)?.id ?? null;
+  return { ...views, activeViewId, ...(activeViewId !== views.activeViewId && NO_TOOL) };
 }
 
 const newerRevision = (known: string | null, next: string | null | undefined): string | null =>
