@@ -32,6 +32,8 @@ export const saveTableTool: FunctionTool = async (args, call, services) => {
     );
   }
   if (rows.reduce((cells, row) => cells + row.length, 0) > MAX_CELLS) throw failure('the table is too large');
+  // Finding the path may have taken seconds on a slow server.
+  services.refuseWhenStopped(call.context.run_id);
   logLine(`ƒ save_table ${path} (${rows.length} rows)`, call, services);
   const versionNow = async () => versionOf(await stat(path).catch(() => null));
   const isOwn = typeof args.replaces === 'string' && args.replaces === (await versionNow());
