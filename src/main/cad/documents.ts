@@ -6,7 +6,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 
 /** Returns a key that is equal for all paths that lead to the same document. */
 export function documentKey(path: string): string {
-  return realPathOf(resolve(path)).replace(/\/+$/, '').normalize('NFC').toLowerCase();
+  return cachedRealPath(resolve(path)).replace(/\/+$/, '').normalize('NFC').toLowerCase();
 }
 
 export function sameDocument(a: unknown, b: string): boolean {
@@ -67,7 +67,7 @@ const isDelayed = () => [...lookups.values()].some(({ startedAt }) => Date.now()
  * server is unreachable. So `resolveDocuments` looks up new paths beforehand. Known paths are looked up again
  * in the background, and while that is delayed, new paths are returned as they are.
  */
-function realPathOf(path: string): string {
+function cachedRealPath(path: string): string {
   const now = Date.now();
   const before = known.get(path);
   if (before) {
