@@ -150,11 +150,11 @@ export function createMainWindows(facts: WindowFacts): MainWindows {
     window.page.push('WIN_CLOSE_HELD', request);
   };
 
-  /** Whether the page can ask the user, and hasn't stopped responding. */
+  /** Whether the page can ask the user, who hasn't agreed yet, and hasn't stopped responding. */
   const canAsk = (window: ShellWindow) => {
-    const { status = 'shown', sentAt = 0 } = asked.get(window) ?? {};
-    const responds = status === 'shown' || (status === 'sent' && Date.now() - sentAt < RESPONSE_MS);
-    return askable.has(window) && responds;
+    const question = asked.get(window);
+    if (!askable.has(window) || question?.status === 'agreed') return false;
+    return question?.status !== 'sent' || Date.now() - question.sentAt < RESPONSE_MS;
   };
 
   const askBeforeClosing = (window: ShellWindow, question: Question) => {
