@@ -1,6 +1,6 @@
 /**
- * Calls the listeners with which pages report unsaved input. The browser itself only calls them while it closes
- * the page, which would lose all other pages if the user then wants to keep this one.
+ * Calls the listeners with which pages report unsaved input. The browser itself only calls them while it closes a
+ * page. If the user then wanted to keep the page, the others would already be closed.
  */
 export function hasUnsavedInput(): boolean {
   const event = document.createEvent('BeforeUnloadEvent');

@@ -10,7 +10,7 @@ export const FOLDER_UNREACHABLE = 'The drive or server of this folder doesn’t 
 
 /** Time in ms that a server may take to respond. */
 const SERVER_MS = 10_000;
-/** Time in ms that the server of a link may take, because the folder with the link is not shown before. */
+/** Time in ms that the server of a link may take. It is short, because the folder with the link is only shown then. */
 const LINK_MS = 2000;
 
 /**

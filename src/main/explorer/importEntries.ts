@@ -180,7 +180,7 @@ function copyNew(
   });
 }
 
-/** Adds the item that may not be read to an error, because the copied folder may contain thousands. */
+/** Names the item that may not be read, because the copied folder may contain thousands. */
 function namingItem(error: unknown, folder: string): unknown {
   const { path } = Object(error) as NodeJS.ErrnoException;
   if (!path?.startsWith(join(folder, sep)) || explorerError(error).code !== 'permission') return error;

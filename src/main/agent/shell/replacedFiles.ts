@@ -23,7 +23,7 @@ export function createReplacedFiles(
 ): (command: string) => Promise<CommandSettings> {
   const folder = join(userData, 'agent-programs');
   const install = async () => {
-    // Removes what commands have left there that were killed.
+    // Killed commands leave files there.
     await rm(folder, { recursive: true, force: true });
     await mkdir(folder, { recursive: true });
     for (const name of ['mv', 'cp']) await writeFile(join(folder, name), script, { mode: 0o755 });

@@ -154,7 +154,7 @@ export function createShellCalls({
     const end = await call.command.ended;
     call.command = null;
     background.follow({ pid: end.pid, runId: call.runId, command: title, mark, startedAt });
-    // What a stopped command has started in sessions of their own is only found now.
+    // Processes that the command has started in separate sessions are only found now.
     if (call.stopped) background.end(call.runId);
     if (hasEnded(call.runId)) onJobs();
     return end;
