@@ -82,7 +82,7 @@ test.each<[string, RhinoGumballHandle, from: Place, to: Place, moved: RhinoPoint
   const point = new Vector3(2000, 500, 0).applyMatrix4(handles.update(...to) ?? expect.fail('no transform'));
   expect(point.distanceTo(new Vector3(...moved))).toBeLessThan(1e-6);
   handles.end();
-  expect(handles.dragging).toBe(false);
+  expect(handles.update(...to)).toBeNull();
 });
 
 test.each<[RhinoGumballHandle, text: string, to: Place, moved: RhinoPoint | null]>([

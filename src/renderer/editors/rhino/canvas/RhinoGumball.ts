@@ -144,10 +144,6 @@ export class RhinoGumball {
     return (kind === 'rotate' ? along : Math.sqrt(Math.max(0, 1 - along * along))) > MIN_SLANT;
   }
 
-  get dragging(): boolean {
-    return this.#drag !== null;
-  }
-
   get #center(): Vector3 {
     return this.#group.position;
   }

@@ -1,21 +1,13 @@
-import { type Matrix4, Vector3 } from 'three';
+import { Vector3 } from 'three';
 import type { RhinoPoint } from '../../../../shared/cad/rhino/document';
-import type { RhinoExpectation } from '../../../../shared/cad/rhino/operations';
-import { typesCharacter } from '../../../kit/commands/keys';
 import { boxSelectMode } from '../../../kit/marquee';
 import { isDoubleClick, type PointerMoment } from '../../../plans/tools/clicks';
 import type { RhinoFrame, RhinoSnapHit, RhinoView, RhinoViewName } from '../editorTypes';
 import type { RhinoTabEditor } from '../root/editors';
-import {
-  rhinoDirToViewer,
-  rhinoMatrixToViewer,
-  rhinoToViewer,
-  toRhinoMatrix,
-  viewerToRhino,
-} from '../scene/frame';
+import { rhinoDirToViewer, rhinoToViewer, viewerToRhino } from '../scene/frame';
 import { isSelectableInRhino } from '../store/visibility';
 import { previewGeometry, previewLines } from './commandPreview';
-import { handlesAnchor } from './handlesAnchor';
+import { HandleDrag, type TypedValue } from './HandleDrag';
 import type { RhinoGumball } from './RhinoGumball';
 import type { RhinoViewportEngine } from './RhinoViewportEngine';
 import { alongAxis, pixelAt, raycasterAt } from './viewCameras';
@@ -34,27 +26,13 @@ export interface SelectionBand {
 export interface PointerMarks {
   readonly band: SelectionBand | null;
   readonly snap: (RhinoSnapHit & { readonly view: RhinoViewName }) | null;
-  /** Value that the user types while dragging a handle. */
-  readonly typed: { readonly view: RhinoViewName; readonly text: string } | null;
+  readonly typed: TypedValue | null;
 }
 
 export const noMarks: PointerMarks = { band: null, snap: null, typed: null };
 
 type Press = Pick<MouseEvent, 'clientX' | 'clientY' | 'button' | 'buttons' | 'timeStamp'> &
   Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey' | 'altKey'>;
-
-/** A handle that the user is dragging. */
-interface Grab {
-  readonly view: RhinoViewName;
-  /** Where the handle was pressed. */
-  readonly from: { readonly x: number; readonly y: number };
-  readonly x: number;
-  readonly y: number;
-  /** Whether the pointer has been far enough away to move anything. */
-  readonly isMoved: boolean;
-  /** State of the document when the drag began. */
-  readonly since: RhinoExpectation | null;
-}
 
 interface Place {
   readonly view: RhinoView;
@@ -65,17 +43,10 @@ interface Place {
 /** Distance in pixels from which a movement counts as a drag instead of a click. */
 const DRAG_PIXELS = 4;
 /**
- * Distance in pixels that the pointer must once have been away before a handle moves anything. A click that
- * slips must not change the model. For a smaller movement, the user drags further and comes back.
- */
-const HANDLE_PIXELS = 8;
-/**
  * Tolerance in pixels by which an edge may lie behind the adjacent face and still count as visible. Needed
  * because faces slope away from the viewer.
  */
 const SLOPE = 12;
-/** Maximum time in ms for which dragged lines keep their position until the new shape arrives. */
-const DRAGGED_MS = 2000;
 /** Time in ms that Rhino may take to compute the exact point on a curve before the drawn line is used. */
 const EXACT_POINT_MS = 2000;
 const VIEW_ALONG_AXIS = 'This view can’t show that distance. Click in another view, or type the distance.';
@@ -88,25 +59,24 @@ const INEXACT_POINT =
  */
 export class ViewPointer {
   readonly #preview = previewLines();
+  readonly #drag: HandleDrag;
   #press: (SelectionBand & { readonly moved: boolean }) | null = null;
   /** Where the right button was pressed, as long as this may become a click. */
   #rightPress: { readonly x: number; readonly y: number } | null = null;
   /** Last press that has picked a point for a command, unless a key was pressed since. */
   #pick: PointerMoment | null = null;
-  #grab: Grab | null = null;
-  #dragged: Matrix4 | null = null;
   /** Finds what is under the pointer, unless it has left the views. */
   #pointAgain = () => {};
   #frame = 0;
-  #timer: ReturnType<typeof setTimeout> | undefined;
   #marks = noMarks;
 
   constructor(
     private readonly editor: RhinoTabEditor,
     private readonly engine: RhinoViewportEngine,
-    private readonly handles: RhinoGumball,
+    handles: RhinoGumball,
     private readonly onMarks: (marks: PointerMarks) => void,
   ) {
+    this.#drag = new HandleDrag(editor, engine, handles, (typed) => this.#mark({ typed }));
     engine.overlays.add(this.#preview);
     // Captured first, so that Escape only cancels the drag and keeps the selection.
     window.addEventListener('keydown', this.#onKeyDown, { capture: true });
@@ -115,7 +85,7 @@ export class ViewPointer {
   dispose(): void {
     window.removeEventListener('keydown', this.#onKeyDown, { capture: true });
     cancelAnimationFrame(this.#frame);
-    clearTimeout(this.#timer);
+    this.#drag.dispose();
     this.#preview.removeFromParent();
     this.#preview.geometry.dispose();
     this.#preview.material.dispose();
@@ -204,12 +174,8 @@ export class ViewPointer {
     const { x, y } = place;
     // A drag with the right button turns or moves the view.
     if (this.#rightPress && isDrag(this.#rightPress, x, y)) this.#rightPress = null;
-    if (this.#grab) {
-      const { from, isMoved } = this.#grab;
-      const isFar = Math.hypot(x - from.x, y - from.y) > HANDLE_PIXELS;
-      this.#grab = { ...this.#grab, x, y, isMoved: isMoved || isFar };
-      this.#showDrag(this.#marks.typed?.text);
-    } else if (this.#press) {
+    if (this.#drag.isActive) this.#drag.move(x, y);
+    else if (this.#press) {
       this.#press = draggedTo(this.#press, x, y);
       if (this.#press.moved) this.#mark({ band: this.#press });
     } else {
@@ -222,20 +188,7 @@ export class ViewPointer {
 
   /** Updates the snap mark of a resting pointer after more snap points have been loaded. */
   showSnap(): void {
-    if (!this.#press && !this.#grab) this.#pointAgain();
-  }
-
-  /** Draws the selection as the drag would leave it, by the typed value or else by the pointer. */
-  #showDrag(text = ''): void {
-    if (!this.#grab) return;
-    const { view, x, y, isMoved } = this.#grab;
-    const byPointer = isMoved ? this.handles.update(x, y) : null;
-    const unit = this.#state.catalog?.unit_scale_m;
-    this.#dragged = text === '' ? byPointer : this.handles.typed(text, unit);
-    this.#mark({ typed: text === '' ? null : { view, text } });
-    const { wires, frame } = this.editor.scene();
-    wires?.setSelectionMatrix(this.#dragged && rhinoMatrixToViewer(frame, this.#dragged));
-    this.engine.requestRender();
+    if (!this.#press && !this.#drag.isActive) this.#pointAgain();
   }
 
   #point(place: Place, event: Press): void {
@@ -305,11 +258,9 @@ export class ViewPointer {
       }
       return false;
     }
-    const handle = this.handles.hit(place.view, x, y);
-    if (handle) {
-      this.handles.begin(place.view, handle, x, y);
-      this.#grab = { view: name, from: { x, y }, x, y, isMoved: false, since: this.editor.edits.now() };
-    } else this.#press = { view: name, x0: x, y0: y, x1: x, y1: y, moved: false };
+    if (!this.#drag.begin(place.view, x, y)) {
+      this.#press = { view: name, x0: x, y0: y, x1: x, y1: y, moved: false };
+    }
     return true;
   }
 
@@ -345,8 +296,8 @@ export class ViewPointer {
       if (this.editor.runner.asks) this.editor.pressEnter();
     }
     if (event.button !== 0) return;
-    if (this.#grab) {
-      void this.#endDrag(event.altKey);
+    if (this.#drag.isActive) {
+      void this.#drag.end(event.altKey);
       return;
     }
     const place = this.#placeOf(name, event);
@@ -359,69 +310,18 @@ export class ViewPointer {
 
   readonly #onKeyDown = (event: KeyboardEvent): void => {
     if (!event.repeat) this.#pick = null;
-    if (!(this.#press || this.#grab)) return;
+    if (!(this.#press || this.#drag.isActive)) return;
     if (event.key === 'Escape') this.cancel();
-    else if (!this.#grab || !this.#typeValue(event)) return;
+    else if (!this.#drag.press(event)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
 
-  /** Handles a key that is pressed while a handle is dragged. Returns whether it belongs to a typed value. */
-  #typeValue(event: KeyboardEvent): boolean {
-    const { text = '' } = this.#marks.typed ?? {};
-    if (event.key === 'Enter') {
-      if (text !== '') void this.#endDrag(event.altKey);
-    } else if (event.key === 'Backspace') this.#showDrag(text.slice(0, -1));
-    else if (typesCharacter(event)) this.#showDrag(text + event.key);
-    else return false;
-    return true;
-  }
-
   /** Cancels a drag or a selection rectangle without any change. */
   cancel(): void {
-    if (this.#grab) {
-      this.#release();
-      this.#resetDraggedLines();
-    }
+    this.#drag.cancel();
     this.#press = null;
     this.#mark({ band: null });
-  }
-
-  #release(): void {
-    this.#grab = null;
-    this.handles.end();
-    this.#mark({ typed: null });
-  }
-
-  async #endDrag(copy: boolean): Promise<void> {
-    const matrix = this.#dragged;
-    const ids = [...this.#state.selected];
-    const { since } = this.#grab ?? {};
-    const { typed } = this.#marks;
-    if (typed && !matrix) this.#state.log(`Unknown input: ${typed.text}`, 'error');
-    this.#dragged = null;
-    this.#release();
-    clearTimeout(this.#timer);
-    if (matrix === null || ids.length === 0) {
-      this.#resetDraggedLines();
-      return;
-    }
-    const transform = { op: 'rh.transform', ids, matrix: toRhinoMatrix(matrix), copy } as const;
-    const edit = this.editor.edits.run('Transform', [transform], since);
-    // Hidden until the objects have moved, because another drag would begin at their old position.
-    this.handles.place(null, this.editor.scene().frame);
-    const { status } = await edit;
-    // The dragged lines keep their position until the new shape arrives.
-    if (status === 'done' && !copy) this.#timer = setTimeout(() => this.#resetDraggedLines(), DRAGGED_MS);
-    else this.#resetDraggedLines();
-  }
-
-  #resetDraggedLines(): void {
-    if (this.handles.dragging) return;
-    this.#dragged = null;
-    const { wires, frame } = this.editor.scene();
-    wires?.setSelectionMatrix(null);
-    this.handles.place(handlesAnchor(this.#state), frame);
   }
 
   #objectsIn(view: RhinoView, band: SelectionBand): readonly string[] {
