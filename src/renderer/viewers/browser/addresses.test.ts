@@ -33,6 +33,7 @@ test.each([
 
 test.each([
   ['https://office.example/plans/Ground%20floor.pdf?v=2#page=3', 'Ground floor.pdf'],
+  ['https://office.example/plans/', 'plans'],
   ['https://office.example/', 'office.example'],
   ['https://office.example/100%', '100%'],
 ])('%s without a title is called %s', (address, name) => {

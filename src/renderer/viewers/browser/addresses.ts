@@ -1,7 +1,6 @@
 import { searchAddress } from '../../../shared/searchAddress';
 import { fileUrlToPath, isAbsolutePath } from '../../app/files/paths';
 import { isHttpUrl } from '../../app/tabs/tabKinds';
-import { fileNameOf } from '../../kit/text/text';
 
 /** Returns the address of a local path or a path on a network share. */
 function toFileUrl(path: string): string {
@@ -20,13 +19,13 @@ export function displayAddress(address: string): string {
   return fileUrlToPath(address) ?? address;
 }
 
-/** Returns the name of a page without a title, such as a PDF file: the name of its file, or else its host. */
+/** Returns the name of a page without a title, such as a PDF file: the name of its file or folder, or else its host. */
 export function nameOfPage(address: string): string {
   if (!URL.canParse(address)) return address;
   const { pathname, host } = new URL(address);
-  const name = fileNameOf(pathname);
+  const name = pathname.split('/').findLast(Boolean) ?? host;
   try {
-    return name === '/' ? host : decodeURIComponent(name);
+    return decodeURIComponent(name);
   } catch {
     return name;
   }
