@@ -38,6 +38,7 @@ export function resumeWaiting(client: ChatClient, chatId: string, socket: ChatSo
   const isUncertain = (id: string) => client.unconfirmed.get(id)?.status === 'uncertain';
   if (seen.some(isUncertain)) client.change(chatId, withHeldQueue);
   sendWaiting(client, chatId, socket);
+  // The run before the queue may have ended without a connection.
   if (last && isFinishedRunStatus(last.status)) client.runEnded.emit(chatId, last);
 }
 

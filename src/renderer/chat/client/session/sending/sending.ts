@@ -17,6 +17,13 @@ import { EMPTY_COMPOSER, localMessageId, nextMessageTime, questionToAnswer } fro
 import { sendIfWaiting } from './delivery';
 import { makeStartFrame } from './startFrame';
 
+/**
+ * This module sends messages. While a run is active, they wait in the queue (`queue.ts`). After a lost connection,
+ * `resumeWaiting.ts` decides which waiting messages are still sent, and `delivery.ts` finds out whether those that
+ * were sent have arrived.
+ */
+
+/** Time in ms after which an unconfirmed message no longer blocks the composer. */
 const SEND_WATCHDOG_MS = 20_000;
 
 export function sendingActions(client: ChatClient): Pick<ChatSessions, 'sendMessage'> {
@@ -110,7 +117,7 @@ export async function startRun(
     return { ...prepared, isHeld: true };
   };
   let prepared = outgoing;
-  const lastSeen = client.latest(chatId)?.runOrder.at(-1) ?? '';
+  const runsBefore = client.latest(chatId)?.runs ?? {};
   client.change(chatId, () => ({ sending: true }));
 
   const { attachments, failure } = await prepareAttachments(client, chatId, outgoing.attachments);
@@ -131,35 +138,45 @@ export async function startRun(
 
   // Waiting for a connection, the message would be sent in the name of the next user.
   if (client.signIn !== signIn) return giveUp();
-  const session = client.latest(chatId);
-  const missed = client.missedRuns.get(chatId) ?? '';
-  if (session && session.runOrder.indexOf(missed) > session.runOrder.indexOf(lastSeen)) {
+  const missedRun = client.missedRuns.get(chatId);
+  if (missedRun !== undefined && !(missedRun in runsBefore)) {
     return giveUp(
       'The message was not sent, because the chat has gone on since. Send it if it is still needed.',
     );
   }
+  const session = client.latest(chatId);
   if (!session || session.activeRunId !== null) {
     // Another run has begun meanwhile, so the message waits for its end.
     if (composer) enqueue(client, chatId, prepared, composer);
     return giveUp();
   }
   takeOver(client, session, frame, prepared, composer);
+  await sendFrame(client, session, frame);
+  return null;
+}
+
+/** Sends a message that the chat already shows, as soon as this page knows what has happened there. */
+async function sendFrame(
+  client: ChatClient,
+  { chatId, projectId }: ChatSession,
+  { client_run_id, workspace }: RunStartFrame,
+): Promise<void> {
+  const { signIn } = client;
   // After a crash, the message must not be in the composer as if it had never been sent.
   await secureMessages();
   // Before the history has loaded, a new connection would report runs that seem to have happened since.
   await client.opening.get(chatId);
   // The chat is closed. Its message is back in the composer of the user who has signed out.
-  if (client.signIn !== signIn) return null;
+  if (client.signIn !== signIn) return;
   const socket = liveSocketFor(client, chatId);
   // After a reconnection, the history first shows whether the chat is still as the user saw it.
   await client.catchingUp.get(chatId);
-  sendIfWaiting(client, chatId, frame.client_run_id, socket);
-  dolva.sync.track({ chat_id: chatId, project_id: session.projectId, workspace: frame.workspace });
+  sendIfWaiting(client, chatId, client_run_id, socket);
+  dolva.sync.track({ chat_id: chatId, project_id: projectId, workspace });
   setTimeout(() => {
-    if (client.session(chatId)?.pendingClientRunId !== frame.client_run_id) return;
+    if (client.session(chatId)?.pendingClientRunId !== client_run_id) return;
     client.change(chatId, () => ({ sending: false }));
   }, SEND_WATCHDOG_MS);
-  return null;
 }
 
 /** Moves a message from the composer into the chat. */
