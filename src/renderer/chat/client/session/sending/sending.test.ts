@@ -42,6 +42,12 @@ const picked = (name: string): PickedFile => ({
   mime: null,
 });
 
+/** Writes a message and presses send. */
+async function write(text: string): Promise<void> {
+  chats.actions.setDraft('c', text);
+  await chats.actions.sendMessage('c');
+}
+
 /** Makes uploads wait until `finish` is called. */
 function delayUpload() {
   let finish = () => {};
@@ -139,8 +145,7 @@ describe('the user’s text is never lost', () => {
 
   it('a message without a workspace stays in the composer, and can be sent again', async () => {
     ensure.mockRejectedValueOnce(new Error('The disk is full.'));
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     expect(chats.session).toMatchObject({ draft: 'One', sending: false, messages: [] });
     expect(chats.calls).toContainEqual(['error', 'Could not send the message: The disk is full.']);
     await chats.actions.sendMessage('c');
@@ -238,8 +243,7 @@ describe('the user’s text is never lost', () => {
 
   it('an unconfirmed message only blocks the composer for a while', async () => {
     vi.useFakeTimers();
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     await vi.advanceTimersByTimeAsync(19_999);
     expect(chats.session.sending).toBe(true);
     await vi.advanceTimersByTimeAsync(1);
@@ -248,10 +252,6 @@ describe('the user’s text is never lost', () => {
 });
 
 describe('messages written during a run', () => {
-  const write = async (text: string) => {
-    chats.actions.setDraft('c', text);
-    await chats.actions.sendMessage('c');
-  };
   const sent = () => starts().map(({ message }) => message);
   const waiting = () => chats.session.queue.map(({ message }) => message);
 
@@ -428,8 +428,7 @@ describe('messages written during a run', () => {
 describe('a message whose connection broke before it was confirmed', () => {
   beforeEach(async () => {
     vi.useFakeTimers();
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     chats.socket.drop();
     await vi.advanceTimersByTimeAsync(1_250);
   });
@@ -466,8 +465,7 @@ describe('a message whose connection broke before it was confirmed', () => {
   it('returns to the composer if it has not arrived, even if a later one was sent', async () => {
     // After this time, the first message no longer blocks the composer.
     await vi.advanceTimersByTimeAsync(19_000);
-    chats.actions.setDraft('c', 'Two');
-    await chats.actions.sendMessage('c');
+    await write('Two');
     chats.socket.open();
     await vi.advanceTimersByTimeAsync(19_999);
     vi.spyOn(chats.environment.service.chats, 'runs').mockRejectedValueOnce(new Error('Offline.'));
@@ -485,8 +483,7 @@ describe('a message whose connection broke before it was confirmed', () => {
 
 it('a message that the service loses on a working connection returns to the composer', async () => {
   vi.useFakeTimers();
-  chats.actions.setDraft('c', 'One');
-  await chats.actions.sendMessage('c');
+  await write('One');
   await vi.advanceTimersByTimeAsync(20_000);
   expect(chats.sockets).toHaveLength(2);
   chats.socket.open();
@@ -551,8 +548,7 @@ describe('the next user, who opens the same chat,', () => {
   });
 
   it('doesn’t get a queued message that was being prepared', async () => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1');
     await chats.actions.addAttachments('c', [picked('a.png')]);
     await chats.actions.sendMessage('c');
@@ -575,12 +571,10 @@ describe('the next user, who opens the same chat,', () => {
 describe('a message that waited while the line was cut', () => {
   /** Cuts the line during or after the first run, writes a message, and opens a new connection. */
   async function writeOffline(isRunning: boolean, since: readonly RunRecord[]): Promise<void> {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1', !isRunning);
     chats.socket.drop();
-    chats.actions.setDraft('c', 'Two');
-    await chats.actions.sendMessage('c');
+    await write('Two');
     chats.stored.runs = [...since, runRecord('r1', 'completed')];
     chats.actions.reconnectAll();
     await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
@@ -635,8 +629,7 @@ describe('a message that waited while the line was cut', () => {
   it.each(['before the cut', 'just after it'])(
     'stays in the composer if its attachments took until the chat had gone on, and it was written %s',
     async (moment) => {
-      chats.actions.setDraft('c', 'One');
-      await chats.actions.sendMessage('c');
+      await write('One');
       confirm('r1', true);
       const { upload, finish } = delayUpload();
       chats.actions.setDraft('c', 'Two');
@@ -680,8 +673,7 @@ describe('a message that waited while the line was cut', () => {
 
 it('a message to a chat without access returns immediately', async () => {
   chats.socket.drop(4403, 'not yours');
-  chats.actions.setDraft('c', 'One');
-  await chats.actions.sendMessage('c');
+  await write('One');
   await vi.waitFor(() => expect(chats.sockets).toHaveLength(2));
   chats.socket.open();
   chats.socket.drop(4403, 'not yours');
@@ -729,11 +721,9 @@ describe('after a restart', () => {
   }
 
   it('drafts and queued messages are restored with their chips', async () => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1');
-    chats.actions.setDraft('c', 'Two');
-    await chats.actions.sendMessage('c');
+    await write('Two');
     chats.actions.setDraft('c', '/plan Three');
     chats.actions.setCommands('c', ['plan']);
     chats.actions.setTools('c', { web_search: true });
@@ -753,11 +743,9 @@ describe('after a restart', () => {
     ['completed', ['One', 'Two']],
     ['cancelled', ['One']],
   ] as const)('messages that waited for a run that is now %s: %j are sent', async (status, expected) => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1');
-    chats.actions.setDraft('c', 'Two');
-    await chats.actions.sendMessage('c');
+    await write('Two');
     const [first] = starts();
     chats.stored.runs = [runRecord('r1', status)];
     await restart();
@@ -767,16 +755,13 @@ describe('after a restart', () => {
   });
 
   it('messages that waited are sent even if the first start after that was offline', async () => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1');
-    chats.actions.setDraft('c', 'Two');
-    await chats.actions.sendMessage('c');
+    await write('Two');
     chats.stored.runs = [runRecord('r1', 'completed')];
     vi.spyOn(console, 'error').mockImplementation(() => {});
     await restart({ isOffline: true });
-    chats.actions.setDraft('c', 'Three');
-    await chats.actions.sendMessage('c');
+    await write('Three');
     confirm('r3', true);
     await new Promise((resolve) => setTimeout(resolve, 10));
     // The history hasn't loaded yet, so the waiting message may have been sent before the restart.
@@ -792,12 +777,10 @@ describe('after a restart', () => {
     ['is sent if that has arrived', true, ['Three']],
     ['waits for the user if that was lost', false, []],
   ])('a message behind an unconfirmed one %s', async (_what, hasArrived, expected) => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1');
     for (const text of ['Two', 'Three']) {
-      chats.actions.setDraft('c', text);
-      await chats.actions.sendMessage('c');
+      await write(text);
     }
     chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
     chats.actions.flushFrames();
@@ -811,12 +794,10 @@ describe('after a restart', () => {
   });
 
   it('messages that waited for a connection keep their order', async () => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1');
     for (const text of ['Two', 'Three']) {
-      chats.actions.setDraft('c', text);
-      await chats.actions.sendMessage('c');
+      await write(text);
     }
     chats.socket.receive({ type: 'run.completed', run_id: 'r1', seq: 9, duration_ms: 1 });
     chats.socket.drop();
@@ -829,30 +810,25 @@ describe('after a restart', () => {
   });
 
   it('a message that waited when its run was stopped still waits for the user', async () => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1');
-    chats.actions.setDraft('c', 'Two');
-    await chats.actions.sendMessage('c');
+    await write('Two');
     chats.actions.cancelRun('c');
     const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
     chats.stored.runs = [later, runRecord('r1', 'cancelled')];
     await restart();
     expect(chats.session).toMatchObject({ draft: '', queue: [{ message: 'Two' }] });
-    chats.actions.setDraft('c', 'Three');
-    await chats.actions.sendMessage('c');
+    await write('Three');
     confirm('r3', true);
     expect(starts().map(({ message }) => message)).toEqual(['Three']);
     expect(chats.session.queue).toHaveLength(1);
   });
 
   it('messages that waited are held back if the chat has gone on since', async () => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     confirm('r1');
     for (const text of ['Two', 'Three']) {
-      chats.actions.setDraft('c', text);
-      await chats.actions.sendMessage('c');
+      await write(text);
     }
     chats.actions.setDraft('c', 'Four');
     const later = { ...runRecord('r2', 'completed'), started_at: '2026-03-02T10:00:00.000Z' };
@@ -875,8 +851,7 @@ describe('after a restart', () => {
     ['a message that had not arrived returns to the composer', false, { draft: 'One', messages: [] }],
     ['a message that had arrived does not', true, { draft: '', messages: [{ id: 'm' }] }],
   ])('%s', async (_what, hasArrived, expected) => {
-    chats.actions.setDraft('c', 'One');
-    await chats.actions.sendMessage('c');
+    await write('One');
     if (hasArrived) {
       chats.stored.runs = [runRecord('r', 'completed')];
       chats.stored.events = eventsOf('r', runStarted(starts()[0]?.client_run_id ?? '', 'm'));
