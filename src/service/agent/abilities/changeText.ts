@@ -24,7 +24,7 @@ interface ChangeWish {
   readonly text?: string;
   readonly path?: string;
   /** Whether the path may be more than a name. See `isVagueName`. */
-  readonly mustExist?: true;
+  readonly isVague?: true;
 }
 
 const MAX_SHOWN = 20;
@@ -42,7 +42,7 @@ export const changeText: Ability<ChangeWish> = {
     const wish = phrases.match(text);
     if (wish?.path === undefined) return wish;
     if (!looksLikeFile(wish.path)) return null;
-    return { ...wish, ...(isVagueName(text, wish.path) && { mustExist: true }) };
+    return { ...wish, ...(isVagueName(text, wish.path) && { isVague: true }) };
   },
 
   explain({ text }) {
@@ -54,7 +54,7 @@ export const changeText: Ability<ChangeWish> = {
     const file = await findFile(
       turn,
       wish.path ?? (await turn.ask('In which file should I replace a text?')),
-      wish.mustExist && EXAMPLE,
+      wish.isVague && EXAMPLE,
     );
     requireText(turn, file, 'change');
     const name = code(turn.workplace.nameOf(file));

@@ -21,7 +21,7 @@ const PICTURE = /\.(?:png|jpe?g|gif|webp|bmp|tiff?)$/i;
 interface ReadWish {
   readonly path?: string;
   /** Whether the path may be more than a name. See `isVagueName`. */
-  readonly mustExist?: true;
+  readonly isVague?: true;
 }
 
 export const readFile: Ability<ReadWish> = {
@@ -34,13 +34,13 @@ export const readFile: Ability<ReadWish> = {
     if (someFile.match(text)) return { path: files[0] };
     const { path } = namedFile.match(text) ?? {};
     const named = path !== undefined && (looksLikeFile(path) || /^(?:read|cat)\b/i.test(text));
-    return named ? { path, ...(isVagueName(text, path) && { mustExist: true }) } : null;
+    return named ? { path, ...(isVagueName(text, path) && { isVague: true }) } : null;
   },
 
   async carryOut(wish, turn) {
     const [inFront] = turn.workplace.openFiles;
     const file = wish.path
-      ? await findFile(turn, wish.path, wish.mustExist && 'read notes.txt')
+      ? await findFile(turn, wish.path, wish.isVague && 'read notes.txt')
       : (inFront ?? (await findFile(turn, await turn.ask('Which file should I read?'))));
     const shortPath = turn.workplace.nameOf(file);
     const name = code(shortPath);

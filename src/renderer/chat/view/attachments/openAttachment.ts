@@ -16,7 +16,7 @@ type OpenableAttachment = Pick<
 export function openAttachment(attachment: OpenableAttachment): void {
   const { kind, name, local_path, elements, excerpt, machine_id } = attachment;
   const isFromHere = !machine_id || machine_id === AppInfoStore.getState().info?.machine_id;
-  if (!isFromHere) void openCopyOf(attachment, machine_id);
+  if (!isFromHere) void openSameFile(attachment, machine_id);
   else if (kind === 'folder') showInFolder(local_path);
   else if (elements) openModelSelection(local_path, elements);
   else openFileTab(local_path, { title: excerpt?.source_name ?? name });
@@ -26,7 +26,7 @@ export function openAttachment(attachment: OpenableAttachment): void {
  * Opens the same file on this computer. Searching for its name could find another file, because the attachment may
  * come from outside the project.
  */
-async function openCopyOf(attachment: OpenableAttachment, machineId: string): Promise<void> {
+async function openSameFile(attachment: OpenableAttachment, machineId: string): Promise<void> {
   const { local_path, size } = attachment;
   const { details, selectedProjectId } = ProjectsStore.getState();
   const theirs = details[selectedProjectId ?? '']?.sources.find(

@@ -47,6 +47,7 @@ export async function restoreNewChats(projectId: string): Promise<void> {
   };
   for (const [key, stored] of Object.entries(messages)) {
     if (key.startsWith('draft:')) restore(key, readContent(stored));
+    // Without the list of chats, it isn't known which of them were deleted.
     else if (chatIds) adopt(place, key, stored);
   }
   if (lostPlace === null) return;
