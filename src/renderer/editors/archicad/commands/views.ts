@@ -59,7 +59,7 @@ const navigates =
 function openFloorPlan({ store }: ArchicadEditor): void {
   const { plan, openView } = store.getState();
   const view = activeView(store.getState());
-  const story = plan && storyForPlanTab(view?.kind === 'plan' ? view.story : null, plan);
+  const story = plan && storyForPlanTab(plan, view?.kind === 'plan' ? view.story : undefined);
   if (story) openView(planViewOf(story));
 }
 

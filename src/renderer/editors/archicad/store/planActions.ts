@@ -105,7 +105,7 @@ export function planActions(set: SetState) {
 
 /** Ensures that a view is open. If none is left, the plan of the active story opens. */
 function shownViews(views: readonly EditorView[], activeViewId: string | null, plan: PlanDocument): Change {
-  const story = storyForPlanTab(null, plan);
+  const story = storyForPlanTab(plan);
   const openViews = views.length === 0 && story ? [planViewOf(story)] : views;
   const isOpen = openViews.some(({ id }) => id === activeViewId);
   return { openViews, activeViewId: isOpen ? activeViewId : (openViews[0]?.id ?? null) };
@@ -150,7 +150,7 @@ function followStories(state: State, { stories }: PlanDocument): OfStories {
 function withPlan(before: State, plan: PlanDocument, prepared: State['prepared']): Change {
   const followed = followStories(before, plan);
   const state = { ...before, ...followed };
-  const story = storyForPlanTab(null, plan);
+  const story = storyForPlanTab(plan);
   const needsPlan = story && !state.openViews.some(({ kind }) => kind === 'plan');
   const views = needsPlan ? [planViewOf(story), ...state.openViews] : state.openViews;
   const with3d = views.some(({ id }) => id === VIEW_3D.id) ? views : [...views, VIEW_3D];
@@ -217,7 +217,7 @@ function withPatch(before: State, patch: ArchicadPlanPatch): Change {
   const state = { ...before, ...followed };
   const views = state.openViews;
   const lostPlan = views.length < before.openViews.length && !views.some(({ kind }) => kind === 'plan');
-  const story = lostPlan ? storyForPlanTab(null, plan) : undefined;
+  const story = lostPlan ? storyForPlanTab(plan) : undefined;
 
   const touched = new Set([...removed, ...elements.map(({ guid }) => guid)]);
   const selected = without(state.selected, removed);

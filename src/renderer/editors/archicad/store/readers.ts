@@ -149,9 +149,11 @@ export function selectionEchoActive({ selectionEcho }: State, ids: readonly stri
   return !held || ids.every((id) => held.has(id));
 }
 
-/** Returns the wanted story if it still exists, otherwise the active or the first one. */
-export function storyForPlanTab(preferred: number | null, plan: PlanDocument): PlanStory | undefined {
-  const { stories, activeStory } = plan;
+/** Returns the preferred story if it exists, otherwise the active or the first one. */
+export function storyForPlanTab(
+  { stories, activeStory }: PlanDocument,
+  preferred?: number,
+): PlanStory | undefined {
   return [preferred, activeStory]
     .map((index) => stories.find((story) => story.index === index))
     .concat(stories[0])

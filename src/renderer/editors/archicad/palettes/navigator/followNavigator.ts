@@ -197,7 +197,7 @@ export function followNavigator(
       (each) => each.kind === 'database' && each.navItemId === (item.sourceId ?? item.id),
     );
     if (!view) return;
-    const story = openViews.length === 1 && plan ? storyForPlanTab(null, plan) : undefined;
+    const story = openViews.length === 1 && plan ? storyForPlanTab(plan) : undefined;
     if (story) openView(planViewOf(story));
     closeView(view.id);
   }
