@@ -108,7 +108,7 @@ export async function readEntities(
   const { composites } = await project.structures();
   const geometry: IndexGeometry[] = [];
   const materials: IndexMaterial[] = [];
-  /** Groups and library parts by their ids. They are only known from the elements that use them. */
+  /** Groups and library parts, keyed by id. They are only known from the elements that use them. */
   const used = new Map<string, IndexEntity>();
   for (const id of found) {
     const element = elements.get(id);

@@ -74,9 +74,9 @@ export class Attribution {
   }
 
   /**
-   * Returns who changed these elements. `reason` is that of the check that found the changes. Without it,
-   * Archicad has reported them. The editor is then only assumed if its edit has already been checked, because
-   * Archicad may report an edit late.
+   * Returns who changed these elements. `reason` is that of the check that found the changes, and undefined for
+   * changes that Archicad has reported. `isAssumed` is true if the report is probably that of an edit whose changes
+   * a check has already found: Archicad reports edits late, but somebody else may have changed the elements since.
    */
   of(
     ids: readonly string[],

@@ -90,7 +90,10 @@ async function registeredFolders(runProcess: RunProcess): Promise<readonly Archi
 export const archicadProgram = ({ platform }: Pick<Machine, 'platform'>, folder: string): string =>
   join(folder, platform === 'win32' ? WINDOWS_PROGRAM : `${basename(folder)}.app`);
 
-/** Returns the installed versions of Archicad that Dolva's add-on supports, the oldest first. */
+/**
+ * Returns the installed versions of Archicad, the oldest first. Versions that are too old for Dolva's add-on are left
+ * out, but not those that are too new.
+ */
 export async function installedArchicads(machine: Machine): Promise<readonly ArchicadInstall[]> {
   const installs = new Map<number, ArchicadInstall>();
   for (const { version, folder } of await archicadFolders(machine)) {

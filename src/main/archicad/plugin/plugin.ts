@@ -85,7 +85,7 @@ export function createArchicadPlugin(
       })),
       skillsUpdated: false,
       conflicts: await conflictsIn(targets),
-      tooNew: installed.flatMap(({ version }) => (version > NEWEST_ARCHICAD ? version : [])),
+      tooNew: installed.map(({ version }) => version).filter((version) => version > NEWEST_ARCHICAD),
       loaded: [],
       error: null,
     };

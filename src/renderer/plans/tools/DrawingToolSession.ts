@@ -2,7 +2,7 @@ import { toast } from 'sonner';
 import type { PlanPoint } from '../../../shared/cad/plan';
 import type { Stop } from '../../../shared/lifecycle';
 import { explainInvalidInput, lengthText } from '../../kit/text/typedNumber';
-import { type DrawingSurface, toScreenPixels } from '../draw/screen';
+import type { DrawingSurface } from '../draw/screen';
 import type { PlanPointer, ScreenPoint, ToolPointerHandlers } from '../planTypes';
 import { drawSnapFeedback } from '../snap/drawSnapFeedback';
 import { angleStepForZoom, resolveSnap } from '../snap/resolveSnap';
@@ -231,7 +231,6 @@ export class DrawingToolSession<State> {
     const tool = this.#tool;
     if (!tool) return;
     tool.overlay(surface, this.#canvas?.scene() ?? null);
-    toScreenPixels(surface);
     if (!tool.noSnaps) drawSnapFeedback(surface, this.#progress.snap);
   }
 

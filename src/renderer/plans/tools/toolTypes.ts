@@ -103,7 +103,7 @@ export interface ToolContext {
   typedValue(): number | null;
   publish(): void;
   redraw(): void;
-  /** Called when the tool begins to create an element. A double click doesn't create a second one. */
+  /** Reports that the tool creates an element, so that the second press of a double click doesn't create another. */
   creates(): void;
   /** Reports the elements that the tool has placed. */
   placed(guids: readonly string[]): void;

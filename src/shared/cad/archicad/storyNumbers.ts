@@ -26,7 +26,10 @@ export function renumberStories(
   return (index) => (numbers.has(index) ? numbers.get(index) : index);
 }
 
-/** Returns the plan with a newer list of stories. Its elements stay on theirs, and go with deleted ones. */
+/**
+ * Returns the plan with a newer list of stories. Elements get the new numbers of their stories, and elements of deleted
+ * stories are left out.
+ */
 export function withStories(plan: PlanDocument, stories: readonly PlanStory[]): PlanDocument {
   const numberOf = renumberStories(plan.stories, stories);
   if (!numberOf) return { ...plan, stories };

@@ -95,7 +95,10 @@ export function overlayPicturesOf({ ctx }: DrawingSurface): OverlayPictures {
   return known;
 }
 
-/** `place` is the view in which the image is shown. It has a margin in device pixels around the window. */
+/**
+ * `place` is the view in which the image is shown. `margin` is the number of device pixels by which the image is larger
+ * than the window on each side.
+ */
 function show<Content extends object>(
   picture: CachedImage<Content>,
   { ctx, view: { scale, ox, oy }, ratio, paper }: DrawingSurface,
