@@ -95,6 +95,12 @@ test('a wall is drawn, gets a door that stays within it, and changes its thickne
   await moveTo(from.x);
   await process.until('the wall is back', isAt(from.x));
 
+  await person.press('Measure');
+  await plan.click(DOOR);
+  await plan.click({ x: DOOR.x, y: -5 });
+  // This takes back the last point of the measurement, not the last edit.
+  await withKey('Control', () => person.key('KeyZ'));
+
   await person.press('Door');
   await plan.click(DOOR);
   await plan.click({ x: DOOR.x, y: -5 });

@@ -4,7 +4,7 @@ import { shortcutKey } from '../../../../shared/shortcutKey';
 import { matchesChord } from '../../../kit/commands/command';
 import { useTabKeys } from '../../../kit/commands/keys';
 import type { ArchicadEditor, ArchicadEditorState, ArchicadEditorStore } from '../editorTypes';
-import { activeView, commandInProgress } from '../store/readers';
+import { activeView } from '../store/readers';
 import { nextPetRow } from '../tools/nodes/petPaletteRows';
 import { toolOf } from '../tools/table';
 import { actionOf } from './availability';
@@ -38,11 +38,9 @@ function runKeyOf(editor: ArchicadEditor, event: KeyboardEvent): boolean {
   }
   const command = COMMANDS.find(({ keys }) => keys?.some((chord) => matchesChord(chord, event)));
   if (!command) return false;
-  if (command.id === 'edit.undo' && commandInProgress(store.getState())) {
-    // The last point of what the user is drawing comes before the last edit.
-    editor.tools.onKey(new KeyboardEvent('keydown', { key: 'Backspace' }));
-    return true;
-  }
+  // The last point of what the user is drawing or measuring comes before the last edit.
+  const takeBack = () => editor.tools.onKey(new KeyboardEvent('keydown', { key: 'Backspace' }));
+  if (command.id === 'edit.undo' && takeBack()) return true;
   const { selected, drawTool, openDialog } = store.getState();
   if (
     command.id === 'edit.elementSettings' &&

@@ -31,10 +31,8 @@ function drawsGuides(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
     down({ point }) {
       const story = context.story();
       if (!first || !story) first = point;
-      else {
-        if (pointDistance(first, point) > APART) {
-          context.store.getState().addGuide(story.index, [first, point]);
-        }
+      else if (pointDistance(first, point) > APART) {
+        context.store.getState().addGuide(story.index, [first, point]);
         first = null;
       }
     },
@@ -45,6 +43,11 @@ function drawsGuides(context: ArchicadToolContext, spec: ArchicadToolSpec): Arch
       if (!first) return 'exit';
       first = null;
       return 'consumed';
+    },
+    key({ key }) {
+      if (key !== 'Backspace' || !first) return false;
+      first = null;
+      return true;
     },
     anchor: () => first,
     overlay(surface) {
