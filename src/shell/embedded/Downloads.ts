@@ -1,11 +1,13 @@
+import { randomUUID } from 'node:crypto';
 import { copyFile, rename, rm } from 'node:fs/promises';
-import { join, parse } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import type { Protocol } from 'devtools-protocol';
 import { Notice } from '../../shared/lifecycle';
 import type { DownloadNotice } from '../../shared/webViewWire';
 import type { BrowserDownload } from '../browser';
 import type { ChromiumProcess } from '../chromium/ChromiumProcess';
 import { kindAt } from '../kindAt';
+import { suffixedName } from '../suffixedName';
 import type { EmbeddedView } from './EmbeddedView';
 import { ignored } from './ignored';
 
@@ -157,9 +159,8 @@ export class Downloads {
 
   /** Returns the path with the lowest number after its name that is still free, such as "plan (2).pdf". */
   async #freePath(path: string): Promise<string> {
-    const { dir, name, ext } = parse(path);
     for (let number = 2; ; number += 1) {
-      const candidate = join(dir, `${name} (${number})${ext}`);
+      const candidate = join(dirname(path), suffixedName(basename(path), ` (${number})`));
       if ((await kindAt(candidate)) === null && !this.#isTaken(candidate)) return candidate;
     }
   }
@@ -180,8 +181,8 @@ async function move(from: string, to: string): Promise<void> {
     await rename(from, to);
   } catch {
     // Renaming fails if the target is on another disk. That disk may be full, so the file is first copied
-    // under a temporary name.
-    const part = `${to}.part`;
+    // under a temporary name. It isn't derived from the target's, which may have the maximum length.
+    const part = join(dirname(to), `${randomUUID()}.part`);
     try {
       await copyFile(from, part);
       await rename(part, to);
