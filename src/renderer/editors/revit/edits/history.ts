@@ -178,8 +178,11 @@ export function createRevitHistory(desk: EditDesk): History {
     undo: () => step('undo'),
     redo: () => step('redo'),
     noteNewEdit() {
-      const message = 'Undo cancelled, because you went on editing';
-      if (cancelNextSteps(message) > 0) toast.message(message, { id: UNDO });
+      const [next] = nextSteps;
+      if (!next) return;
+      const message = `${NAMES[next.kind]} cancelled, because you went on editing`;
+      toast.message(message, { id: UNDO });
+      cancelNextSteps(message);
     },
     workshared() {
       const { live, status } = state();

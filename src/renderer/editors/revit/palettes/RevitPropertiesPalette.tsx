@@ -71,7 +71,10 @@ export function RevitPropertiesPalette() {
     return revitRowsWithoutDetails(shown.elements, (index) => storyOf(plan, index)?.name);
   }
 
-  /** Sends edits one after the other, because each depends on the result of the one before. */
+  /**
+   * Starts each edit after the one before has ended. If they were started at once, a value that Revit refuses would
+   * also cancel those after it.
+   */
   function run(edit: RevitEditSpec): Promise<unknown> {
     const ids = edit.type === 'set' ? elementsWith(edit.key, selected, state.details) : selected;
     lastEdit.current = lastEdit.current.then(() => edits.runEdit(edit, ids));
