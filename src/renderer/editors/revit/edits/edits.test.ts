@@ -161,6 +161,22 @@ test('an element is only moved from where it is now, once the plan shows that ot
   toasts.press('Retry');
   await vi.waitFor(() => expect(sent).toHaveLength(2));
 
+  // The active view may have a plan of its own, which is read later.
+  const view = { id: 'planview:7', kind: 'plan', story: 0, title: 'Furniture', viewId: 7 } as const;
+  state().openView(view);
+  const shown = {
+    status: 'ready',
+    elements: [],
+    viewName: '',
+    cutHeight: null,
+    scale: null,
+    sheet: null,
+  } as const;
+  state().setViewPlan(view.id, { ...shown, viewId: 7, revision: 's.4.a' });
+  await edits.runEdit(MOVE, ['1']);
+  expect(sent).toHaveLength(2);
+  state().closeView(view.id);
+
   // An edit that has waited for the agent goes on waiting.
   setBusy(true);
   await edits.runEdit(MOVE, ['1']);

@@ -83,13 +83,11 @@ export function lacksDetails({ details }: Pick<RevitDocState, 'details'>, id: st
   return !known || known.changedAt !== undefined;
 }
 
-/** Whether others have changed an element in Revit, and the plan still shows it as it was. */
-export function lacksOthersChange(
-  { plan, othersChanges }: Pick<RevitDocState, 'plan' | 'othersChanges'>,
+/** Whether others have changed an element in Revit, and the active view still shows it as it was. */
+export const lacksOthersChange = (
+  state: Pick<RevitDocState, 'plan' | 'viewPlans' | 'openViews' | 'activeViewId' | 'othersChanges'>,
   id: string,
-): boolean {
-  return lacksChanges(plan?.revision, othersChanges.get(id));
-}
+): boolean => lacksChanges(revitPlanForView(state)?.revision, state.othersChanges.get(id));
 
 type ElementsById = ReadonlyMap<string, PlanElement>;
 
@@ -260,9 +258,10 @@ export function visibleRevitPlan(
 }
 
 function composePlan(plan: PlanDocument, view: RevitOpenView, shown: RevitShownPlan): PlanDocument {
-  const { cutHeight, scale, sheet, viewId } = shown;
+  const { cutHeight, scale, sheet, viewId, revision } = shown;
   return {
     ...plan,
+    revision,
     elements: shown.status === 'ready' ? shown.elements : [],
     stories: plan.stories.map((story) =>
       story.index === view.story
