@@ -132,7 +132,11 @@ test('comments and footnotes of a Word file can be read, and tracked changes are
   // Some programs raise the reference itself, and others leave this to its style.
   const note = (id: number, format = '') =>
     `<w:r><w:rPr>${format}</w:rPr><w:footnoteReference w:id="${id}"/></w:r>`;
-  const body = `<w:p>${text('Oak')}${comment(0)}${note(1, '<w:vertAlign w:val="superscript"/>')}${comment(1)}</w:p>
+  const cells = [
+    `${text('Oak')}${comment(0)}${note(1, '<w:vertAlign w:val="superscript"/>')}`,
+    `${text('410')}${comment(1)}`,
+  ].map((content) => `<w:tc><w:p>${content}</w:p></w:tc>`);
+  const body = `<w:tbl><w:tr>${cells.join('')}</w:tr></w:tbl>
 <w:p><w:r><w:br w:type="page"/></w:r></w:p>
 <w:p>${text('Ash')}${note(2)}<w:del w:id="9"><w:r><w:delText>Elm</w:delText></w:r></w:del></w:p>`;
   const comments = ['Which oak?', 'Too dear'].map(

@@ -37,16 +37,22 @@ export function readComments({
   return (elements) => marks.take(elements).map(([place, comment]) => ({ ...comment, place, before: 0 }));
 }
 
-/** Counts the earlier comments on the line of a comment, whose marks would cover its own. */
-export function besideOthers(
-  comment: DocumentComment,
-  index: number,
-  all: readonly DocumentComment[],
-): DocumentComment {
-  const { offsetParent, offsetTop } = comment.place;
-  const isBeside = ({ place }: DocumentComment) =>
-    place.offsetParent === offsetParent && Math.abs(place.offsetTop - offsetTop) < MARK;
-  return { ...comment, before: all.slice(0, index).filter(isBeside).length };
+/** Counts the earlier comments on the line of each comment, whose marks would cover its own. */
+export function besideOthers(comments: readonly DocumentComment[]): readonly DocumentComment[] {
+  const earlier: { readonly page: Element | null; readonly top: number }[] = [];
+  return comments.map((comment) => {
+    const page = comment.place.closest('section');
+    const top = topOf(comment.place);
+    const before = earlier.filter((other) => other.page === page && Math.abs(other.top - top) < MARK).length;
+    earlier.push({ page, top });
+    return { ...comment, before };
+  });
+}
+
+/** Returns the distance in pixels from the top of the page. Cells of tables measure it from their own top. */
+function topOf({ offsetTop, offsetParent }: HTMLElement): number {
+  const isInPage = offsetParent instanceof HTMLElement && !offsetParent.matches('section');
+  return offsetTop + (isInPage ? topOf(offsetParent) : 0);
 }
 
 function textOf(comment: Element): CommentText {

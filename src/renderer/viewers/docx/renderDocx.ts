@@ -104,7 +104,7 @@ export async function renderDocx(
     await document.fonts.ready;
     await eachInSlices(pages, placeTabs, { signal });
   }
-  return { ...shown, comments: shown.comments.map(besideOthers) };
+  return { ...shown, comments: besideOthers(shown.comments) };
 }
 
 /** Replaces the pictures that can't be shown. The browser would show its sign for broken pictures. */
