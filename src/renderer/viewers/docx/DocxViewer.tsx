@@ -12,7 +12,7 @@ import {
   ViewerFrame,
   ViewerToolbar,
 } from '../../kit/controls/toolbar';
-import { CommentMark } from '../kit/CommentMark';
+import { CommentMark, MARK_DISTANCE } from '../kit/CommentMark';
 import { keptViews } from '../kit/keptView';
 import { MissingParts } from '../kit/MissingParts';
 import { locatePages } from '../kit/selection/locators';
@@ -83,7 +83,7 @@ export function DocxViewer({ tab }: ViewerProps) {
           <div ref={bodyRef} className="dolva-docx" />
           {comments.map(({ place, author, text, before }, index) =>
             createPortal(
-              <CommentMark author={author} text={text} style={{ right: 4 + 17 * before }} />,
+              <CommentMark author={author} text={text} style={{ right: 4 + MARK_DISTANCE * before }} />,
               place,
               index,
             ),

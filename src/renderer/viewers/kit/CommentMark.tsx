@@ -4,6 +4,9 @@ import { cn } from '../../kit/cn';
 import { Tooltip, TooltipContent, TooltipTrigger } from '../../kit/controls/Tooltip';
 import { contentLanguage } from '../../kit/text/contentLanguage';
 
+/** Distance in pixels between the marks of comments that are beside each other. */
+export const MARK_DISTANCE = 17;
+
 export interface CommentMarkProps {
   readonly author: string;
   readonly text: string;

@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { CommentMark } from '../kit/CommentMark';
+import { CommentMark, MARK_DISTANCE } from '../kit/CommentMark';
 import type { PdfDocument } from './PdfDocument';
 import { runNearestFirst } from './runNearestFirst';
 import type { PageComment } from './worker/calls';
@@ -55,7 +55,7 @@ export function PageComments({ pdf, pageNumber, active }: PageCommentsProps) {
           author={author}
           text={text}
           className="dolva-pdf-comment"
-          style={{ left: placeOf(x, 17 * countBefore(all, index, { x, y })), top: placeOf(y) }}
+          style={{ left: placeOf(x, MARK_DISTANCE * countBefore(all, index, { x, y })), top: placeOf(y) }}
         />
       ))}
     </div>
