@@ -145,6 +145,9 @@ test('a run is abandoned if no page shows it again within two minutes', async ()
   report(window, 0);
   await vi.advanceTimersByTimeAsync(60_000);
   report(window, 1, false, ['reopened']);
+  report(window, 0);
   await vi.advanceTimersByTimeAsync(60_000);
   expect(abandoned).toEqual(['left']);
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(abandoned).toEqual(['left', 'reopened']);
 });

@@ -44,6 +44,8 @@ export function createRunRegistry(
 ): RunRegistry {
   const activeRuns = new Map<number, ShownRuns>();
   const onAbandoned = new Notice<[runId: string]>();
+  /** Timers of the runs that no page shows, keyed by run id. */
+  const abandoning = new Map<string, NodeJS.Timeout>();
   const pagesWithGate = new Set<number>();
   const windows = new Set<ShellWindow>();
   /** Windows that close as soon as their runs have stopped. */
@@ -74,10 +76,9 @@ export function createRunRegistry(
     if (shown) activeRuns.set(pageId, shown);
     else activeRuns.delete(pageId);
     keepAwake(anyRunsActive());
+    for (const id of shown?.ids ?? []) clearTimeout(abandoning.get(id));
     for (const id of before.filter((each) => !isShown(each))) {
-      setTimeout(() => {
-        if (!isShown(id)) onAbandoned.emit(id);
-      }, ABANDONED_MS).unref();
+      abandoning.set(id, setTimeout(() => onAbandoned.emit(id), ABANDONED_MS).unref());
     }
   };
 
